@@ -1,0 +1,125 @@
+// Installs what the client lacks on this machine. It runs before anything is installed: plain Node 20, no packages.
+// Arguments say what else is wanted: "pages" (an up-to-date build), "display" (a virtual one, whatever the machine has).
+import { spawnSync } from "node:child_process";
+import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { delimiter, join, resolve } from "node:path";
+
+const PAGE_SOURCES = [
+  "src/renderer",
+  "src/bridge",
+  "src/common",
+  "i18n",
+  "static",
+  "package.json",
+  "package-lock.json",
+  "vite.config.ts",
+];
+const NODE = "node_modules/.bin/node";
+const wanted = process.argv.slice(2);
+
+const missing = missingDebianPackages();
+if (missing.length > 0) installDebianPackages(missing);
+if (!npmPackagesFit()) installNpmPackages();
+if (wanted.includes("pages") && !pagesAreNew()) buildPages();
+
+function missingDebianPackages() {
+  const display = wanted.includes("display") || !process.env.DISPLAY;
+  return [
+    !onPath(process.env.KELVO_BROWSER ?? "chromium") && "chromium",
+    !hasChineseFont() && "fontconfig fonts-noto-cjk",
+    display && !onPath("Xvfb") && "xvfb",
+    display && !onPath("openbox") && "openbox",
+  ]
+    .filter(Boolean)
+    .flatMap((names) => names.split(" "));
+}
+
+function onPath(program) {
+  return process.env.PATH.split(delimiter).some((dir) => {
+    try {
+      accessSync(resolve(dir, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function hasChineseFont() {
+  return spawnSync("fc-list", [":lang=zh", "family"]).stdout?.length > 0;
+}
+
+function installDebianPackages(names) {
+  console.log(`Installing ${names.join(", ")} …`);
+  const sudo = process.stdin.isTTY ? ["sudo"] : ["sudo", "--non-interactive"];
+  const apt = (...args) =>
+    run([...(process.getuid() === 0 ? [] : sudo), "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-qy", ...args]);
+  apt("update"); // one unreachable source among several is no obstacle: the installation tells
+  const { failed, reason } = apt("install", ...names);
+  if (failed) giveUp(`Could not install ${names.join(", ")}`, reason, `sudo apt-get install ${names.join(" ")}`);
+}
+
+/** What is installed is compared package by package: however it came there, only a difference costs time. */
+function npmPackagesFit() {
+  if (!existsSync(NODE)) return false;
+  const packagesOf = (file) => JSON.parse(readFileSync(file, "utf8")).packages;
+  try {
+    const installed = packagesOf("node_modules/.package-lock.json");
+    return Object.entries(packagesOf("package-lock.json")).every(
+      ([path, { version, optional }]) =>
+        path === "" || installed[path]?.version === version || (optional && !installed[path]),
+    );
+  } catch {
+    return false;
+  }
+}
+
+function installNpmPackages() {
+  console.log("Installing npm packages …");
+  // The project's own Node is about to be replaced, so it cannot be the one that runs npm.
+  const bin = resolve("node_modules/.bin");
+  const PATH = process.env.PATH.split(delimiter).filter((dir) => resolve(dir) !== bin);
+  const { failed, reason } = run(["npm", "ci", "--loglevel=error"], { PATH: PATH.join(delimiter) });
+  if (failed) giveUp("Could not install the npm packages", reason, "npm ci");
+}
+
+function pagesAreNew() {
+  const built = modified("dist/index.html");
+  return built > 0 && PAGE_SOURCES.every((path) => newest(path) < built);
+}
+
+function newest(path) {
+  const own = modified(path);
+  if (!existsSync(path) || !statSync(path).isDirectory()) return own;
+  return readdirSync(path, { withFileTypes: true }).reduce(
+    (latest, entry) =>
+      Math.max(latest, entry.isDirectory() ? newest(join(path, entry.name)) : modified(join(path, entry.name))),
+    own,
+  );
+}
+
+function modified(path) {
+  return statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+}
+
+function buildPages() {
+  const { status } = spawnSync(NODE, ["scripts/build.ts"], { stdio: "inherit" });
+  if (status !== 0) process.exit(1);
+}
+
+function run([program, ...args], env = {}) {
+  const { status, error, stdout, stderr } = spawnSync(program, args, {
+    stdio: ["inherit", "pipe", "pipe"],
+    env: { ...process.env, ...env },
+    encoding: "utf8",
+    maxBuffer: Number.POSITIVE_INFINITY,
+  });
+  const lines = `${stdout ?? ""}\n${stderr ?? ""}`.trim().split("\n");
+  const telling = lines.find((line) => /^(E:|npm error|sudo:)/.test(line)) ?? lines.at(-1);
+  return { failed: status !== 0, reason: error?.message ?? telling };
+}
+
+function giveUp(what, reason, byHand) {
+  console.error(`${what} (${reason}). Install by hand: ${byHand}`);
+  process.exit(1);
+}

@@ -1,0 +1,63 @@
+/** Runs every check and every test, also after a failure, and counts them all in its last line. */
+import { spawn } from "node:child_process";
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
+
+interface Result {
+  passed: number;
+  failed: number;
+}
+
+const REPORTS = ".cache/reports";
+/** A step that hangs counts as failed. */
+const LONGEST_MS = 600_000;
+rmSync(REPORTS, { recursive: true, force: true });
+mkdirSync(REPORTS, { recursive: true });
+
+const results = [
+  ...(await Promise.all([
+    check("types", ["vue-tsc", "--noEmit"]),
+    check("lint", ["biome", "check", "--error-on-warnings", "--max-diagnostics=none"]),
+    check("build", ["node", "scripts/build.ts"]),
+  ])),
+  // Tests measure times: nothing else may run beside them.
+  await tests("unit"),
+  await tests("e2e"),
+];
+
+const sum = (kind: keyof Result) => results.reduce((total, result) => total + result[kind], 0);
+console.log(`${sum("passed")} passed, ${sum("failed")} failed`);
+process.exitCode = sum("failed") > 0 ? 1 : 0;
+
+async function check(name: string, command: string[]): Promise<Result> {
+  return { passed: 0, failed: (await succeeds(name, command)) ? 0 : 1 };
+}
+
+async function tests(project: string): Promise<Result> {
+  const report = `${REPORTS}/${project}.json`;
+  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
+  const succeeded = await succeeds(`${project} tests`, ["vitest", "run", `--project=${project}`, ...reporters]);
+  const { numPassedTests: passed, numFailedTests: failed } = readReport(report);
+  // A file that cannot be loaded or an error between tests fails the run without a failed test.
+  return { passed, failed: succeeded ? failed : Math.max(failed, 1) };
+}
+
+function readReport(file: string): { numPassedTests: number; numFailedTests: number } {
+  try {
+    return JSON.parse(readFileSync(file, "utf8"));
+  } catch {
+    return { numPassedTests: 0, numFailedTests: 0 };
+  }
+}
+
+/** Says how a step went, with its whole output when it failed. */
+async function succeeds(name: string, [program = "", ...args]: string[]): Promise<boolean> {
+  const start = performance.now();
+  const env = { ...process.env, NO_COLOR: "1" };
+  const step = spawn(`node_modules/.bin/${program}`, args, { stdio: ["ignore", "pipe", "pipe"], env, timeout: LONGEST_MS });
+  let output = "";
+  for (const stream of [step.stdout, step.stderr]) stream.setEncoding("utf8").on("data", (text) => (output += text));
+  const code = await new Promise<number | null>((resolve) => step.on("close", resolve));
+  const seconds = ((performance.now() - start) / 1000).toFixed(1);
+  console.log(code === 0 ? `${name}: good (${seconds} s)` : `${name}: FAILED (${seconds} s)\n${output}`);
+  return code === 0;
+}

@@ -1,0 +1,33 @@
+import type { EngineEvents } from "../native.ts";
+
+export interface LogEntry {
+  /** 0 normal … 4 error */
+  level: number;
+  msg: string;
+}
+
+export interface DebugCommands {
+  "debug/writeLog": { args: { logs: LogEntry[] }; data: void };
+  "debug/OpenDebugMode": { args: { open_debug: boolean }; data: void };
+  "debug/setDeviceType": { args: { deviceType: "linux" | "mac" | "win" }; data: void };
+  "debug/reportQzLocalPerformance": {
+    args: { report_key: string; report_value: number | string; report_info: string };
+    data: void;
+  };
+
+  // Orders for tests and trials: unknown commands unless the program was started with --trial.
+
+  /** Pushes an event to this client, or to every client of the organisation. */
+  "debug/pushEvent": { args: { eventName: string; eventData: unknown; toAll?: boolean }; data: void };
+  /** Emits a frame event of a call; bytes are given as numbers. */
+  "debug/pushFrame": {
+    args: { event: Exclude<keyof EngineEvents, "kelvoSdkEvent">; args: (number | string | number[])[] };
+    data: void;
+  };
+  /** The next answers of a command come late, with a code of their own, or never. `times` absent: until told otherwise. */
+  "debug/disturb": {
+    args: { command: string; delayMs?: number; code?: number; data?: unknown; silent?: boolean; times?: number };
+    data: void;
+  };
+  "debug/listCalls": { args: void | { command?: string }; data: { calls: { command: string; args: unknown }[] } };
+}

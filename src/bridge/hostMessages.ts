@@ -1,0 +1,28 @@
+import type { Edges } from "./geometry.ts";
+import type { WindowId } from "./ids.ts";
+import type { ArgsOf, Command } from "./native.ts";
+
+/** One-way messages of pages that the host hears, with their arguments. */
+export interface HostMessages {
+  /** The engine's answer comes back as a one-way message named `reply`. */
+  "ipc-channel-renderer-2-main": [reply: string, command: Command, args: ArgsOf<Command>, number: number];
+  /** The page's pointer went down on the window's own frame: the window, or these edges of it, follow the pointer. */
+  followPointer: [edges?: Edges];
+  sideNavListenerReady: [];
+  mQuit: [];
+  mClose: [closeExit?: boolean];
+  mMini: [];
+  mMax: [];
+  hideMainWindow: [];
+  updateSettingItem: [key: string, value: unknown];
+  reGetUserSetting: [];
+  changedSendMsgKey: [key: string];
+  closeWindowFromMainWin: [];
+  showRemoteTip: [show: boolean, info?: unknown];
+  setVoipWinId: [id: WindowId];
+  setVoipInviteWinId: [id: WindowId];
+  setMeetingWinId: [id: WindowId];
+  setBeRemoteWinId: [id: WindowId];
+  setRemoteCallingWinId: [id: WindowId];
+  setRemoteWinId: [id: WindowId];
+}

@@ -1,0 +1,50 @@
+import type { CallSpec } from "./callSpec.ts";
+import type { Bounds, Display, Point } from "./geometry.ts";
+import type { WindowId } from "./ids.ts";
+import type { NativePush } from "./native.ts";
+import type { SettingsRequests } from "./settingsRequests.ts";
+
+/** What a page can ask the host and wait for: arguments and answer of each request. */
+export interface HostRequests extends SettingsRequests {
+  "ipc-channel-main-2-renderers": { args: [push: Partial<NativePush> & { eventName: string }]; answer: void };
+  get_global_attribute: { args: [path: string]; answer: unknown };
+  set_global_attribute: { args: [path: string, value: unknown]; answer: void };
+  is_validWin: { args: [id: WindowId | undefined, isWebContents?: boolean]; answer: boolean };
+  get_mainWinId: { args: []; answer: WindowId | undefined };
+  get_curWinId: { args: []; answer: WindowId };
+  get_curIsMainWin: { args: []; answer: boolean };
+  get_allWinIds: { args: []; answer: WindowId[] };
+  get_which_screen: { args: []; answer: Display };
+  get_screen_point: { args: []; answer: Point };
+  close_curWin: { args: []; answer: void };
+  send_msg_by_winId: { args: [id: WindowId, name: string, ...args: unknown[]]; answer: void };
+  get_cur_window: { args: []; answer: WindowId };
+  set_cur_window_topbar_callback: { args: [value: unknown]; answer: void };
+  get_current_window_bounds: { args: []; answer: Bounds };
+  invoke_main_window: { args: [spec: CallSpec]; answer: unknown };
+  get_avatar_cache: { args: []; answer: false | undefined };
+  set_avatar_cache: { args: [cache: unknown]; answer: void };
+  get_screens: { args: []; answer: Display[] };
+  get_allDisplayIds: { args: []; answer: number[] };
+  get_screen_primarydisplay: { args: []; answer: Display };
+  invoke_screen: { args: [spec: CallSpec]; answer: unknown };
+  invoke_app: { args: [spec: CallSpec]; answer: unknown };
+  invoke_window: { args: [id: WindowId, spec: CallSpec]; answer: unknown };
+  invoke_window_isDestroyed: { args: [id: WindowId]; answer: boolean };
+  invoke_current_window: { args: [spec: CallSpec]; answer: unknown };
+  invoke_window_with_funcwarp: {
+    args: [id: WindowId, call: { funcWarp: { name: string }; resp: unknown }];
+    answer: { msg: string } | undefined;
+  };
+  update_takeBreak_status: { args: [resting: boolean]; answer: void };
+  setSessionStorage: { args: [key: string, data: unknown]; answer: true };
+  getSessionStorage: { args: [key: string]; answer: unknown };
+  removeSessionStorage: { args: [key: string]; answer: void };
+  mainWinId: { args: []; answer: WindowId | "" };
+  /** The windows that are no workspace: the main window, the dialog window, those of a running screenshot. */
+  mainWinIds: { args: []; answer: (WindowId | "" | null)[] };
+  invokeWebviewUrlByWinId: { args: [id: number]; answer: string | undefined };
+  invokeCurrentWinId: { args: []; answer: number };
+  getSessionStorageByWinId: { args: [id: number]; answer: unknown };
+  removeSessionStorageByWinId: { args: [id: number]; answer: void };
+}

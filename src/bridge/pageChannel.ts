@@ -1,0 +1,75 @@
+import { FROM_HOST, fromText, SYNCHRONOUS_PATH, TO_HOST, toText } from "../common/wire.ts";
+import type { HostChannel, PageListener } from "./channel.ts";
+
+interface ToHost {
+  [TO_HOST]: (text: string) => void;
+}
+
+type Answer = { value?: unknown } | { failure: string };
+type FromHost = { name: string; args: unknown[] } | ({ answer: number } & Answer);
+
+/** Opens the page's end of the road that the shell has laid into the page. */
+export function openPageChannel(): HostChannel {
+  const toHost = (globalThis as unknown as ToHost)[TO_HOST];
+  const listeners = new Map<string, { listener: PageListener; once: boolean }[]>();
+  const waiting = new Map<number, (answer: Answer) => void>();
+  let lastRequest = 0;
+
+  const hear = (text: string) => {
+    const message = fromText(text) as FromHost;
+    if ("answer" in message) {
+      waiting.get(message.answer)?.(message);
+      waiting.delete(message.answer);
+    } else {
+      for (const { listener, once } of listeners.get(message.name) ?? []) {
+        if (once) channel.off(message.name, listener);
+        call(listener, message.args);
+      }
+    }
+  };
+  Object.defineProperty(globalThis, FROM_HOST, { value: hear });
+
+  const add = (name: string, listener: PageListener, once: boolean) =>
+    listeners.set(name, [...(listeners.get(name) ?? []), { listener, once }]);
+
+  const channel: HostChannel = {
+    send: (name, ...args) => toHost(toText({ name, args })),
+    invoke: (name, ...args) =>
+      new Promise((resolve, reject) => {
+        const request = ++lastRequest;
+        toHost(toText({ request, name, args }));
+        waiting.set(request, (answer) => settle(answer, resolve, reject));
+      }),
+    invokeSync: (name, ...args) => {
+      const request = new XMLHttpRequest();
+      request.open("POST", SYNCHRONOUS_PATH, false);
+      request.send(toText({ name, args }));
+      const answer = fromText(request.responseText) as Answer;
+      if ("failure" in answer) throw new Error(answer.failure);
+      return answer.value;
+    },
+    on: (name, listener) => add(name, listener, false),
+    once: (name, listener) => add(name, listener, true),
+    off: (name, listener) => {
+      const left = listener ? (listeners.get(name) ?? []).filter((known) => known.listener !== listener) : [];
+      if (left.length > 0) listeners.set(name, left);
+      else listeners.delete(name);
+    },
+  };
+  toHost(""); // from now on the page can hear
+  return channel;
+}
+
+function settle(answer: Answer, resolve: (value: unknown) => void, reject: (error: Error) => void) {
+  if ("failure" in answer) reject(new Error(answer.failure));
+  else resolve(answer.value);
+}
+
+/** One listener's fault is not the next one's. */
+function call(listener: PageListener, args: unknown[]) {
+  try {
+    listener(...args);
+  } catch (error) {
+    reportError(error);
+  }
+}

@@ -1,0 +1,209 @@
+import { PUSH_CHANNEL } from "./broadcast.ts";
+import type { CallbackObject, CallSpec } from "./callSpec.ts";
+import type { HostChannel, PageListener } from "./channel.ts";
+import type { HostMessages } from "./hostMessages.ts";
+import type { HostRequests } from "./hostRequests.ts";
+import type { WindowId } from "./ids.ts";
+import type { SharedPath, SharedValue } from "./sharedData.ts";
+
+type Request = keyof HostRequests;
+type Args<Name extends Request> = HostRequests[Name]["args"];
+type Answer<Name extends Request> = HostRequests[Name]["answer"];
+
+/** A page has one host: `installPageHelpers` gives it before anything else runs. */
+let host: HostChannel;
+let callbackCount = 0;
+
+export function ipcOn(name: string, listener: PageListener): void {
+  host.on(name, listener);
+}
+
+/** A page has the id of its window. */
+export function ipcSendTo(pageId: WindowId, name: string, ...args: unknown[]): void {
+  ipcSendMsgByWinId(pageId, name, ...args);
+}
+
+export function ipcSend<Name extends keyof HostMessages>(name: Name, ...args: HostMessages[Name]): void {
+  host.send(name, ...args);
+}
+
+export async function ipcInvoke<Name extends Request>(name: Name, ...args: Args<Name>): Promise<Answer<Name>> {
+  try {
+    // The host's end is checked against the same table.
+    return (await host.invoke(name, ...args)) as Answer<Name>;
+  } catch (cause) {
+    throw new Error(`invoke ${name} remote method error with param ${JSON.stringify(args)}`, { cause });
+  }
+}
+
+export function ipcInvokeSync<Name extends Request>(name: Name, ...args: Args<Name>): Answer<Name> {
+  return host.invokeSync(name, ...args) as Answer<Name>;
+}
+
+export function ipcBroadcast(...args: Args<typeof PUSH_CHANNEL>): void {
+  order(PUSH_CHANNEL, ...args);
+}
+
+export function ipcOnce(name: string, listener: PageListener): void {
+  host.once(name, listener);
+}
+
+export function ipcRemoveListener(name: string, listener?: PageListener): void {
+  host.off(name, listener);
+}
+
+/** Makes a function fit to cross to another process, where it can be called once. */
+export function ipcFunctionWarp(callback: PageListener): CallbackObject;
+export function ipcFunctionWarp(callback: unknown): CallbackObject | undefined;
+export function ipcFunctionWarp(callback: unknown): CallbackObject | undefined {
+  if (!isFunction(callback)) {
+    console.error("ipcFunctionWarp receive function only but get", callback);
+    return undefined;
+  }
+  const name = `ipc_callback_${Math.floor(Math.random() * 10)}_${Date.now()}_${callbackCount++}`;
+  ipcOnce(name, callback);
+  return { name, type: "IPC_FUNCTION_TYPE" };
+}
+
+export function ipcSetGlobalAttr<Path extends SharedPath | `sharedObject.${SharedPath}`>(
+  path: Path,
+  value: SharedValue<Path>,
+): Promise<void> {
+  return ipcInvoke("set_global_attribute", sharedPath(path), value);
+}
+
+export function ipcGetGlobalAttr<Path extends SharedPath | `sharedObject.${SharedPath}`>(
+  path: Path,
+): Promise<SharedValue<Path>> {
+  return ipcInvoke("get_global_attribute", sharedPath(path)) as Promise<SharedValue<Path>>;
+}
+
+export async function ipcSendMsgByWinId(id: WindowId, name: string, ...args: unknown[]): Promise<void> {
+  order("send_msg_by_winId", id, name, ...args);
+}
+
+export function ipcInvokeWindow(id: WindowId, spec: CallSpec): Promise<unknown> {
+  return ipcInvoke("invoke_window", id, spec);
+}
+
+export function ipcInvokeWindowIsDestroyed(id: WindowId): Promise<boolean> {
+  return ipcInvoke("invoke_window_isDestroyed", id);
+}
+
+export function ipcInvokeMainWindow(spec: CallSpec): Promise<unknown> {
+  return ipcInvoke("invoke_main_window", fittingScreen(spec));
+}
+
+export function ipcInvokeCurrentWindow(spec: CallSpec): Promise<unknown> {
+  return ipcInvoke("invoke_current_window", spec);
+}
+
+export function ipcGetCurrentWinId(): Promise<WindowId> {
+  return ipcInvoke("get_curWinId");
+}
+
+export function ipcCloseCurrentWindow(): Promise<void> {
+  return ipcCloseWindow();
+}
+
+export async function ipcCloseWindow(id?: WindowId): Promise<void> {
+  if (id) order("invoke_window", id, "close");
+  else order("invoke_current_window", "close");
+}
+
+export function ipcGetMainWinId(): Promise<WindowId | undefined> {
+  return ipcInvoke("get_mainWinId");
+}
+
+export function ipcGetAllWinIds(): Promise<WindowId[]> {
+  return ipcInvoke("get_allWinIds");
+}
+
+/** Asks another window's page, which answers with `ipcOnWithReturn`. */
+export async function ipcSendToWithCallback(id: WindowId, name: string, ...args: unknown[]): Promise<unknown> {
+  const ownId = await ipcGetCurrentWinId();
+  return new Promise((resolve) => {
+    ipcSendMsgByWinId(id, name, ownId, ipcFunctionWarp(resolve), ...args);
+  });
+}
+
+/** The handler answers by what it returns or, when it returns nothing, by calling `reply` at any time. */
+export function ipcOnWithReturn<Given extends unknown[]>(
+  name: string,
+  handler: (reply: (value: unknown) => void, ...args: Given) => unknown,
+): void {
+  ipcOn(name, async (askerId: WindowId, callback: CallbackObject, ...args: Given) => {
+    let replied = false;
+    const reply = (value: unknown) => {
+      if (replied) return;
+      replied = true;
+      ipcSendMsgByWinId(askerId, callback.name, value);
+    };
+    const result = await handler(reply, ...args);
+    if (result !== undefined) reply(result);
+  });
+}
+
+export function ipcGetCurrentIsMainWin(): Promise<boolean> {
+  return ipcInvoke("get_curIsMainWin");
+}
+
+/** Connects the page with its host. Must run before the page's own code. */
+export function installPageHelpers(channel: HostChannel): void {
+  host = channel;
+  globalThis.onkeydown = keepZoom;
+  const helpers = {
+    ipcOn,
+    ipcSendTo,
+    ipcSend,
+    ipcInvoke,
+    ipcInvokeSync,
+    ipcBroadcast,
+    ipcOnce,
+    ipcRemoveListener,
+    ipcFunctionWarp,
+    ipcSetGlobalAttr,
+    ipcGetGlobalAttr,
+    ipcSendMsgByWinId,
+    ipcInvokeWindow,
+    ipcInvokeWindowIsDestroyed,
+    ipcInvokeMainWindow,
+    ipcInvokeCurrentWindow,
+    ipcGetCurrentWinId,
+    ipcCloseCurrentWindow,
+    ipcCloseWindow,
+    ipcGetMainWinId,
+    ipcGetAllWinIds,
+    ipcSendToWithCallback,
+    ipcOnWithReturn,
+    ipcGetCurrentIsMainWin,
+  };
+  for (const [name, helper] of Object.entries(helpers)) {
+    if (!(name in globalThis)) Reflect.set(globalThis, name, helper);
+  }
+}
+
+/** For requests whose outcome nobody waits for. */
+function order<Name extends Request>(name: Name, ...args: Args<Name>): void {
+  ipcInvoke(name, ...args).catch(() => {});
+}
+
+function isFunction(value: unknown): value is PageListener {
+  return typeof value === "function";
+}
+
+function sharedPath(path: string): string {
+  return path.startsWith("sharedObject.") ? path : `sharedObject.${path}`;
+}
+
+/** A smallest size beyond the screen could never be reached. */
+function fittingScreen(spec: CallSpec): CallSpec {
+  if (typeof spec !== "object" || Array.isArray(spec) || !Array.isArray(spec.setMinimumSize)) return spec;
+  const [width, height] = spec.setMinimumSize;
+  return { ...spec, setMinimumSize: [Math.min(width, screen.availWidth), Math.min(height, screen.availHeight)] };
+}
+
+function keepZoom(event: Pick<KeyboardEvent, "ctrlKey" | "metaKey" | "code" | "preventDefault">): void {
+  const isZoomKey = event.code === "Minus" || event.code === "Equal";
+  if (isZoomKey && (event.ctrlKey || event.metaKey)) event.preventDefault();
+}

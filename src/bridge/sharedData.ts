@@ -1,0 +1,72 @@
+import type { Bounds } from "./geometry.ts";
+import type { ConversationId, UserId, WindowId } from "./ids.ts";
+import type { SettingsDocument } from "./settings.ts";
+
+/** What all windows share. The host holds it; pages get copies. `null` is "nothing yet". */
+export interface SharedData {
+  /** Address of the client's start page, with language and system locale. */
+  winURL: string;
+  trayBounds: Bounds | null;
+  trayWinPos: Bounds | null;
+  isOpenTrayWin: boolean;
+  userSetting: SettingsDocument | null;
+  homeWinBounds: Bounds | null;
+  /** The window that shows dialogs for windows too small for them, and the dialogs waiting for it. */
+  modalWinInfo: { isReady: boolean; isShown: boolean; winId: WindowId | null; modals: unknown[]; modal: unknown };
+  /** The window that gets the next screenshot; the empty text means all. */
+  captureFromWinId: WindowId | "";
+  captureWinIds: WindowId[];
+  meetingWebContentId: WindowId | null;
+  voipRoomId: string | 0 | null;
+  /** Only one authorisation runs in the whole client: 1 is the dialog, 2 the invitation window. */
+  permission: { authing: 0 | 1 | 2 };
+  homeDir: string;
+  logDir: string;
+  profileUserId: UserId | "";
+  clearSession: boolean;
+  systemLocale: "zh_CN" | "zh_HK" | "en_US";
+  isShowUnRead: boolean;
+  isResting: boolean;
+  isMainFocused: boolean;
+  browserManagerData: {
+    winIdsMap?: Record<WindowId, number>;
+    latestWinId?: WindowId;
+    workbenchWinIdMap?: Record<string, WindowId>;
+    waitOpenCount?: number;
+    isSingleWinOpenIng?: boolean;
+  };
+  /** Address that each web view was opened with, by the view's id. */
+  webviewWinUrlMap: Record<number, string>;
+  /** Session storage on its way from a web page to its pop-up, by the pop-up's address. */
+  sessionStorage: Record<string, unknown>;
+  dragdrop: {
+    isDragDropInApp: boolean;
+    isFromEditor: boolean;
+    dragPayload: unknown;
+    draggingId: number | null;
+    fromConvId: ConversationId | null;
+    isFileExpired: boolean;
+  };
+  key_screenshot: string;
+  postUrl: { url: string; option: { postData: unknown; extraHeaders: string } }[];
+
+  importantUserIds?: UserId[];
+  remoteRoomId?: string | null;
+  dataDir?: string;
+  /** State of the main window's store, as text, for the next window that opens. */
+  CHANNEL_DATA?: string;
+  upgradepack_downloading?: boolean;
+  currentDownloadTaskId?: string;
+}
+
+type Key = keyof SharedData;
+type FieldOf<Value> = Value extends unknown[] ? never : Value extends object ? keyof Value & (string | number) : never;
+
+/** "homeDir", or one field of a record: "modalWinInfo.isShown". */
+export type SharedPath = { [K in Key]-?: K | `${K}.${FieldOf<SharedData[K]>}` }[Key];
+
+export type SharedValue<Path extends string> = Path extends Key
+  ? SharedData[Path]
+  : Path extends `${infer K extends Key}.${infer Field}`
+    ? NonNullable<SharedData[K]>[Field & keyof NonNullable<SharedData[K]>]
+    : never;

@@ -1,0 +1,27 @@
+import packageFile from "../../package.json" with { type: "json" };
+
+/** What the program reads of its package file. */
+export interface Manifest {
+  name: string;
+  version: string;
+  description: string;
+  build: {
+    buildVersion?: string;
+    extraMetadata: {
+      /** Empty in a generic build, else a channel of the platform table. */
+      channelId: string;
+      packageType: string;
+    };
+  };
+  /** "1": no hardware acceleration. "2": no GPU and no software rasteriser either. */
+  disableGpuAccelerate: string;
+}
+
+export const manifest: Manifest = packageFile;
+
+/** The version as the about window shows it. */
+export function versionText({ version, build }: Manifest, platform: NodeJS.Platform): string {
+  const { buildVersion = "", extraMetadata } = build;
+  if (platform === "darwin" || platform === "win32") return buildVersion ? `${version}(${buildVersion})` : version;
+  return extraMetadata.channelId ? `${version}.${buildVersion}${extraMetadata.channelId}` : version;
+}

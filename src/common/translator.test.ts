@@ -1,0 +1,43 @@
+import { afterEach, expect, test } from "vitest";
+import { fill, i18n, langResPath, lookUp } from "./translator.ts";
+
+afterEach(() => {
+  i18n.locale = "zh_CN";
+});
+
+test("the language can change at any time", () => {
+  const key = "数据及计算服务私有化部署";
+  expect(i18n.t(key)).toBe(key);
+  i18n.locale = "en_US";
+  expect(i18n.t(key)).toBe("Privatization deployment of data and computing services");
+});
+
+test.each([
+  ["a key that the table lacks", "张三", "张三"],
+  ["an empty translation", "空", "空"],
+  ["the name of something every object has", "constructor", "constructor"],
+  ["a blank belongs to the key", "今天 ", "Today "],
+])("look-up: %s", (_, key, text) => {
+  expect(lookUp({ 空: "", "今天 ": "Today " }, key)).toBe(text);
+});
+
+test.each([
+  ["values in another order", "{b} {a}", { a: 1, b: "二" }, "二 1"],
+  ["by position", "最多{0}个", { 0: "3" }, "最多3个"],
+  ["without a value it stays", "{a}{b}{c}{d}", { a: "", b: 0, c: null }, "{a}{b}{c}{d}"],
+  ["a value with braces and dollars is only text", "{a}和{b}", { a: "{b}$&", b: "李四" }, "{b}$&和李四"],
+  ["nothing is taken from where every object comes from", "{toString}", {}, "{toString}"],
+])("placeholders: %s", (_, key, values, text) => {
+  expect(i18n.t(key, values)).toBe(text);
+});
+
+test("pages may leave out what has no value", () => {
+  expect(fill("{a}条", () => "")).toBe("条");
+});
+
+test.each([
+  ["linux", "static/image/logo/icon_64.png"],
+  ["win32", "static/image/custom_pack_lang_res/en_US/logo/icon_64.png"],
+] as const)("pictures with text on %s", (platform, path) => {
+  expect(langResPath("logo/icon_64.png", "en_US", platform)).toBe(path);
+});

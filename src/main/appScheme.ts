@@ -1,0 +1,38 @@
+import { execFile } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { customizationConfig } from "../common/customizationConfig.ts";
+import { APP_SCHEME } from "./options.ts";
+
+const ENTRY = "kelvo.desktop";
+
+/** Makes the desktop hand links of the app scheme to this program. */
+export function registerAppScheme(log: (text: string) => void): void {
+  const command = [process.execPath, join(import.meta.dirname, "main.ts"), "--", "%u"];
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
+  const entry = [
+    "[Desktop Entry]",
+    "Type=Application",
+    `Name=${customizationConfig.appName}`,
+    `Exec=${command.map(quote).join(" ")}`,
+    "StartupWMClass=Kelvo",
+    `MimeType=x-scheme-handler/${APP_SCHEME};`,
+    "",
+  ].join("\n");
+  try {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, ENTRY), entry);
+  } catch (error) {
+    log(`[app] scheme not registered: ${error}`);
+    return;
+  }
+  execFile("xdg-mime", ["default", ENTRY, `x-scheme-handler/${APP_SCHEME}`], (error) => {
+    if (error) log(`[app] scheme not registered: ${error.message}`);
+  });
+}
+
+/** As desktop entries quote arguments; "%u" stands for the link. */
+function quote(argument: string): string {
+  return argument === "%u" ? argument : `"${argument.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`;
+}

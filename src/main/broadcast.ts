@@ -1,0 +1,28 @@
+import { PUSH_CHANNEL } from "../bridge/broadcast.ts";
+import type { WindowId } from "../bridge/ids.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
+
+export type WindowSenders = ReturnType<typeof createWindowSenders>;
+
+/** Ways to hand an event to pages. */
+export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: () => ShellWindow | undefined) {
+  function sendToWindows(args: unknown[], filter: (window: ShellWindow) => boolean = () => true): void {
+    for (const window of shell.windows()) {
+      if (filter(window)) window.send(PUSH_CHANNEL, ...args);
+    }
+  }
+
+  return {
+    sendToWindows,
+
+    /** The main window hears everything, hidden or not: it keeps the state that others are opened with. */
+    broadcastToVisibleWindows(...args: unknown[]): void {
+      const mainId = mainWindow()?.id;
+      sendToWindows(args, (window) => window.isVisible() || window.id === mainId);
+    },
+
+    sendToWindowId(id: WindowId, ...args: unknown[]): void {
+      sendToWindows(args, (window) => window.id === id);
+    },
+  };
+}

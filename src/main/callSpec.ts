@@ -1,0 +1,43 @@
+import type { CallbackObject, CallSpec } from "../bridge/callSpec.ts";
+import type { ShellWindow } from "../shell/types.ts";
+
+/** Calls or reads the named members of a host object, one after the other. */
+export async function runCallSpec(target: object | undefined, spec: CallSpec | undefined): Promise<unknown> {
+  if (!target || !spec) return undefined;
+  if (typeof spec === "string") return callMember(target, spec);
+  if (Array.isArray(spec)) {
+    const results: unknown[] = [];
+    for (const name of spec) results.push(await callMember(target, name));
+    return results;
+  }
+  const results: [name: string, result: unknown][] = [];
+  for (const [name, args] of Object.entries(spec)) {
+    results.push([name, await callMember(target, name, Array.isArray(args) ? args : [args])]);
+  }
+  return Object.fromEntries(results);
+}
+
+export async function callMember(target: object, name: string, args: unknown[] = []): Promise<unknown> {
+  // What every object has, such as its constructor, leads out of the target: it is on offer nowhere.
+  if (!(name in target) || name in Object.prototype) return undefined;
+  const member: unknown = Reflect.get(target, name);
+  if (!member) return undefined;
+  return typeof member === "function" ? Reflect.apply(member, target, args) : member;
+}
+
+/** Puts a function in the place of each callback object; calling it calls the page's own. */
+export function unwrapIpcFunctions(value: unknown, page: ShellWindow): unknown {
+  if (Array.isArray(value)) return value.map((part) => unwrapIpcFunctions(part, page));
+  if (typeof value !== "object" || value === null) return value;
+  if (isCallbackObject(value)) {
+    return (...args: unknown[]) => {
+      // Callbacks often outlive their page: a window tells of its end whoever opened it.
+      if (!page.isDestroyed()) page.send(value.name, ...args);
+    };
+  }
+  return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, unwrapIpcFunctions(part, page)]));
+}
+
+function isCallbackObject(value: object): value is CallbackObject {
+  return "type" in value && value.type === "IPC_FUNCTION_TYPE";
+}

@@ -1,0 +1,98 @@
+import { join } from "node:path";
+import { manifest } from "../common/manifest.ts";
+import { openEngine } from "../engine/index.ts";
+import { startShell } from "../shell/index.ts";
+import type { Shell } from "../shell/types.ts";
+import { registerAppScheme } from "./appScheme.ts";
+import { createWindowSenders } from "./broadcast.ts";
+import { serveHostRequests } from "./hostRequests.ts";
+import type { Instance } from "./instance.ts";
+import { createMainWindow } from "./mainWindow.ts";
+import { createNativeBridge } from "./nativeBridge.ts";
+import type { StartOptions } from "./options.ts";
+import { createQuit } from "./quit.ts";
+import { createRequestTable } from "./requestTable.ts";
+import { createSettings, engineStore } from "./settingsDocument.ts";
+import { sharedObject } from "./sharedObject.ts";
+import { serveStartLinks } from "./startLinks.ts";
+import { startRecord } from "./startRecord.ts";
+
+const INACTIVE_AFTER_MS = 600_000;
+const GPU_SWITCHES: Record<string, string[]> = {
+  "1": ["--disable-gpu"],
+  "2": ["--disable-software-rasterizer", "--disable-gpu"],
+};
+
+/** Starts everything that makes up the client of one data folder. */
+export async function startClient(options: StartOptions, instance: Instance): Promise<void> {
+  const mainWindow = () => sharedObject.mainWindow;
+
+  // The browser takes longest: the rest is prepared while it starts.
+  const shell = startShell({
+    profileDir: join(options.dataDir, "browser"),
+    pagesDir: join(import.meta.dirname, "../../dist"),
+    switches: GPU_SWITCHES[manifest.disableGpuAccelerate] ?? [],
+    debuggingPort: options.trial,
+    onLost: (reason) => {
+      console.error(reason);
+      process.exitCode = 1;
+      quitApp();
+    },
+  });
+  const engine = openEngine(options);
+  const bridge = createNativeBridge(engine, createWindowSenders(shell, mainWindow));
+  const log = bridge.writeMainLog;
+  const settings = createSettings({
+    store: engineStore(bridge.addonInvoke),
+    publish: (document) => {
+      sharedObject.userSetting = document;
+    },
+    log,
+  });
+  const quitApp = createQuit({ engine, shell, instance, settings });
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quitApp);
+  process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
+  process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));
+
+  if (engine.initKelvoSDK(JSON.stringify(startRecord(manifest, options.dataDir))) === 1) {
+    process.exitCode = 1;
+    return quitApp();
+  }
+  log(`[gpu] disableGpuAccelerate:${manifest.disableGpuAccelerate}`);
+  log("[app] prepareForLaunch");
+  process.env.RELEASE_VERSION = manifest.name + manifest.version;
+  process.env.TMPDIR = "/tmp/";
+  sharedObject.logDir = join(options.dataDir, "log");
+
+  const table = createRequestTable();
+  shell.servePages(table);
+  bridge.listen(table);
+  serveHostRequests(table, shell, mainWindow);
+  table.answer({
+    read_user_setting: (_, reload) => settings.load(reload),
+    change_user_setting: (_, change) => settings.apply(change),
+  });
+  const { createWindowWithBounds } = createMainWindow({ shell, settings, table, bridge, quitApp });
+  serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
+  tellActivity(shell, (name, value) => mainWindow()?.send(name, value));
+
+  const { debuggingPort } = await shell.ready;
+  log("[app] ready");
+  await createWindowWithBounds();
+  if (options.isPersonsOwn) registerAppScheme(log);
+  if (options.trial) {
+    mainWindow()?.once("ready-to-show", () =>
+      console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid })),
+    );
+  }
+}
+
+/** After a while without focus the client counts as inactive until a window of it is used again. */
+function tellActivity(shell: Shell, tell: (name: "setAppIsFocused" | "setAppStatus", value: boolean) => void): void {
+  let inactive: NodeJS.Timeout | undefined;
+  shell.onFocusChange((hasFocus) => {
+    tell("setAppIsFocused", hasFocus);
+    clearTimeout(inactive);
+    if (!hasFocus) inactive = setTimeout(() => tell("setAppStatus", false), INACTIVE_AFTER_MS);
+  });
+}

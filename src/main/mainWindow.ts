@@ -1,0 +1,154 @@
+import type { Bounds, Size } from "../bridge/geometry.ts";
+import { customizationConfig } from "../common/customizationConfig.ts";
+import { getLangResPath, i18n, type Locale } from "../common/translator.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
+import { getVisibleBounds } from "./multiDisplayTool.ts";
+import type { NativeBridge } from "./nativeBridge.ts";
+import type { RequestTable } from "./requestTable.ts";
+import type { HostSettings } from "./settingsDocument.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+const START_PAGE = "/index.html";
+const SIGN_IN_SIZE: Size = { width: 300, height: 420 };
+const SAVE_AFTER_MS = { resize: 1000, move: 1500 };
+const QUIT_AFTER_MS = 500;
+
+interface Surroundings {
+  shell: Shell;
+  settings: HostSettings;
+  table: RequestTable;
+  bridge: NativeBridge;
+  quitApp(): void;
+}
+
+export function createMainWindow({ shell, settings, table, bridge, quitApp }: Surroundings) {
+  const log = bridge.writeMainLog;
+  /** Whether closing the window ends the program; else it only goes out of sight. */
+  let closeExit = process.platform !== "win32";
+
+  async function createWindowWithBounds(): Promise<void> {
+    log("[app] createWindowWithBounds");
+    const document = await settings.load();
+    const { mainWinSize, lastLoginUserId } = document;
+    if (mainWinSize) {
+      const { winX, winY, width, height } = mainWinSize;
+      const saved = { x: winX, y: winY, width, height };
+      sharedObject.homeWinBounds = getVisibleBounds(saved, shell.getDisplayMatching) as Bounds;
+    }
+    const language = (lastLoginUserId && document[lastLoginUserId]?.langSetting) || "zh_CN";
+    sharedObject.systemLocale = normaliseLocale(sharedObject.systemLocale);
+    sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
+    i18n.locale = language === "system" ? sharedObject.systemLocale : language;
+    log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
+    launchMainWindow();
+  }
+
+  function launchMainWindow(): void {
+    log("[app] createWindow");
+    if (sharedObject.mainWindow) {
+      log("[app] Window is not destroyed");
+      return;
+    }
+    const window = shell.openWindow({
+      url: sharedObject.winURL,
+      title: customizationConfig[i18n.locale].appName,
+      icon: getLangResPath("logo/icon_64.png"),
+      size: SIGN_IN_SIZE,
+    });
+    sharedObject.mainWindow = window;
+    follow(window);
+  }
+
+  function follow(window: ShellWindow): void {
+    let saving: NodeJS.Timeout | undefined;
+    const saveBounds = (delay: number) => {
+      clearTimeout(saving);
+      saving = setTimeout(() => window.send("saveMainBounds"), delay);
+    };
+    const screenChanged = (large: boolean) => () => window.send("windowScreenChange", large);
+
+    window.once("ready-to-show", () => window.show());
+    window.once("dom-ready", () => {
+      const applicationProcessID = window.getProcessId();
+      bridge.addonInvoke("application/monitorApplicationProcess", { applicationProcessID });
+    });
+    window.on("show", () => window.send("setAppStatus", true));
+    window.on("close", (request) => {
+      if (closeExit) {
+        setTimeout(quitApp, QUIT_AFTER_MS);
+      } else {
+        request.refuse();
+        if (process.platform === "linux") window.minimize();
+        else window.hide();
+      }
+      closeExit = false;
+    });
+    window.on("closed", () => {
+      clearTimeout(saving);
+      sharedObject.mainWindow = undefined;
+      quitApp();
+    });
+    window.on("focus", () => {
+      sharedObject.isMainFocused = true;
+      sharedObject.trayMessageWin?.hide();
+      window.send("mainWindowFocusAction");
+    });
+    window.on("blur", () => {
+      sharedObject.isMainFocused = false;
+      window.send("mainWindowBlurAction");
+    });
+    window.on("resize", () => saveBounds(SAVE_AFTER_MS.resize));
+    window.on("move", () => saveBounds(SAVE_AFTER_MS.move));
+    window.on("maximize", screenChanged(true));
+    window.on("enter-full-screen", screenChanged(true));
+    window.on("unmaximize", screenChanged(false));
+    window.on("leave-full-screen", screenChanged(false));
+    window.on("page-gone", (details) => {
+      log(`[app] render-process-gone: ${JSON.stringify(details)}`);
+      quitApp();
+    });
+  }
+
+  function closeMainWindow(exit: boolean): void {
+    const window = sharedObject.mainWindow;
+    closeExit = exit;
+    if (!window) return;
+    if (exit) {
+      window.close();
+    } else if (window.isFullScreen()) {
+      window.once("leave-full-screen", () => window.hide());
+      window.setFullScreen(false);
+      window.send("setAppStatus", false);
+    } else {
+      window.blur();
+      window.hide();
+    }
+  }
+
+  table.listen({
+    followPointer: ({ window }, edges) => window.followPointer(edges),
+    mQuit: quitApp,
+    mClose: (_, exit = false) => closeMainWindow(exit),
+    hideMainWindow: () => sharedObject.mainWindow?.hide(),
+    mMini: () => {
+      sharedObject.mainWindow?.minimize();
+      sharedObject.mainWindow?.send("setAppStatus", false);
+    },
+    mMax: () => {
+      const window = sharedObject.mainWindow;
+      if (window?.isFullScreen()) window.setFullScreen(false);
+      else if (window?.isMaximized()) window.unmaximize();
+      else window?.maximize();
+    },
+    updateSettingItem: (_, key, value) => settings.setItem(key, value),
+    reGetUserSetting: ({ window }) => window.send("reGetUserSetting"),
+  });
+
+  return { createWindowWithBounds };
+}
+
+/** "zh-TW" and the like are written in traditional characters; whatever is not Chinese reads English. */
+function normaliseLocale(systemLocale: string): Locale {
+  if (!systemLocale.includes("zh")) return "en_US";
+  return ["zh", "zh_CN"].includes(systemLocale.replace("-", "_")) ? "zh_CN" : "zh_HK";
+}

@@ -1,0 +1,39 @@
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+
+export const APP_SCHEME = "dezaziduze";
+
+export interface StartOptions {
+  dataDir: string;
+  organisationFile: string;
+  /** The one client that a person has; others are started for trials, with a profile or folder of their own. */
+  isPersonsOwn: boolean;
+  trial: boolean;
+  /** A link of the app scheme that the client was started with. */
+  link: string | undefined;
+}
+
+export function readOptions(args: string[], env: NodeJS.ProcessEnv): StartOptions {
+  const { values, positionals } = parseArgs({
+    args,
+    allowPositionals: true,
+    options: {
+      profile: { type: "string" },
+      "data-dir": { type: "string" },
+      organisation: { type: "string" },
+      trial: { type: "boolean", default: false },
+    },
+  });
+  const { profile, "data-dir": dataDir, organisation, trial } = values;
+  if (profile !== undefined && !/^[\w-]+$/.test(profile)) throw new Error(`A profile's name is a word: ${profile}`);
+  const home = join(env.XDG_DATA_HOME || join(homedir(), ".local/share"), "kelvo");
+  const last = positionals.at(-1);
+  return {
+    dataDir: resolve(dataDir ?? join(home, profile ?? "default")),
+    organisationFile: resolve(organisation ?? join(home, "organisation.db")),
+    isPersonsOwn: profile === undefined && dataDir === undefined && !trial,
+    trial,
+    link: last?.includes(`${APP_SCHEME}://`) ? last : undefined,
+  };
+}

@@ -1,0 +1,43 @@
+import type { EngineLibrary } from "../bridge/native.ts";
+import type { Shell } from "../shell/types.ts";
+import type { Instance } from "./instance.ts";
+import type { HostSettings } from "./settingsDocument.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+/** The engine gets this long to answer before the program ends without it. */
+const ANSWER_WITHIN_MS = 3000;
+
+interface Surroundings {
+  engine: EngineLibrary;
+  shell: Shell;
+  instance: Instance;
+  settings: HostSettings;
+}
+
+/** The way out. It may be asked for several times, by a closing window and by a signal, and is gone once. */
+export function createQuit({ engine, shell, instance, settings }: Surroundings): () => void {
+  const answered = (command: string, argsText?: string) =>
+    within(new Promise<void>((resolve) => engine.invoke(command, argsText, () => resolve())));
+
+  async function quit(): Promise<void> {
+    const roomId = sharedObject.remoteRoomId || sharedObject.voipRoomId;
+    if (roomId) await answered("voip/closeVoipRoom", JSON.stringify({ roomId, reason: 1 }));
+    sharedObject.mainWindow?.hide();
+    await within(settings.settled());
+    const browserEnded = shell.quit();
+    engine.invoke("application/releaseLibrary", undefined, () => {});
+    await answered("application/terminate");
+    await browserEnded;
+    instance.release();
+    process.exit();
+  }
+
+  let quitting: Promise<void> | undefined;
+  return () => {
+    quitting ??= quit();
+  };
+}
+
+function within(answer: Promise<void>): Promise<void> {
+  return Promise.race([answer, new Promise<void>((resolve) => setTimeout(resolve, ANSWER_WITHIN_MS))]);
+}

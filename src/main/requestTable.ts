@@ -1,0 +1,62 @@
+import type { HostMessages } from "../bridge/hostMessages.ts";
+import type { HostRequests } from "../bridge/hostRequests.ts";
+import type { PageRequests, Sender } from "../shell/types.ts";
+
+type Answers = {
+  [Name in keyof HostRequests]: (
+    sender: Sender,
+    ...args: HostRequests[Name]["args"]
+  ) => HostRequests[Name]["answer"] | Promise<HostRequests[Name]["answer"]>;
+};
+
+type Listeners = { [Name in keyof HostMessages]: (sender: Sender, ...args: HostMessages[Name]) => void };
+
+// biome-ignore lint/suspicious/noExplicitAny: each name has arguments of its own, checked where it is added
+type Handler = (sender: Sender, ...args: any[]) => unknown;
+
+export interface RequestTable extends PageRequests {
+  /** A page may wait for an answer or stand still for it: both ask the same handler. */
+  answer(answers: Partial<Answers>): void;
+  listen(listeners: Partial<Listeners>): void;
+}
+
+export function createRequestTable(): RequestTable {
+  const answers = new Map<string, Handler>();
+  const listeners = new Map<string, Handler>();
+  return {
+    answer: (added) => add(answers, added),
+    listen: (added) => add(listeners, added),
+
+    message(sender, name, args) {
+      if (isAllowed(sender, name, args)) listeners.get(name)?.(sender, ...args);
+    },
+
+    async request(sender, name, args) {
+      const handler = answers.get(name);
+      if (!handler || !isAllowed(sender, name, args)) throw new Error(`Nothing answers "${name}"`);
+      return handler(sender, ...args);
+    },
+  };
+}
+
+function add(handlers: Map<string, Handler>, added: Record<string, Handler>): void {
+  for (const [name, handler] of Object.entries(added)) {
+    if (handlers.has(name)) throw new Error(`"${name}" has a handler already`);
+    handlers.set(name, handler);
+  }
+}
+
+/** Foreign pages share the road with ours. All they may do is to hand session storage on to a pop-up of theirs. */
+function isAllowed({ kind, window }: Sender, name: string, args: unknown[]): boolean {
+  if (kind === "own") return true;
+  switch (name) {
+    case "setSessionStorage":
+    case "invokeCurrentWinId":
+      return true;
+    case "getSessionStorageByWinId":
+    case "removeSessionStorageByWinId":
+      return args[0] === window.id;
+    default:
+      return false;
+  }
+}

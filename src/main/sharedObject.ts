@@ -1,0 +1,82 @@
+import type { SharedData } from "../bridge/sharedData.ts";
+import type { ShellWindow } from "../shell/types.ts";
+
+/** Live things that no page can get or replace. */
+interface HostState {
+  mainWindow: ShellWindow | undefined;
+  trayMessageWin: ShellWindow | undefined;
+  leaveTrayTimeout: NodeJS.Timeout | undefined;
+}
+
+const hostState: HostState = { mainWindow: undefined, trayMessageWin: undefined, leaveTrayTimeout: undefined };
+
+export const sharedObject: SharedData & HostState = {
+  winURL: "/index.html",
+  ...hostState,
+  trayBounds: null,
+  trayWinPos: null,
+  isOpenTrayWin: false,
+  userSetting: null,
+  homeWinBounds: null,
+  modalWinInfo: { isReady: false, isShown: false, winId: null, modals: [], modal: null },
+  captureFromWinId: "",
+  captureWinIds: [],
+  meetingWebContentId: null,
+  voipRoomId: 0,
+  permission: { authing: 0 },
+  homeDir: "",
+  logDir: "",
+  profileUserId: "",
+  clearSession: false,
+  systemLocale: "zh_CN",
+  isShowUnRead: true,
+  isResting: false,
+  isMainFocused: false,
+  browserManagerData: {},
+  webviewWinUrlMap: {},
+  sessionStorage: {},
+  dragdrop: {
+    isDragDropInApp: false,
+    isFromEditor: false,
+    dragPayload: null,
+    draggingId: null,
+    fromConvId: null,
+    isFileExpired: false,
+  },
+  key_screenshot: "",
+  postUrl: [],
+};
+
+/** "sharedObject.permission.authing" and "permission.authing" name the same place. */
+export function sharedKeys(path: string): string[] {
+  return path.replace(/^sharedObject\./, "").split(".");
+}
+
+/** The value that the keys lead to, or nothing where one is missing. */
+export function readShared(keys: string[]): unknown {
+  refuseUnsafe(keys);
+  return keys.reduce(memberOf, sharedObject);
+}
+
+/** Makes the records on the way that are missing. */
+export function writeShared(keys: string[], value: unknown): void {
+  refuseUnsafe(keys);
+  let record: object = sharedObject;
+  for (const key of keys.slice(0, -1)) {
+    const next = memberOf(record, key) ?? {};
+    if (typeof next !== "object") throw new Error(`"${key}" of "${keys.join(".")}" holds no record`);
+    Reflect.set(record, key, next);
+    record = next;
+  }
+  Reflect.set(record, keys.at(-1)!, value);
+}
+
+function memberOf(value: unknown, key: string): unknown {
+  return typeof value === "object" && value !== null && Object.hasOwn(value, key) ? Reflect.get(value, key) : undefined;
+}
+
+function refuseUnsafe(keys: string[]): void {
+  const refused =
+    keys[0]! in hostState ? keys[0] : keys.find((key) => ["__proto__", "prototype", "constructor"].includes(key));
+  if (refused !== undefined) throw new Error(`"${refused}" is not shared`);
+}

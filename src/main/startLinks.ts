@@ -1,0 +1,63 @@
+import type { ShellWindow } from "../shell/types.ts";
+import type { Instance } from "./instance.ts";
+import { APP_SCHEME } from "./options.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+/** Links that the drive client opens for itself. */
+const DRIVE_MARK = "zoqclouddisk";
+
+interface Surroundings {
+  instance: Instance;
+  table: RequestTable;
+  /** The link that this start came with. */
+  link: string | undefined;
+  mainWindow(): ShellWindow | undefined;
+  createWindowWithBounds(): Promise<void>;
+  log(text: string): void;
+}
+
+/** Brings links of the app scheme to the main window: its frame has to be there to follow them. */
+export function serveStartLinks(surroundings: Surroundings): void {
+  const { instance, table, mainWindow, createWindowWithBounds, log } = surroundings;
+  let pending = surroundings.link;
+  let frameReady = false;
+  if (pending) log(` [first blood] ${JSON.stringify(pending)}`);
+
+  function deliver(): void {
+    if (!frameReady || !pending) return;
+    mainWindow()?.send("urljump", pending);
+    pending = undefined;
+  }
+
+  table.listen({
+    sideNavListenerReady: () => {
+      frameReady = true;
+      deliver();
+    },
+  });
+
+  instance.onSecondStart((lastArgument) => {
+    const window = mainWindow();
+    if (!window) {
+      log("########## createWindowWithBounds from app second-instance");
+      createWindowWithBounds();
+      return;
+    }
+    if (window.isMinimized()) window.restore();
+    window.show();
+    window.focus();
+    const link = decode(lastArgument ?? "");
+    if (!link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
+    log(`[2rd]${JSON.stringify(link)}`);
+    pending = link;
+    deliver();
+  });
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return "";
+  }
+}

@@ -1,0 +1,22 @@
+import { release } from "node:os";
+import { join } from "node:path";
+import type { Manifest } from "../common/manifest.ts";
+
+/** What the engine is told when it starts. */
+export function startRecord({ name, version, build }: Manifest, dataDir: string) {
+  const [major, minor, revision] = version.split(".").map(Number);
+  return {
+    applicationVersion: {
+      major,
+      minor,
+      revision,
+      build: Number.parseInt(build.buildVersion ?? "", 10) || 0,
+      isDevEnvironment: false,
+      osVersion: release(),
+      channelId: build.extraMetadata.channelId,
+      crashReportPath: `${join(dataDir, "crashes")}/completed/`,
+      appName: name,
+      corvixConfigPath: join(import.meta.dirname, "../../corvix_config.json"),
+    },
+  };
+}

@@ -1,0 +1,35 @@
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { SettingsDocument } from "../../bridge/settings.ts";
+
+export const kvname = {
+  userSetting: "ELECTRON_userSetting",
+  inviteReason: "ELECTRON_inviteReason",
+  forwardInfo: "ELECTRON_forwardInfo",
+  readInfoMessage: "ELECTRON_readInfoMessage",
+  loginAuthTypeKey: "kLoginAuthTypeKey",
+  thirdAuthModifyPwdUrl: "kThirdAuthTypeModifyPwdUrl",
+  /** These two are no keys: they name the store's mutations that hand its state to another window. */
+  vuexload: "ELECTRON_VUEXLOAD",
+  vuexsave: "ELECTRON_VUEXSAVE",
+} as const;
+
+/** What lies under each key of the engine's key-value store, as JSON. */
+export interface StoredValues {
+  ELECTRON_userSetting: SettingsDocument;
+  ELECTRON_inviteReason: {
+    message: string;
+    reason: string;
+    placeholder: string;
+    conversationId: ConversationId;
+    userIdArr: UserId[];
+  };
+  /** Nobody writes these two: they are only removed. */
+  ELECTRON_forwardInfo: never;
+  ELECTRON_readInfoMessage: never;
+  kLoginAuthTypeKey: number;
+  kThirdAuthTypeModifyPwdUrl: string;
+  has_show_translate_info_dialog: true;
+  lastInstallDialogData: { lastShowVersion: string; showCount: number; date: number };
+  statistic_can_report: true;
+  statistic_report_time: number;
+}

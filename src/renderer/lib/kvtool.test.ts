@@ -1,0 +1,75 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { request } from "../../bridge/ipcBridge.ts";
+import { kvname, type StoredValues } from "./kvname.ts";
+import * as kvtool from "./kvtool.ts";
+
+vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+
+const KEY = "statistic_report_time";
+const NO_KEY = "" as keyof StoredValues;
+let engine: Map<string, string>;
+
+beforeEach(() => {
+  engine = new Map();
+  vi.mocked(request).mockReset();
+  vi.mocked(request).mockImplementation(async (command, ...[args]) => {
+    const { key, value } = args as { key: string; value: string };
+    if (command === "features/getValue") return { code: 0, data: { value: engine.get(key) ?? "" } };
+    engine.set(key, value);
+    return { code: 0, data: undefined };
+  });
+});
+
+test("a value comes back as it was, and nothing after it was removed", async () => {
+  const url = 'https://a.example/"x"';
+  expect(await kvtool.set(kvname.thirdAuthModifyPwdUrl, url)).toBe(true);
+  expect(engine.get("kThirdAuthTypeModifyPwdUrl")).toBe(JSON.stringify(url));
+  expect(await kvtool.get(kvname.thirdAuthModifyPwdUrl)).toBe(url);
+
+  expect(await kvtool.remove(kvname.thirdAuthModifyPwdUrl)).toBe(true);
+  expect(engine.get("kThirdAuthTypeModifyPwdUrl")).toBe('""');
+  expect(await kvtool.get(kvname.thirdAuthModifyPwdUrl)).toBe("");
+});
+
+test("the engine's plain text is read raw", async () => {
+  engine.set("UpdateVersion", "2.7.1");
+  expect(await kvtool.get("UpdateVersion", true)).toBe("2.7.1");
+});
+
+test("the engine refuses", async () => {
+  vi.mocked(request).mockResolvedValue({ code: 5, data: undefined });
+  const callback = vi.fn();
+  expect(await kvtool.set(KEY, 1)).toBe(false);
+  expect(await kvtool.get(KEY)).toBe("");
+  kvtool.setAsync(KEY, 1, callback);
+  kvtool.getAsync(KEY, callback);
+  await vi.waitFor(() => expect(callback.mock.calls.flat()).toEqual([false, ""]));
+});
+
+test("a stored text that is not JSON", async () => {
+  engine.set(KEY, "{");
+  const callback = vi.fn();
+  await expect(kvtool.get(KEY)).rejects.toThrow(SyntaxError);
+  kvtool.getAsync(KEY, callback);
+  await vi.waitFor(() => expect(callback).toHaveBeenCalledExactlyOnceWith(new Error("")));
+});
+
+test("a request that fails reaches the callback, and nobody without one", async () => {
+  const failure = new Error("cannot be sent");
+  vi.mocked(request).mockRejectedValue(failure);
+  const callback = vi.fn();
+  kvtool.setAsync(KEY, 1);
+  kvtool.getAsync(KEY);
+  kvtool.removeAsync(KEY, callback);
+  await vi.waitFor(() => expect(callback).toHaveBeenCalledExactlyOnceWith(failure));
+});
+
+test("a key is needed", async () => {
+  await expect(kvtool.set(NO_KEY)).rejects.toThrow("key 不能为空");
+  await expect(kvtool.get(NO_KEY)).rejects.toThrow("key 不能为空");
+  await expect(kvtool.remove(NO_KEY)).rejects.toThrow("key 不能为空");
+  expect(() => kvtool.setAsync(NO_KEY)).toThrow("key 不能为空");
+  expect(() => kvtool.getAsync(NO_KEY)).toThrow("key 不能为空");
+  expect(() => kvtool.removeAsync(NO_KEY)).toThrow("key 不能为空");
+  expect(request).not.toHaveBeenCalled();
+});

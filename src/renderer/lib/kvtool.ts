@@ -1,0 +1,60 @@
+import { request } from "../../bridge/ipcBridge.ts";
+import type { StoredValues } from "./kvname.ts";
+
+type StoredKey = keyof StoredValues;
+
+/** Whether the value is stored. */
+export async function set<Key extends StoredKey>(key: Key, value?: StoredValues[Key]): Promise<boolean> {
+  return write(key, value);
+}
+
+export function setAsync<Key extends StoredKey>(
+  key: Key,
+  value?: StoredValues[Key],
+  callback: (result: boolean | Error) => void = () => {},
+): void {
+  write(key, value).then(callback, callback);
+}
+
+/** The empty text when there is no value. A raw value is plain text, as the engine writes it. */
+export function get(key: string, raw: true): Promise<string>;
+export function get<Key extends StoredKey>(key: Key, raw?: false): Promise<StoredValues[Key] | "">;
+export async function get(key: string, raw = false): Promise<unknown> {
+  const text = await read(key);
+  return raw ? text : parse(text);
+}
+
+export function getAsync<Key extends StoredKey>(
+  key: Key,
+  callback: (value: StoredValues[Key] | "" | Error) => void = () => {},
+): void {
+  read(key)
+    .then(parse)
+    .then(callback, () => callback(new Error("")));
+}
+
+export async function remove(key: StoredKey): Promise<boolean> {
+  return write(key);
+}
+
+export function removeAsync(key: StoredKey, callback?: (result: boolean | Error) => void): void {
+  setAsync(key, undefined, callback);
+}
+
+function write(key: string, value: unknown = ""): Promise<boolean> {
+  checkKey(key);
+  return request("features/setValue", { key, value: JSON.stringify(value) }).then(({ code }) => code === 0);
+}
+
+function read(key: string): Promise<string> {
+  checkKey(key);
+  return request("features/getValue", { key }).then(({ code, data }) => (code === 0 && data.value) || "");
+}
+
+function parse(text: string) {
+  return text && JSON.parse(text);
+}
+
+function checkKey(key: string): void {
+  if (!key) throw new Error("key 不能为空");
+}

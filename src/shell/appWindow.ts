@@ -1,0 +1,242 @@
+import { EventEmitter } from "node:events";
+import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
+import type { WindowId } from "../bridge/ids.ts";
+import { toText } from "../common/wire.ts";
+import type { ToPage, WindowOrders } from "./protocol.ts";
+import type { ShellWindow, WindowEvents, WindowOptions } from "./types.ts";
+import type { WindowState } from "./windowSystem.ts";
+
+interface Shelter {
+  processId: number;
+  /** Where a window of this size stands in the middle of the primary display. */
+  centre(size: Size): Point;
+  order<Name extends keyof WindowOrders>(order: Name, ...args: WindowOrders[Name]): void;
+  ask<Answer>(put: (question: number) => void): Promise<Answer>;
+}
+
+/** What only the shell may do with a window. Pages reach its other members by name. */
+export const CONTROL = Symbol("control");
+
+export class AppWindow implements ShellWindow {
+  readonly #events = new EventEmitter<WindowEvents>();
+  readonly id: WindowId;
+  readonly #shelter: Shelter;
+  #state: WindowState;
+  #title: string;
+  #url: string;
+  #visible = false;
+  #focused = false;
+  #destroyed = false;
+  #minimum: Size | undefined;
+
+  constructor(id: WindowId, options: WindowOptions & { position: Point }, shelter: Shelter) {
+    this.id = id;
+    this.#shelter = shelter;
+    this.#title = options.title;
+    this.#url = options.url;
+    this.#minimum = options.minimumSize;
+    const bounds = { ...options.position, ...options.size };
+    this.#state = { bounds, minimized: false, maximized: false, fullScreen: false };
+  }
+
+  getProcessId = () => this.#shelter.processId;
+  isDestroyed = () => this.#destroyed;
+  isVisible = () => this.#visible;
+  isFocused = () => this.#focused;
+  isMinimized = () => this.#state.minimized;
+  isMaximized = () => this.#state.maximized;
+  isFullScreen = () => this.#state.fullScreen;
+  isNormal = () => !(this.isMinimized() || this.isMaximized() || this.isFullScreen());
+  getBounds = () => this.#state.bounds;
+  getSize = () => [this.#state.bounds.width, this.#state.bounds.height];
+  getPosition = () => [this.#state.bounds.x, this.#state.bounds.y];
+  getTitle = () => this.#title;
+  getURL = () => this.#url;
+
+  show() {
+    this.#show(true);
+  }
+
+  showInactive() {
+    this.#show(false);
+  }
+
+  #show(activate: boolean) {
+    if (this.#visible) {
+      if (activate) this.focus();
+      return;
+    }
+    this.#visible = true;
+    this.#shelter.order("show", activate);
+    this.#events.emit("show");
+  }
+
+  hide() {
+    if (!this.#visible) return;
+    this.#visible = false;
+    this.#shelter.order("hide");
+    this.#events.emit("hide");
+  }
+
+  focus() {
+    if (this.#visible) this.#shelter.order("focus");
+  }
+
+  blur() {
+    if (this.#focused) this.#shelter.order("blur");
+  }
+
+  minimize() {
+    this.#shelter.order("minimize");
+  }
+
+  restore() {
+    if (this.#state.minimized) this.#shelter.order("focus");
+    else this.unmaximize();
+  }
+
+  maximize() {
+    this.#shelter.order("setMaximized", true);
+  }
+
+  unmaximize() {
+    this.#shelter.order("setMaximized", false);
+  }
+
+  setFullScreen(on: boolean) {
+    this.#shelter.order("setFullScreen", on);
+  }
+
+  center() {
+    const { width, height } = this.#state.bounds;
+    const { x, y } = this.#shelter.centre({ width, height });
+    this.setPosition(x, y);
+  }
+
+  setBounds(change: Partial<Bounds>) {
+    const bounds = { ...this.#state.bounds, ...change };
+    this.#shelter.order("setBounds", change);
+    this[CONTROL].stateChanged({ ...this.#state, bounds });
+  }
+
+  setSize(width: number, height: number) {
+    this.setBounds({ width, height });
+  }
+
+  setPosition(x: number, y: number) {
+    this.setBounds({ x, y });
+  }
+
+  setMinimumSize(width: number, height: number) {
+    this.#minimum = { width, height };
+    this.#shelter.order("setSizeLimits", this.#minimum, undefined);
+  }
+
+  setResizable(resizable: boolean) {
+    const { width, height } = this.#state.bounds;
+    if (resizable) this.#shelter.order("setSizeLimits", this.#minimum, undefined);
+    else this.#shelter.order("setSizeLimits", { width, height }, { width, height });
+  }
+
+  setAlwaysOnTop(on: boolean) {
+    this.#shelter.order("setAlwaysOnTop", on);
+  }
+
+  setSkipTaskbar(skip: boolean) {
+    this.#shelter.order("setSkipTaskbar", skip);
+  }
+
+  flashFrame(on: boolean) {
+    this.#shelter.order("setAttention", on);
+  }
+
+  followPointer(edges?: Edges) {
+    this.#shelter.order("followPointer", edges);
+  }
+
+  loadURL(url: string) {
+    this.#url = url;
+    this.#shelter.order("navigate", url);
+  }
+
+  reload() {
+    this.#shelter.order("reload");
+  }
+
+  async capturePage(area: Bounds): Promise<Buffer | undefined> {
+    const picture = await this.#shelter.ask<string | undefined>((question) =>
+      this.#shelter.order("capture", question, area),
+    );
+    return picture === undefined ? undefined : Buffer.from(picture, "base64");
+  }
+
+  close() {
+    let refused = false;
+    this.#events.emit("close", {
+      refuse: () => {
+        refused = true;
+      },
+    });
+    if (!refused) this.destroy();
+  }
+
+  destroy() {
+    this.#shelter.order("destroy");
+  }
+
+  send(name: string, ...args: unknown[]) {
+    this[CONTROL].tell({ name, args });
+  }
+
+  on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void) {
+    this.#events.on(name, listener as never);
+  }
+
+  once<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void) {
+    this.#events.once(name, listener as never);
+  }
+
+  off<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void) {
+    this.#events.off(name, listener as never);
+  }
+
+  readonly [CONTROL] = {
+    emit: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
+      this.#events.emit(name, ...(args as never)),
+
+    tell: (message: ToPage) => {
+      if (!this.#destroyed) this.#shelter.order("send", toText(message));
+    },
+
+    stateChanged: (now: WindowState) => {
+      const before = this.#state;
+      this.#state = now;
+      const { bounds: to } = now;
+      const { bounds: from } = before;
+      const emit = this[CONTROL].emit;
+      if (to.width !== from.width || to.height !== from.height) emit("resize");
+      if (to.x !== from.x || to.y !== from.y) emit("move");
+      if (now.minimized !== before.minimized) emit(now.minimized ? "minimize" : "restore");
+      if (now.maximized !== before.maximized) emit(now.maximized ? "maximize" : "unmaximize");
+      if (now.fullScreen !== before.fullScreen) emit(now.fullScreen ? "enter-full-screen" : "leave-full-screen");
+    },
+
+    focusChanged: (focused: boolean) => {
+      if (focused === this.#focused) return;
+      this.#focused = focused;
+      this.#events.emit(focused ? "focus" : "blur");
+    },
+
+    pageChanged: (title: string, url: string) => {
+      this.#title = title;
+      this.#url = url;
+    },
+
+    hasClosed: () => {
+      this.#destroyed = true;
+      this.#visible = false;
+      this.#events.emit("closed");
+      this.#events.removeAllListeners();
+    },
+  };
+}

@@ -1,0 +1,166 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { DevTools } from "./devtools.ts";
+
+/** Together these keep the browser from showing anything of its own and from calling anywhere. */
+const QUIET = [
+  "--ozone-platform=x11",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--password-store=basic",
+  "--hide-crash-restore-bubble",
+  "--disable-session-crashed-bubble",
+  "--noerrdialogs",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-domain-reliability",
+  "--disable-breakpad",
+  "--disable-client-side-phishing-detection",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-component-extensions-with-background-pages",
+  "--no-pings",
+  "--disable-pinch",
+  "--autoplay-policy=no-user-gesture-required",
+  "--overscroll-history-navigation=0",
+  "--disable-search-engine-choice-screen",
+  "--gaia-url=http://127.0.0.1:9",
+  "--component-updater=url-source=http://127.0.0.1:9/",
+  "--optimization-guide-service-get-models-url=http://127.0.0.1:9/",
+  `--disable-features=${[
+    "Translate",
+    "MediaRouter",
+    "DialMediaRouteProvider",
+    "OptimizationHints",
+    "OptimizationGuideModelDownloading",
+    "OptimizationHintsFetching",
+    "OptimizationTargetPrediction",
+    "GlobalMediaControls",
+    "AutofillServerCommunication",
+    "NetworkTimeServiceQuerying",
+    "CertificateTransparencyComponentUpdater",
+    "InterestFeedContentSuggestions",
+  ].join(",")}`,
+];
+
+const PREFERENCES = {
+  browser: {
+    custom_chrome_frame: false,
+    enable_spellchecking: false,
+    check_default_browser: false,
+    has_seen_welcome_page: true,
+  },
+  spellcheck: { dictionaries: [] },
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  autofill: { enabled: false, profile_enabled: false, credit_card_enabled: false },
+  payments: { can_make_payment_enabled: false },
+  download: { prompt_for_download: false, directory_upgrade: true },
+  download_bubble: { partial_view_enabled: false },
+  signin: { allowed: false, allowed_on_next_startup: false },
+  safebrowsing: { enabled: false },
+  search: { suggest_enabled: false },
+  alternate_error_pages: { enabled: false },
+  net: { network_prediction_options: 2 },
+  session: { restore_on_startup: 5 },
+  profile: {
+    exit_type: "Normal",
+    cookie_controls_mode: 0,
+    password_manager_enabled: false,
+    password_manager_leak_detection: false,
+  },
+};
+
+const PREFERENCES_FILE = "Default/Preferences";
+const PORT_FILE = "DevToolsActivePort";
+
+export interface BrowserOptions {
+  profileDir: string;
+  firstPage: string;
+  switches: string[];
+  /** Opens the debugging port on loopback, for tests that look into the windows. */
+  debuggingPort: boolean;
+}
+
+export interface Browser {
+  devtools: DevTools;
+  process: ChildProcess;
+  exited: Promise<void>;
+}
+
+export function startBrowser({ profileDir, firstPage, switches, debuggingPort }: BrowserOptions): Browser {
+  endLeftover(profileDir);
+  rmSync(join(profileDir, PORT_FILE), { force: true });
+  writeFirstPreferences(profileDir);
+  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+  const browser = spawn(
+    process.env.KELVO_BROWSER ?? "chromium",
+    [
+      "--remote-debugging-pipe",
+      ...(debuggingPort ? ["--remote-debugging-port=0"] : []),
+      `--user-data-dir=${profileDir}`,
+      ...QUIET,
+      ...asRoot,
+      ...switches,
+      `--app=${firstPage}`,
+    ],
+    { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+  );
+  const [, , , toBrowser, fromBrowser] = browser.stdio;
+  return {
+    devtools: new DevTools(toBrowser as Writable, fromBrowser as Readable),
+    process: browser,
+    exited: new Promise((resolve) => {
+      browser.once("exit", () => resolve());
+      browser.once("error", () => resolve());
+    }),
+  };
+}
+
+/**
+ * A browser whose host was killed may still be on its way out. It would take our start for a second window of its
+ * own, so it has to be gone first.
+ */
+function endLeftover(profileDir: string) {
+  const lock = join(profileDir, "SingletonLock");
+  const pid = Number(readLink(lock)?.split("-").at(-1));
+  if (!pid) return;
+  if (readText(`/proc/${pid}/cmdline`)?.includes(profileDir)) {
+    process.kill(pid, "SIGKILL");
+    while (readText(`/proc/${pid}/cmdline`)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5);
+  }
+  for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
+    rmSync(join(profileDir, name), { force: true });
+}
+
+function writeFirstPreferences(profileDir: string) {
+  const file = join(profileDir, PREFERENCES_FILE);
+  if (readText(file) !== undefined) return;
+  mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(PREFERENCES));
+}
+
+/** The debugging port that the browser chose for itself. */
+export function debuggingPortOf(profileDir: string): number | undefined {
+  return Number(readText(join(profileDir, PORT_FILE))?.split("\n")[0]) || undefined;
+}
+
+function readText(file: string): string | undefined {
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    return undefined;
+  }
+}
+
+function readLink(file: string): string | undefined {
+  try {
+    return readlinkSync(file);
+  } catch {
+    return undefined;
+  }
+}

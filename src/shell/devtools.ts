@@ -1,0 +1,136 @@
+import type { Readable, Writable } from "node:stream";
+import type { Bounds } from "../bridge/geometry.ts";
+
+/** The browser's commands that the shell uses, with what they take and answer. */
+interface Commands {
+  "Browser.close": { params: Record<string, never>; result: void };
+  "Browser.grantPermissions": { params: { origin: string; permissions: string[] }; result: void };
+  "Fetch.enable": { params: { patterns: { urlPattern: string; resourceType?: string }[] }; result: void };
+  "Fetch.failRequest": { params: { requestId: string; errorReason: string }; result: void };
+  "Fetch.fulfillRequest": {
+    params: {
+      requestId: string;
+      responseCode: number;
+      responseHeaders: { name: string; value: string }[];
+      body: string;
+    };
+    result: void;
+  };
+  "Page.addScriptToEvaluateOnNewDocument": { params: { source: string }; result: { identifier: string } };
+  "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
+  "Page.enable": { params: Record<string, never>; result: void };
+  "Page.handleJavaScriptDialog": { params: { accept: boolean }; result: void };
+  "Page.navigate": { params: { url: string }; result: { errorText?: string } };
+  "Page.reload": { params: Record<string, never>; result: void };
+  "Page.setLifecycleEventsEnabled": { params: { enabled: boolean }; result: void };
+  "Runtime.addBinding": { params: { name: string }; result: void };
+  "Runtime.enable": { params: Record<string, never>; result: void };
+  "Runtime.evaluate": {
+    params: { expression: string; userGesture?: boolean; returnByValue?: boolean };
+    result: { result: { value?: unknown }; exceptionDetails?: { text: string } };
+  };
+  "Target.attachToTarget": { params: { targetId: string; flatten: true }; result: { sessionId: string } };
+  "Target.closeTarget": { params: { targetId: string }; result: void };
+  "Target.getTargets": { params: Record<string, never>; result: { targetInfos: TargetInfo[] } };
+  "Target.setDiscoverTargets": { params: { discover: boolean }; result: void };
+}
+
+export interface TargetInfo {
+  targetId: string;
+  type: string;
+  title: string;
+  url: string;
+}
+
+interface Events {
+  "Fetch.requestPaused": {
+    requestId: string;
+    frameId: string;
+    resourceType: string;
+    request: { url: string; method: string; headers: Record<string, string>; postData?: string };
+  };
+  "Page.javascriptDialogOpening": { type: "alert" | "confirm" | "prompt" | "beforeunload" };
+  "Page.lifecycleEvent": { frameId: string; name: string };
+  "Runtime.bindingCalled": { name: string; payload: string; executionContextId: number };
+  "Runtime.executionContextCreated": {
+    context: { id: number; origin: string; auxData: { isDefault: boolean; frameId: string } };
+  };
+  "Runtime.executionContextsCleared": Record<string, never>;
+  "Target.targetCrashed": { targetId: string; status: string; errorCode: number };
+  "Target.targetCreated": { targetInfo: TargetInfo };
+  "Target.targetDestroyed": { targetId: string };
+  "Target.targetInfoChanged": { targetInfo: TargetInfo };
+}
+
+interface Message {
+  id?: number;
+  method?: keyof Events;
+  params?: unknown;
+  sessionId?: string;
+  result?: unknown;
+  error?: { message: string };
+}
+
+type Listener = (params: never, sessionId: string | undefined) => void;
+
+/** Speaks with the browser over its debugging pipe: JSON texts, each ended by a zero byte. */
+export class DevTools {
+  readonly #toBrowser: Writable;
+  readonly #answers = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
+  readonly #listeners = new Map<string, Listener>();
+  #lastId = 0;
+  #unfinished: Buffer[] = [];
+
+  constructor(toBrowser: Writable, fromBrowser: Readable) {
+    this.#toBrowser = toBrowser;
+    toBrowser.on("error", () => {}); // the browser's end is noticed by its exit
+    fromBrowser.on("error", () => {});
+    fromBrowser.on("data", (data: Buffer) => this.#receive(data));
+    fromBrowser.on("close", () => this.#end());
+  }
+
+  send<Name extends keyof Commands>(
+    method: Name,
+    params: Commands[Name]["params"],
+    sessionId?: string,
+  ): Promise<Commands[Name]["result"]> {
+    const id = ++this.#lastId;
+    return new Promise((resolve, reject) => {
+      this.#answers.set(id, { resolve, reject });
+      this.#toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
+  }
+
+  /** One listener an event: the shell has one place for each. */
+  on<Name extends keyof Events>(name: Name, listener: (params: Events[Name], sessionId: string | undefined) => void) {
+    this.#listeners.set(name, listener);
+  }
+
+  #receive(data: Buffer) {
+    let start = 0;
+    for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
+      const text = Buffer.concat([...this.#unfinished, data.subarray(start, end)]).toString();
+      this.#unfinished = [];
+      start = end + 1;
+      this.#handle(JSON.parse(text));
+    }
+    if (start < data.length) this.#unfinished.push(data.subarray(start));
+  }
+
+  #handle(message: Message) {
+    if (message.method) {
+      this.#listeners.get(message.method)?.(message.params as never, message.sessionId);
+      return;
+    }
+    const answer = message.id === undefined ? undefined : this.#answers.get(message.id);
+    if (!answer || message.id === undefined) return;
+    this.#answers.delete(message.id);
+    if (message.error) answer.reject(new Error(message.error.message));
+    else answer.resolve(message.result as never);
+  }
+
+  #end() {
+    for (const { reject } of this.#answers.values()) reject(new Error("The browser has ended"));
+    this.#answers.clear();
+  }
+}

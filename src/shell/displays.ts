@@ -1,0 +1,29 @@
+import type { Bounds, Display, Point } from "../bridge/geometry.ts";
+
+/** The display that holds the point, else the one it lies closest to. The first one when nothing decides. */
+export function displayNearest(displays: Display[], point: Point): Display {
+  const distance = ({ bounds }: Display) => {
+    const dx = Math.max(bounds.x - point.x, 0, point.x - (bounds.x + bounds.width - 1));
+    const dy = Math.max(bounds.y - point.y, 0, point.y - (bounds.y + bounds.height - 1));
+    return dx * dx + dy * dy;
+  };
+  return best(displays, (display) => -distance(display));
+}
+
+/** The display that shows most of the bounds, else the one nearest to their middle. */
+export function displayMatching(displays: Display[], bounds: Bounds): Display {
+  const shared = ({ bounds: own }: Display) => {
+    const width = Math.min(own.x + own.width, bounds.x + bounds.width) - Math.max(own.x, bounds.x);
+    const height = Math.min(own.y + own.height, bounds.y + bounds.height) - Math.max(own.y, bounds.y);
+    return Math.max(width, 0) * Math.max(height, 0);
+  };
+  const matching = best(displays, shared);
+  if (shared(matching) > 0) return matching;
+  return displayNearest(displays, { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 });
+}
+
+function best(displays: Display[], score: (display: Display) => number): Display {
+  const [first, ...others] = displays;
+  if (!first) throw new Error("There is no display");
+  return others.reduce((found, display) => (score(display) > score(found) ? display : found), first);
+}

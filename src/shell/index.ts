@@ -1,0 +1,168 @@
+import { Worker } from "node:worker_threads";
+import type { Display, Size } from "../bridge/geometry.ts";
+import type { WindowId } from "../bridge/ids.ts";
+import { fromText, toText } from "../common/wire.ts";
+import { AppWindow, CONTROL } from "./appWindow.ts";
+import { displayMatching, displayNearest } from "./displays.ts";
+import type { FromPage, OrderMessage, Orders, ReportMessage, Reports, SenderKind, WorkerOptions } from "./protocol.ts";
+import type { PageRequests, Sender, Shell } from "./types.ts";
+
+export interface ShellOptions extends WorkerOptions {
+  /** The browser ended without being told to. */
+  onLost(reason: string): void;
+}
+
+/** Starts the browser. Windows can be opened, and displays asked for, once the shell is ready. */
+export function startShell({ onLost, ...options }: ShellOptions): Shell {
+  const worker = new Worker(new URL("./worker.ts", import.meta.url), { workerData: options });
+  const windows = new Map<WindowId, AppWindow>();
+  const questions = new Map<number, (answer: never) => void>();
+  const ready = Promise.withResolvers<{ debuggingPort: number | undefined }>();
+  const ended = Promise.withResolvers<void>();
+  let displays: Display[] = [];
+  let browserPid = 0;
+  let requests: PageRequests | undefined;
+  let lastId = 0;
+  let lastQuestion = 0;
+  let quitting = false;
+  let hasFocus = false;
+  let focusListener: ((hasFocus: boolean) => void) | undefined;
+
+  const order = <Name extends keyof Orders>(name: Name, ...args: Orders[Name]) =>
+    worker.postMessage({ order: name, args } as OrderMessage);
+
+  const ask = <Answer>(put: (question: number) => void): Promise<Answer> =>
+    new Promise((resolve) => {
+      const question = ++lastQuestion;
+      questions.set(question, resolve);
+      put(question);
+    });
+
+  async function servePage(id: WindowId, kind: SenderKind, text: string) {
+    const window = windows.get(id);
+    const message = window && (readMessage(text) as FromPage | undefined);
+    if (!message || !requests) return;
+    const sender: Sender = { window, kind };
+    if (!("request" in message)) return requests.message(sender, message.name, message.args);
+    window[CONTROL].tell({ answer: message.request, ...(await outcome(requests, sender, message, "answered")) });
+  }
+
+  async function serveWaitingPage(id: WindowId, kind: SenderKind, number: number, text: string) {
+    const window = windows.get(id);
+    const message = window && (readMessage(text) as FromPage | undefined);
+    const result =
+      message && requests ? await outcome(requests, { window, kind }, message, "synchronous") : { failure: "" };
+    order("answerSynchronous", number, toText(result));
+  }
+
+  const reports: { [Name in keyof Reports]: (...args: Reports[Name]) => void } = {
+    ready: (found, browser) => {
+      displays = found;
+      browserPid = browser.pid;
+      ready.resolve(browser);
+    },
+    failed: onLost,
+    displays: (found) => {
+      displays = found;
+    },
+    state: (id, state) => windows.get(id)?.[CONTROL].stateChanged(state),
+    focused: (id) => {
+      for (const window of windows.values()) if (window.id !== id) window[CONTROL].focusChanged(false);
+      if (id) windows.get(id)?.[CONTROL].focusChanged(true);
+      if ((id !== undefined) === hasFocus) return;
+      hasFocus = id !== undefined;
+      focusListener?.(hasFocus);
+    },
+    page: (id, title, url) => windows.get(id)?.[CONTROL].pageChanged(title, url),
+    painted: (id) => windows.get(id)?.[CONTROL].emit("ready-to-show"),
+    domReady: (id) => windows.get(id)?.[CONTROL].emit("dom-ready"),
+    closeAsked: (id) => windows.get(id)?.close(),
+    closed: (id) => {
+      const window = windows.get(id);
+      windows.delete(id);
+      window?.[CONTROL].hasClosed();
+    },
+    pageGone: (id, reason) => windows.get(id)?.[CONTROL].emit("page-gone", { reason }),
+    fromPage: servePage,
+    synchronous: serveWaitingPage,
+    browserEnded: () => {
+      ended.resolve();
+      if (!quitting) onLost("The browser has ended");
+    },
+    answered: (question, answer) => {
+      questions.get(question)?.(answer as never);
+      questions.delete(question);
+    },
+  };
+  worker.on("message", ({ report, args }: ReportMessage) => (reports[report] as (...args: unknown[]) => void)(...args));
+  worker.on("error", (error) => reports.failed(`The shell has failed: ${error.stack}`));
+  worker.on("exit", () => ended.resolve());
+
+  const primary = () => displays[0] as Display;
+  const centre = ({ width, height }: Size) => {
+    const { workArea } = primary();
+    return {
+      x: Math.round(workArea.x + (workArea.width - width) / 2),
+      y: Math.round(workArea.y + (workArea.height - height) / 2),
+    };
+  };
+
+  return {
+    ready: ready.promise,
+    openWindow: (options) => {
+      const id = ++lastId;
+      const placed = { position: centre(options.size), ...options };
+      order("open", id, placed);
+      const window = new AppWindow(id, placed, {
+        processId: browserPid,
+        centre,
+        ask,
+        order: (name, ...args) => worker.postMessage({ window: id, order: name, args } as OrderMessage),
+      });
+      windows.set(id, window);
+      return window;
+    },
+    windows: () => [...windows.values()],
+    window: (id) => windows.get(id),
+    focusedWindow: () => [...windows.values()].find((window) => window.isFocused()),
+    getAllDisplays: () => displays,
+    getPrimaryDisplay: primary,
+    getCursorScreenPoint: () => ask((question) => order("askCursor", question)),
+    getDisplayNearestPoint: (point) => displayNearest(displays, point),
+    getDisplayMatching: (bounds) => displayMatching(displays, bounds),
+    onFocusChange: (listener) => {
+      focusListener = listener;
+    },
+    servePages: (served) => {
+      requests = served;
+    },
+    quit: () => {
+      quitting = true;
+      order("quit");
+      return ended.promise;
+    },
+  };
+}
+
+async function outcome(
+  requests: PageRequests,
+  sender: Sender,
+  { name, args }: FromPage,
+  form: "answered" | "synchronous",
+): Promise<{ value: unknown } | { failure: string }> {
+  try {
+    return { value: await requests.request(sender, name, args, form) };
+  } catch (error) {
+    return { failure: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+/** An embedded page may send anything. */
+function readMessage(text: string): FromPage | undefined {
+  try {
+    const message = fromText(text) as FromPage;
+    return typeof message.name === "string" && Array.isArray(message.args) ? message : undefined;
+  } catch {
+    return undefined;
+  }
+}

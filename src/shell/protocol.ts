@@ -1,0 +1,77 @@
+import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
+import type { WindowId } from "../bridge/ids.ts";
+import type { Sender, WindowOptions } from "./types.ts";
+import type { WindowState } from "./windowSystem.ts";
+
+/** What the host's thread tells the shell's worker to do with one window. */
+export interface WindowOrders {
+  show: [activate: boolean];
+  hide: [];
+  focus: [];
+  blur: [];
+  minimize: [];
+  setMaximized: [on: boolean];
+  setFullScreen: [on: boolean];
+  setAlwaysOnTop: [on: boolean];
+  setSkipTaskbar: [on: boolean];
+  setAttention: [on: boolean];
+  setBounds: [bounds: Partial<Bounds>];
+  setSizeLimits: [minimum: Size | undefined, maximum: Size | undefined];
+  /** Until the pointer's button is up. With edges the window is stretched, without it is moved. */
+  followPointer: [edges?: Edges];
+  navigate: [url: string];
+  reload: [];
+  destroy: [];
+  /** Answered with the picture as PNG in base64, or nothing. */
+  capture: [question: number, area: Bounds];
+  /** `text`: what the page's channel reads. */
+  send: [text: string];
+}
+
+export interface Orders {
+  open: [id: WindowId, options: WindowOptions & { position: Point }];
+  answerSynchronous: [request: number, text: string];
+  askCursor: [question: number];
+  quit: [];
+}
+
+export type SenderKind = Sender["kind"];
+
+/** What the worker tells the host's thread. */
+export interface Reports {
+  ready: [displays: Display[], browser: { pid: number; debuggingPort: number | undefined }];
+  failed: [reason: string];
+  displays: [displays: Display[]];
+  state: [id: WindowId, state: WindowState];
+  focused: [id: WindowId | undefined];
+  page: [id: WindowId, title: string, url: string];
+  painted: [id: WindowId];
+  domReady: [id: WindowId];
+  closeAsked: [id: WindowId];
+  closed: [id: WindowId];
+  pageGone: [id: WindowId, reason: string];
+  fromPage: [id: WindowId, from: SenderKind, text: string];
+  synchronous: [id: WindowId, from: SenderKind, request: number, text: string];
+  browserEnded: [];
+  answered: [question: number, answer: unknown];
+}
+
+export type OrderMessage =
+  | { [Name in keyof Orders]: { order: Name; args: Orders[Name] } }[keyof Orders]
+  | { [Name in keyof WindowOrders]: { window: WindowId; order: Name; args: WindowOrders[Name] } }[keyof WindowOrders];
+export type ReportMessage = { [Name in keyof Reports]: { report: Name; args: Reports[Name] } }[keyof Reports];
+
+/** The texts that cross between a page's channel and the host. */
+export type FromPage =
+  | { name: string; args: unknown[] } // one way
+  | { request: number; name: string; args: unknown[] };
+
+export type ToPage =
+  { name: string; args: unknown[] } | { answer: number; value?: unknown } | { answer: number; failure: string };
+
+export interface WorkerOptions {
+  profileDir: string;
+  pagesDir: string;
+  switches: string[];
+  debuggingPort: boolean;
+}

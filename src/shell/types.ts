@@ -1,0 +1,130 @@
+import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
+import type { WindowId } from "../bridge/ids.ts";
+
+export interface WindowOptions {
+  /** Path, query and hash of the page inside the client's own pages. */
+  url: string;
+  title: string;
+  size: Size;
+  /** Without a position the window is centred on the primary display. */
+  position?: Point;
+  minimumSize?: Size;
+  resizable?: boolean;
+  icon?: string;
+}
+
+/** Refusing is only possible while the listener runs. */
+export interface CloseRequest {
+  refuse(): void;
+}
+
+export interface WindowEvents {
+  /** The page has painted for the first time. */
+  "ready-to-show": [];
+  /** The page's document is there and can hear messages; again after each reload. */
+  "dom-ready": [];
+  show: [];
+  hide: [];
+  close: [request: CloseRequest];
+  closed: [];
+  focus: [];
+  blur: [];
+  resize: [];
+  move: [];
+  minimize: [];
+  restore: [];
+  maximize: [];
+  unmaximize: [];
+  "enter-full-screen": [];
+  "leave-full-screen": [];
+  "page-gone": [details: { reason: string }];
+}
+
+/** A window with its one page. What it is like can be read at once; what it is told to do happens soon after. */
+export interface ShellWindow {
+  readonly id: WindowId;
+  /** The operating system's process that shows the window. */
+  getProcessId(): number;
+  isDestroyed(): boolean;
+  isVisible(): boolean;
+  isFocused(): boolean;
+  isMinimized(): boolean;
+  isMaximized(): boolean;
+  isFullScreen(): boolean;
+  isNormal(): boolean;
+  getBounds(): Bounds;
+  getSize(): number[];
+  getPosition(): number[];
+  getTitle(): string;
+  getURL(): string;
+
+  show(): void;
+  showInactive(): void;
+  hide(): void;
+  focus(): void;
+  blur(): void;
+  minimize(): void;
+  maximize(): void;
+  unmaximize(): void;
+  restore(): void;
+  setFullScreen(on: boolean): void;
+  center(): void;
+  setBounds(bounds: Partial<Bounds>): void;
+  setSize(width: number, height: number): void;
+  setPosition(x: number, y: number): void;
+  setMinimumSize(width: number, height: number): void;
+  setResizable(resizable: boolean): void;
+  setAlwaysOnTop(on: boolean): void;
+  setSkipTaskbar(skip: boolean): void;
+  flashFrame(on: boolean): void;
+  /** The window follows the pointer until its button is up; with edges only these do. */
+  followPointer(edges?: Edges): void;
+  loadURL(url: string): void;
+  reload(): void;
+  /** PNG of a part of the page, or nothing when it cannot be taken. */
+  capturePage(area: Bounds): Promise<Buffer | undefined>;
+  /** Asks first: a listener of "close" may refuse. */
+  close(): void;
+  /** Does not ask. */
+  destroy(): void;
+
+  /** One-way message to the page. Messages sent before the page can hear wait for it. */
+  send(name: string, ...args: unknown[]): void;
+
+  on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): unknown;
+  once<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): unknown;
+  off<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): unknown;
+}
+
+/** Who asks: a page of ours, or a foreign page shown inside one. */
+export interface Sender {
+  window: ShellWindow;
+  kind: "own" | "embedded";
+}
+
+export interface PageRequests {
+  /** A one-way message of a page. */
+  message(sender: Sender, name: string, args: unknown[]): void;
+  /** A request; a rejected promise makes the page's request fail with the error's text. */
+  request(sender: Sender, name: string, args: unknown[], form: "answered" | "synchronous"): Promise<unknown>;
+}
+
+export interface Shell {
+  /** Windows can be opened from now on. The port is there in trials only. */
+  ready: Promise<{ debuggingPort: number | undefined }>;
+  /** Hidden until it is shown. */
+  openWindow(options: WindowOptions): ShellWindow;
+  windows(): ShellWindow[];
+  window(id: WindowId): ShellWindow | undefined;
+  focusedWindow(): ShellWindow | undefined;
+  getAllDisplays(): Display[];
+  getPrimaryDisplay(): Display;
+  getCursorScreenPoint(): Promise<Point>;
+  getDisplayNearestPoint(point: Point): Display;
+  getDisplayMatching(bounds: Bounds): Display;
+  /** Whether any window of the client has the focus. */
+  onFocusChange(listener: (hasFocus: boolean) => void): void;
+  servePages(requests: PageRequests): void;
+  /** Ends the browser and waits until nothing of it is left. */
+  quit(): Promise<void>;
+}

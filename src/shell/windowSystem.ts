@@ -1,0 +1,421 @@
+import x11, { type RandR, type Reply, type XClient, type XDisplay } from "x11";
+import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
+
+export type XWindow = number;
+
+/** What the window manager, or the person through it, can change. */
+export interface WindowState {
+  bounds: Bounds;
+  minimized: boolean;
+  maximized: boolean;
+  fullScreen: boolean;
+}
+
+/** Extra states a window manager keeps for a window, named as it names them. */
+export type StateName =
+  "FULLSCREEN" | "MAXIMIZED_VERT" | "MAXIMIZED_HORZ" | "ABOVE" | "SKIP_TASKBAR" | "DEMANDS_ATTENTION";
+
+export interface WindowSystemEvents {
+  changed(window: XWindow, state: WindowState): void;
+  focused(window: XWindow | undefined): void;
+  displaysChanged(displays: Display[]): void;
+}
+
+interface Dressed {
+  state: WindowState;
+  shown: boolean;
+  wantedStates: Set<StateName>;
+  minimum?: Size;
+  maximum?: Size;
+  /** Showing and hiding take a few steps with the window manager: one after the other. */
+  order: Promise<void>;
+  stateWritten?: () => void;
+}
+
+const ATOMS = [
+  "_MOTIF_WM_HINTS",
+  "WM_STATE",
+  "WM_CHANGE_STATE",
+  "WM_CLASS",
+  "WM_NORMAL_HINTS",
+  "_NET_ACTIVE_WINDOW",
+  "_NET_WM_STATE",
+  "_NET_WM_STATE_FULLSCREEN",
+  "_NET_WM_STATE_MAXIMIZED_VERT",
+  "_NET_WM_STATE_MAXIMIZED_HORZ",
+  "_NET_WM_STATE_ABOVE",
+  "_NET_WM_STATE_SKIP_TASKBAR",
+  "_NET_WM_STATE_DEMANDS_ATTENTION",
+  "_NET_WM_USER_TIME",
+  "_NET_WORKAREA",
+] as const;
+type AtomName = (typeof ATOMS)[number];
+
+const EVENT = { create: 16, destroy: 17, configure: 22, property: 28 };
+const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_SIZE_HINTS: 41 };
+const ICONIC = 3;
+const REPLACE = 0;
+const POINTER_ROOT = 1;
+const SIZE_HINT = { minimum: 16, maximum: 32 };
+const LEFT_BUTTON = 256;
+const LARGEST_SIDE = 32767;
+/** Without a window manager nobody answers a withdrawal. */
+const WITHDRAWAL_MS = 300;
+const POINTER_STEP_MS = 7;
+
+const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
+  new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
+
+/** The desktop's windows, as far as they are ours: dressed without a frame before they are seen, hidden, shown, moved. */
+export class WindowSystem {
+  readonly #x: XClient;
+  readonly #root: number;
+  readonly #screen: Size;
+  readonly #atoms: Record<AtomName, number>;
+  readonly #randr: RandR | undefined;
+  /** Never mapped: what lies in it is hidden, yet loads and paints there. */
+  readonly #limbo: number;
+  readonly #expected: ((window: XWindow) => void)[] = [];
+  readonly #windows = new Map<XWindow, Dressed>();
+  readonly #events: WindowSystemEvents;
+
+  static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
+    const display = await ask<XDisplay>((reply) => x11.createClient(reply));
+    const x = display.client;
+    x.on("error", () => {}); // windows of others vanish between an event and a request
+    const [values, randr] = await Promise.all([
+      Promise.all(ATOMS.map((name) => ask<number>((reply) => x.InternAtom(false, name, reply)))),
+      ask<RandR>((reply) => x.require("randr", reply)).catch(() => undefined),
+    ]);
+    const atoms = Object.fromEntries(ATOMS.map((name, at) => [name, values[at]])) as Record<AtomName, number>;
+    return new WindowSystem(display, atoms, randr, events);
+  }
+
+  private constructor(
+    display: XDisplay,
+    atoms: Record<AtomName, number>,
+    randr: RandR | undefined,
+    events: WindowSystemEvents,
+  ) {
+    const [screen] = display.screen;
+    if (!screen) throw new Error("The display has no screen");
+    this.#x = display.client;
+    this.#root = screen.root;
+    this.#screen = { width: screen.pixel_width, height: screen.pixel_height };
+    this.#atoms = atoms;
+    this.#randr = randr;
+    this.#events = events;
+    this.#limbo = this.#x.AllocID();
+    this.#x.CreateWindow(this.#limbo, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+    this.#x.ChangeWindowAttributes(this.#root, {
+      eventMask: x11.eventMask.SubstructureNotify | x11.eventMask.PropertyChange,
+    });
+    randr?.SelectInput(this.#root, randr.NotifyMask.ScreenChange);
+    this.#x.on("event", (event) => {
+      if (event.name === "RRScreenChangeNotify") this.#displaysChanged();
+      else if (event.type === EVENT.create && event.parent === this.#root) this.#watch(event.wid);
+      else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
+      else if (event.type === EVENT.configure) this.#readBounds(event.wid);
+      else if (event.type === EVENT.destroy) this.#windows.delete(event.wid);
+    });
+  }
+
+  onEnd(listener: () => void) {
+    this.#x.on("end", listener);
+  }
+
+  /** The next window that the browser makes. It is born hidden. */
+  expectWindow(): Promise<XWindow> {
+    return new Promise((resolve) => this.#expected.push(resolve));
+  }
+
+  #watch(window: XWindow) {
+    if (this.#expected.length === 0) return; // the browser's own small windows look the same
+    this.#x.ChangeWindowAttributes(window, {
+      eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
+    });
+  }
+
+  #dress(window: XWindow, taken: (window: XWindow) => void) {
+    const withoutFrame = [2, 0, 0, 0, 0];
+    const { _MOTIF_WM_HINTS } = this.#atoms;
+    this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, withoutFrame);
+    this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_CLASS, ATOM.STRING, 8, "kelvo\0Kelvo\0");
+    this.#x.ReparentWindow(window, this.#limbo, 0, 0);
+    this.#windows.set(window, {
+      state: { bounds: { x: 0, y: 0, width: 0, height: 0 }, minimized: false, maximized: false, fullScreen: false },
+      shown: false,
+      wantedStates: new Set(),
+      order: Promise.resolve(),
+    });
+    taken(window);
+  }
+
+  // ---------- Showing and hiding ----------
+
+  show(window: XWindow, activate: boolean) {
+    this.#inOrder(window, async (known) => {
+      if (known.shown) return;
+      known.shown = true;
+      const { bounds } = known.state;
+      const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
+      this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
+      if (!activate) this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
+      this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
+      this.#x.ConfigureWindow(window, bounds);
+      if (activate) this.focus(window);
+    });
+  }
+
+  hide(window: XWindow) {
+    this.#inOrder(window, async (known) => {
+      if (!known.shown) return;
+      known.shown = false;
+      const released = new Promise<void>((resolve) => {
+        known.stateWritten = resolve;
+        setTimeout(resolve, WITHDRAWAL_MS);
+      });
+      this.#x.UnmapWindow(window);
+      await released; // before that the window manager would take it back
+      known.stateWritten = undefined;
+      this.#x.ReparentWindow(window, this.#limbo, 0, 0);
+      this.#x.MapWindow(window);
+    });
+  }
+
+  #inOrder(window: XWindow, step: (known: Dressed) => Promise<void>) {
+    const known = this.#windows.get(window);
+    if (known) known.order = known.order.then(() => step(known));
+  }
+
+  focus(window: XWindow) {
+    const fromPerson = 2;
+    this.#x.MapWindow(window); // brings a minimised window back
+    this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_ACTIVE_WINDOW, 32, [fromPerson, 0, 0]);
+  }
+
+  blur() {
+    this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
+  }
+
+  minimize(window: XWindow) {
+    this.#x.SendClientMessage(this.#root, window, this.#atoms.WM_CHANGE_STATE, 32, [ICONIC]);
+  }
+
+  setState(window: XWindow, on: boolean, ...names: [StateName, StateName?]) {
+    const known = this.#windows.get(window);
+    if (!known) return;
+    const given = names.filter((name) => name !== undefined);
+    for (const name of given) {
+      if (on) known.wantedStates.add(name);
+      else known.wantedStates.delete(name);
+    }
+    if (!known.shown) return;
+    const atoms = given.map((name) => this.#stateAtom(name));
+    this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_WM_STATE, 32, [
+      on ? 1 : 0,
+      atoms[0] ?? 0,
+      atoms[1] ?? 0,
+      1,
+    ]);
+  }
+
+  #stateAtom(name: StateName): number {
+    return this.#atoms[`_NET_WM_STATE_${name}`];
+  }
+
+  // ---------- Place and size ----------
+
+  setBounds(window: XWindow, change: Partial<Bounds>) {
+    const known = this.#windows.get(window);
+    if (!known) return;
+    const bounds = { ...known.state.bounds, ...change };
+    known.state = { ...known.state, bounds };
+    if (known.shown) this.#x.ConfigureWindow(window, change);
+    else this.#x.ConfigureWindow(window, { width: bounds.width, height: bounds.height });
+    this.#events.changed(window, known.state);
+  }
+
+  setSizeLimits(window: XWindow, minimum: Size | undefined, maximum: Size | undefined) {
+    const known = this.#windows.get(window);
+    if (!known) return;
+    known.minimum = minimum;
+    known.maximum = maximum;
+    this.#writeSizeLimits(window, known);
+  }
+
+  /** The browser rewrites these hints now and then; ours have to come back. */
+  async #writeSizeLimits(window: XWindow, { minimum, maximum }: Dressed) {
+    if (!minimum && !maximum) return;
+    const { data } = await this.#property(window, this.#atoms.WM_NORMAL_HINTS);
+    const hints = Array.from({ length: 18 }, (_, at) => (data.length >= at * 4 + 4 ? data.readUInt32LE(at * 4) : 0));
+    const wanted = [...hints];
+    wanted[0] = (hints[0] ?? 0) | SIZE_HINT.minimum | SIZE_HINT.maximum;
+    [wanted[5], wanted[6]] = [minimum?.width ?? 1, minimum?.height ?? 1];
+    [wanted[7], wanted[8]] = [maximum?.width ?? LARGEST_SIDE, maximum?.height ?? LARGEST_SIDE];
+    if (wanted.every((value, at) => value === hints[at])) return;
+    this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_NORMAL_HINTS, ATOM.WM_SIZE_HINTS, 32, wanted);
+  }
+
+  /** The window, or the named edges of it, follow the pointer until its button is up. */
+  async followPointer(window: XWindow, edges?: Edges) {
+    const known = this.#windows.get(window);
+    if (!known) return;
+    const start = known.state.bounds;
+    const pressed = await this.#pointer();
+    const smallest = { width: known.minimum?.width ?? 1, height: known.minimum?.height ?? 1 };
+    for (let now = pressed; now.keyMask & LEFT_BUTTON && this.#windows.has(window); now = await this.#pointer()) {
+      const by = { x: now.rootX - pressed.rootX, y: now.rootY - pressed.rootY };
+      const wanted = edges ? stretch(start, edges, by, smallest) : { ...start, x: start.x + by.x, y: start.y + by.y };
+      const { bounds } = known.state;
+      if (
+        wanted.x !== bounds.x ||
+        wanted.y !== bounds.y ||
+        wanted.width !== bounds.width ||
+        wanted.height !== bounds.height
+      )
+        this.setBounds(window, wanted);
+      await new Promise((resolve) => setTimeout(resolve, POINTER_STEP_MS));
+    }
+  }
+
+  #pointer() {
+    return ask<{ rootX: number; rootY: number; keyMask: number }>((reply) => this.#x.QueryPointer(this.#root, reply));
+  }
+
+  async cursor(): Promise<Point> {
+    const { rootX, rootY } = await this.#pointer();
+    return { x: rootX, y: rootY };
+  }
+
+  // ---------- What the window manager says ----------
+
+  async #propertyChanged(window: XWindow, atom: number) {
+    const { _MOTIF_WM_HINTS, _NET_ACTIVE_WINDOW, _NET_WM_STATE, _NET_WORKAREA, WM_NORMAL_HINTS, WM_STATE } =
+      this.#atoms;
+    if (window === this.#root) {
+      if (atom === _NET_ACTIVE_WINDOW) await this.#readFocus();
+      else if (atom === _NET_WORKAREA) await this.#displaysChanged();
+      return;
+    }
+    const known = this.#windows.get(window);
+    if (!known) {
+      const taken = atom === _MOTIF_WM_HINTS ? this.#expected.shift() : undefined;
+      if (taken) this.#dress(window, taken);
+    } else if (atom === WM_STATE) {
+      known.stateWritten?.();
+      if (known.shown) await this.#readState(window, known);
+    } else if (atom === _NET_WM_STATE) {
+      if (known.shown) await this.#readState(window, known);
+    } else if (atom === WM_NORMAL_HINTS) {
+      await this.#writeSizeLimits(window, known);
+    }
+  }
+
+  async #readState(window: XWindow, known: Dressed) {
+    const [wmState, netState] = await Promise.all([
+      this.#property(window, this.#atoms.WM_STATE),
+      this.#property(window, this.#atoms._NET_WM_STATE),
+    ]);
+    const atoms = Array.from({ length: netState.data.length / 4 }, (_, at) => netState.data.readUInt32LE(at * 4));
+    const has = (name: StateName) => atoms.includes(this.#stateAtom(name));
+    known.state = {
+      ...known.state,
+      minimized: wmState.data.length >= 4 && wmState.data.readUInt32LE(0) === ICONIC,
+      maximized: has("MAXIMIZED_VERT") && has("MAXIMIZED_HORZ"),
+      fullScreen: has("FULLSCREEN"),
+    };
+    this.#events.changed(window, known.state);
+  }
+
+  async #readBounds(window: XWindow) {
+    const known = this.#windows.get(window);
+    if (!known) return;
+    const [size, place] = await Promise.all([
+      ask<Size>((reply) => this.#x.GetGeometry(window, reply)),
+      ask<{ destX: number; destY: number }>((reply) => this.#x.TranslateCoordinates(window, this.#root, 0, 0, reply)),
+    ]).catch(() => []);
+    if (!size || !place) return;
+    const at = known.shown ? { x: place.destX, y: place.destY } : known.state.bounds;
+    const bounds = { x: at.x, y: at.y, width: size.width, height: size.height };
+    known.state = { ...known.state, bounds };
+    this.#events.changed(window, known.state);
+  }
+
+  async #readFocus() {
+    const { data } = await this.#property(this.#root, this.#atoms._NET_ACTIVE_WINDOW);
+    const active = data.length >= 4 ? data.readUInt32LE(0) : 0;
+    this.#events.focused(this.#windows.has(active) ? active : undefined);
+  }
+
+  #property(window: XWindow, name: number): Promise<{ data: Buffer }> {
+    return ask<{ data: Buffer }>((reply) => this.#x.GetProperty(0, window, name, 0, 0, 1024, reply)).catch(() => ({
+      data: Buffer.alloc(0),
+    }));
+  }
+
+  // ---------- Displays ----------
+
+  async #displaysChanged() {
+    this.#events.displaysChanged(await this.displays());
+  }
+
+  /** The primary display comes first. */
+  async displays(): Promise<Display[]> {
+    const whole = { x: 0, y: 0, ...this.#screen };
+    const { data } = await this.#property(this.#root, this.#atoms._NET_WORKAREA);
+    const workArea = data.length >= 16 ? boundsFrom(data) : whole;
+    const monitors = await this.#monitors().catch(() => []);
+    return (monitors.length > 0 ? monitors : [{ id: 1, bounds: whole }]).map(({ id, bounds }) => ({
+      id,
+      bounds,
+      workArea: intersection(bounds, workArea) ?? bounds,
+      scaleFactor: 1,
+    }));
+  }
+
+  async #monitors(): Promise<{ id: number; bounds: Bounds }[]> {
+    const randr = this.#randr;
+    if (!randr) return [];
+    const { crtcs, config_timestamp } = await ask<{ crtcs: number[]; config_timestamp: number }>((reply) =>
+      randr.GetScreenResourcesCurrent(this.#root, reply),
+    );
+    const infos = await Promise.all(
+      crtcs.map((crtc) =>
+        ask<Bounds & { mode: number; output: number[] }>((reply) => randr.GetCrtcInfo(crtc, config_timestamp, reply)),
+      ),
+    );
+    return infos
+      .filter(({ mode }) => mode !== 0)
+      .map(({ x, y, width, height, output }, at) => ({ id: output[0] ?? at + 1, bounds: { x, y, width, height } }));
+  }
+
+  close() {
+    this.#x.terminate();
+  }
+}
+
+function boundsFrom(data: Buffer): Bounds {
+  const [x, y, width, height] = [0, 4, 8, 12].map((at) => data.readUInt32LE(at));
+  return { x: x ?? 0, y: y ?? 0, width: width ?? 0, height: height ?? 0 };
+}
+
+function intersection(a: Bounds, b: Bounds): Bounds | undefined {
+  const x = Math.max(a.x, b.x);
+  const y = Math.max(a.y, b.y);
+  const width = Math.min(a.x + a.width, b.x + b.width) - x;
+  const height = Math.min(a.y + a.height, b.y + b.height) - y;
+  return width > 0 && height > 0 ? { x, y, width, height } : undefined;
+}
+
+/** The side opposite a pulled edge stays where it is, also when the window reaches its smallest size. */
+export function stretch(start: Bounds, edges: Edges, by: Point, smallest: Size): Bounds {
+  const width = Math.max(smallest.width, start.width + (edges.right ? by.x : edges.left ? -by.x : 0));
+  const height = Math.max(smallest.height, start.height + (edges.bottom ? by.y : edges.top ? -by.y : 0));
+  return {
+    x: edges.left ? start.x + start.width - width : start.x,
+    y: edges.top ? start.y + start.height - height : start.y,
+    width,
+    height,
+  };
+}

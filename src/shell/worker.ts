@@ -1,0 +1,327 @@
+import { parentPort, workerData } from "node:worker_threads";
+import type { WindowId } from "../bridge/ids.ts";
+import { FROM_HOST, PAGE_ORIGIN, SYNCHRONOUS_PATH, TO_HOST } from "../common/wire.ts";
+import { debuggingPortOf, startBrowser } from "./browserProcess.ts";
+import { readPageFile } from "./pageFiles.ts";
+import { PAGE_GUARD } from "./pageGuard.ts";
+import type { OrderMessage, Orders, ReportMessage, Reports, WindowOrders, WorkerOptions } from "./protocol.ts";
+import { WindowSystem, type XWindow } from "./windowSystem.ts";
+
+/**
+ * Drives the browser and the window system. Both want answers within milliseconds, which the host's own thread could
+ * not promise while it works.
+ */
+
+interface Page {
+  id: WindowId;
+  window: XWindow;
+  target: string;
+  session: string;
+  /** Script contexts of our own page; those of frames inside it are strangers. */
+  ownContexts: Set<number>;
+  canHear: boolean;
+  unheard: string[];
+  /** The host leaves or closes the page itself, so it is not asked. */
+  mayLeave: boolean;
+}
+
+const KEEPER_PATH = "/keeper.html";
+const options = workerData as WorkerOptions;
+
+function report<Name extends keyof Reports>(name: Name, ...args: Reports[Name]) {
+  parentPort?.postMessage({ report: name, args } as ReportMessage);
+}
+
+const pages = new Map<WindowId, Page>();
+const pageBy = (has: (page: Page) => boolean) => [...pages.values()].find(has);
+const pageOfWindow = (window: XWindow | undefined) => pageBy((page) => page.window === window);
+const pageOfSession = (session: string | undefined) => pageBy((page) => page.session === session);
+
+// Connected before the browser starts, so that not even its first window is seen.
+const system = await WindowSystem.connect({
+  changed: (window, state) => {
+    const page = pageOfWindow(window);
+    if (page) report("state", page.id, state);
+  },
+  focused: (window) => report("focused", pageOfWindow(window)?.id),
+  displaysChanged: (displays) => report("displays", displays),
+}).catch((error) => {
+  report("failed", `There is no display to open windows on: ${error.message}`);
+  process.exit();
+});
+
+const browser = startBrowser({ ...options, firstPage: `${PAGE_ORIGIN}${KEEPER_PATH}` });
+const { devtools } = browser;
+
+// ---------- Files and synchronous requests ----------
+
+/** Pages of windows that are still being opened: their first document waits until the host can hear them. */
+const waitingDocuments = new Map<string, { opened: Promise<void>; open: () => void }>();
+function documentsOf(target: string) {
+  let known = waitingDocuments.get(target);
+  if (!known) {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    known = { opened: promise, open: resolve };
+    waitingDocuments.set(target, known);
+  }
+  return known;
+}
+
+let keeper: { target: string; session: string } | undefined;
+const waitingPages = new Map<number, string>();
+let lastRequest = 0;
+
+devtools.on("Fetch.requestPaused", async ({ requestId, frameId, request, resourceType }) => {
+  const { origin, pathname } = new URL(request.url);
+  const ownWindow = pageBy((page) => page.target === frameId);
+  if (origin !== PAGE_ORIGIN) {
+    // Only documents of other origins come here. Our own windows never leave our pages.
+    await devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+  } else if (pathname === SYNCHRONOUS_PATH) {
+    if (!ownWindow || request.method !== "POST") return answer(requestId, 403, {}, Buffer.alloc(0));
+    const number = ++lastRequest;
+    waitingPages.set(number, requestId);
+    report("synchronous", ownWindow.id, "own", number, request.postData ?? "");
+  } else {
+    if (resourceType === "Document" && !ownWindow && frameId !== keeper?.target) await documentsOf(frameId).opened;
+    const file =
+      pathname === KEEPER_PATH
+        ? { code: 200, headers: { "Content-Type": "text/html" }, body: Buffer.alloc(0) }
+        : await readPageFile(options.pagesDir, pathname);
+    await answer(requestId, file.code, file.headers, file.body);
+  }
+});
+
+function answer(requestId: string, responseCode: number, headers: Record<string, string>, body: Buffer) {
+  const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }));
+  return devtools
+    .send("Fetch.fulfillRequest", { requestId, responseCode, responseHeaders, body: body.toString("base64") })
+    .catch(() => {}); // the page has gone meanwhile
+}
+
+// ---------- Messages ----------
+
+devtools.on("Runtime.executionContextCreated", ({ context }, session) => {
+  const page = pageOfSession(session);
+  const { isDefault, frameId } = context.auxData;
+  if (page && isDefault && frameId === page.target && context.origin === PAGE_ORIGIN) page.ownContexts.add(context.id);
+});
+
+devtools.on("Runtime.executionContextsCleared", (_, session) => {
+  const page = pageOfSession(session);
+  if (!page) return;
+  page.ownContexts.clear();
+  page.canHear = false;
+});
+
+devtools.on("Runtime.bindingCalled", ({ payload, executionContextId }, session) => {
+  const page = pageOfSession(session);
+  if (!page) return;
+  const from = page.ownContexts.has(executionContextId) ? "own" : "embedded";
+  if (payload !== "") report("fromPage", page.id, from, payload);
+  else if (from === "own") pageCanHear(page);
+});
+
+function pageCanHear(page: Page) {
+  page.canHear = true;
+  page.mayLeave = false;
+  // Without a gesture of the person the browser closes a window unasked.
+  devtools.send("Runtime.evaluate", { expression: "0", userGesture: true }, page.session).catch(() => {});
+  for (const text of page.unheard.splice(0)) tell(page, text);
+  report("domReady", page.id);
+}
+
+function tell(page: Page, text: string) {
+  const expression = `${FROM_HOST}(${JSON.stringify(text)})`;
+  devtools.send("Runtime.evaluate", { expression }, page.session).catch(() => {}); // the window has closed meanwhile
+}
+
+// ---------- Life of windows ----------
+
+devtools.on("Page.javascriptDialogOpening", ({ type }, session) => {
+  const page = pageOfSession(session);
+  const accept = type === "beforeunload" && page?.mayLeave === true;
+  devtools.send("Page.handleJavaScriptDialog", { accept }, session).catch(() => {});
+  if (type === "beforeunload" && page && !accept) report("closeAsked", page.id);
+});
+
+devtools.on("Page.lifecycleEvent", ({ frameId, name }, session) => {
+  const page = pageOfSession(session);
+  if (name === "firstPaint" && page?.target === frameId) report("painted", page.id);
+});
+
+devtools.on("Target.targetInfoChanged", ({ targetInfo }) => {
+  const page = pageBy(({ target }) => target === targetInfo.targetId);
+  if (page) report("page", page.id, targetInfo.title, targetInfo.url);
+});
+
+devtools.on("Target.targetCrashed", ({ targetId, status }) => {
+  const page = pageBy(({ target }) => target === targetId);
+  if (page) report("pageGone", page.id, status);
+});
+
+devtools.on("Target.targetDestroyed", ({ targetId }) => {
+  const page = pageBy(({ target }) => target === targetId);
+  if (!page) return;
+  pages.delete(page.id);
+  report("closed", page.id);
+});
+
+let nextTarget: ((target: string) => void) | undefined;
+devtools.on("Target.targetCreated", ({ targetInfo }) => {
+  if (targetInfo.type !== "page" || targetInfo.targetId === keeper?.target) return;
+  nextTarget?.(targetInfo.targetId);
+  nextTarget = undefined;
+});
+
+/** One after the other: the next window that appears belongs to the next page that appears. */
+let lastOpening: Promise<void> = Promise.resolve();
+/** Orders for a window wait until it is there. */
+const openings = new Map<WindowId, Promise<void>>();
+
+function openWindow(id: WindowId, window: Orders["open"][1]) {
+  lastOpening = lastOpening
+    .then(() => makeWindow(id, window))
+    .catch(() => report("closed", id)) // the browser has gone
+    .finally(() => openings.delete(id));
+  openings.set(id, lastOpening);
+}
+
+async function makeWindow(id: WindowId, { url, size, position, minimumSize, resizable }: Orders["open"][1]) {
+  const made = system.expectWindow();
+  const created = new Promise<string>((resolve) => {
+    nextTarget = resolve;
+  });
+  const address = JSON.stringify(new URL(url, PAGE_ORIGIN));
+  const expression = `void window.open(${address}, "_blank", "popup,noopener,width=${size.width},height=${size.height}")`;
+  await devtools.send("Runtime.evaluate", { expression, userGesture: true }, keeper?.session);
+  const target = await created;
+  const session = await attach(target);
+  const page: Page = {
+    id,
+    window: 0,
+    target,
+    session,
+    ownContexts: new Set(),
+    canHear: false,
+    unheard: [],
+    mayLeave: false,
+  };
+  pages.set(id, page);
+  // The browser takes these in at once, but answers them only after the document that waits for them.
+  const prepared = Promise.all([
+    devtools.send("Page.enable", {}, session),
+    devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session),
+    devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: PAGE_GUARD }, session),
+    devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
+    devtools.send("Runtime.enable", {}, session),
+  ]);
+  documentsOf(target).open();
+  waitingDocuments.delete(target);
+  page.window = await made;
+  system.setBounds(page.window, { ...position, ...size });
+  system.setSizeLimits(page.window, minimumSize, resizable === false ? size : undefined);
+  await prepared;
+}
+
+async function attach(targetId: string) {
+  return (await devtools.send("Target.attachToTarget", { targetId, flatten: true })).sessionId;
+}
+
+// ---------- Orders ----------
+
+const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: WindowOrders[Name]) => unknown } = {
+  show: ({ window }, activate) => system.show(window, activate),
+  hide: ({ window }) => system.hide(window),
+  focus: ({ window }) => system.focus(window),
+  blur: () => system.blur(),
+  minimize: ({ window }) => system.minimize(window),
+  setMaximized: ({ window }, on) => system.setState(window, on, "MAXIMIZED_VERT", "MAXIMIZED_HORZ"),
+  setFullScreen: ({ window }, on) => system.setState(window, on, "FULLSCREEN"),
+  setAlwaysOnTop: ({ window }, on) => system.setState(window, on, "ABOVE"),
+  setSkipTaskbar: ({ window }, on) => system.setState(window, on, "SKIP_TASKBAR"),
+  setAttention: ({ window }, on) => system.setState(window, on, "DEMANDS_ATTENTION"),
+  setBounds: ({ window }, bounds) => system.setBounds(window, bounds),
+  setSizeLimits: ({ window }, minimum, maximum) => system.setSizeLimits(window, minimum, maximum),
+  followPointer: ({ window }, edges) => system.followPointer(window, edges),
+  navigate: (page, url) => {
+    page.mayLeave = true;
+    return devtools.send("Page.navigate", { url: new URL(url, PAGE_ORIGIN).href }, page.session);
+  },
+  reload: (page) => {
+    page.mayLeave = true;
+    return devtools.send("Page.reload", {}, page.session);
+  },
+  destroy: (page) => {
+    page.mayLeave = true;
+    return devtools.send("Target.closeTarget", { targetId: page.target });
+  },
+  capture: async ({ session }, question, area) => {
+    const picture = devtools.send("Page.captureScreenshot", { clip: { ...area, scale: 1 } }, session);
+    report("answered", question, await picture.then(({ data }) => data).catch(() => undefined));
+  },
+  send: (page, text) => {
+    if (page.canHear) tell(page, text);
+    else page.unheard.push(text);
+  },
+};
+
+const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
+  open: openWindow,
+  answerSynchronous: (number, text) => {
+    const requestId = waitingPages.get(number);
+    waitingPages.delete(number);
+    if (requestId) answer(requestId, 200, { "Content-Type": "application/json" }, Buffer.from(text));
+  },
+  askCursor: async (question) => report("answered", question, await system.cursor()),
+  quit,
+};
+
+async function quit() {
+  devtools.send("Browser.close", {}).catch(() => {});
+  const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), 3000);
+  await browser.exited;
+  clearTimeout(tooLong);
+}
+
+parentPort?.on("message", async (message: OrderMessage) => {
+  try {
+    if (!("window" in message))
+      return await (orders[message.order] as (...args: unknown[]) => unknown)(...message.args);
+    if (openings.has(message.window)) await openings.get(message.window);
+    const page = pages.get(message.window);
+    const carryOut = windowOrders[message.order] as (page: Page, ...args: unknown[]) => unknown;
+    if (page) await carryOut(page, ...message.args);
+  } catch {
+    // the window or the browser has gone while the order was on its way
+  }
+});
+
+// ---------- Start ----------
+
+browser.exited.then(() => {
+  report("browserEnded");
+  process.exit();
+});
+
+try {
+  const hidden = system.expectWindow();
+  await devtools.send("Fetch.enable", {
+    patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
+  });
+  const first = (await devtools.send("Target.getTargets", {})).targetInfos.find(({ type }) => type === "page");
+  if (!first) throw new Error("it has no window");
+  keeper = { target: first.targetId, session: await attach(first.targetId) };
+  await Promise.all([
+    hidden,
+    // Its first load came too early to be served.
+    devtools.send("Page.navigate", { url: `${PAGE_ORIGIN}${KEEPER_PATH}` }, keeper.session),
+    devtools.send("Target.setDiscoverTargets", { discover: true }),
+  ]);
+  report("ready", await system.displays(), {
+    pid: browser.process.pid ?? 0,
+    debuggingPort: options.debuggingPort ? debuggingPortOf(options.profileDir) : undefined,
+  });
+} catch (error) {
+  report("failed", `The browser did not start: ${error}`);
+}

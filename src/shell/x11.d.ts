@@ -1,0 +1,113 @@
+/** The part of the X client library that the shell uses. */
+declare module "x11" {
+  export type Reply<T> = (error: Error | null, value: T) => void;
+
+  export interface XEvent {
+    type: number;
+    name: string;
+    wid: number;
+    parent: number;
+    atom: number;
+    x: number;
+    y: number;
+    width: number;
+    height: number;
+  }
+
+  export interface XClient {
+    on(name: "event", listener: (event: XEvent) => void): void;
+    on(name: "error", listener: (error: Error) => void): void;
+    on(name: "end", listener: () => void): void;
+    AllocID(): number;
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      borderWidth: number,
+      depth: number,
+      windowClass: number,
+      visual: number,
+      values: Record<string, number>,
+    ): void;
+    ChangeWindowAttributes(window: number, values: { eventMask?: number }): void;
+    ConfigureWindow(window: number, values: { x?: number; y?: number; width?: number; height?: number }): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
+    MapWindow(window: number): void;
+    UnmapWindow(window: number): void;
+    RaiseWindow(window: number): void;
+    SetInputFocus(window: number, revertTo: number): void;
+    InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
+    ChangeProperty(
+      mode: number,
+      window: number,
+      name: number,
+      type: number,
+      format: 8 | 16 | 32,
+      data: Buffer | string | number | number[],
+    ): void;
+    GetProperty(
+      remove: number,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      reply: Reply<{ type: number; data: Buffer }>,
+    ): void;
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      format: 32,
+      data: number[],
+      eventMask?: number,
+    ): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      reply: Reply<{ destX: number; destY: number }>,
+    ): void;
+    GetGeometry(
+      window: number,
+      reply: Reply<{ xPos: number; yPos: number; width: number; height: number; windowid: number }>,
+    ): void;
+    QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;
+    require(name: "randr", reply: Reply<RandR>): void;
+    terminate(): void;
+  }
+
+  export interface RandR {
+    QueryVersion(major: number, minor: number, reply: Reply<[number, number]>): void;
+    SelectInput(window: number, mask: number): void;
+    GetScreenResourcesCurrent(
+      window: number,
+      reply: Reply<{ config_timestamp: number; crtcs: number[]; outputs: number[] }>,
+    ): void;
+    GetCrtcInfo(
+      crtc: number,
+      configTimestamp: number,
+      reply: Reply<{ x: number; y: number; width: number; height: number; mode: number; output: number[] }>,
+    ): void;
+    NotifyMask: { ScreenChange: number };
+  }
+
+  export interface XDisplay {
+    client: XClient;
+    screen: { root: number; pixel_width: number; pixel_height: number }[];
+  }
+
+  const x11: {
+    createClient(reply: Reply<XDisplay>): void;
+    eventMask: {
+      PropertyChange: number;
+      StructureNotify: number;
+      SubstructureNotify: number;
+    };
+  };
+  export default x11;
+}

@@ -1,0 +1,31 @@
+import { cpSync, existsSync } from "node:fs";
+import vue from "@vitejs/plugin-vue";
+import { defineConfig, type Plugin } from "vite";
+
+export default defineConfig({
+  root: "src/renderer",
+  publicDir: false,
+  // Pictures are addressed, not bundled: which one is shown may depend on language and organisation.
+  plugins: [vue({ template: { transformAssetUrls: false } }), staticFolder()],
+  build: {
+    outDir: "../../dist",
+    emptyOutDir: true,
+    target: "chrome150",
+    // The browser knows module preloading; the stand-in for it would be the only script that is not a file.
+    modulePreload: { polyfill: false },
+    // The content policy takes fonts and sounds from files only.
+    assetsInlineLimit: 0,
+    reportCompressedSize: false,
+    chunkSizeWarningLimit: 1500,
+  },
+});
+
+/** Pages name pictures and sounds as "static/…", so the folder keeps its name beside them. */
+function staticFolder(): Plugin {
+  return {
+    name: "static-folder",
+    writeBundle({ dir }) {
+      if (existsSync("static")) cpSync("static", `${dir}/static`, { recursive: true });
+    },
+  };
+}
