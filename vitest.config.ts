@@ -13,6 +13,7 @@ export default defineConfig({
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
           globalSetup: "e2e/display.ts",
+          setupFiles: "e2e/setup.ts",
           fileParallelism: false,
           testTimeout: 30_000,
           hookTimeout: 30_000,

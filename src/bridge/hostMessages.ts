@@ -1,13 +1,19 @@
 import type { Edges } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
+import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
+import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 
 /** One-way messages of pages that the host hears, with their arguments. */
-export interface HostMessages {
+export interface HostMessages extends TitleBarMessages, SignInMessages, MenuMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: string, command: Command, args: ArgsOf<Command>, number: number];
   /** The page's pointer went down on the window's own frame: the window, or these edges of it, follow the pointer. */
   followPointer: [edges?: Edges];
+  /** A page from the pool can be told what to show. */
+  [created: `window-created-${number}`]: [id: WindowId];
+  /** The page component that the window was opened for has been drawn. */
+  componentPainted: [];
   sideNavListenerReady: [];
   mQuit: [];
   mClose: [closeExit?: boolean];

@@ -1,6 +1,7 @@
 import type { CallSpec } from "./callSpec.ts";
 import type { Bounds, Display, Point } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
+import type { MenuItem, MenuOptions } from "./menu.ts";
 import type { NativePush } from "./native.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
 
@@ -9,6 +10,9 @@ export interface HostRequests extends SettingsRequests {
   "ipc-channel-main-2-renderers": { args: [push: Partial<NativePush> & { eventName: string }]; answer: void };
   get_global_attribute: { args: [path: string]; answer: unknown };
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };
+  /** Answers with the menu's key. "menu-will-close" follows when the menu closes. */
+  show_menu: { args: [options: MenuOptions | undefined, items: MenuItem[]]; answer: string };
+  close_menu: { args: [key: string]; answer: boolean };
   is_validWin: { args: [id: WindowId | undefined, isWebContents?: boolean]; answer: boolean };
   get_mainWinId: { args: []; answer: WindowId | undefined };
   get_curWinId: { args: []; answer: WindowId };
@@ -36,6 +40,10 @@ export interface HostRequests extends SettingsRequests {
     args: [id: WindowId, call: { funcWarp: { name: string }; resp: unknown }];
     answer: { msg: string } | undefined;
   };
+  /** Opens and closes windows, one operation a kind. A show operation answers with the window's id under its own name. */
+  invoke_window_manager: { args: [spec: CallSpec]; answer: unknown };
+  invoke_profile_manager: { args: [spec: CallSpec]; answer: unknown };
+  invoke_set_bounds_on_mult_displays: { args: [bounds: Bounds, options?: { insideScreen?: boolean }]; answer: void };
   update_takeBreak_status: { args: [resting: boolean]; answer: void };
   setSessionStorage: { args: [key: string, data: unknown]; answer: true };
   getSessionStorage: { args: [key: string]; answer: unknown };
@@ -47,4 +55,8 @@ export interface HostRequests extends SettingsRequests {
   invokeCurrentWinId: { args: []; answer: number };
   getSessionStorageByWinId: { args: [id: number]; answer: unknown };
   removeSessionStorageByWinId: { args: [id: number]; answer: void };
+  /** Fails when the address is of a kind that stays inside, or when no program takes it. */
+  open_external: { args: [target: { url: string }]; answer: void };
+  /** As the desktop calls itself; empty when it does not. */
+  get_desktop_session: { args: []; answer: string };
 }

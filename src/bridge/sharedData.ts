@@ -50,6 +50,8 @@ export interface SharedData {
   key_screenshot: string;
   postUrl: { url: string; option: { postData: unknown; extraHeaders: string } }[];
 
+  /** Somebody is signed in and the main window shows more than the way in. */
+  isEnteredHome?: boolean;
   importantUserIds?: UserId[];
   remoteRoomId?: string | null;
   dataDir?: string;

@@ -1,4 +1,4 @@
-import type { Locale } from "./translator.ts";
+import type { Locale } from "./texts.ts";
 
 /** The texts that a build for another organisation changes. */
 interface BrandTexts {

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { fill, i18n, langResPath, lookUp } from "./translator.ts";
+import { fill, langResPath, lookUp } from "./texts.ts";
+import { i18n } from "./translator.ts";
 
 afterEach(() => {
   i18n.locale = "zh_CN";

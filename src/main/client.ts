@@ -8,7 +8,9 @@ import { createWindowSenders } from "./broadcast.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
 import { createMainWindow } from "./mainWindow.ts";
+import { serveMenus } from "./menus.ts";
 import { createNativeBridge } from "./nativeBridge.ts";
+import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
 import { createQuit } from "./quit.ts";
 import { createRequestTable } from "./requestTable.ts";
@@ -71,14 +73,18 @@ export async function startClient(options: StartOptions, instance: Instance): Pr
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),
+    open_external: (_, { url }) => openExternal(url),
+    get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   const { createWindowWithBounds } = createMainWindow({ shell, settings, table, bridge, quitApp });
   serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
+  const menus = serveMenus({ shell, table, mainWindow, quitApp });
   tellActivity(shell, (name, value) => mainWindow()?.send(name, value));
 
   const { debuggingPort } = await shell.ready;
   log("[app] ready");
   await createWindowWithBounds();
+  mainWindow()?.once("ready-to-show", menus.prepare);
   if (options.isPersonsOwn) registerAppScheme(log);
   if (options.trial) {
     mainWindow()?.once("ready-to-show", () =>

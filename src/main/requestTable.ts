@@ -39,8 +39,9 @@ export function createRequestTable(): RequestTable {
   };
 }
 
-function add(handlers: Map<string, Handler>, added: Record<string, Handler>): void {
+function add(handlers: Map<string, Handler>, added: { [name: string]: Handler | undefined }): void {
   for (const [name, handler] of Object.entries(added)) {
+    if (!handler) continue;
     if (handlers.has(name)) throw new Error(`"${name}" has a handler already`);
     handlers.set(name, handler);
   }

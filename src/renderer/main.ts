@@ -3,9 +3,31 @@ import "./styles/base.css";
 import { createApp } from "vue";
 import { openPageChannel } from "../bridge/pageChannel.ts";
 import { installPageHelpers } from "../bridge/pageHelpers.ts";
+import App from "./App.vue";
+import { installAppKeys } from "./appKeys.ts";
+import { hearAppMessages } from "./appMessages.ts";
+import { $dialog } from "./components/dialog/dialog.ts";
+import { $toast } from "./components/toast/toast.ts";
+import { drag } from "./components/topBar/drag.ts";
+import { appHelper } from "./lib/appHelper.ts";
+import { ipcWriteLog } from "./lib/log.ts";
 import { loadTranslations } from "./lib/translator.ts";
-import StartPage from "./pages/start/StartPage.vue";
+import { getGeneralSetting } from "./lib/userSettingService.ts";
+import { router } from "./router/index.ts";
 
 installPageHelpers(openPageChannel());
-await loadTranslations(location.search);
-createApp(StartPage).mount("#app");
+addEventListener("error", ({ message, filename }) => ipcWriteLog(`[HTML_ERROR]:${message} [in] ${filename}`));
+
+const app = createApp(App).use(router).directive("drag", drag);
+app.config.errorHandler = reportError;
+appHelper.init({ $dialog, $toast });
+hearAppMessages();
+installAppKeys();
+
+// The first picture is a whole one: its texts and its page come together.
+await Promise.all([loadTranslations(location.search), router.isReady()]);
+app.mount("#app");
+
+getGeneralSetting().then(({ fontSize = 0 }) => {
+  document.documentElement.dataset.size = String(fontSize);
+});

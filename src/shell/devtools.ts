@@ -16,7 +16,7 @@ interface Commands {
     };
     result: void;
   };
-  "Page.addScriptToEvaluateOnNewDocument": { params: { source: string }; result: { identifier: string } };
+  "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
   "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
   "Page.enable": { params: Record<string, never>; result: void };
   "Page.handleJavaScriptDialog": { params: { accept: boolean }; result: void };
@@ -49,6 +49,7 @@ interface Events {
     resourceType: string;
     request: { url: string; method: string; headers: Record<string, string>; postData?: string };
   };
+  "Page.frameRequestedNavigation": { frameId: string; url: string };
   "Page.javascriptDialogOpening": { type: "alert" | "confirm" | "prompt" | "beforeunload" };
   "Page.lifecycleEvent": { frameId: string; name: string };
   "Runtime.bindingCalled": { name: string; payload: string; executionContextId: number };

@@ -4,8 +4,18 @@ import type { WindowId } from "../bridge/ids.ts";
 import { fromText, toText } from "../common/wire.ts";
 import { AppWindow, CONTROL } from "./appWindow.ts";
 import { displayMatching, displayNearest } from "./displays.ts";
-import type { FromPage, OrderMessage, Orders, ReportMessage, Reports, SenderKind, WorkerOptions } from "./protocol.ts";
-import type { PageRequests, Sender, Shell } from "./types.ts";
+import { MENU_SIZE } from "./menuSystem.ts";
+import type {
+  FromPage,
+  OrderMessage,
+  Orders,
+  ReportMessage,
+  Reports,
+  SenderKind,
+  WindowOrders,
+  WorkerOptions,
+} from "./protocol.ts";
+import type { MenuListeners, PageRequests, Sender, Shell, ShellWindow, WindowOptions } from "./types.ts";
 
 export interface ShellOptions extends WorkerOptions {
   /** The browser ended without being told to. */
@@ -27,9 +37,14 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
   let quitting = false;
   let hasFocus = false;
   let focusListener: ((hasFocus: boolean) => void) | undefined;
+  let menuWindow: ShellWindow | undefined;
+  let menuListeners: MenuListeners | undefined;
 
   const order = <Name extends keyof Orders>(name: Name, ...args: Orders[Name]) =>
     worker.postMessage({ order: name, args } as OrderMessage);
+
+  const orderWindow = <Name extends keyof WindowOrders>(id: WindowId, name: Name, ...args: WindowOrders[Name]) =>
+    worker.postMessage({ window: id, order: name, args } as OrderMessage);
 
   const ask = <Answer>(put: (question: number) => void): Promise<Answer> =>
     new Promise((resolve) => {
@@ -85,6 +100,11 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
     pageGone: (id, reason) => windows.get(id)?.[CONTROL].emit("page-gone", { reason }),
     fromPage: servePage,
     synchronous: serveWaitingPage,
+    menuLeft: () => menuListeners?.left(),
+    acceleratorPressed: (id, accelerator) => {
+      const window = windows.get(id);
+      if (window) menuListeners?.acceleratorPressed(window, accelerator);
+    },
     browserEnded: () => {
       ended.resolve();
       if (!quitting) onLost("The browser has ended");
@@ -107,22 +127,24 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
     };
   };
 
+  const openWindow = (options: WindowOptions) => {
+    const id = ++lastId;
+    const placed = { position: centre(options.size), ...options };
+    order("open", id, placed);
+    const window = new AppWindow(id, placed, {
+      processId: browserPid,
+      centre,
+      ask,
+      order: (name, ...args) => orderWindow(id, name, ...args),
+    });
+    windows.set(id, window);
+    return window;
+  };
+
   return {
     ready: ready.promise,
-    openWindow: (options) => {
-      const id = ++lastId;
-      const placed = { position: centre(options.size), ...options };
-      order("open", id, placed);
-      const window = new AppWindow(id, placed, {
-        processId: browserPid,
-        centre,
-        ask,
-        order: (name, ...args) => worker.postMessage({ window: id, order: name, args } as OrderMessage),
-      });
-      windows.set(id, window);
-      return window;
-    },
-    windows: () => [...windows.values()],
+    openWindow,
+    windows: () => [...windows.values()].filter((window) => window !== menuWindow),
     window: (id) => windows.get(id),
     focusedWindow: () => [...windows.values()].find((window) => window.isFocused()),
     getAllDisplays: () => displays,
@@ -130,6 +152,19 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
     getCursorScreenPoint: () => ask((question) => order("askCursor", question)),
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
+    menus: {
+      open: (url) => {
+        menuWindow = openWindow({ url, title: "", size: MENU_SIZE });
+        return menuWindow;
+      },
+      show: ({ id }, place) => orderWindow(id, "showMenu", place),
+      hide: () => order("hideMenu"),
+      edit: ({ id }, role) => orderWindow(id, "edit", role),
+      bindKeys: ({ id }, accelerators) => orderWindow(id, "bindKeys", accelerators),
+      listen: (listeners) => {
+        menuListeners = listeners;
+      },
+    },
     onFocusChange: (listener) => {
       focusListener = listener;
     },

@@ -1,5 +1,5 @@
 /**
- * Runs in every page before the page's own code: the browser's own keys, menu and zoom stay out of our windows, and
+ * Runs in every page as soon as it speaks with the host: the browser's own keys, menu and zoom stay out of our windows, and
  * closing asks the host first. The text is sent to the browser, so the function uses nothing from outside itself.
  */
 function guard() {

@@ -1,5 +1,6 @@
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
+import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 import type { Sender, WindowOptions } from "./types.ts";
 import type { WindowState } from "./windowSystem.ts";
 
@@ -24,6 +25,10 @@ export interface WindowOrders {
   destroy: [];
   /** Answered with the picture as PNG in base64, or nothing. */
   capture: [question: number, area: Bounds];
+  /** Shows the window as a menu, or changes what of it is seen. */
+  showMenu: [place: MenuPlace];
+  bindKeys: [accelerators: string[]];
+  edit: [role: EditRole];
   /** `text`: what the page's channel reads. */
   send: [text: string];
 }
@@ -32,6 +37,7 @@ export interface Orders {
   open: [id: WindowId, options: WindowOptions & { position: Point }];
   answerSynchronous: [request: number, text: string];
   askCursor: [question: number];
+  hideMenu: [];
   quit: [];
 }
 
@@ -52,6 +58,8 @@ export interface Reports {
   pageGone: [id: WindowId, reason: string];
   fromPage: [id: WindowId, from: SenderKind, text: string];
   synchronous: [id: WindowId, from: SenderKind, request: number, text: string];
+  menuLeft: [];
+  acceleratorPressed: [id: WindowId, accelerator: string];
   browserEnded: [];
   answered: [question: number, answer: unknown];
 }

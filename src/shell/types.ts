@@ -1,5 +1,6 @@
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
+import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 
 export interface WindowOptions {
   /** Path, query and hash of the page inside the client's own pages. */
@@ -109,6 +110,26 @@ export interface PageRequests {
   request(sender: Sender, name: string, args: unknown[], form: "answered" | "synchronous"): Promise<unknown>;
 }
 
+export interface MenuListeners {
+  /** The open menu has gone: the person pressed a button of the pointer beside it. */
+  left(): void;
+  acceleratorPressed(window: ShellWindow, accelerator: string): void;
+}
+
+/** Menus stand above all windows and take the focus from none. */
+export interface ShellMenus {
+  /** Opens the hidden window whose page draws the menus. It is none of the client's `windows`. */
+  open(url: string): ShellWindow;
+  /** Shows the menu's window, or changes what of it is seen. Until it is hidden its page gets all keys, as "menuKey". */
+  show(menu: ShellWindow, place: MenuPlace): void;
+  hide(): void;
+  /** As if the person had pressed the keys for it in the window. */
+  edit(window: ShellWindow, role: EditRole): void;
+  /** These keys are no longer the page's: "Ctrl+Q". */
+  bindKeys(window: ShellWindow, accelerators: string[]): void;
+  listen(listeners: MenuListeners): void;
+}
+
 export interface Shell {
   /** Windows can be opened from now on. The port is there in trials only. */
   ready: Promise<{ debuggingPort: number | undefined }>;
@@ -122,6 +143,7 @@ export interface Shell {
   getCursorScreenPoint(): Promise<Point>;
   getDisplayNearestPoint(point: Point): Display;
   getDisplayMatching(bounds: Bounds): Display;
+  menus: ShellMenus;
   /** Whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;

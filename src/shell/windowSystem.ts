@@ -59,8 +59,8 @@ const POINTER_ROOT = 1;
 const SIZE_HINT = { minimum: 16, maximum: 32 };
 const LEFT_BUTTON = 256;
 const LARGEST_SIDE = 32767;
-/** Without a window manager nobody answers a withdrawal. */
-const WITHDRAWAL_MS = 300;
+/** Without a window manager nobody says that a window was taken or released. */
+const MANAGER_ANSWERS_WITHIN_MS = 300;
 const POINTER_STEP_MS = 7;
 
 const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
@@ -161,8 +161,10 @@ export class WindowSystem {
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
       this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
       if (!activate) this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
+      const taken = stateWritten(known); // a window hidden before that would stay in the manager's list for good
       this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
       this.#x.ConfigureWindow(window, bounds);
+      await taken;
       if (activate) this.focus(window);
     });
   }
@@ -171,13 +173,9 @@ export class WindowSystem {
     this.#inOrder(window, async (known) => {
       if (!known.shown) return;
       known.shown = false;
-      const released = new Promise<void>((resolve) => {
-        known.stateWritten = resolve;
-        setTimeout(resolve, WITHDRAWAL_MS);
-      });
+      const released = stateWritten(known); // before that the window manager would take it back
       this.#x.UnmapWindow(window);
-      await released; // before that the window manager would take it back
-      known.stateWritten = undefined;
+      await released;
       this.#x.ReparentWindow(window, this.#limbo, 0, 0);
       this.#x.MapWindow(window);
     });
@@ -393,6 +391,14 @@ export class WindowSystem {
   close() {
     this.#x.terminate();
   }
+}
+
+/** The window manager writes a window's state when it has taken it, and when it has let it go. */
+function stateWritten(window: Dressed): Promise<void> {
+  return new Promise((resolve) => {
+    window.stateWritten = resolve;
+    setTimeout(resolve, MANAGER_ANSWERS_WITHIN_MS);
+  });
 }
 
 function boundsFrom(data: Buffer): Bounds {

@@ -1,7 +1,8 @@
 import { parentPort, workerData } from "node:worker_threads";
 import type { WindowId } from "../bridge/ids.ts";
-import { FROM_HOST, PAGE_ORIGIN, SYNCHRONOUS_PATH, TO_HOST } from "../common/wire.ts";
+import { FROM_HOST, PAGE_ORIGIN, SYNCHRONOUS_PATH, TO_HOST, toText } from "../common/wire.ts";
 import { debuggingPortOf, startBrowser } from "./browserProcess.ts";
+import { MenuSystem } from "./menuSystem.ts";
 import { readPageFile } from "./pageFiles.ts";
 import { PAGE_GUARD } from "./pageGuard.ts";
 import type { OrderMessage, Orders, ReportMessage, Reports, WindowOrders, WorkerOptions } from "./protocol.ts";
@@ -21,8 +22,10 @@ interface Page {
   ownContexts: Set<number>;
   canHear: boolean;
   unheard: string[];
-  /** The host leaves or closes the page itself, so it is not asked. */
-  mayLeave: boolean;
+  /** Where the page is about to go. It may go to our own pages only. */
+  goesTo?: string;
+  /** The host closes the window, so it is not asked. */
+  mayClose: boolean;
 }
 
 const KEEPER_PATH = "/keeper.html";
@@ -124,9 +127,8 @@ devtools.on("Runtime.bindingCalled", ({ payload, executionContextId }, session) 
 
 function pageCanHear(page: Page) {
   page.canHear = true;
-  page.mayLeave = false;
-  // Without a gesture of the person the browser closes a window unasked.
-  devtools.send("Runtime.evaluate", { expression: "0", userGesture: true }, page.session).catch(() => {});
+  // Without a gesture of the person the browser would close a window unasked, whatever the guard says.
+  devtools.send("Runtime.evaluate", { expression: PAGE_GUARD, userGesture: true }, page.session).catch(() => {});
   for (const text of page.unheard.splice(0)) tell(page, text);
   report("domReady", page.id);
 }
@@ -138,11 +140,22 @@ function tell(page: Page, text: string) {
 
 // ---------- Life of windows ----------
 
-devtools.on("Page.javascriptDialogOpening", ({ type }, session) => {
+devtools.on("Page.frameRequestedNavigation", ({ frameId, url }, session) => {
   const page = pageOfSession(session);
-  const accept = type === "beforeunload" && page?.mayLeave === true;
-  devtools.send("Page.handleJavaScriptDialog", { accept }, session).catch(() => {});
-  if (type === "beforeunload" && page && !accept) report("closeAsked", page.id);
+  if (page?.target === frameId) page.goesTo = url;
+});
+
+/** A page asks before it is left: because it goes elsewhere, or because its window shall close. */
+devtools.on("Page.javascriptDialogOpening", async ({ type }, session) => {
+  const page = pageOfSession(session);
+  const goesTo = page?.goesTo;
+  const accept = goesTo === undefined ? page?.mayClose === true : new URL(goesTo).origin === PAGE_ORIGIN;
+  if (page) page.goesTo = undefined;
+  await devtools
+    .send("Page.handleJavaScriptDialog", { accept: type === "beforeunload" && accept }, session)
+    .catch(() => {});
+  if (!page || type !== "beforeunload") return;
+  if (goesTo === undefined && !accept) report("closeAsked", page.id);
 });
 
 devtools.on("Page.lifecycleEvent", ({ frameId, name }, session) => {
@@ -205,14 +218,13 @@ async function makeWindow(id: WindowId, { url, size, position, minimumSize, resi
     ownContexts: new Set(),
     canHear: false,
     unheard: [],
-    mayLeave: false,
+    mayClose: false,
   };
   pages.set(id, page);
   // The browser takes these in at once, but answers them only after the document that waits for them.
   const prepared = Promise.all([
     devtools.send("Page.enable", {}, session),
     devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session),
-    devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: PAGE_GUARD }, session),
     devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
     devtools.send("Runtime.enable", {}, session),
   ]);
@@ -226,6 +238,24 @@ async function makeWindow(id: WindowId, { url, size, position, minimumSize, resi
 
 async function attach(targetId: string) {
   return (await devtools.send("Target.attachToTarget", { targetId, flatten: true })).sessionId;
+}
+
+// ---------- Menus ----------
+
+let menuSystem: Promise<MenuSystem> | undefined;
+let menuPage: Page | undefined;
+
+/** Menus come after the first window: they are no part of the start. */
+function menus(): Promise<MenuSystem> {
+  menuSystem ??= MenuSystem.connect({
+    keyPressed: (key) => menuPage && tell(menuPage, toText({ name: "menuKey", args: [key] })),
+    left: () => report("menuLeft"),
+    acceleratorPressed: (window, accelerator) => {
+      const page = pageOfWindow(window);
+      if (page) report("acceleratorPressed", page.id, accelerator);
+    },
+  });
+  return menuSystem;
 }
 
 // ---------- Orders ----------
@@ -245,20 +275,30 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   setSizeLimits: ({ window }, minimum, maximum) => system.setSizeLimits(window, minimum, maximum),
   followPointer: ({ window }, edges) => system.followPointer(window, edges),
   navigate: (page, url) => {
-    page.mayLeave = true;
-    return devtools.send("Page.navigate", { url: new URL(url, PAGE_ORIGIN).href }, page.session);
+    page.goesTo = new URL(url, PAGE_ORIGIN).href;
+    return devtools.send("Page.navigate", { url: page.goesTo }, page.session);
   },
   reload: (page) => {
-    page.mayLeave = true;
+    page.goesTo = PAGE_ORIGIN;
     return devtools.send("Page.reload", {}, page.session);
   },
   destroy: (page) => {
-    page.mayLeave = true;
+    page.mayClose = true;
     return devtools.send("Target.closeTarget", { targetId: page.target });
   },
   capture: async ({ session }, question, area) => {
     const picture = devtools.send("Page.captureScreenshot", { clip: { ...area, scale: 1 } }, session);
     report("answered", question, await picture.then(({ data }) => data).catch(() => undefined));
+  },
+  showMenu: async (page, place) => {
+    menuPage = page;
+    (await menus()).show(page.window, place);
+  },
+  bindKeys: async ({ window }, accelerators) => (await menus()).bindKeys(window, accelerators),
+  edit: async ({ session }, role) => {
+    // The browser runs the command where the caret is, as for the keys that a person presses.
+    await devtools.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [role] }, session);
+    await devtools.send("Input.dispatchKeyEvent", { type: "keyUp" }, session);
   },
   send: (page, text) => {
     if (page.canHear) tell(page, text);
@@ -273,6 +313,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
     waitingPages.delete(number);
     if (requestId) answer(requestId, 200, { "Content-Type": "application/json" }, Buffer.from(text));
   },
+  hideMenu: async () => (await menus()).hide(),
   askCursor: async (question) => report("answered", question, await system.cursor()),
   quit,
 };

@@ -12,6 +12,13 @@ declare module "x11" {
     y: number;
     width: number;
     height: number;
+    /** Of a key or a button. */
+    keycode: number;
+    /** Modifiers and buttons that were held. */
+    buttons: number;
+    /** The root's child that the pointer is in. */
+    child: number;
+    time: number;
   }
 
   export interface XClient {
@@ -32,7 +39,10 @@ declare module "x11" {
       visual: number,
       values: Record<string, number>,
     ): void;
-    ChangeWindowAttributes(window: number, values: { eventMask?: number }): void;
+    ChangeWindowAttributes(
+      window: number,
+      values: { eventMask?: number; overrideRedirect?: 0 | 1; backgroundPixmap?: number },
+    ): void;
     ConfigureWindow(window: number, values: { x?: number; y?: number; width?: number; height?: number }): void;
     ReparentWindow(window: number, parent: number, x: number, y: number): void;
     MapWindow(window: number): void;
@@ -76,9 +86,52 @@ declare module "x11" {
       window: number,
       reply: Reply<{ xPos: number; yPos: number; width: number; height: number; windowid: number }>,
     ): void;
+    GrabButton(
+      window: number,
+      ownerEvents: 0 | 1,
+      eventMask: number,
+      pointerMode: number,
+      keyboardMode: number,
+      confineTo: number,
+      cursor: number,
+      button: number,
+      modifiers: number,
+    ): void;
+    UngrabButton(window: number, button: number, modifiers: number): void;
+    GrabKey(
+      window: number,
+      ownerEvents: 0 | 1,
+      modifiers: number,
+      keycode: number,
+      pointerMode: number,
+      keyboardMode: number,
+    ): void;
+    GrabKeyboard(
+      window: number,
+      ownerEvents: 0 | 1,
+      time: number,
+      pointerMode: number,
+      keyboardMode: number,
+      reply: Reply<number>,
+    ): void;
+    UngrabKeyboard(time: number): void;
+    AllowEvents(mode: number, time: number): void;
+    GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;
     require(name: "randr", reply: Reply<RandR>): void;
+    require(name: "shape", reply: Reply<Shape>): void;
     terminate(): void;
+  }
+
+  export interface Shape {
+    Rectangles(
+      operation: number,
+      kind: number,
+      window: number,
+      x: number,
+      y: number,
+      rectangles: [x: number, y: number, width: number, height: number][],
+    ): void;
   }
 
   export interface RandR {
@@ -99,11 +152,14 @@ declare module "x11" {
   export interface XDisplay {
     client: XClient;
     screen: { root: number; pixel_width: number; pixel_height: number }[];
+    min_keycode: number;
+    max_keycode: number;
   }
 
   const x11: {
     createClient(reply: Reply<XDisplay>): void;
     eventMask: {
+      ButtonPress: number;
       PropertyChange: number;
       StructureNotify: number;
       SubstructureNotify: number;

@@ -1,4 +1,5 @@
-import { fill, type Locale, lookUp, type TranslationTable, type Values } from "../../common/translator.ts";
+import { fill, type Locale, langResPath, lookUp, type TranslationTable, type Values } from "../../common/texts.ts";
+import { isMac, isWin32 } from "./platform.ts";
 
 /** Organisations may call these features otherwise. */
 declare global {
@@ -6,19 +7,31 @@ declare global {
   var _notaroName: string | undefined;
 }
 
-const tables = import.meta.glob<TranslationTable>("../../../i18n/files/lang/*.json", { import: "default" });
-let table: TranslationTable = {};
+/** Simplified Chinese needs no table: each key is its own text. */
+const tables: Partial<Record<Locale, () => Promise<{ default: TranslationTable }>>> = {
+  zh_HK: () => import("../../../i18n/files/lang/zh_HK.json"),
+  en_US: () => import("../../../i18n/files/lang/en_US.json"),
+};
+let table: TranslationTable | undefined;
 
 /** The page's language; "system" has been resolved. */
 export const i18n = { locale: "zh_CN" as Locale, t, tc };
 
 /** A page lives in one language: only its table is loaded. */
 export async function loadTranslations(search: string): Promise<void> {
-  const query = new URLSearchParams(search);
-  const lang = query.get("lang") ?? "zh_CN";
-  i18n.locale = (lang === "system" ? (query.get("system") ?? "zh_CN") : lang) as Locale;
+  const lang = getLang(search);
+  i18n.locale = (lang === "system" ? (new URLSearchParams(search).get("system") ?? "zh_CN") : lang) as Locale;
   document.documentElement.lang = i18n.locale.replace("_", "-");
-  table = (await tables[`../../../i18n/files/lang/${i18n.locale}.json`]?.()) ?? {};
+  table = (await tables[i18n.locale]?.())?.default;
+}
+
+/** As it was chosen in the settings: it may be "system". */
+export function getLang(search = location.search): string {
+  return new URLSearchParams(search).get("lang") ?? "zh_CN";
+}
+
+export function getLangResPath(path: string): string {
+  return langResPath(path, i18n.locale, isWin32() ? "win32" : isMac() ? "darwin" : "linux");
 }
 
 export function t(key: string, values: Values = {}): string {

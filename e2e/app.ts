@@ -1,0 +1,137 @@
+/** Starts the real client on data of its own and looks into its windows. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { chromium, type Page } from "playwright-core";
+
+export interface AppOptions {
+  profile?: string;
+  /** Absent: a new folder. Give that of an earlier client to start it again. */
+  dataDir?: string;
+  /** Clients that name the same file meet in it. Absent: one inside the data folder. */
+  organisation?: string;
+  args?: string[];
+  env?: NodeJS.ProcessEnv;
+}
+
+export interface App {
+  pid: number;
+  /** The browser's debugging port on loopback. */
+  port: number;
+  dataDir: string;
+  /** What the client has printed so far. */
+  output(): string;
+  /** All pages, also those of hidden windows. */
+  pages(): Page[];
+  mainPage(): Page;
+  /** Ends the client as the end of a desktop session does. Gives its exit code. */
+  quit(): Promise<number | null>;
+  /** The exit code, once the client has ended by itself. */
+  ended(): Promise<number | null>;
+  /** Ends the host without a chance to tidy up. */
+  kill(): Promise<void>;
+}
+
+/** The variable by which every process of a client can be told: it inherits it. */
+const MARK = "KELVO_TEST_DATA";
+const GONE_WITHIN_MS = 5000;
+
+const hosts: ChildProcess[] = [];
+const dataDirs = new Set<string>();
+
+export async function startApp(options: AppOptions = {}): Promise<App> {
+  const { dataDir = mkdtempSync(join(tmpdir(), "kelvo-")), profile, args = [], env } = options;
+  const { organisation = join(dataDir, "organisation.db") } = options;
+  dataDirs.add(dataDir);
+  const host = spawn(
+    "node_modules/.bin/node",
+    [
+      "src/main/main.ts",
+      "--trial",
+      `--data-dir=${dataDir}`,
+      `--organisation=${organisation}`,
+      ...(profile ? [`--profile=${profile}`] : []),
+      ...args,
+    ],
+    { stdio: ["ignore", "pipe", "pipe"], env: { ...process.env, ...env, [MARK]: dataDir } },
+  );
+  hosts.push(host);
+  const exited = once(host, "exit");
+  const ended = exited.then(([code]) => code);
+
+  let output = "";
+  const port = await new Promise<number>((resolve, reject) => {
+    const read = (text: Buffer) => {
+      output += text;
+      const ready = /^\{"ready":true.*\}$/m.exec(output);
+      if (ready) resolve(JSON.parse(ready[0]).port);
+    };
+    host.stdout.on("data", read);
+    host.stderr.on("data", read);
+    exited.then(() => reject(new Error(`The client ended before it was ready:\n${output}`)), reject);
+  });
+
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  // The client answers its pages' questions itself; without a listener the test's library would.
+  for (const context of browser.contexts()) context.on("dialog", () => {});
+  const pages = () => browser.contexts().flatMap((context) => context.pages());
+  return {
+    pid: host.pid!,
+    port,
+    dataDir,
+    output: () => output,
+    pages,
+    mainPage: () => pages().find((page) => /\/index\.html[^#]*(#\/(login|home)?)?$/.test(page.url()))!,
+    async quit() {
+      host.kill("SIGTERM");
+      return ended;
+    },
+    ended: () => ended,
+    async kill() {
+      host.kill("SIGKILL");
+      await exited;
+    },
+  };
+}
+
+/** Ends every client that was started and removes its data. Fails when something of a client outlives it. */
+export async function cleanUp(): Promise<void> {
+  for (const host of hosts.splice(0)) host.kill("SIGTERM");
+  const leftOver: string[] = [];
+  for (const dataDir of dataDirs) {
+    for (const { pid, command } of await processesLeft(dataDir)) {
+      leftOver.push(`${pid} ${command}`);
+      process.kill(pid, "SIGKILL");
+    }
+    rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
+  }
+  dataDirs.clear();
+  if (leftOver.length > 0) throw new Error(`Still there after the client's end:\n${leftOver.join("\n")}`);
+}
+
+async function processesLeft(dataDir: string) {
+  for (let waited = 0; waited < GONE_WITHIN_MS; waited += 50) {
+    if (processesOf(dataDir).length === 0) return [];
+    await sleep(50);
+  }
+  return processesOf(dataDir);
+}
+
+/** Some processes of the browser write over their environment, others do not name the folder in their command. */
+export function processesOf(dataDir: string): { pid: number; command: string }[] {
+  return readdirSync("/proc")
+    .filter((name) => /^\d+$/.test(name))
+    .map((name) => ({ pid: Number(name), command: textOf(`/proc/${name}/cmdline`).replaceAll("\0", " ") }))
+    .filter(({ pid, command }) => command.includes(dataDir) || textOf(`/proc/${pid}/environ`).includes(dataDir));
+}
+
+function textOf(file: string): string {
+  try {
+    return readFileSync(file, "latin1");
+  } catch {
+    return ""; // the process has just ended
+  }
+}

@@ -1,0 +1,115 @@
+/** The display as a person has it: its windows, their close buttons, and what is to be seen. */
+import { writeFileSync } from "node:fs";
+import { promisify } from "node:util";
+import { crc32, deflateSync } from "node:zlib";
+import x11, { type XClient } from "x11";
+import type { Bounds } from "../src/bridge/geometry.ts";
+
+export interface DesktopWindow {
+  id: number;
+  title: string;
+  bounds: Bounds;
+}
+
+/** The windows that a task bar would list. Hidden ones are not among them. */
+export function listWindows(): Promise<DesktopWindow[]> {
+  return onDisplay(async ({ client, root }) => {
+    const ids = await property(client, root, "_NET_CLIENT_LIST");
+    return Promise.all(
+      Array.from({ length: ids.length / 4 }, async (_, index) => {
+        const id = ids.readUInt32LE(index * 4);
+        return {
+          id,
+          title: String(await property(client, id, "_NET_WM_NAME")),
+          bounds: await boundsOf(client, root, id),
+        };
+      }),
+    );
+  });
+}
+
+/** What the close button of a frame or a task bar does. The program may refuse. */
+export function askToClose(window: number): Promise<void> {
+  return onDisplay(async ({ client, root }) => {
+    client.SendClientMessage(root, window, await atom(client, "_NET_CLOSE_WINDOW"), 32, [0, 2, 0, 0, 0]);
+  });
+}
+
+/** Writes what the whole display shows into a PNG file. */
+export function takeScreenshot(file: string): Promise<void> {
+  return onDisplay(async ({ client, root, width, height }) => {
+    const { data } = await promisify(client.GetImage).call(client, 2, root, 0, 0, width, height, 0xffffffff);
+    writeFileSync(file, png(data, width, height));
+  });
+}
+
+interface OpenDisplay {
+  client: XClient;
+  root: number;
+  width: number;
+  height: number;
+}
+
+async function onDisplay<T>(action: (display: OpenDisplay) => Promise<T>): Promise<T> {
+  const { client, screen } = await promisify(x11.createClient)();
+  const { root, pixel_width: width, pixel_height: height } = screen[0]!;
+  try {
+    return await action({ client, root, width, height });
+  } finally {
+    client.terminate();
+  }
+}
+
+const atom = (client: XClient, name: string) => promisify(client.InternAtom).call(client, false, name);
+
+async function property(client: XClient, window: number, name: string): Promise<Buffer> {
+  const anyType = 0;
+  const { data } = await promisify(client.GetProperty).call(
+    client,
+    0,
+    window,
+    await atom(client, name),
+    anyType,
+    0,
+    4096,
+  );
+  return data;
+}
+
+async function boundsOf(client: XClient, root: number, window: number): Promise<Bounds> {
+  const [{ width, height }, { destX: x, destY: y }] = await Promise.all([
+    promisify(client.GetGeometry).call(client, window),
+    promisify(client.TranslateCoordinates).call(client, window, root, 0, 0),
+  ]);
+  return { x, y, width, height };
+}
+
+/** `pixels`: blue, green, red and a spare byte each, as X servers of our machines give them. */
+function png(pixels: Buffer, width: number, height: number): Buffer {
+  const rows = Buffer.alloc((width * 3 + 1) * height);
+  let at = 0;
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    if (pixel % width === 0) rows[at++] = 0; // each row names its filter: none
+    rows.writeUIntBE(pixels.readUIntLE(pixel * 4, 3), at, 3);
+    at += 3;
+  }
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(width, 0);
+  header.writeUInt32BE(height, 4);
+  header.set([8, 2], 8); // 8 bits for each colour, no transparency
+  const signature = Buffer.from("\x89PNG\r\n\x1a\n", "latin1");
+  return Buffer.concat([
+    signature,
+    chunk("IHDR", header),
+    chunk("IDAT", deflateSync(rows)),
+    chunk("IEND", Buffer.alloc(0)),
+  ]);
+}
+
+function chunk(type: string, data: Buffer): Buffer {
+  const content = Buffer.concat([Buffer.from(type), data]);
+  const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)];
+  length.writeUInt32BE(data.length);
+  sum.writeUInt32BE(crc32(content));
+  return Buffer.concat([length, content, sum]);
+}

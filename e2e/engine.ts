@@ -1,0 +1,42 @@
+import type { Page } from "playwright-core";
+import type { ArgsOf, Command, DataOf, NativeResult } from "../src/bridge/native.ts";
+import type * as Helpers from "../src/bridge/pageHelpers.ts";
+
+/** The helpers that every page of the client has on its global scope. */
+declare global {
+  var ipcInvoke: typeof Helpers.ipcInvoke;
+  var ipcInvokeSync: typeof Helpers.ipcInvokeSync;
+  var ipcOn: typeof Helpers.ipcOn;
+  var ipcOnce: typeof Helpers.ipcOnce;
+  var ipcSend: typeof Helpers.ipcSend;
+}
+
+/** Asks the engine from inside a page, as the page's own code does. */
+export function ask<Name extends Command>(
+  page: Page,
+  command: Name,
+  args?: ArgsOf<Name>,
+): Promise<NativeResult<DataOf<Name>>> {
+  return page.evaluate(
+    ([command, args]) =>
+      new Promise<never>((resolve) => {
+        const reply = `reply_${crypto.randomUUID()}`;
+        ipcOnce(reply, resolve);
+        ipcSend("ipc-channel-renderer-2-main", reply, command as never, args as never, 0);
+      }),
+    [command, args] as const,
+  );
+}
+
+/** From now on keeps what the page gets under this name. Ask for it with `heard`. */
+export function listen(page: Page, name: string): Promise<void> {
+  return page.evaluate((name) => {
+    const messages: unknown[][] = [];
+    Reflect.set(globalThis, `heard ${name}`, messages);
+    ipcOn(name, (...args) => messages.push(args));
+  }, name);
+}
+
+export function heard(page: Page, name: string): Promise<unknown[][]> {
+  return page.evaluate((name) => Reflect.get(globalThis, `heard ${name}`), name);
+}

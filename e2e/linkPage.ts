@@ -1,0 +1,32 @@
+/** The page of markup.test.ts. It writes down what it asks its host to open, and what texts from outside have run. */
+import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
+import { registGlobalHandler } from "../src/renderer/lib/links/clicks.ts";
+import { converToLinkMsg } from "../src/renderer/lib/links/convert.ts";
+import { escapeXSSHTML } from "../src/renderer/lib/markup.ts";
+
+const page = {
+  converToLinkMsg,
+  escapeXSSHTML,
+  opened: [] as unknown[],
+  attacks: 0,
+};
+
+declare global {
+  var linkPage: typeof page;
+  /** What the texts try to call. */
+  var attack: () => void;
+}
+
+globalThis.linkPage = page;
+globalThis.attack = () => page.attacks++;
+
+const ignore = () => {};
+installPageHelpers({
+  send: ignore,
+  on: ignore,
+  once: ignore,
+  off: ignore,
+  invokeSync: ignore,
+  invoke: async (name, ...args) => page.opened.push([name, ...args]),
+});
+registGlobalHandler();

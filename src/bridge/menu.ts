@@ -1,0 +1,63 @@
+import type { CallbackObject } from "./callSpec.ts";
+import type { Bounds, Point } from "./geometry.ts";
+import type { WindowId } from "./ids.ts";
+
+/** What the client does for an item by itself: the first group in the page that asked for the menu. */
+export type EditRole = "undo" | "redo" | "cut" | "copy" | "paste" | "delete" | "selectAll";
+export type MenuRole = EditRole | "hide" | "hideothers" | "unhide" | "quit";
+
+/** An item as pages describe it; `Click` is what stands there for their function. */
+export interface MenuItem<Click = CallbackObject> {
+  label?: string;
+  type?: "normal" | "separator" | "submenu" | "checkbox" | "radio";
+  role?: MenuRole;
+  enabled?: boolean;
+  checked?: boolean;
+  accelerator?: string;
+  submenu?: MenuItem<Click>[];
+  click?: Click;
+}
+
+/** Without a position the menu stands at the pointer, else at this point of the window: the asking one by default. */
+export interface MenuOptions extends Partial<Point> {
+  window?: WindowId;
+}
+
+/** An item as the menu's page draws it. */
+export type MenuEntry =
+  | { kind: "separator" }
+  | {
+      kind: "item";
+      /** Names the item when it is chosen. */
+      id: number;
+      label: string;
+      enabled: boolean;
+      /** Keys that do the same. */
+      keys?: string;
+      /** Only items with a check mark, or a place for one, have it. */
+      checked?: boolean;
+      submenu?: MenuEntry[];
+    };
+
+export type MenuItemEntry = Extract<MenuEntry, { kind: "item" }>;
+
+/** On the display, in its own pixels. */
+export interface MenuPlace {
+  /** The window, with room for all submenus. */
+  bounds: Bounds;
+  /** What of it is to be seen now, measured from the window's corner. */
+  shown: Bounds[];
+  /** Radius of the corners of each of them. */
+  corner: number;
+}
+
+export interface MenuMessages {
+  /** Builds the application menu anew: some items are for people who are signed in. */
+  configMenuWithLoginState: [loggedIn: boolean];
+  /** The application menu, at the pointer. */
+  popupAppMenu: [];
+  /** From the page that draws menus: it is ready to be seen there. */
+  menuPlaced: [place: MenuPlace];
+  menuChosen: [id: number];
+  menuLeft: [];
+}

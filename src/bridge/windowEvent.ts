@@ -1,0 +1,67 @@
+import type { WindowType } from "../common/windowConfig.ts";
+import type { HostMessages } from "./hostMessages.ts";
+import { ipcSend } from "./pageHelpers.ts";
+
+export interface TopBarConfig {
+  showTopBar: boolean;
+  showMax?: boolean;
+  showMin?: boolean;
+  showMiniBtn?: boolean;
+  showAlwaystop?: boolean;
+  /** The page decides what closing means. */
+  selfClose?: boolean;
+  /** For windows over video. */
+  blackMode?: boolean;
+}
+
+/** How a page sets up the title bar around it. The host sends each message back to the page it came from. */
+export interface TitleBarMessages {
+  hideTopBar: [];
+  setTopMaxAndMini: [];
+  setTopBarWithConfig: [config: TopBarConfig];
+  setTopBarWithType: [type: WindowType];
+  setTopBarStatus: [status: "unmax"];
+  onThemeGray: [];
+  updateWinTitle: [title?: string];
+}
+
+/** What any window tells the sign-in page. The host hands each message on to the main window. */
+export interface SignInMessages {
+  onNetworkSetCompleted: [opener: string];
+  logoutSuccess: [];
+  reloadLogin: [];
+}
+
+export const titleBarEvents = [
+  "hideTopBar",
+  "setTopMaxAndMini",
+  "setTopBarWithConfig",
+  "setTopBarWithType",
+  "setTopBarStatus",
+  "onThemeGray",
+  "updateWinTitle",
+] as const satisfies (keyof TitleBarMessages)[];
+
+export const signInEvents = [
+  "onNetworkSetCompleted",
+  "logoutSuccess",
+  "reloadLogin",
+] as const satisfies (keyof SignInMessages)[];
+
+type WindowEvent = keyof TitleBarMessages | keyof SignInMessages;
+
+export function ipcRenderToMain<Name extends WindowEvent>(name: Name, ...args: HostMessages[Name]): void {
+  ipcSend(name, ...args);
+}
+
+export function setTopBarWithConfig(config: TopBarConfig): void {
+  ipcRenderToMain("setTopBarWithConfig", config);
+}
+
+export function setTopBarWithType(type: WindowType): void {
+  ipcRenderToMain("setTopBarWithType", type);
+}
+
+export function setTopBarStatus(status: "unmax"): void {
+  ipcRenderToMain("setTopBarStatus", status);
+}

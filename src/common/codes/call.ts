@@ -1,0 +1,33 @@
+import type { ValueOf } from "../valueOf.ts";
+
+export const VoipRoomType = {
+  kSingleVideoType: 1,
+  kSingleVoiceType: 2,
+  kMultiVideoType: 3,
+  kMultiVoiceType: 4,
+  kRemoteAssistAsk: 5,
+  kRemoteAssistInvite: 6,
+  kConference: 7,
+  kConferenceVideo: 8,
+} as const;
+export type VoipRoomType = ValueOf<typeof VoipRoomType>;
+
+/** Why a call cannot begin. */
+export const VoipErrorType = {
+  kMultiTerminalTalking: 34,
+  kSendMessageYouNotOtherFriend: 6,
+  kSendMessageOtherNotYourFriend: 61,
+  kSendMessageYouCloseExt: 62,
+  kSendMessageOtherCloseExt: 63,
+} as const;
+export type VoipErrorType = ValueOf<typeof VoipErrorType>;
+
+/** How a call ended, as its record in the conversation says. */
+export const PVMergeSingleRecordType = {
+  kSingle_Record_Cancel: 1,
+  kSingle_Record_Reject: 2,
+  kSingle_Record_Missed: 3,
+  kSingle_Record_Accept: 4,
+  kSingle_Record_Finish: 5,
+} as const;
+export type PVMergeSingleRecordType = ValueOf<typeof PVMergeSingleRecordType>;

@@ -1,0 +1,15 @@
+/** Refusals of the server that the client answers with more than a message. */
+export const SERVER_ERROR = {
+  QZErrQZMVNeedRefreshToken: -18000088,
+  KAddNeedVerify: -2013,
+  KAddNeedVerifyRealName: -2016,
+  KAddForbiddenFromRoom: -3509,
+  KAddForbiddenFromCard: -3510,
+  QZErrQZMVOutRoomNotRealName: -3028,
+  QZErrInvalidAddFriendSource: -2081,
+} as const;
+
+/** The name under which operations on external contacts know the same refusal. */
+export const ErrorCode = {
+  authExpired: SERVER_ERROR.QZErrQZMVNeedRefreshToken,
+} as const;

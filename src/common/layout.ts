@@ -1,0 +1,17 @@
+/** Sizes in pixels before anybody has changed them. */
+export const defaultValue = {
+  /** Also the smallest that the main window gets. */
+  mainWinSize: { width: 960, height: 680 },
+  /** Its smallest width while the history stands beside the conversation. */
+  minWinWidth: 960,
+  sideNavBar: 60,
+  homeChat: 250,
+  homeEditor: 150,
+  homeSideBar: 120,
+  homeSideBarMax: 200,
+  historyPicker: 360,
+  chatBox: 900,
+  contact: 250,
+  workbanch: 300,
+  updateApplication: [490, 340],
+} as const;

@@ -1,0 +1,22 @@
+export type Locale = "zh_CN" | "zh_HK" | "en_US";
+
+/** A text's key is the text itself in simplified Chinese. */
+export type TranslationTable = Record<string, string>;
+
+export type Values = Record<string, string | number | boolean | null | undefined>;
+
+/** Texts made at run time pass through here too: what no table has is shown as it is. */
+export function lookUp(table: TranslationTable | undefined, key: string): string {
+  return (table && Object.hasOwn(table, key) && table[key]) || key;
+}
+
+/** A placeholder for which `valueFor` gives nothing stays. Braces inside a value are the value's own. */
+export function fill(text: string, valueFor: (name: string) => string | undefined): string {
+  return text.replace(/\{(\w+)\}/g, (placeholder, name) => valueFor(name) ?? placeholder);
+}
+
+/** Windows and macOS packages carry pictures for each language; Linux packages have one set. */
+export function langResPath(path: string, locale: Locale, platform: NodeJS.Platform): string {
+  const perLanguage = platform === "win32" || platform === "darwin";
+  return `static/image/${perLanguage ? `custom_pack_lang_res/${locale}/` : ""}${path}`;
+}

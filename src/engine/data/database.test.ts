@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Worker } from "node:worker_threads";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { openDatabase } from "./database.ts";
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "kelvo-database-"));
+});
+
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test("data of earlier versions is kept, data of later ones is left alone", () => {
+  const open = (...versions: string[]) => openDatabase(join(folder, "x.db"), { versions, synchronous: "NORMAL" });
+  const first = "CREATE TABLE people (name TEXT)";
+  const second = "ALTER TABLE people ADD COLUMN age INTEGER DEFAULT 7";
+  const old = open(first);
+  old.run`INSERT INTO people VALUES ('Anna')`;
+  old.close();
+  const grown = open(first, second);
+  const people = grown.rows`SELECT name, age FROM people`;
+  grown.close();
+
+  expect(people.map((person) => ({ ...Object(person) }))).toEqual([{ name: "Anna", age: 7 }]);
+  expect(() => open(first)).toThrow("newer version");
+});
+
+test("several clients may open a new file at the same moment", async () => {
+  const openNewFiles = `
+    const { parentPort, workerData: { module, folder, arrived, clients } } = require("node:worker_threads");
+    const options = { versions: ["CREATE TABLE people (name TEXT)"], synchronous: "NORMAL" };
+    import(module).then(({ openDatabase }) => {
+      const failures = [];
+      for (let file = 0; file < arrived.length; file++) {
+        Atomics.add(arrived, file, 1);
+        while (Atomics.load(arrived, file) < clients);
+        try {
+          openDatabase(folder + "/" + file, options).close();
+        } catch (error) {
+          failures.push(error.message);
+        }
+      }
+      parentPort.postMessage(failures);
+    });`;
+  const clients = 4;
+  const arrived = new Int32Array(new SharedArrayBuffer(4 * 40));
+  const workerData = { folder, arrived, clients, module: new URL("./database.ts", import.meta.url).href };
+
+  const failures = Array.from({ length: clients }, () => {
+    const client = new Worker(openNewFiles, { eval: true, workerData });
+    return new Promise((resolve) => client.once("message", resolve));
+  });
+
+  expect((await Promise.all(failures)).flat()).toEqual([]);
+});

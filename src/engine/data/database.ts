@@ -1,0 +1,122 @@
+import { mkdirSync } from "node:fs";
+import { dirname } from "node:path";
+import { DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
+
+/**
+ * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
+ * `Row` names the columns that the statement selects. Ids of 64 bits are kept as TEXT.
+ */
+export interface Reader {
+  row<Row>(sql: TemplateStringsArray, ...values: SQLInputValue[]): Row | undefined;
+  rows<Row>(sql: TemplateStringsArray, ...values: SQLInputValue[]): Row[];
+}
+
+export interface Writer extends Reader {
+  run(sql: TemplateStringsArray, ...values: SQLInputValue[]): void;
+}
+
+export interface Database extends Writer {
+  /** Stores all of the work or, when it throws, nothing. The work cannot wait for anything. */
+  transaction<Result>(work: () => Result): Result;
+  close(): void;
+}
+
+interface Options {
+  /** What each version adds, as SQL. New versions are added at the end; those that are out never change. */
+  versions: readonly string[];
+  /** Both outlive the end of the process; "FULL" outlives a power cut too and waits for the disk. */
+  synchronous: "NORMAL" | "FULL";
+}
+
+const LONGEST_WAIT_FOR_OTHERS_MS = 3000;
+
+export function openDatabase(file: string, options: Options): Database {
+  try {
+    return open(file, options);
+  } catch (error) {
+    throw new Error(`${file}: ${error instanceof Error ? error.message : error}`);
+  }
+}
+
+function open(file: string, { versions, synchronous }: Options): Database {
+  mkdirSync(dirname(file), { recursive: true });
+  const connection = new DatabaseSync(file, { timeout: LONGEST_WAIT_FOR_OTHERS_MS });
+  useWriteAheadLog(connection);
+  connection.exec(`PRAGMA synchronous = ${synchronous}`);
+
+  const transaction = <Result>(work: () => Result): Result => {
+    connection.exec("BEGIN IMMEDIATE");
+    try {
+      const result = work();
+      if (result instanceof Promise) throw new TypeError("A transaction cannot wait for a promise");
+      connection.exec("COMMIT");
+      return result;
+    } catch (error) {
+      if (connection.isTransaction) connection.exec("ROLLBACK");
+      throw error;
+    }
+  };
+
+  const database = { ...statements(connection), transaction, close: () => close(connection) };
+  if (versionOf(database) !== versions.length) {
+    transaction(() => {
+      // Another client may have been quicker.
+      const present = versionOf(database);
+      if (present > versions.length) throw new Error("written by a newer version of this program");
+      for (const version of versions.slice(present)) connection.exec(version);
+      connection.exec(`PRAGMA user_version = ${versions.length}`);
+    });
+  }
+  return database;
+}
+
+/** SQLite waits for other clients everywhere but here, where several may start on a new file at the same time. */
+function useWriteAheadLog(connection: DatabaseSync): void {
+  const end = Date.now() + LONGEST_WAIT_FOR_OTHERS_MS;
+  for (;;) {
+    try {
+      connection.exec("PRAGMA journal_mode = WAL");
+      return;
+    } catch (error) {
+      if (!isBusy(error) || Date.now() > end) throw error;
+    }
+  }
+}
+
+function isBusy(error: unknown): boolean {
+  return error instanceof Error && "errcode" in error && error.errcode === 5;
+}
+
+/** For a file that is open already: refuses every change. */
+export function openForReading(file: string): Reader & Pick<Database, "close"> {
+  const connection = new DatabaseSync(file, { readOnly: true, timeout: LONGEST_WAIT_FOR_OTHERS_MS });
+  const { row, rows } = statements(connection);
+  return { row, rows, close: () => close(connection) };
+}
+
+/** The order to finish may come twice. */
+function close(connection: DatabaseSync): void {
+  if (connection.isOpen) connection.close();
+}
+
+function versionOf(database: Reader): number {
+  return database.row<{ user_version: number }>`PRAGMA user_version`?.user_version ?? 0;
+}
+
+function statements(connection: DatabaseSync): Writer {
+  // A template is one object for each place in the code.
+  const prepared = new Map<TemplateStringsArray, StatementSync>();
+  const statement = (sql: TemplateStringsArray) => {
+    const known = prepared.get(sql);
+    if (known) return known;
+    const added = connection.prepare(sql.join("?"));
+    prepared.set(sql, added);
+    return added;
+  };
+  return {
+    row: <Row>(sql: TemplateStringsArray, ...values: SQLInputValue[]) =>
+      statement(sql).get(...values) as Row | undefined,
+    rows: <Row>(sql: TemplateStringsArray, ...values: SQLInputValue[]) => statement(sql).all(...values) as Row[],
+    run: (sql, ...values) => void statement(sql).run(...values),
+  };
+}

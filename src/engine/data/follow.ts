@@ -1,0 +1,89 @@
+import { type FSWatcher, watch } from "node:fs";
+import { openInstallation } from "./installation.ts";
+import type { Organisation } from "./organisation.ts";
+
+export interface StoredEvent {
+  number: number;
+  kind: string;
+  event: string;
+}
+
+export interface Follower {
+  start(): void;
+  stop(): void;
+}
+
+/** The file system may tell of a change a moment before it can be read. */
+const LOOK_AGAIN_AFTER_MS = [10, 100];
+const CLOCK_MS = { watched: 1000, unwatched: 150 };
+const EVENTS_AT_ONCE = 500;
+
+/**
+ * Hears every event of the organisation once and in order. An installation that was away goes on where it stopped,
+ * a new one begins with what happens from now on.
+ */
+export function followEvents(
+  organisation: Organisation,
+  dataDir: string,
+  hear: (event: StoredEvent) => void,
+): Follower {
+  // A connection of its own: the place changes with every event and is not worth a wait for the disk.
+  const places = openInstallation(dataDir, "NORMAL");
+  const { id, newest } = currentEnd(organisation);
+  const place = places.row<{ last: number }>`SELECT last FROM heard_events WHERE organisation = ${id}`;
+  // An organisation's file that was put back from a copy may end before the place reached.
+  let last = Math.min(place?.last ?? newest, newest);
+  const keepPlace = () => places.run`INSERT OR REPLACE INTO heard_events VALUES (${id}, ${last})`;
+  if (place?.last !== last) keepPlace();
+
+  let following = false;
+  let watcher: FSWatcher | undefined;
+  let clock: NodeJS.Timeout | undefined;
+
+  const look = () => {
+    if (!following) return;
+    const events = organisation.rows<StoredEvent>`
+      SELECT number, kind, event FROM events WHERE number > ${last} ORDER BY number LIMIT ${EVENTS_AT_ONCE}`;
+    for (const event of events) {
+      hear(event);
+      last = event.number;
+    }
+    if (events.length > 0) keepPlace();
+    if (events.length === EVENTS_AT_ONCE) setImmediate(look);
+  };
+
+  return {
+    start() {
+      following = true;
+      const looksAgain = LOOK_AGAIN_AFTER_MS.map((delay) => setTimeout(look, delay));
+      watcher = watchFile(`${organisation.file}-wal`, () => {
+        look();
+        for (const timer of looksAgain) timer.refresh();
+      });
+      clock = setInterval(look, watcher ? CLOCK_MS.watched : CLOCK_MS.unwatched);
+      look();
+    },
+    stop() {
+      following = false;
+      clearInterval(clock);
+      watcher?.close();
+      places.close();
+    },
+  };
+}
+
+function currentEnd(organisation: Organisation): { id: string; newest: number } {
+  const end = organisation.row<{ id: string; newest: number }>`
+    SELECT id, coalesce((SELECT seq FROM sqlite_sequence WHERE name = 'events'), 0) AS newest FROM organisation`;
+  if (!end) throw new Error(`${organisation.file} belongs to no organisation`);
+  return end;
+}
+
+function watchFile(file: string, changed: () => void): FSWatcher | undefined {
+  try {
+    return watch(file, changed).on("error", () => undefined);
+  } catch {
+    // The machine has no watches left: the clock does it alone.
+    return undefined;
+  }
+}

@@ -1,0 +1,14 @@
+import { join } from "node:path";
+import { type Database, openDatabase } from "./database.ts";
+
+/** What belongs to this installation, whoever signs in. */
+export type Installation = Database;
+
+const versions = [
+  `CREATE TABLE key_values (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
+   CREATE TABLE heard_events (organisation TEXT PRIMARY KEY, last INTEGER NOT NULL) STRICT, WITHOUT ROWID;`,
+];
+
+export function openInstallation(dataDir: string, synchronous: "NORMAL" | "FULL"): Installation {
+  return openDatabase(join(dataDir, "engine.db"), { versions, synchronous });
+}

@@ -1,0 +1,58 @@
+import type { Events } from "../events.ts";
+import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
+import { switchTable } from "./switches.ts";
+
+/** What all clients of the organisation share. Reading is free, changes go through `commit`. */
+export interface Organisation extends Reader {
+  readonly file: string;
+  /** Stores the work together with the events it announces, or nothing of both. The work cannot wait for anything. */
+  commit<Result>(work: (change: Change) => Result): Result;
+  close(): void;
+}
+
+export interface Change extends Writer {
+  /** Every client hears of it, this one too. */
+  announce<Kind extends keyof Events>(kind: Kind, event: Events[Kind]): void;
+}
+
+/** A client that was away for longer reads everything anew. */
+const DAYS_KEPT = 1;
+const EVENTS_BETWEEN_CLEANINGS = 1000;
+
+// Without AUTOINCREMENT the numbers of deleted events would come again, and clients would take new events for heard.
+const eventTable = `
+  CREATE TABLE organisation (id TEXT NOT NULL) STRICT;
+  INSERT INTO organisation VALUES (lower(hex(randomblob(16))));
+  CREATE TABLE events (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    time INTEGER NOT NULL DEFAULT (unixepoch()),
+    kind TEXT NOT NULL,
+    event TEXT NOT NULL
+  ) STRICT;`;
+
+const versions = [eventTable, switchTable];
+
+export function openOrganisation(file: string): Organisation {
+  const writing = openDatabase(file, { versions, synchronous: "NORMAL" });
+  const reading = openForReading(file);
+  const { row, rows, run } = writing;
+  const change: Change = { row, rows, run, announce: (kind, event) => announce(writing, kind, JSON.stringify(event)) };
+  return {
+    file,
+    row: reading.row,
+    rows: reading.rows,
+    commit: (work) => writing.transaction(() => work(change)),
+    close() {
+      reading.close();
+      writing.close();
+    },
+  };
+}
+
+function announce(writing: Database, kind: string, event: string): void {
+  const added = writing.row<{ number: number }>`
+    INSERT INTO events (kind, event) VALUES (${kind}, ${event}) RETURNING number`;
+  if (added && added.number % EVENTS_BETWEEN_CLEANINGS === 0) {
+    writing.run`DELETE FROM events WHERE time < unixepoch() - ${DAYS_KEPT * 24 * 60 * 60}`;
+  }
+}

@@ -1,0 +1,152 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Worker } from "node:worker_threads";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { EngineLibrary } from "../bridge/native.ts";
+import { openOrganisation } from "./data/organisation.ts";
+import { openEngine } from "./index.ts";
+
+let dataDir: string;
+let thread: Promise<Worker>;
+
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), "kelvo-engine-"));
+  thread = new Promise((resolve) => process.once("worker", resolve));
+});
+
+afterEach(async () => {
+  await (await thread).terminate();
+  rmSync(dataDir, { recursive: true });
+});
+
+function open({ trial = true } = {}): EngineLibrary {
+  return openEngine({ dataDir, organisationFile: join(dataDir, "organisation.db"), trial });
+}
+
+function start(options?: { trial: boolean }): EngineLibrary {
+  const engine = open(options);
+  expect(engine.initKelvoSDK("{}")).toBe(0);
+  return engine;
+}
+
+function ask(engine: EngineLibrary, command: string, args?: object | string): Promise<{ code: number; data?: string }> {
+  const argsText = typeof args === "object" ? JSON.stringify(args) : args;
+  return new Promise((resolve) => engine.invoke(command, argsText, (answer) => resolve(JSON.parse(answer))));
+}
+
+test("each call gets its own answer once, in whatever order the engine gets done", async () => {
+  const engine = start();
+  await ask(engine, "debug/disturb", { command: "features/getValue", delayMs: 50, times: 1 });
+  const keys = Array.from({ length: 200 }, (_, index) => `key ${index}`);
+  await Promise.all(keys.map((key) => ask(engine, "features/setValue", { key, value: `"${key}"` })));
+
+  const answers: [key: string, answer: string][] = [];
+  for (const key of keys) {
+    engine.invoke("features/getValue", JSON.stringify({ key }), (answer) => answers.push([key, answer]));
+  }
+
+  await vi.waitFor(() => expect(answers.at(-1)?.[0]).toBe("key 0"));
+  expect(answers).toHaveLength(keys.length);
+  for (const [key, answer] of answers) expect(JSON.parse(JSON.parse(answer).data)).toEqual({ value: `"${key}"` });
+});
+
+test.each([
+  ["an unknown command", "features/nothing", undefined],
+  ["a name that every object has", "constructor", undefined],
+  ["arguments that are not JSON", "features/getValue", '{"key":'],
+  ["a command that throws", "features/getValue", undefined],
+  ["a refusal", "features/switch", { key: "no such switch" }],
+  ["a test's order without a trial", "debug/pushEvent", { eventName: "test/said", eventData: {}, toAll: true }],
+  ["a list of calls without a trial", "debug/listCalls", undefined],
+])("%s is answered with a failure", async (_, command, args) => {
+  const engine = start({ trial: false });
+
+  expect((await ask(engine, command, args)).code).toBeGreaterThan(0);
+  expect((await ask(engine, "features/getValue", { key: "" })).code).toBe(0);
+});
+
+test("ids of 20 digits pass unharmed", async () => {
+  const engine = start();
+  const eventData = { messageId: "18446744073709551615" };
+  const heard = new Promise((resolve) => engine.createPusher().on("kelvoSdkEvent", resolve));
+  await ask(engine, "features/setValue", { key: "last", value: "18446744073709551615" });
+  await ask(engine, "debug/pushEvent", { eventName: "message/sendEnd", eventData, toAll: true });
+
+  expect((await ask(engine, "features/getValue", { key: "last" })).data).toBe('{"value":"18446744073709551615"}');
+  expect(await heard).toBe(JSON.stringify({ eventName: "message/sendEnd", eventData: JSON.stringify(eventData) }));
+});
+
+test("an empty text removes a value", async () => {
+  const engine = start();
+  for (const value of ["{}", '""']) await ask(engine, "features/setValue", { key: "has_show", value });
+
+  expect((await ask(engine, "features/getValue", { key: "has_show" })).data).toBe('{"value":""}');
+});
+
+test("quitting is answered, also twice; nothing is pushed after it began, and the log still works", async () => {
+  const engine = start();
+  const pushed = vi.fn();
+  engine.createPusher().on("kelvoSdkEvent", pushed);
+  const push = (toAll: boolean) => ask(engine, "debug/pushEvent", { eventName: "test/said", eventData: {}, toAll });
+
+  await ask(engine, "application/releaseLibrary", "");
+  for (const toAll of [true, false]) await push(toAll);
+  await ask(engine, "application/releaseLibrary", "");
+  for (const _ of ["once", "twice"]) expect(await ask(engine, "application/terminate", "")).toEqual({ code: 0 });
+
+  expect(await ask(engine, "debug/writeLog", { logs: [{ level: 0, msg: "the end" }] })).toEqual({ code: 0 });
+  expect(pushed).not.toHaveBeenCalled();
+  expect(existsSync(join(dataDir, "organisation.db-wal"))).toBe(false);
+});
+
+test("a trial makes commands fail as often as ordered, sends frames and tells which calls were made", async () => {
+  const engine = start();
+  const frame = new Promise((resolve) => engine.createPusher().on("kelvoVoipVideoEvent", (...args) => resolve(args)));
+  const key = { key: "a" };
+  await ask(engine, "debug/disturb", { command: "features/getValue", code: 7, data: { message: "no" }, times: 1 });
+  await ask(engine, "debug/pushFrame", { event: "kelvoVoipVideoEvent", args: [1, 1, 2, "100", [1, 2, 3, 255]] });
+
+  expect(await ask(engine, "features/getValue", key)).toEqual({ code: 7, data: '{"message":"no"}' });
+  expect((await ask(engine, "features/getValue", key)).code).toBe(0);
+  expect(await frame).toEqual([1, 1, 2, "100", Uint8Array.of(1, 2, 3, 255)]);
+  const { data = "" } = await ask(engine, "debug/listCalls", { command: "features/getValue" });
+  expect(JSON.parse(data)).toEqual({ calls: Array(2).fill({ command: "features/getValue", args: key }) });
+});
+
+test("an event of a newer client does not hold up the others", async () => {
+  const engine = start();
+  const heard = new Promise((resolve) => engine.createPusher().on("kelvoSdkEvent", resolve));
+  const organisation = openOrganisation(join(dataDir, "organisation.db"));
+  organisation.commit((change) => change.run`INSERT INTO events (kind, event) VALUES ('toString', 'null')`);
+  organisation.close();
+  await ask(engine, "debug/pushEvent", { eventName: "test/said", eventData: {}, toAll: true });
+
+  expect(await heard).toContain("test/said");
+});
+
+test("log lines are taken before the start", async () => {
+  const engine = open();
+  const logs = [{ level: 0, msg: "[first blood]" }];
+
+  expect(await ask(engine, "debug/writeLog", { logs })).toEqual({ code: 0 });
+  expect(readFileSync(join(dataDir, "log", "kelvo.log"), "utf8")).toContain("[first blood]");
+});
+
+test("a store that cannot be opened fails the start and is named once", () => {
+  const printed = vi.spyOn(console, "error").mockReturnValue();
+  writeFileSync(join(dataDir, "organisation.db"), "no database, whatever its name says".repeat(100));
+
+  expect(open().initKelvoSDK("{}")).toBe(1);
+  expect(printed.mock.calls).toEqual([[expect.stringContaining("organisation.db")]]);
+});
+
+test("when the engine's thread is lost, no page waits for ever", async () => {
+  const engine = start();
+  await ask(engine, "debug/disturb", { command: "features/getValue", silent: true });
+  const waiting = ask(engine, "features/getValue", { key: "" });
+  await (await thread).terminate();
+
+  expect((await waiting).code).toBeGreaterThan(0);
+  expect((await ask(engine, "features/getValue", { key: "" })).code).toBeGreaterThan(0);
+});

@@ -1,0 +1,52 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
+import { join } from "node:path";
+
+const LARGEST_FILE = 5 * 1024 * 1024;
+const OLD_FILES = 3;
+
+export interface Log {
+  /** Also logs each command while on. */
+  detailed: boolean;
+  /** Stands in the file when it returns. Level 0 is normal, 4 an error. */
+  write(level: number, text: string): void;
+  /** The engine's own lines: writing them never makes anything fail. */
+  note(level: number, text: string): void;
+}
+
+export function openLog(folder: string): Log {
+  const nameOf = (age: number) => join(folder, age === 0 ? "kelvo.log" : `kelvo.${age}.log`);
+  const file = nameOf(0);
+
+  const rotate = () => {
+    for (let age = OLD_FILES - 1; age >= 0; age--) {
+      if (statSync(nameOf(age), { throwIfNoEntry: false })) renameSync(nameOf(age), nameOf(age + 1));
+    }
+  };
+
+  const write = (level: number, text: string) => {
+    const line = Buffer.from(`${new Date().toISOString()} ${onOneLine(`${level} ${text}`)}\n`);
+    mkdirSync(folder, { recursive: true });
+    const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+    if (size > 0 && size + line.length > LARGEST_FILE) rotate();
+    appendFileSync(file, line);
+  };
+
+  return {
+    detailed: false,
+    write,
+    note(level, text) {
+      try {
+        write(level, text);
+      } catch (error) {
+        console.error(text, error);
+      }
+    },
+  };
+}
+
+/** Texts come from outside too: none may pass off a part of itself as a line of its own. */
+function onOneLine(text: string): string {
+  return text.replace(/[\p{Cc}\u2028\u2029]/gu, (sign) =>
+    sign === "\n" ? "\\n" : `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
+  );
+}

@@ -1,0 +1,67 @@
+import type { DebugCommands } from "../bridge/commands/debug.ts";
+import { type Answer, answerWith, hasEntry } from "./answers.ts";
+import type { Context, Handlers } from "./context.ts";
+import type { Push } from "./events.ts";
+
+export type TrialOrder = "debug/pushEvent" | "debug/pushFrame" | "debug/disturb" | "debug/listCalls";
+
+type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
+
+const CALLS_KEPT = 5000;
+
+/** Lets tests listen to the calls of `answer` and come between. */
+export function obeyTrialOrders(answer: Answer, context: Context): Answer {
+  const calls: { command: string; argsText: string | undefined }[] = [];
+  const disturbances = new Map<string, Disturbance>();
+
+  const orders: Handlers<Pick<DebugCommands, TrialOrder>> = {
+    "debug/pushEvent": ({ eventName, eventData, toAll }) => {
+      // A test may push what no table knows.
+      const push = { eventName, eventData } as Push;
+      if (toAll) context.organisation.commit((change) => change.announce("push", push));
+      else context.push(push);
+    },
+
+    "debug/pushFrame": ({ event, args }) => {
+      if (event === "kelvoVoipAudioEvent") return context.emit(event, bytes(args[0]));
+      const [width, height, zoom, userId, imageData] = args;
+      context.emit(event, Number(width), Number(height), Number(zoom), String(userId), bytes(imageData));
+    },
+
+    "debug/disturb": ({ command, ...disturbance }) => {
+      disturbances.set(command, disturbance);
+    },
+
+    "debug/listCalls": (wanted) => ({
+      calls: calls
+        .filter(({ command }) => !wanted?.command || command === wanted.command)
+        .map(({ command, argsText }) => ({ command, args: argsText ? JSON.parse(argsText) : undefined })),
+    }),
+  };
+  const obey = answerWith(orders, context);
+
+  const nextDisturbance = (command: string): Disturbance => {
+    const disturbance = disturbances.get(command);
+    if (!disturbance || disturbance.times === 0) return {};
+    if (disturbance.times) disturbance.times -= 1;
+    return disturbance;
+  };
+
+  return async (command, argsText) => {
+    if (hasEntry(orders, command)) return obey(command, argsText);
+    calls.push({ command, argsText });
+    if (calls.length > CALLS_KEPT) calls.shift();
+
+    const { delayMs, code, data, silent } = nextDisturbance(command);
+    // A command that fails or hangs on order does nothing, one that is only late does its work at once.
+    if (silent) return new Promise(() => {});
+    const answerText =
+      code === undefined ? await answer(command, argsText) : JSON.stringify({ code, data: JSON.stringify(data) });
+    if (delayMs) await new Promise((resolve) => setTimeout(resolve, delayMs));
+    return answerText;
+  };
+}
+
+function bytes(given: number | string | number[] | undefined): Uint8Array {
+  return Uint8Array.from(Array.isArray(given) ? given : []);
+}

@@ -1,0 +1,84 @@
+import { join } from "node:path";
+import { parentPort, workerData } from "node:worker_threads";
+import { type Answer, answerWith, hasEntry } from "./answers.ts";
+import { commands } from "./commands.ts";
+import type { Context } from "./context.ts";
+import { type Follower, followEvents, type StoredEvent } from "./data/follow.ts";
+import { openInstallation } from "./data/installation.ts";
+import { openOrganisation } from "./data/organisation.ts";
+import { debug } from "./debug.ts";
+import { hearing } from "./events.ts";
+import { openLog } from "./log.ts";
+import type { EngineMessage, EngineOptions, HostMessage, OpenOutcome } from "./thread.ts";
+import { obeyTrialOrders } from "./trial.ts";
+
+if (!parentPort) throw new Error("Only openEngine starts this thread");
+const host = parentPort;
+const { dataDir, organisationFile, trial }: EngineOptions = workerData;
+
+const log = openLog(join(dataDir, "log"));
+let answer: Answer = answerWith(debug, { log });
+let follower: Follower | undefined;
+
+host.on("message", async (message: HostMessage) => {
+  switch (message.kind) {
+    case "call":
+      return post({ kind: "answer", call: message.call, answerText: await answer(message.command, message.argsText) });
+    case "open":
+      message.outcome.postMessage(open(message.startRecordText));
+      Atomics.store(message.done, 0, 1);
+      Atomics.notify(message.done, 0);
+      return;
+    case "listen":
+      return follower?.start();
+  }
+});
+
+// Work that nobody waits for may fail; the commands of all pages still need their answers.
+process.on("uncaughtException", (error) => log.note(4, `[engine] ${error.stack}`));
+
+function post(message: EngineMessage): void {
+  host.postMessage(message);
+}
+
+function open(startRecordText: string): OpenOutcome {
+  try {
+    const context = openStores();
+    follower = followEvents(context.organisation, dataDir, (event) => hear(event, context));
+    answer = answerWith(commands, context);
+    if (trial) answer = obeyTrialOrders(answer, context);
+    log.note(0, `[engine] started with ${startRecordText}`);
+    return {};
+  } catch (error) {
+    return { failure: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+function openStores(): Context {
+  let released = false;
+  const emit: Context["emit"] = (event, ...args) => {
+    if (!released) post({ kind: "event", event, args });
+  };
+  return {
+    log,
+    installation: openInstallation(dataDir, "FULL"),
+    organisation: openOrganisation(organisationFile),
+    emit,
+    push: ({ eventName, eventData }) =>
+      emit("kelvoSdkEvent", JSON.stringify({ eventName, eventData: JSON.stringify(eventData ?? {}) })),
+    release() {
+      released = true;
+      follower?.stop();
+    },
+  };
+}
+
+function hear({ kind, event }: StoredEvent, context: Context): void {
+  try {
+    // A newer client may announce what this one does not know.
+    if (!hasEntry(hearing, kind)) return;
+    for (const push of hearing[kind](JSON.parse(event), context)) context.push(push);
+  } catch (error) {
+    log.note(4, `[engine] event ${kind}: ${error}`);
+  }
+}

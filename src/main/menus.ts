@@ -1,0 +1,155 @@
+import type { Point } from "../bridge/geometry.ts";
+import type { EditRole, MenuEntry, MenuOptions, MenuRole } from "../bridge/menu.ts";
+import { acceleratorText } from "../common/accelerator.ts";
+import { i18n } from "../common/translator.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
+import { buildAppMenu, type HostMenuItem } from "./appMenu.ts";
+import { unwrapIpcFunctions } from "./callSpec.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+const KEYS_OF_ROLES: { [Role in MenuRole]?: string } = {
+  undo: "Ctrl+Z",
+  redo: "Ctrl+Shift+Z",
+  cut: "Ctrl+X",
+  copy: "Ctrl+C",
+  paste: "Ctrl+V",
+  selectAll: "Ctrl+A",
+  quit: "Ctrl+Q",
+};
+
+type ProgramRole = Exclude<MenuRole, EditRole>;
+
+interface Surroundings {
+  shell: Shell;
+  table: RequestTable;
+  mainWindow(): ShellWindow | undefined;
+  quitApp(): void;
+}
+
+interface OpenMenu {
+  key: string;
+  asker: ShellWindow;
+  /** What each item does, by the id that the menu's page knows it by. */
+  actions: (() => void)[];
+  closed(): void;
+}
+
+/** Menus at the pointer, for pages and for the program itself. One is open at a time. */
+export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) {
+  let page: ShellWindow | undefined;
+  let open: OpenMenu | undefined;
+  let count = 0;
+  let loggedIn = false;
+
+  /** The page that draws menus waits from now on. */
+  function prepare(): ShellWindow {
+    if (page) return page;
+    const opened = shell.menus.open(`/menu.html?lang=${i18n.locale.replace("_", "-")}`);
+    opened.on("page-gone", () => opened.destroy());
+    opened.on("closed", () => {
+      page = undefined;
+      close();
+    });
+    page = opened;
+    return opened;
+  }
+
+  async function popUp(items: HostMenuItem[], asker: ShellWindow, options: MenuOptions, closed: () => void) {
+    close();
+    const actions: OpenMenu["actions"] = [];
+    const entries = describe(items, actions, asker);
+    const menu: OpenMenu = { key: `${Date.now()}-${++count}`, asker, actions, closed };
+    if (entries.length === 0) return menu.key;
+    open = menu;
+    asker.on("blur", close);
+    asker.on("closed", close);
+    const at = await place(asker, options);
+    if (open === menu) prepare().send("menu", entries, at, shell.getDisplayNearestPoint(at).workArea);
+    return menu.key;
+  }
+
+  async function place(asker: ShellWindow, { window, x, y = 0 }: MenuOptions): Promise<Point> {
+    if (x === undefined) return shell.getCursorScreenPoint();
+    const from = ((window && shell.window(window)) || asker).getBounds();
+    return { x: from.x + x, y: from.y + y };
+  }
+
+  function close(chosen?: () => void): void {
+    if (!open) return;
+    const { asker, closed } = open;
+    open = undefined;
+    asker.off("blur", close);
+    asker.off("closed", close);
+    shell.menus.hide();
+    page?.send("menuClosed");
+    chosen?.();
+    closed();
+  }
+
+  function describe(items: HostMenuItem[], actions: OpenMenu["actions"], asker: ShellWindow): MenuEntry[] {
+    return items.map((item) => {
+      const { label = "", type, role, enabled = true, checked = false, accelerator, submenu } = item;
+      if (type === "separator") return { kind: "separator" };
+      const keys = accelerator ?? (role && KEYS_OF_ROLES[role]);
+      return {
+        kind: "item",
+        id: actions.push(() => run(item, asker)) - 1,
+        label,
+        enabled,
+        keys: keys && acceleratorText(keys),
+        checked: type === "checkbox" || type === "radio" ? checked : undefined,
+        submenu: submenu && describe(submenu, actions, asker),
+      };
+    });
+  }
+
+  const programRoles: Record<ProgramRole, () => void> = {
+    quit: quitApp,
+    hide: () => {},
+    hideothers: () => {},
+    unhide: () => {},
+  };
+  const isProgramRole = (role: MenuRole): role is ProgramRole => role in programRoles;
+
+  function run({ click, role }: HostMenuItem, asker: ShellWindow): void {
+    if (role && isProgramRole(role)) programRoles[role]();
+    else if (role) shell.menus.edit(asker, role);
+    click?.();
+  }
+
+  const appMenu = () => buildAppMenu(loggedIn, (target) => mainWindow()?.send("openMenuItemWin", target));
+
+  table.answer({
+    show_menu: ({ window }, options, items) => {
+      const own = unwrapIpcFunctions(items, window) as HostMenuItem[];
+      return popUp(own, window, options ?? {}, () => window.send("menu-will-close"));
+    },
+    close_menu: (_, key) => {
+      if (open?.key === key) close();
+      return true;
+    },
+  });
+
+  table.listen({
+    configMenuWithLoginState: (_, state) => {
+      loggedIn = state;
+    },
+    popupAppMenu: ({ window }) => popUp(appMenu(), window, {}, () => {}),
+    menuPlaced: ({ window }, place) => {
+      if (open && window === page) shell.menus.show(window, place);
+    },
+    menuChosen: ({ window }, id) => {
+      if (window === page) close(open?.actions[id]);
+    },
+    menuLeft: ({ window }) => {
+      if (window === page) close();
+    },
+  });
+
+  shell.menus.listen({
+    left: close,
+    acceleratorPressed: (window, accelerator) => {},
+  });
+
+  return { prepare };
+}

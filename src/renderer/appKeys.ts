@@ -1,0 +1,44 @@
+import { request } from "../bridge/ipcBridge.ts";
+import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
+import { $toast } from "./components/toast/toast.ts";
+import { t } from "./lib/translator.ts";
+
+/** The Escape that gives up a word in the making may arrive after the composition's end. */
+const COMPOSING_LASTS_MS = 200;
+
+let isDebugging = false;
+
+/** Keys that every window knows. */
+export function installAppKeys(): void {
+  let isComposing = false;
+  let composed: ReturnType<typeof setTimeout> | undefined;
+  addEventListener("compositionstart", () => {
+    clearTimeout(composed);
+    isComposing = true;
+  });
+  addEventListener("compositionend", () => {
+    composed = setTimeout(() => {
+      isComposing = false;
+    }, COMPOSING_LASTS_MS);
+  });
+
+  addEventListener(
+    "keydown",
+    async (event) => {
+      if (event.code === "KeyD" && event.altKey && event.ctrlKey && event.shiftKey) {
+        event.preventDefault();
+        toggleDebugging();
+      }
+      if (event.key !== "Escape" || document.querySelector(":modal")) return;
+      if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
+      else if (!isComposing) ipcSend("mClose");
+    },
+    { capture: true },
+  );
+}
+
+function toggleDebugging(): void {
+  $toast({ tips: isDebugging ? t("debug模式关闭") : t("debug模式开启") });
+  isDebugging = !isDebugging;
+  request("debug/OpenDebugMode", { open_debug: isDebugging });
+}

@@ -1,0 +1,47 @@
+import { reactive } from "vue";
+import { ipcInvoke, ipcInvokeCurrentWindow, ipcOn } from "../../../bridge/pageHelpers.ts";
+
+/** The page's own window, as far as its frame depends on it. */
+export const ownWindow = reactive({
+  isLarge: false,
+  isResizable: false,
+  /** The page draws its own title bar: none is ever drawn around it. */
+  hasOwnTopBar: false,
+});
+
+/** A call window keeps its size, yet fills the screen when asked to. */
+let hasFixedSize = false;
+
+export async function followOwnWindow(): Promise<void> {
+  ipcOn("windowScreenChange", (isLarge: boolean) => {
+    ownWindow.isLarge = isLarge;
+    if (!isLarge && hasFixedSize) ipcInvokeCurrentWindow({ setResizable: false });
+  });
+  ownWindow.isLarge = (await isMaximised()) || (await isFullScreen());
+}
+
+/** Nobody tells when this changes: asked whenever the pointer comes in, before it can reach an edge. */
+export async function askWhetherResizable(): Promise<void> {
+  ownWindow.isResizable = (await ipcInvokeCurrentWindow("isResizable")) === true;
+}
+
+export async function toggleLarge(): Promise<void> {
+  if (await isFullScreen()) {
+    await ipcInvokeCurrentWindow({ setFullScreen: false });
+  } else if (ownWindow.isLarge) {
+    await ipcInvokeCurrentWindow("unmaximize");
+  } else {
+    hasFixedSize = (await ipcInvokeCurrentWindow("isResizable")) === false;
+    if (hasFixedSize) await ipcInvokeCurrentWindow({ setResizable: true });
+    await ipcInvokeCurrentWindow("maximize");
+    await ipcInvoke("set_cur_window_topbar_callback", "max");
+  }
+}
+
+export async function isFullScreen(): Promise<boolean> {
+  return (await ipcInvokeCurrentWindow("isFullScreen")) === true;
+}
+
+async function isMaximised(): Promise<boolean> {
+  return (await ipcInvokeCurrentWindow("isMaximized")) === true;
+}

@@ -1,0 +1,70 @@
+import { reactive } from "vue";
+import { ipcOn } from "../../../bridge/pageHelpers.ts";
+import type { TitleBarMessages, TopBarConfig } from "../../../bridge/windowEvent.ts";
+import { WindowType } from "../../../common/windowConfig.ts";
+
+export interface TopBarState extends Required<Omit<TopBarConfig, "showMax" | "showMin" | "showAlwaystop">> {
+  theme: "light" | "gray";
+  title: string;
+  /** Closing ends the program. */
+  forceQuit: boolean;
+  showMinBtn: boolean;
+  showMaxBtn: boolean;
+  showAlwaystopBtn: boolean;
+}
+
+/** The title bar around the page. It changes only by messages of the page itself, by way of the host. */
+export function createTopBar(address: string, appName: string): TopBarState {
+  const state = reactive<TopBarState>({
+    theme: "light",
+    title: appName,
+    forceQuit: false,
+    showTopBar: true,
+    showMinBtn: true,
+    showMaxBtn: true,
+    showMiniBtn: false,
+    showAlwaystopBtn: false,
+    blackMode: false,
+    selfClose: false,
+  });
+  if (address.includes("login")) applyType(state, WindowType.login);
+
+  const listeners: { [Name in Exclude<keyof TitleBarMessages, "setTopBarStatus">]: Listener<Name> } = {
+    hideTopBar: () => {
+      state.showTopBar = false;
+    },
+    setTopMaxAndMini: () => {
+      state.showMinBtn = false;
+      state.showMaxBtn = false;
+    },
+    setTopBarWithType: (type) => applyType(state, type),
+    setTopBarWithConfig: (config) => applyConfig(state, config),
+    onThemeGray: () => {
+      state.theme = "gray";
+    },
+    updateWinTitle: (title = "") => {
+      state.title = title;
+    },
+  };
+  for (const [name, listener] of Object.entries(listeners)) ipcOn(name, listener);
+  return state;
+}
+
+type Listener<Name extends keyof TitleBarMessages> = (...args: TitleBarMessages[Name]) => void;
+
+function applyType(state: TopBarState, type: WindowType): void {
+  const isPlain = type === WindowType.login || type === WindowType.setting;
+  state.showTopBar = type !== WindowType.home && type !== WindowType.capture;
+  state.showMinBtn = !isPlain;
+  state.showMaxBtn = !isPlain;
+  state.selfClose = type === WindowType.browser;
+  state.forceQuit = type === WindowType.login;
+  if (type === WindowType.login) state.title = "";
+}
+
+function applyConfig(state: TopBarState, config: TopBarConfig): void {
+  const { showTopBar, showMax = true, showMin = true, showAlwaystop = false } = config;
+  const { showMiniBtn = false, blackMode = false, selfClose = false } = config;
+  Object.assign(state, { showTopBar, showMiniBtn, blackMode, selfClose });
+  Object.assign(state, { showMaxBtn: showMax, showMinBtn: showMin, showAlwaystopBtn: showAlwaystop });
+}

@@ -1,0 +1,58 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Event } from "./event.ts";
+
+let heard: string[] = [];
+const hear = (who: string) => (keyword: string) => void heard.push(`${who} ${keyword}`);
+const [ann, bob] = [hear("ann"), hear("bob")];
+
+afterEach(() => {
+  Event.$off("openExternalSearch");
+  heard = [];
+});
+
+test("everybody has heard, in the order of subscription, when emit returns", () => {
+  Event.$emit("openExternalSearch", "too early");
+  for (const handler of [ann, bob, ann]) Event.$on("openExternalSearch", handler);
+  Event.$on("jumpToContactInfo", hear("another event"));
+  Event.$emit("openExternalSearch", "1");
+  expect(heard).toEqual(["ann 1", "bob 1", "ann 1"]);
+});
+
+test("one removal takes one subscription, a stranger's none, one by name alone all", () => {
+  for (const handler of [ann, ann, bob]) Event.$on("openExternalSearch", handler);
+  Event.$off("openExternalSearch", ann);
+  Event.$off("openExternalSearch", hear("stranger"));
+  Event.$emit("openExternalSearch", "1");
+  expect(heard).toEqual(["ann 1", "bob 1"]);
+
+  Event.$off("openExternalSearch");
+  Event.$emit("openExternalSearch", "2");
+  expect(heard).toHaveLength(2);
+});
+
+test("who comes or goes during an event changes the next one", () => {
+  const leaving = (keyword: string) => {
+    Event.$off("openExternalSearch", leaving);
+    Event.$on("openExternalSearch", bob);
+    heard.push(`leaving ${keyword}`);
+  };
+  Event.$on("openExternalSearch", leaving);
+  Event.$on("openExternalSearch", ann);
+  Event.$emit("openExternalSearch", "1");
+  Event.$emit("openExternalSearch", "2");
+  expect(heard).toEqual(["leaving 1", "ann 1", "ann 2", "bob 2"]);
+});
+
+test("one handler's fault is reported and keeps nobody else from hearing", () => {
+  const reportError = vi.fn();
+  vi.stubGlobal("reportError", reportError);
+  const fault = new Error("broken");
+  Event.$on("openExternalSearch", () => {
+    throw fault;
+  });
+  Event.$on("openExternalSearch", ann);
+  Event.$emit("openExternalSearch", "1");
+  expect(heard).toEqual(["ann 1"]);
+  expect(reportError).toHaveBeenCalledExactlyOnceWith(fault);
+  vi.unstubAllGlobals();
+});

@@ -1,0 +1,126 @@
+import type { PageListener } from "../../bridge/channel.ts";
+import type { Bounds } from "../../bridge/geometry.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+
+/** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
+export interface BusEvents {
+  // Frame and title bar
+  routerWillchange: [];
+  /** The close button of a window that decides itself what closing means. */
+  onWinClose: [];
+  onShowMiniClick: [];
+  onWindowResize: [bounds: Bounds];
+  closeAllDialog: [];
+  logincode: [login: { code?: string; cookies?: unknown[] }];
+
+  // Conversation list and chat page
+  jumpToConv: [conversation: unknown];
+  scrollToUnReadConv: [];
+  focusNewMessageOrHideWindow: [];
+  backToConversationList: [];
+  chatOnActivated: [];
+  currConversationClick: [];
+  onLineStatusChange: [];
+  /** The upgrade view or the chat picker, where a drag may have ended, has closed. */
+  emptyDragFlag: [closed: boolean];
+  updateConvAbstract: [conversation: { conversationId: ConversationId }];
+  updateConvCorpShortName: [conversation: { conversationId: ConversationId; corpName: string }];
+  updateExternalConvMember: [users: Record<UserId, unknown>];
+  updateUserAvatar: [change: { type: "onlyapp" }];
+
+  // Editor
+  clearDraft: [];
+  updatechatItemDraft: [
+    draft: { conversationId: ConversationId; draftContent: string; draftContents: unknown; draftText: string },
+  ];
+  setAtUsers: [users: { userId: UserId; name: string }[]];
+  didSelectedCaboraList: [driveItem: unknown];
+  didSelectedFavoriteMsg: [favourite: unknown];
+  didSelectedNotaroList: [document: unknown];
+
+  // Messages
+  messageNeedUpdate: [uniqid: string];
+  didRecievedMsg: [];
+  /** Messages made by the page itself, to be treated like those that the engine pushes. */
+  "message:message/receiveEnd": [messages: unknown[]];
+  "custom:onMessageItemIntersectioned": [message: unknown];
+  "Event:needShowDownMsg": [shown: boolean];
+  sendMessageCheckFileResult: [messageId: MessageId];
+  /** Files inside a forwarded record have no message of their own: their check comes whole. */
+  downloadMessageCheckFileResult: [result: MessageId | FileCheck];
+  updateForwardMessageFile: [update: MessageUpdate | MessageUpdate[]];
+  "Event:docPermissionApply": [finished: boolean, rejected: boolean, finishText: string];
+
+  // History
+  "Event:jumpShowMessageItem": [messageId: MessageId, kind: "search"];
+  "Event:onHistoryMessageItemClick": [hit: { messageId: MessageId; domId?: string; direction?: string }];
+  "Event:onForwardMsgMenuItemClick": [request: { message: unknown; isForwardChatPermission?: boolean }];
+  "Event:showDialog": [options: { title: string; message: string; buttons: string[] }];
+
+  // People
+  showProfileWin: [card: { params: unknown; event: MouseEvent }];
+  closeProfileWin: [delay: { timeout?: number }];
+  profileResize: [];
+  hiddenUserDepartments: [users: { userId: UserId; allDepartmentInfo: unknown }[]];
+  "Event:ExternalFieldSettingChanged": [];
+  "Event:importantContactUserChanged": [userIds: UserId[]];
+  jumpToContactInfo: [directoryPath: string];
+  onChangeContactVisible: [visible: boolean];
+  openExternalSearch: [keyword: string];
+  closeApplyDialog: [];
+
+  // Calls
+  VideoStatus: [isOn: boolean];
+
+  // Workbench
+  openTag: [place: { workbench: unknown; tag: unknown }];
+  removeTag: [place: { tag: unknown }];
+  appWebViewRefresh: [tag: unknown];
+  closeCurrentComponent: [];
+  jsOpenEnterpriseApp: [params: Record<string, unknown>];
+  /** Another program has answered a web page through a link of ours. */
+  "3rdcallback": [params: Record<string, string>];
+}
+
+interface FileCheck {
+  messageId: MessageId;
+  dlpState: number;
+  dlpInfo: string;
+  virusState: number;
+  virusInfo: string;
+}
+
+interface MessageUpdate {
+  uniqid: string;
+  kvs: Record<string, unknown>;
+}
+
+type EventName = keyof BusEvents;
+type Handler<Name extends EventName> = (...payload: BusEvents[Name]) => void;
+
+const handlers = new Map<EventName, PageListener[]>();
+
+/** One for each page: nothing said here reaches another window, and nothing is kept for those who come later. */
+export const Event = {
+  /** Every handler has run when this returns. */
+  $emit<Name extends EventName>(name: Name, ...payload: BusEvents[Name]): void {
+    for (const handler of handlers.get(name) ?? []) {
+      try {
+        handler(...payload);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  },
+
+  $on<Name extends EventName>(name: Name, handler: Handler<Name>): void {
+    handlers.set(name, [...(handlers.get(name) ?? []), handler]);
+  },
+
+  /** Without a handler everybody's go, not only the caller's. */
+  $off<Name extends EventName>(name: Name, handler?: Handler<Name>): void {
+    const known = handlers.get(name) ?? [];
+    const left = handler ? known.filter((_, at) => at !== known.indexOf(handler)) : [];
+    handlers.set(name, left);
+  },
+};

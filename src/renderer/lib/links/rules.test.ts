@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { httpReg, isDomain, isDomainPort } from "./rules.ts";
+
+test.each([
+  ["a.example", true],
+  ["KELVO-1.a.example", true],
+  ["1.1", true],
+  ["a.", false],
+  ["example", false],
+  ["-a.example", false],
+  [`${"a".repeat(64)}.example`, false],
+  [`${"a.".repeat(127)}ab`, false],
+  ["a.example\n", false],
+  ["", false],
+])("%j is a domain: %s", (text, expected) => {
+  expect(isDomain(text)).toBe(expected);
+});
+
+test.each([
+  ["0", true],
+  ["65535", true],
+  ["65536", false],
+  ["080", false],
+  ["1e3", false],
+  ["", false],
+])("%j is a port: %s", (text, expected) => {
+  expect(isDomainPort(text)).toBe(expected);
+});
+
+test("the link pattern answers the same when it is asked again", () => {
+  expect([1, 2].map(() => httpReg.test("见 www.a.com"))).toEqual([true, true]);
+});

@@ -1,0 +1,59 @@
+import { appLinkSchemes, isOpenable } from "../../../common/linkSchemes.ts";
+
+/** Marks what opens a link when it is clicked. */
+export const LINK_CLASS = "span_link_msg";
+
+const SCHEMES = ["https?", "mailto", ...appLinkSchemes].join("|");
+const TOP_LEVEL = "top|xyz|co|pw|cc|biz|cn|com|edu|gov|int|mil|net|org|info|name|museum|coop|aero";
+const IPV4 = "\\d{1,3}(?:\\.\\d{1,3}){3}(?!\\d)";
+const INSIDE = "\\w.?,;'\\-[\\]~/:*+()=&#!$%|@{}";
+
+/** What follows scheme or host belongs to the link, except a full stop or bracket at the end: that is the sentence's. */
+function linkRule(inLabel: string, inside: string, last: string): string {
+  const host = `(?:[a-z\\d][${inLabel}]{0,128}\\.){1,5}(?:${TOP_LEVEL})`;
+  return `(?:(?:${SCHEMES})://|${host})[${inside}]{0,800}[${last}]|${IPV4}`;
+}
+
+const webLink = linkRule("\\w@\\-", INSIDE, "\\w\\-~/*+=&#$%@{}");
+/** Services write Chinese words into their addresses, people right behind them. */
+const richLink = linkRule("\\w@", `${INSIDE}\\u4e00-\\u9fa5？`, "\\w\\-~/*+=&#$%@\\u4e00-\\u9fa5？");
+
+/** For questions about one text. The patterns below are for all links of a text. */
+export const httpReg = new RegExp(webLink, "i");
+export const WEB_LINKS = new RegExp(webLink, "gi");
+export const RICH_LINKS = new RegExp(richLink, "gi");
+export const EMAILS = /\w+(?:[-+.]\w+)*@\w+(?:[-.]\w+)*\.\w+(?:[-.]\w+)*/g;
+
+const WHOLE_EMAIL = /^[\w.+-]+@[\w-]+(?:\.[\w-]+)+$/;
+const HTTP = /^https?:\/\//i;
+
+/** Whether a link stays one although it may hold e-mail addresses: they stand behind its host. */
+export function isWebAddress(link: string): boolean {
+  return /^(?:https?:\/\/)?[\w.-]+(?::\d+)?(?:[/?#]|$)/i.test(link) || (!HTTP.test(link) && isOpenable(link));
+}
+
+/** Whether a text can stand for an address that may be opened. People leave out the scheme before a host. */
+export function isLink(text: string): boolean {
+  return /^(?:https?:\/\/|[\w@+-]+\.)/i.test(text) || isOpenable(text);
+}
+
+/** The address to open for a link as it stands in a text. */
+export function checkUrlHost(link: string): string {
+  if (WHOLE_EMAIL.test(link)) return `mailto:${link}`;
+  if (isOpenable(link)) return link.replace(/^mailto:\/\//i, "mailto:");
+  const url = HTTP.test(link) ? link : `http://${link}`;
+  // Without its port or path an address still leads to the right place.
+  return URL.canParse(url) ? url : (/^https?:\/\/[\w@-]+(?:\.[\w@-]+)+/i.exec(url)?.[0] ?? url);
+}
+
+export function httpCheck(text: string): boolean {
+  return /^https?:\/\//.test(text);
+}
+
+export function isDomain(text: string): boolean {
+  return /^(?=.{3,255}$)[a-z\d][a-z\d-]{0,62}(?:\.[a-z\d][a-z\d-]{0,62})+$/i.test(text);
+}
+
+export function isDomainPort(text: string): boolean {
+  return /^(?:0|[1-9]\d{0,4})$/.test(text) && Number(text) <= 65535;
+}

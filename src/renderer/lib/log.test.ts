@@ -1,0 +1,24 @@
+import { expect, test, vi } from "vitest";
+import { request } from "../../bridge/ipcBridge.ts";
+import { errorSync, log, logSync } from "./log.ts";
+
+vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+
+test("a line can be waited for", async () => {
+  const written = Promise.withResolvers<{ code: number; data: undefined }>();
+  vi.mocked(request).mockReturnValue(written.promise);
+  const done = vi.fn();
+  const waiting = logSync("[app] x").then(done);
+  expect(request).toHaveBeenCalledExactlyOnceWith("debug/writeLog", { logs: [{ level: 0, msg: "[info][app] x" }] });
+  await Promise.resolve();
+  expect(done).not.toHaveBeenCalled();
+  written.resolve({ code: 0, data: undefined });
+  await waiting;
+});
+
+test("nobody notices a lost line", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.mocked(request).mockRejectedValue(new Error("gone"));
+  log("x");
+  await expect(errorSync("x")).resolves.toBeUndefined();
+});

@@ -1,0 +1,69 @@
+import { checkUrlHost, isLink, LINK_CLASS } from "./links/rules.ts";
+
+const ESCAPED: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&apos;" };
+
+export function escapeHTML(value: unknown): string {
+  return String(value ?? "").replace(/[&<>"']/g, (character) => ESCAPED[character] ?? character);
+}
+
+export function removeHTML(text: string): string {
+  return text.replace(/<[^>]+>/g, "");
+}
+
+const QUOTES_CLOSED = `(?:[^<>"']|"[^<>"]*"|'[^<>']*')*`;
+const EMOTION = `img class="message_item_emotion(?:_emoji)?" src="(?!//)[\\w/.@]+"\\s*/?`;
+/** The tags that texts from outside may have. Everything else between angle brackets is text. */
+const KNOWN_TAG = new RegExp(`^<(?:/?(?:div|br|span|a)(?:[\\s/]${QUOTES_CLOSED})?|${EMOTION})>$`, "i");
+
+const OWN_CLASSES = [
+  LINK_CLASS,
+  "search_key_tag",
+  "message_item_emotion",
+  "message_item_emotion_emoji",
+  "message_item_notice",
+  "message_item_notice_container",
+  "message_item__control_detail",
+  "message_item__control_detail_highLight",
+  "message_item__control_detail_highLight_history",
+];
+
+/** Single words and colours: nothing that loads a picture or lifts an element out of its place. */
+const HARMLESS_STYLE =
+  /^(?:\s*(?:color|background|background-color|cursor|font-weight|font-style|text-align|text-decoration)\s*:\s*#?[\w-]+\s*(?:;|$))+\s*$/i;
+
+const HARMLESS_ATTRIBUTES = new Map<string, (value: string) => boolean>([
+  ["class", (value) => OWN_CLASSES.includes(value)],
+  ["style", (value) => HARMLESS_STYLE.test(value)],
+  ["href", isLink],
+  ["src", () => true], // only emotions are pictures
+  ["data-convtype", () => true],
+  ["data-sendtype", () => true],
+]);
+
+/** Makes a text from outside fit to be shown as markup. */
+export function escapeXSSHTML<Text extends string | undefined>(text: Text): Text | string {
+  return text?.includes("<") ? parseHarmless(text).innerHTML : text;
+}
+
+/** What is not known has become text before the browser reads it; the browser's reading then decides on the rest. */
+export function parseHarmless(text: string): HTMLTemplateElement {
+  const template = parse(text.replace(/<[^<>]*>|</g, (tag) => (KNOWN_TAG.test(tag) ? tag : escapeHTML(tag))));
+  for (const element of template.content.querySelectorAll("*")) {
+    for (const { name, value } of [...element.attributes]) {
+      if (!HARMLESS_ATTRIBUTES.get(name)?.(value)) element.removeAttribute(name);
+    }
+  }
+  for (const anchor of template.content.querySelectorAll<HTMLAnchorElement>("a[href]")) {
+    // The browser would follow it itself, and replace our page.
+    anchor.className = LINK_CLASS;
+    anchor.href = checkUrlHost(anchor.getAttribute("href") ?? "");
+  }
+  return template;
+}
+
+/** Nothing in a template runs or loads. */
+export function parse(markup: string): HTMLTemplateElement {
+  const template = document.createElement("template");
+  template.innerHTML = markup;
+  return template;
+}

@@ -1,0 +1,38 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { ipcInvokeSync } from "../../bridge/pageHelpers.ts";
+import { error } from "./log.ts";
+import { getDPI, isGalaxyKylinOs, isLinux, isMac, isRealLinux, isUos, isWin32 } from "./platform.ts";
+
+vi.mock("../../bridge/pageHelpers.ts", () => ({ ipcInvokeSync: vi.fn() }));
+vi.mock("./log.ts", () => ({ error: vi.fn() }));
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ["MacIntel", [isMac]],
+  ["Win32", [isWin32, isLinux]],
+  ["Linux aarch64", [isRealLinux, isLinux]],
+])("on %s", (platform, expected) => {
+  vi.stubGlobal("navigator", { platform });
+  expect([isMac, isWin32, isRealLinux, isLinux].filter((isIt) => isIt())).toEqual(expected);
+});
+
+test.each([
+  [1.25, "1"],
+  [1.5, "1.5"],
+  [2, "2"],
+  [3, "1"],
+])("pictures for a display of ratio %s", (ratio, expected) => {
+  vi.stubGlobal("devicePixelRatio", ratio);
+  expect(getDPI()).toBe(expected);
+});
+
+test("a host that does not answer is logged", () => {
+  vi.mocked(ipcInvokeSync).mockReturnValueOnce("ukui");
+  expect(isGalaxyKylinOs()).toBe(true);
+  vi.mocked(ipcInvokeSync).mockImplementation(() => {
+    throw new Error("gone");
+  });
+  expect(isUos()).toBe(false);
+  expect(error).toHaveBeenCalledExactlyOnceWith("gone");
+});

@@ -1,0 +1,9 @@
+import type { Component } from "vue";
+import type { WindowRoute } from "../../common/windowConfig.ts";
+
+export type WindowPages = Partial<Record<WindowRoute, () => Promise<{ default: Component }>>>;
+
+/** What a window from the pool can show. A page is given `params`, the record that its window was asked for with. */
+export const windowPages: WindowPages = {
+  tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
+};

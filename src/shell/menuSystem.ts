@@ -1,0 +1,189 @@
+import x11, { type Reply, type Shape, type XClient, type XDisplay } from "x11";
+import type { Bounds, Size } from "../bridge/geometry.ts";
+import type { MenuPlace } from "../bridge/menu.ts";
+import type { XWindow } from "./windowSystem.ts";
+
+type Rectangle = [x: number, y: number, width: number, height: number];
+
+/** Most menus with their submenus fit into this. */
+export const MENU_SIZE: Size = { width: 640, height: 720 };
+
+export interface MenuSystemEvents {
+  /** While a menu is open every key is its own; `key` is named as pages name keys. */
+  keyPressed(key: string): void;
+  /** The menu has gone: somebody pressed a button beside it. */
+  left(): void;
+  /** One of the keys bound to a window was pressed in it. */
+  acceleratorPressed(window: XWindow, accelerator: string): void;
+}
+
+const EVENT = { keyPress: 2, buttonPress: 4, mappingChanged: 34 };
+const FREEZE = 0;
+const GO_ON = 1;
+const REPLAY_POINTER = 2;
+const ANY_BUTTON = 0;
+const ANY_MODIFIER = 0x8000;
+const NOTHING = 0;
+const SET = 0;
+const BOUNDING = 0;
+
+const MODIFIERS: Record<string, number> = { Shift: 1, Ctrl: 4, Alt: 8, Super: 64 };
+/** Caps lock and num lock count as modifiers, though nobody means them. */
+const LOCKS = [0, 2, 16, 18];
+
+const KEYS: Record<number, string> = {
+  0xff09: "Tab",
+  0xff0d: "Enter",
+  0xff1b: "Escape",
+  0xff50: "Home",
+  0xff51: "ArrowLeft",
+  0xff52: "ArrowUp",
+  0xff53: "ArrowRight",
+  0xff54: "ArrowDown",
+  0xff57: "End",
+  0xff8d: "Enter",
+  0xff95: "Home",
+  0xff96: "ArrowLeft",
+  0xff97: "ArrowUp",
+  0xff98: "ArrowRight",
+  0xff99: "ArrowDown",
+  0xff9c: "End",
+};
+
+const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
+  new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
+
+/**
+ * Menus on the display. The window that shows them stays out of the window manager's hands and never takes the focus:
+ * the page that asked keeps its selection and its caret, and windows that close when they lose the focus stay open.
+ */
+export class MenuSystem {
+  readonly #x: XClient;
+  readonly #root: XWindow;
+  readonly #shape: Shape;
+  readonly #firstKeycode: number;
+  readonly #keycodeCount: number;
+  /** Never mapped: the menu's window waits in it. */
+  readonly #limbo: XWindow;
+  readonly #events: MenuSystemEvents;
+  readonly #accelerators = new Map<string, string>();
+  #keys: string[] = [];
+  #size = MENU_SIZE;
+  #parts: Rectangle[] = [];
+  #open: XWindow | undefined;
+
+  static async connect(events: MenuSystemEvents): Promise<MenuSystem> {
+    const display = await ask<XDisplay>((reply) => x11.createClient(reply));
+    display.client.on("error", () => {}); // windows of others vanish between an event and a request
+    const system = new MenuSystem(display, await ask((reply) => display.client.require("shape", reply)), events);
+    await system.#readKeyboard();
+    return system;
+  }
+
+  private constructor({ client, screen, min_keycode, max_keycode }: XDisplay, shape: Shape, events: MenuSystemEvents) {
+    this.#x = client;
+    this.#root = screen[0]?.root ?? 0;
+    this.#shape = shape;
+    this.#firstKeycode = min_keycode;
+    this.#keycodeCount = max_keycode - min_keycode + 1;
+    this.#events = events;
+    this.#limbo = client.AllocID();
+    client.CreateWindow(this.#limbo, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+    client.on("event", ({ type, wid, keycode, buttons, child, time }) => {
+      if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
+      else if (type === EVENT.buttonPress) this.#buttonPressed(child, time);
+      else if (type === EVENT.mappingChanged) this.#readKeyboard();
+    });
+  }
+
+  /** Shows the window above all others, or changes what of it is seen. */
+  show(window: XWindow, { bounds, shown, corner }: MenuPlace) {
+    this.#parts = shown.flatMap((part) => rounded(part, corner));
+    this.#cutOut(window);
+    if (this.#open === window) return;
+    this.#open = window;
+    this.#makeRoom(window, bounds);
+    // Without a ground of its own the window never flashes up in it before the page has painted.
+    this.#x.ChangeWindowAttributes(window, { overrideRedirect: 1, backgroundPixmap: NOTHING });
+    this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
+    this.#x.RaiseWindow(window);
+    this.#x.GrabKeyboard(this.#root, 0, NOTHING, GO_ON, GO_ON, () => {});
+    const { ButtonPress } = x11.eventMask;
+    this.#x.GrabButton(this.#root, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, ANY_BUTTON, ANY_MODIFIER);
+  }
+
+  #cutOut(window: XWindow) {
+    this.#shape.Rectangles(SET, BOUNDING, window, 0, 0, this.#parts);
+  }
+
+  /** The page needs time to follow a new size, so the window keeps the largest that was needed. */
+  #makeRoom(window: XWindow, { width, height }: Size) {
+    if (width <= this.#size.width && height <= this.#size.height) return;
+    this.#size = { width: Math.max(width, this.#size.width), height: Math.max(height, this.#size.height) };
+    this.#x.ConfigureWindow(window, this.#size);
+  }
+
+  hide() {
+    if (this.#open === undefined) return;
+    this.#x.UngrabButton(this.#root, ANY_BUTTON, ANY_MODIFIER);
+    this.#x.UngrabKeyboard(NOTHING);
+    this.#x.ReparentWindow(this.#open, this.#limbo, 0, 0);
+    this.#open = undefined;
+  }
+
+  /** From now on these keys are told, not given to the page: "Ctrl+Q". */
+  bindKeys(window: XWindow, accelerators: string[]) {
+    for (const accelerator of accelerators) {
+      const names = accelerator.split("+");
+      const keycode = this.#keys.indexOf(names.pop()?.toLowerCase() ?? "") + this.#firstKeycode;
+      const modifiers = names.reduce((sum, name) => sum + (MODIFIERS[name] ?? 0), 0);
+      for (const lock of LOCKS) {
+        this.#accelerators.set(`${window} ${modifiers + lock} ${keycode}`, accelerator);
+        this.#x.GrabKey(window, 0, modifiers + lock, keycode, GO_ON, GO_ON);
+      }
+    }
+  }
+
+  #keyPressed(window: XWindow, keycode: number, modifiers: number) {
+    const accelerator = this.#accelerators.get(`${window} ${modifiers} ${keycode}`);
+    const key = this.#keys[keycode - this.#firstKeycode];
+    if (accelerator) this.#events.acceleratorPressed(window, accelerator);
+    else if (key && this.#open) this.#events.keyPressed(key);
+  }
+
+  /** The display stands still until we say where the press goes: to whatever lies under the pointer. */
+  #buttonPressed(pressed: XWindow, time: number) {
+    const isElsewhere = pressed !== this.#open;
+    if (isElsewhere) this.hide();
+    this.#x.AllowEvents(REPLAY_POINTER, time);
+    if (isElsewhere) this.#events.left();
+  }
+
+  async #readKeyboard() {
+    const symbols = await ask<number[][]>((reply) =>
+      this.#x.GetKeyboardMapping(this.#firstKeycode, this.#keycodeCount, reply),
+    );
+    this.#keys = symbols.map(([symbol = 0]) => KEYS[symbol] ?? letter(symbol));
+  }
+}
+
+/** Latin letters are their own symbols; others are marked as Unicode. */
+function letter(symbol: number): string {
+  if (symbol >= 0x20 && symbol < 0x100) return String.fromCharCode(symbol);
+  return symbol >= 0x1000000 && symbol <= 0x110ffff ? String.fromCodePoint(symbol - 0x1000000) : "";
+}
+
+/** The display knows only straight edges: a round corner is a small staircase. */
+function rounded({ x, y, width, height }: Bounds, radius: number): Rectangle[] {
+  const steps = Array.from({ length: Math.round(radius) }, (_, row) => {
+    const inset = Math.round(radius - Math.sqrt(radius ** 2 - (radius - row - 0.5) ** 2));
+    return { row, inset, width: width - 2 * inset };
+  });
+  return [
+    [x, y + steps.length, width, height - 2 * steps.length],
+    ...steps.flatMap(({ row, inset, width }): Rectangle[] => [
+      [x + inset, y + row, width, 1],
+      [x + inset, y + height - 1 - row, width, 1],
+    ]),
+  ];
+}
