@@ -1,11 +1,13 @@
+import type { DialogMessages } from "./fileDialogs.ts";
 import type { Edges } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
+import type { WindowMessages } from "./relayedMessages.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 
 /** One-way messages of pages that the host hears, with their arguments. */
-export interface HostMessages extends TitleBarMessages, SignInMessages, MenuMessages {
+export interface HostMessages extends TitleBarMessages, SignInMessages, MenuMessages, DialogMessages, WindowMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: string, command: Command, args: ArgsOf<Command>, number: number];
   /** The page's pointer went down on the window's own frame: the window, or these edges of it, follow the pointer. */

@@ -1,18 +1,33 @@
+import type { WindowType } from "../common/windowConfig.ts";
 import type { CallSpec } from "./callSpec.ts";
+import type { DialogCall, DialogResult, SaveDialogOptions, SaveDialogResult } from "./fileDialogs.ts";
 import type { Bounds, Display, Point } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuItem, MenuOptions } from "./menu.ts";
 import type { NativePush } from "./native.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
+import type { WindowOption } from "./windowOption.ts";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
 export interface HostRequests extends SettingsRequests {
   "ipc-channel-main-2-renderers": { args: [push: Partial<NativePush> & { eventName: string }]; answer: void };
   get_global_attribute: { args: [path: string]; answer: unknown };
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };
+  /** The main window's answer to "update_vuex", which names this request. */
+  [reply: `update_vuex_success${number}`]: { args: [state: string, convCache: string]; answer: void };
   /** Answers with the menu's key. "menu-will-close" follows when the menu closes. */
   show_menu: { args: [options: MenuOptions | undefined, items: MenuItem[]]; answer: string };
   close_menu: { args: [key: string]; answer: boolean };
+  /** The system's dialog for a place to save at. */
+  show_save_dailog: { args: [options: SaveDialogOptions]; answer: SaveDialogResult };
+  /** Any of the system's dialogs; a message box answers with the number of the button. */
+  invoke_dailog: { args: [call: DialogCall]; answer: DialogResult | undefined };
+  /** The main window shows a dialog or a toast on behalf of whoever asks. */
+  show_common_dailog_in_main: { args: [options: unknown]; answer: void };
+  /** Whether the desktop offers its file chooser to programs. */
+  can_choose_files: { args: []; answer: boolean };
+  /** Fails when nothing was chosen. */
+  choose_files: { args: [imagesOnly: boolean, directory: boolean]; answer: string[] };
   is_validWin: { args: [id: WindowId | undefined, isWebContents?: boolean]; answer: boolean };
   get_mainWinId: { args: []; answer: WindowId | undefined };
   get_curWinId: { args: []; answer: WindowId };
@@ -42,8 +57,20 @@ export interface HostRequests extends SettingsRequests {
   };
   /** Opens and closes windows, one operation a kind. A show operation answers with the window's id under its own name. */
   invoke_window_manager: { args: [spec: CallSpec]; answer: unknown };
-  invoke_profile_manager: { args: [spec: CallSpec]; answer: unknown };
+  /** Tells the window of that type, which also gets the asking window's id. */
+  invoke_window_with_type: {
+    args: [type: WindowType, name: string, ...args: unknown[]];
+    answer: { msg: string } | undefined;
+  };
+  /** Has one more window ready before it is asked for. */
+  prepare_window: { args: []; answer: void };
+  update_logicWindow_option: { args: [option: WindowOption]; answer: void };
   invoke_set_bounds_on_mult_displays: { args: [bounds: Bounds, options?: { insideScreen?: boolean }]; answer: void };
+  invoke_set_position_on_mult_displays: {
+    args: [x: number, y: number, options?: { insideScreen?: boolean }];
+    answer: void;
+  };
+  switchWorkbenchInlineMode: { args: [data: unknown]; answer: true };
   update_takeBreak_status: { args: [resting: boolean]; answer: void };
   setSessionStorage: { args: [key: string, data: unknown]; answer: true };
   getSessionStorage: { args: [key: string]; answer: unknown };

@@ -1,10 +1,10 @@
 import { COMMAND_CHANNEL, PUSH_CHANNEL } from "./broadcast.ts";
-import type { AnyPush, ArgsOf, Command, DataOf, NativeResult } from "./native.ts";
+import type { AnyPush, ArgsOf, Command, ResultOf } from "./native.ts";
 import { ipcBroadcast, ipcOn, ipcOnce, ipcRemoveListener, ipcSend } from "./pageHelpers.ts";
 
 export type PushListener = (push: AnyPush) => void;
 
-type ResultListener<Name extends Command> = (result: NativeResult<DataOf<Name>>) => void;
+type ResultListener<Name extends Command> = (result: ResultOf<Name>) => void;
 /** A command that takes nothing can be sent by its name alone. */
 type RequestArgs<Name extends Command> =
   undefined extends ArgsOf<Name>
@@ -19,14 +19,11 @@ const takenKeys = new Set<string>();
 /** The page's way to the engine. */
 export class ipcBridge {
   /** Fails only when the arguments cannot leave the page: whatever goes wrong behind it has a `code`. */
-  request = <Name extends Command>(
-    command: Name,
-    ...[args, callback]: RequestArgs<Name>
-  ): Promise<NativeResult<DataOf<Name>>> =>
+  request = <Name extends Command>(command: Name, ...[args, callback]: RequestArgs<Name>): Promise<ResultOf<Name>> =>
     new Promise((resolve) => {
       const number = requestCount++;
       const reply = `ipc-channel-main-2-renderer_${Date.now()}_${number}`;
-      ipcOnce(reply, (result: NativeResult<DataOf<Name>>) => {
+      ipcOnce(reply, (result: ResultOf<Name>) => {
         resolve(result);
         callback?.(result);
       });

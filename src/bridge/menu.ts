@@ -41,7 +41,6 @@ export type MenuEntry =
 
 export type MenuItemEntry = Extract<MenuEntry, { kind: "item" }>;
 
-/** On the display, in its own pixels. */
 export interface MenuPlace {
   /** The window, with room for all submenus. */
   bounds: Bounds;

@@ -5,6 +5,8 @@ import type { Pushes } from "./pushes.ts";
 export interface NativeResult<Data = unknown> {
   code: number;
   data: Data;
+  /** Why the command was refused, for the user to read. */
+  message?: string;
 }
 
 /** An engine event as pages get it. `pushSeq` numbers the engine's events of this run. */
@@ -20,6 +22,9 @@ export type AnyPush = { [Name in keyof Pushes]: NativePush<Name> }[keyof Pushes]
 export type Command = keyof Commands;
 export type ArgsOf<Name extends Command> = Commands[Name]["args"];
 export type DataOf<Name extends Command> = Commands[Name]["data"];
+/** Some commands answer with fields beside the code. */
+export type ResultOf<Name extends Command> = NativeResult<DataOf<Name>> &
+  (Commands[Name] extends { beside: infer Fields } ? Partial<Fields> : unknown);
 
 /** The engine's library, as the host loads it. Texts are JSON. */
 export interface EngineLibrary {
@@ -34,6 +39,13 @@ export interface EngineEvents {
   kelvoSdkEvent: [eventText: string];
   kelvoVoipVideoEvent: [width: number, height: number, zoom: number, userId: string, imageData: Uint8Array];
   kelvoVoipAudioEvent: [voiceData: Uint8Array];
+  /** For the desktop: what would reach the person's phone or mailbox. */
+  kelvoNotice: [notice: Notice];
+}
+
+export interface Notice {
+  title: string;
+  text: string;
 }
 
 export interface EnginePusher {

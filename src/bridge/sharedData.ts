@@ -55,7 +55,7 @@ export interface SharedData {
   importantUserIds?: UserId[];
   remoteRoomId?: string | null;
   dataDir?: string;
-  /** State of the main window's store, as text, for the next window that opens. */
+  /** JSON of `state` and `convCache`, what the main window has answered for the next window that opens. */
   CHANNEL_DATA?: string;
   upgradepack_downloading?: boolean;
   currentDownloadTaskId?: string;

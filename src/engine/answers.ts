@@ -3,28 +3,47 @@ import type { Log } from "./log.ts";
 /** Answers a command with one JSON text, whatever happens. */
 export type Answer = (command: string, argsText: string | undefined) => Promise<string>;
 
-export type CommandTable<Table> = { [Name in keyof Table]: { args: unknown; data: unknown } };
+export type CommandTable<Table> = { [Name in keyof Table]: { args: unknown; data: unknown; beside?: object } };
+
+type Outcome<Entry extends { data: unknown }> = Entry extends { beside: infer Fields extends object }
+  ? Beside<Fields, Entry["data"]>
+  : Entry["data"];
 
 /** One function for each command. `Needs` is what the functions are given to work with. */
 export type HandlersFor<Table extends CommandTable<Table>, Needs> = {
   [Name in keyof Table]: (
     args: Table[Name]["args"],
     needs: Needs,
-  ) => Table[Name]["data"] | Promise<Table[Name]["data"]>;
+  ) => Outcome<Table[Name]> | Promise<Outcome<Table[Name]>>;
 };
+
+/** An answer that has fields beside its code. */
+export class Beside<Fields extends object, Data> {
+  readonly fields: Fields;
+  readonly data: Data;
+
+  constructor(fields: Fields, data: Data) {
+    this.fields = fields;
+    this.data = data;
+  }
+}
 
 /** Says no to a command. Clients show the message to the user. */
 export class Refusal extends Error {
   readonly code: number;
+  readonly details: object;
 
-  constructor(code: number, message = "") {
+  constructor(code: number, message = "", details: object = {}) {
     super(message);
     this.code = code;
+    this.details = details;
   }
 }
 
 /** For failures that have no code of their own. */
-const FAILED = 1;
+export const FAILED = 1;
+/** The organisation cannot be reached. */
+export const UNREACHABLE = 4;
 export const failedAnswer = JSON.stringify({ code: FAILED });
 
 export function answerWith<Table extends CommandTable<Table>, Needs extends { log: Log }>(
@@ -39,14 +58,13 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
       return failedAnswer;
     }
     try {
-      const data = await handlers[command](readArgs(argsText), needs);
-      return JSON.stringify({ code: 0, data: JSON.stringify(data) });
+      const outcome = await handlers[command](readArgs(argsText), needs);
+      const { fields, data } = outcome instanceof Beside ? outcome : new Beside({}, outcome);
+      return JSON.stringify({ code: 0, ...fields, data: JSON.stringify(data) });
     } catch (error) {
-      if (error instanceof Refusal) {
-        return JSON.stringify({ code: error.code, data: JSON.stringify({ message: error.message }) });
-      }
+      if (error instanceof Refusal) return refusedAnswer(error);
       log.note(4, `[engine] ${command} failed: ${error instanceof Error ? error.stack : error}`);
-      return failedAnswer;
+      return isUnreachable(error) ? JSON.stringify({ code: UNREACHABLE }) : failedAnswer;
     }
   };
 
@@ -58,6 +76,20 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
     }
     return answerText;
   };
+}
+
+/** A store that is busy, cannot be read or cannot be opened. */
+function isUnreachable(error: unknown): boolean {
+  const code = error instanceof Error && "errcode" in error ? Number(error.errcode) & 0xff : 0;
+  return [5, 10, 14].includes(code);
+}
+
+/** Some callers look for the message in the data, others beside the code. */
+function refusedAnswer({ code, message, details }: Refusal): string {
+  const told = { ...(message && { message }), ...details };
+  // Some read the data whatever the code: where there is nothing to say, there must be none.
+  if (Object.keys(told).length === 0) return JSON.stringify({ code });
+  return JSON.stringify({ code, message, data: JSON.stringify(told) });
 }
 
 function readArgs(argsText: string | undefined) {

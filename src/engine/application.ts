@@ -1,5 +1,6 @@
 import type { ApplicationCommands } from "../bridge/commands/application.ts";
 import type { Handlers } from "./context.ts";
+import { leave } from "./profile/presence.ts";
 
 export const application: Handlers<ApplicationCommands> = {
   "application/monitorApplicationProcess": ({ applicationProcessID }, { log }) => {
@@ -8,8 +9,11 @@ export const application: Handlers<ApplicationCommands> = {
 
   "application/releaseLibrary": (_, { release }) => release(),
 
-  "application/terminate": (_, { release, installation, organisation }) => {
+  "application/terminate": (_, context) => {
+    const { release, installation, organisation, session } = context;
     release();
+    leave(context);
+    session.userId = undefined;
     organisation.close();
     installation.close();
   },

@@ -1,13 +1,22 @@
+import type { UserId } from "../bridge/ids.ts";
 import type { EngineEvents } from "../bridge/native.ts";
 import type { CommandTable, HandlersFor } from "./answers.ts";
 import type { Installation } from "./data/installation.ts";
 import type { Organisation } from "./data/organisation.ts";
 import type { Push } from "./events.ts";
 import type { Log } from "./log.ts";
+import type { Session } from "./profile/session.ts";
 
 /** What a command has to work with. */
 export interface Context {
   log: Log;
+  /** Where this installation keeps its own data. */
+  dataDir: string;
+  /** The client's own, in digits and dots. */
+  version: string;
+  session: Session;
+  /** Who is signed in here. To ask for it refuses the command when nobody is. */
+  readonly me: UserId;
   installation: Installation;
   organisation: Organisation;
   /** To this client only. What others hear of too is announced in the organisation's file. */

@@ -1,18 +1,24 @@
+import type { UserId } from "../bridge/ids.ts";
 import type { Pushes } from "../bridge/pushes.ts";
 import type { Context } from "./context.ts";
+import { type ProfileEvents, profileHearing } from "./profile/events.ts";
 
 /** A push with the record that belongs to its name. */
 export type Push = { [Name in keyof Pushes]: { eventName: Name; eventData: Pushes[Name] } }[keyof Pushes];
 
 /** Everything that can be announced to the organisation, with what it says. */
-export interface Events {
+export interface Events extends ProfileEvents {
   /** The same for every client. */
   push: Push;
+  /** The same for every client on which one of these people is signed in. */
+  pushTo: { userIds: UserId[]; push: Push };
 }
 
-/** What this client gets to hear of an event: nothing when its account is not concerned. */
-type Hearing = { [Kind in keyof Events]: (event: Events[Kind], context: Context) => Push[] };
+/** What this client gets to hear of an event: nothing when its person is not concerned. */
+export type Hearing<Table> = { [Kind in keyof Table]: (event: Table[Kind], context: Context) => Push[] };
 
-export const hearing: Hearing = {
+export const hearing: Hearing<Events> = {
   push: (push) => [push],
+  pushTo: ({ userIds, push }, { session }) => (session.userId && userIds.includes(session.userId) ? [push] : []),
+  ...profileHearing,
 };

@@ -1,6 +1,9 @@
 import type { FeaturesCommands } from "../bridge/commands/features.ts";
-import { Refusal } from "./answers.ts";
-import type { Handlers } from "./context.ts";
+import { FeatureSwitchKey } from "../common/codes/organisation.ts";
+import { FAILED, Refusal } from "./answers.ts";
+import type { Context, Handlers } from "./context.ts";
+import { switchValue } from "./data/switches.ts";
+import { ownDownloadSettings } from "./profile/settings.ts";
 
 export const features: Handlers<FeaturesCommands> = {
   "features/getValue": ({ key }, { installation }) => {
@@ -13,9 +16,16 @@ export const features: Handlers<FeaturesCommands> = {
     else installation.run`INSERT OR REPLACE INTO key_values VALUES (${key}, ${value})`;
   },
 
-  "features/switch": ({ key }, { organisation }) => {
-    const stored = organisation.row<{ value: string }>`SELECT value FROM switches WHERE key = ${key}`;
-    if (!stored) throw new Refusal(1);
-    return { data: JSON.parse(stored.value) };
+  "features/switch": ({ key }, context) => {
+    const data = ownSwitch(context, key) ?? switchValue(context.organisation, key);
+    if (data === undefined) throw new Refusal(FAILED);
+    return { data };
   },
 };
+
+/** Two switches of the organisation are only its suggestion: each person decides. */
+function ownSwitch(context: Context, key: string): boolean | number | undefined {
+  if (key === FeatureSwitchKey.isAutoDownload) return ownDownloadSettings(context).isAutoDownload;
+  if (key === FeatureSwitchKey.autoDownloadSize) return ownDownloadSettings(context).autoDownloadSize;
+  return undefined;
+}

@@ -3,7 +3,8 @@ import { type Answer, answerWith, hasEntry } from "./answers.ts";
 import type { Context, Handlers } from "./context.ts";
 import type { Push } from "./events.ts";
 
-export type TrialOrder = "debug/pushEvent" | "debug/pushFrame" | "debug/disturb" | "debug/listCalls";
+export type TrialOrder =
+  "debug/pushEvent" | "debug/pushFrame" | "debug/disturb" | "debug/listCalls" | "debug/lastNotice";
 
 type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
 
@@ -37,6 +38,8 @@ export function obeyTrialOrders(answer: Answer, context: Context): Answer {
         .filter(({ command }) => !wanted?.command || command === wanted.command)
         .map(({ command, argsText }) => ({ command, args: argsText ? JSON.parse(argsText) : undefined })),
     }),
+
+    "debug/lastNotice": () => context.session.notice ?? { title: "", text: "" },
   };
   const obey = answerWith(orders, context);
 

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { parentPort, workerData } from "node:worker_threads";
-import { type Answer, answerWith, hasEntry } from "./answers.ts";
+import { i18n } from "../common/translator.ts";
+import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
 import type { Context } from "./context.ts";
 import { type Follower, followEvents, type StoredEvent } from "./data/follow.ts";
@@ -9,12 +10,17 @@ import { openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
 import { hearing } from "./events.ts";
 import { openLog } from "./log.ts";
+import { recall } from "./profile/facts.ts";
+import { newSession } from "./profile/session.ts";
 import type { EngineMessage, EngineOptions, HostMessage, OpenOutcome } from "./thread.ts";
 import { obeyTrialOrders } from "./trial.ts";
 
 if (!parentPort) throw new Error("Only openEngine starts this thread");
 const host = parentPort;
 const { dataDir, organisationFile, trial }: EngineOptions = workerData;
+
+/** No command has a meaning of its own for this code. */
+const NOT_SIGNED_IN = 401;
 
 const log = openLog(join(dataDir, "log"));
 let answer: Answer = answerWith(debug, { log });
@@ -43,7 +49,8 @@ function post(message: EngineMessage): void {
 
 function open(startRecordText: string): OpenOutcome {
   try {
-    const context = openStores();
+    const context = openStores(versionIn(startRecordText));
+    i18n.locale = recall(context.installation, "language") ?? i18n.locale;
     follower = followEvents(context.organisation, dataDir, (event) => hear(event, context));
     answer = answerWith(commands, context);
     if (trial) answer = obeyTrialOrders(answer, context);
@@ -54,13 +61,26 @@ function open(startRecordText: string): OpenOutcome {
   }
 }
 
-function openStores(): Context {
+function versionIn(startRecordText: string): string {
+  const { major = 0, minor = 0, revision = 0 } = JSON.parse(startRecordText).applicationVersion ?? {};
+  return [major, minor, revision].join(".");
+}
+
+function openStores(version: string): Context {
+  const session = newSession();
   let released = false;
   const emit: Context["emit"] = (event, ...args) => {
     if (!released) post({ kind: "event", event, args });
   };
   return {
     log,
+    dataDir,
+    version,
+    session,
+    get me() {
+      if (session.userId) return session.userId;
+      throw new Refusal(NOT_SIGNED_IN, i18n.t("请先登录"));
+    },
     installation: openInstallation(dataDir, "FULL"),
     organisation: openOrganisation(organisationFile),
     emit,

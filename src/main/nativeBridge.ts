@@ -1,4 +1,4 @@
-import type { ArgsOf, Command, DataOf, EngineLibrary, NativePush, NativeResult } from "../bridge/native.ts";
+import type { ArgsOf, Command, EngineLibrary, NativePush, NativeResult, ResultOf } from "../bridge/native.ts";
 import type { WindowSenders } from "./broadcast.ts";
 import type { RequestTable } from "./requestTable.ts";
 
@@ -23,10 +23,7 @@ export function createNativeBridge(
   let pushCount = 0;
 
   /** Fails when the engine refuses the call or its answer is unreadable. */
-  async function addonInvoke<Name extends Command>(
-    command: Name,
-    args?: ArgsOf<Name>,
-  ): Promise<NativeResult<DataOf<Name>>> {
+  async function addonInvoke<Name extends Command>(command: Name, args?: ArgsOf<Name>): Promise<ResultOf<Name>> {
     // A page's missing arguments arrive as null.
     const argsText = args == null ? undefined : JSON.stringify(args);
     const answer = readJson(await new Promise<string>((resolve) => engine.invoke(command, argsText, resolve)));

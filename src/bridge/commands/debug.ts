@@ -1,4 +1,4 @@
-import type { EngineEvents } from "../native.ts";
+import type { EngineEvents, Notice } from "../native.ts";
 
 export interface LogEntry {
   /** 0 normal … 4 error */
@@ -21,7 +21,7 @@ export interface DebugCommands {
   "debug/pushEvent": { args: { eventName: string; eventData: unknown; toAll?: boolean }; data: void };
   /** Emits a frame event of a call; bytes are given as numbers. */
   "debug/pushFrame": {
-    args: { event: Exclude<keyof EngineEvents, "kelvoSdkEvent">; args: (number | string | number[])[] };
+    args: { event: Exclude<keyof EngineEvents, "kelvoSdkEvent" | "kelvoNotice">; args: (number | string | number[])[] };
     data: void;
   };
   /** The next answers of a command come late, with a code of their own, or never. `times` absent: until told otherwise. */
@@ -29,5 +29,7 @@ export interface DebugCommands {
     args: { command: string; delayMs?: number; code?: number; data?: unknown; silent?: boolean; times?: number };
     data: void;
   };
+  /** What the desktop showed last in the place of a phone or mailbox, such as a code. */
+  "debug/lastNotice": { args: void; data: Notice };
   "debug/listCalls": { args: void | { command?: string }; data: { calls: { command: string; args: unknown }[] } };
 }

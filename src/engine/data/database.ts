@@ -22,8 +22,8 @@ export interface Database extends Writer {
 }
 
 interface Options {
-  /** What each version adds, as SQL. New versions are added at the end; those that are out never change. */
-  versions: readonly string[];
+  /** What each version adds. New versions are added at the end; those that are out never change. */
+  versions: readonly (string | ((database: Writer) => void))[];
   /** Both outlive the end of the process; "FULL" outlives a power cut too and waits for the disk. */
   synchronous: "NORMAL" | "FULL";
 }
@@ -63,7 +63,7 @@ function open(file: string, { versions, synchronous }: Options): Database {
       // Another client may have been quicker.
       const present = versionOf(database);
       if (present > versions.length) throw new Error("written by a newer version of this program");
-      for (const version of versions.slice(present)) connection.exec(version);
+      for (const add of versions.slice(present)) typeof add === "string" ? connection.exec(add) : add(database);
       connection.exec(`PRAGMA user_version = ${versions.length}`);
     });
   }

@@ -1,4 +1,6 @@
 import type { Events } from "../events.ts";
+import { addSample } from "../profile/sample.ts";
+import { peopleTables } from "../profile/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
 
@@ -30,7 +32,7 @@ const eventTable = `
     event TEXT NOT NULL
   ) STRICT;`;
 
-const versions = [eventTable, switchTable];
+const versions = [eventTable, switchTable, peopleTables, addSample];
 
 export function openOrganisation(file: string): Organisation {
   const writing = openDatabase(file, { versions, synchronous: "NORMAL" });

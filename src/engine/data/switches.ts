@@ -1,3 +1,5 @@
+import type { Reader } from "./database.ts";
+
 /** What the organisation offers to its people, as JSON values. */
 export const switchTable = `
   CREATE TABLE switches (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
@@ -35,3 +37,9 @@ export const switchTable = `
     ('external_share_tips', '""'),
     ('qz254_external_conversation_tips', '""'),
     ('qz254_external_conversation_tips_url', '""');`;
+
+/** Undefined for a switch that nobody knows. */
+export function switchValue(organisation: Reader, key: string): boolean | number | string | undefined {
+  const stored = organisation.row<{ value: string }>`SELECT value FROM switches WHERE key = ${key}`;
+  return stored && JSON.parse(stored.value);
+}

@@ -1,0 +1,90 @@
+/** Makes an organisation's file for trials: `node_modules/.bin/node scripts/makeOrganisation.ts FILE [PEOPLE]`. */
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { spell } from "../src/engine/profile/spelling.ts";
+
+const SURNAMES = [
+  ..."王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林罗郑梁谢宋唐许韩冯邓曹彭曾肖田董袁潘于蒋蔡余杜叶程苏魏吕丁任沈",
+];
+const GIVEN = [
+  ..."伟芳娜敏静丽强磊军洋艳勇杰娟涛明超霞平刚桂英华玉兰文辉建国志斌宇浩然子涵梓晨欣怡诗雨思远佳琪博雅俊凯",
+];
+const REGIONS = ["华北", "华东", "华南", "华中", "西南", "西北", "东北", "海外"];
+const FIELDS = [
+  "软件工程",
+  "数据服务",
+  "基础设施",
+  "信息安全",
+  "产品设计",
+  "项目管理",
+  "客户支持",
+  "财务",
+  "人力资源",
+  "行政",
+];
+const POSITIONS = ["工程师", "高级工程师", "项目经理", "分析师", "设计师", "专员", "主管", "助理"];
+
+const PEOPLE_IN_A_TEAM = 20;
+const FIRST_PERSON = 20_100_001;
+const FIRST_DEPARTMENT = 1_000;
+const ROOT = 100;
+
+/** Puts so many more people into the directory, in teams three levels down. All have the sample's password. */
+export async function addCrowd(organisation: Organisation, count: number): Promise<void> {
+  const names = Array.from({ length: count }, (_, index) => nameOf(index));
+  const spellings = new Map(
+    await Promise.all([...new Set(names)].map(async (name) => [name, await spell(name)] as const)),
+  );
+  const pictures = organisation.rows<{ address: string }>`SELECT address FROM pictures`;
+
+  organisation.commit((change) => {
+    const { company, password } = change.row<{ company: string; password: string }>`
+      SELECT company, password FROM accounts JOIN people ON id = person LIMIT 1`!;
+    let departments = FIRST_DEPARTMENT;
+    const addDepartment = (parent: number, name: string): number => {
+      const id = departments++;
+      change.run`
+        INSERT INTO departments (id, company, parent, name, place) VALUES (${id}, ${company}, ${parent}, ${name}, ${id})`;
+      return id;
+    };
+    const regions = REGIONS.map((region) => addDepartment(ROOT, `${region}分院`));
+    const fields = regions.flatMap((region) => FIELDS.map((field) => addDepartment(region, `${field}部`)));
+    const teams = Array.from({ length: Math.ceil(count / PEOPLE_IN_A_TEAM) }, (_, index) =>
+      addDepartment(fields[index % fields.length]!, `${Math.floor(index / fields.length) + 1}组`),
+    );
+
+    for (const [index, name] of names.entries()) {
+      const id = String(FIRST_PERSON + index);
+      const { pinyin, initials } = spellings.get(name)!;
+      const account = `${pinyin.replaceAll(" ", "")}${index + 1}`;
+      const position = POSITIONS[index % POSITIONS.length]!;
+      change.run`
+        INSERT INTO people (
+          id, account, company, joined, name, pinyin, initials, gender, avatar, mobile, is_mobile_verified, phone, email, position,
+          real_name, cloud_id
+        ) VALUES (
+          ${id}, ${account}, ${company}, ${1_500_000_000 + index * 600}, ${name}, ${pinyin}, ${initials}, ${1 + (index % 2)},
+          ${index % 2 === 0 ? pictures[index % pictures.length]!.address : ""}, ${String(15_410_000_000 + index)}, 1,
+          ${String(100_000 + index)}, ${`${account}@qinghe.example`}, ${position}, ${name},
+          ${String(FIRST_PERSON + 10_000_000 + index)}
+        )`;
+      change.run`INSERT INTO members (department, person, job) VALUES (${teams[index % teams.length]!}, ${id}, ${position})`;
+      change.run`INSERT INTO accounts (person, password) VALUES (${id}, ${password})`;
+    }
+  });
+}
+
+/** The same people every time; some share a name, as in life. */
+function nameOf(index: number): string {
+  const pick = (letters: string[], step: number) => letters[Math.floor(index / step) % letters.length]!;
+  const surname = pick(SURNAMES, 1);
+  const first = pick(GIVEN, 7);
+  return index % 5 === 0 ? surname + first : surname + first + pick(GIVEN, 331);
+}
+
+if (import.meta.main) {
+  const [file, count = "5000"] = process.argv.slice(2);
+  if (!file || !/^\d+$/.test(count)) throw new Error("Which file, and how many people?");
+  const organisation = openOrganisation(file);
+  await addCrowd(organisation, Number(count));
+  organisation.close();
+}

@@ -1,0 +1,80 @@
+import type { ConversationStatusEnum, ConversationType } from "../common/codes/conversation.ts";
+import type { ConversationId, MessageId, UserId } from "./ids.ts";
+
+/** A conversation as one person sees it. Times are seconds. */
+export interface ConversationRecord {
+  conversationId: ConversationId;
+  /** Empty for a single chat, and for a group without a name of its own: `titleIdList` makes its title. */
+  name: string;
+  isDefaultName: boolean;
+  titleIdList: UserId[];
+  status: ConversationStatusEnum;
+  memberList: ConversationMember[];
+  count: number;
+  /** The owner of a group; of an application's conversation the application. */
+  creatorId: UserId;
+  /** Bits of `RoomFlag`. */
+  flag: number;
+  /** 1: the owner has put the members in order. */
+  orderType: number;
+  externalType: "none" | "outerConv" | "mvConv";
+  isHiddenApp: boolean;
+  modifyTime: number;
+  unreadCount: number;
+  markUnRead: boolean;
+  isStickied: boolean;
+  isBlocked: boolean;
+  isCollect: boolean;
+  lastMessageId: MessageId;
+  lastMessageSendTime: number;
+  notice: { type: "text"; content: string }[];
+  noticeTime: number;
+  noticeUserid: UserId;
+  /** Important contacts who have unread messages here. */
+  importantUsers: UserId[];
+  hasAtMe: boolean;
+  hasAtAll: boolean;
+  hasRecieptMessage: boolean;
+  inviteMsgCount: number;
+  isForbidModify: boolean;
+  isNotInConversation: boolean;
+  isAlreadyExitGroupConversation: boolean;
+
+  // What pages add as they learn it.
+
+  conversationType?: ConversationType;
+  lastMessage?: unknown;
+  lastMessageText?: { text?: string; userid?: UserId; showConvName?: string; showInviteControlMessage?: boolean };
+  lastMessageStatus?: "" | "sending" | "sendOk" | "sendFail";
+  appInfo?: { appId: string; appName: string; iconUrl: string; iconRealUrl: string };
+  avatars?: string;
+  conversationAvatars?: string[];
+  convcorpname?: string;
+  gender?: number;
+  localAvatar?: string;
+  draftContent?: unknown;
+  draftContents?: unknown[];
+  draftText?: string;
+  isFolderConv?: boolean;
+}
+
+export interface ConversationMember {
+  userId: UserId;
+  nickName: string;
+  isAdmin: boolean;
+  /** 1: muted. 2: may speak although everybody is muted. */
+  gagType: 0 | 1 | 2;
+  userType: number;
+  isUserDeleted: boolean;
+  isMaster?: boolean;
+}
+
+/** What lists sort and count by. `chanaged` is new whenever anything about the conversation is. */
+export interface TemplateConversation
+  extends Pick<
+    ConversationRecord,
+    "conversationId" | "externalType" | "modifyTime" | "isStickied" | "unreadCount" | "isBlocked" | "conversationType"
+  > {
+  chanaged: string;
+  showHistoryPicker?: boolean;
+}

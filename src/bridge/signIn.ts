@@ -1,0 +1,67 @@
+import type { UserId } from "./ids.ts";
+
+/** One organisation in which a phone number can sign in. It comes back whole, with what pages added. */
+export interface LoginCorpRecord {
+  corpanyId: string;
+  corpName: string;
+  /** The person's id in that organisation. */
+  userId: UserId;
+  staffUserAccount: string;
+  staffUserName: string;
+  /** Absolute path of a picture on this machine, or empty. */
+  staffUserHeadImage: string;
+  /** Invited and not yet a member: signing in joins. */
+  corpanyStatusNoActive: boolean;
+}
+
+export type SignInMethod = "qrcode" | "account" | "dynamicVerifyCode" | "thirdApp";
+export type LoginTypeRecord = Record<SignInMethod, boolean>;
+
+export interface AdminServerConfig {
+  adminAddress: string;
+  adminPort: number;
+  externalAdminAddress: string;
+  externalAdminPort: number;
+  /** "local_agency_name" is none. */
+  agencyName: string;
+  /** 0 the server is known by its domain, 1 by its address */
+  selectedSetting: number;
+  /** The methods that the server offers. */
+  loginType: LoginTypeRecord;
+  /** The method used last is true. */
+  lastLoginType: LoginTypeRecord;
+  /** The account used last. */
+  account: string;
+  userLoginWording?: { userAccountWording: string; typeAccountName: string; userPasswordWording: string };
+  thirdParty?: {
+    thirdPartyLoginAppName: string;
+    thirdPartyLoginUrlName: string;
+    thirdPartyLoginScheme: string;
+    thirdPartyLoginH5Url: string;
+    thirdPartyLoginAppDownloadUrl: string;
+  };
+}
+
+/** What a sign-in answers, refused ones too: the code says which fields are there. */
+export interface LoginResult {
+  loginUserId?: UserId;
+  isNeedChangePassword?: boolean;
+  isNeedBindMobile?: boolean;
+  /** The account is locked after too many tries: a new password opens it. */
+  isUnlockResetPasswordKey?: boolean;
+  /** Goes back with the new password as `thirdToken`. */
+  firstChangePswThirdToken?: string;
+  userName?: string;
+  mobile?: string;
+  email?: string;
+  internationCode?: string;
+  message?: string;
+  title?: string;
+  content?: string;
+  url?: string;
+}
+
+export interface ServerAddress {
+  ip?: string;
+  port?: number | "";
+}

@@ -1,0 +1,16 @@
+/** How a window stands on the desktop. What is left out stays as it is. */
+export interface WindowOption {
+  title?: string;
+  width?: number;
+  height?: number;
+  /** Without both of these the window comes into the middle. */
+  x?: number;
+  y?: number;
+  minWidth?: number;
+  minHeight?: number;
+  resizable?: boolean;
+  alwaysOnTop?: boolean;
+  skipTaskbar?: boolean;
+  /** Moved as far as needed to be seen whole. */
+  insideScreen?: boolean;
+}

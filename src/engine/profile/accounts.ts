@@ -1,0 +1,118 @@
+import type { UserId } from "../../bridge/ids.ts";
+import { LogoutPushCode } from "../../common/codes/user.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import type { Organisation } from "../data/organisation.ts";
+import { fitsRule, hashPassword, isPassword } from "./passwords.ts";
+import { policy } from "./policies.ts";
+import { endSessions } from "./session.ts";
+
+export interface Account {
+  userId: UserId;
+  password: string;
+  /** "initial" and "reset" ones were given by the administrator; "weak" ones are older than the rule in force. */
+  passwordState: "good" | "initial" | "expired" | "reset" | "weak";
+  wrongPasswords: number;
+  lastWrongPassword: number;
+  isDisabled: number;
+  /** Whether a phone or mail address has to be bound. */
+  binding: "free" | "wanted" | "needed";
+  checksDevices: number;
+  /** The code that refuses a sign-in by phone until the password was given too, or 0. */
+  phoneRefusal: number;
+
+  userName: string;
+  status: "invited" | "member" | "left";
+  callingCode: string;
+  mobile: string;
+  email: string;
+  company: string;
+  /** The company's part of the server does not answer. */
+  isAway: number;
+  leastVersion: string;
+}
+
+/** From this many wrong passwords on, one can be tried a minute, and the right one has to be replaced. */
+const WRONG_PASSWORDS = 5;
+const PAUSE_MS = 60_000;
+const NOBODYS = `${"0".repeat(32)}:${"0".repeat(64)}`;
+
+export function accountOf(organisation: Reader, userId: UserId): Account {
+  const account = organisation.row<Account>`
+    SELECT person AS userId, password, password_state AS passwordState,
+      wrong_passwords AS wrongPasswords, last_wrong_password AS lastWrongPassword, is_disabled AS isDisabled,
+      binding, checks_devices AS checksDevices, phone_refusal AS phoneRefusal, people.name AS userName, status,
+      calling_code AS callingCode, mobile, email, company, is_away AS isAway, least_version AS leastVersion
+    FROM accounts JOIN people ON people.id = accounts.person JOIN companies ON companies.id = people.company
+    WHERE accounts.person = ${userId}`;
+  if (!account) throw new Refusal(FAILED, i18n.t("帐号不存在"));
+  return account;
+}
+
+export function isLocked({ wrongPasswords }: Account): boolean {
+  return wrongPasswords >= WRONG_PASSWORDS;
+}
+
+/** Who has this account and password. Nobody learns which of the two is wrong. */
+export async function personWith(organisation: Organisation, name: string, password: string): Promise<UserId> {
+  const known = organisation.row<{ userId: UserId }>`
+    SELECT id AS userId FROM people WHERE account = ${name.trim()} AND account <> ''`;
+  if (known) {
+    await checkPassword(organisation, known.userId, password);
+    return known.userId;
+  }
+  // An unknown account takes as long as a known one.
+  await isPassword(password, NOBODYS);
+  throw wrongPassword();
+}
+
+export function wrongPassword(message = i18n.t("帐号或密码不正确，请重新输入")): Refusal {
+  return new Refusal(FAILED, message);
+}
+
+/** Refuses a wrong password and counts it. */
+export async function checkPassword(
+  organisation: Organisation,
+  userId: UserId,
+  password: string,
+  message?: string,
+): Promise<void> {
+  const account = accountOf(organisation, userId);
+  const wasLocked = isLocked(account);
+  if (wasLocked && Date.now() - account.lastWrongPassword < PAUSE_MS) {
+    throw new Refusal(FAILED, i18n.t("尝试次数过多，请稍后再试"));
+  }
+  const isRight = await isPassword(password, account.password);
+  organisation.commit((change) => {
+    if (!isRight) {
+      change.run`
+        UPDATE accounts SET wrong_passwords = wrong_passwords + 1, last_wrong_password = ${Date.now()}
+        WHERE person = ${userId}`;
+    } else if (!wasLocked) change.run`UPDATE accounts SET wrong_passwords = 0 WHERE person = ${userId}`;
+  });
+  if (!isRight) throw wrongPassword(message);
+}
+
+export function refuseUnfit(organisation: Organisation, password: string): void {
+  const isStrict = policy(organisation, "hasStrictPasswords");
+  if (fitsRule(password, isStrict)) return;
+  const rule = isStrict
+    ? i18n.t("密码须为8-16位，同时包含数字、字母和特殊字符")
+    : i18n.t("密码须为8-16位，同时包含数字和字母");
+  throw new Refusal(FAILED, rule);
+}
+
+/** Stores a password that the person has chosen, which also opens a locked account. */
+export async function setPassword({ organisation, session }: Context, userId: UserId, password: string): Promise<void> {
+  refuseUnfit(organisation, password);
+  const { password: old } = accountOf(organisation, userId);
+  if (await isPassword(password, old)) throw new Refusal(FAILED, i18n.t("新密码不能与旧密码相同"));
+  const stored = await hashPassword(password);
+  organisation.commit((change) => {
+    change.run`
+      UPDATE accounts SET password = ${stored}, password_state = 'good', wrong_passwords = 0 WHERE person = ${userId}`;
+    if (userId !== session.userId) endSessions(change, userId, LogoutPushCode.RESET_PWD);
+  });
+}

@@ -1,0 +1,42 @@
+import type { UserId } from "../../bridge/ids.ts";
+import type { DepartmentId } from "../../bridge/people.ts";
+import type { Hearing, Push } from "../events.ts";
+import { changePushes } from "./directory.ts";
+import { hearInvitation, type Invitation } from "./permissions.ts";
+import { hearPresence, type PresenceChange } from "./presence.ts";
+import { recordsOf } from "./records.ts";
+import { hearEnd, type SessionEnd } from "./session.ts";
+
+export interface ProfileEvents {
+  sessionEnded: SessionEnd;
+  presenceChanged: PresenceChange;
+  /** Their records are no longer what they were, for everybody or for one viewer. */
+  peopleChanged: { userIds: UserId[]; viewer?: UserId };
+  invited: Invitation;
+  /** Other people or departments belong to these departments. */
+  directoryChanged: { departmentIds: DepartmentId[] };
+}
+
+/** Clients ignore longer lists. */
+const RECORDS_IN_A_PUSH = 200;
+
+export const profileHearing: Hearing<ProfileEvents> = {
+  sessionEnded: hearEnd,
+  invited: hearInvitation,
+  presenceChanged: hearPresence,
+
+  peopleChanged: ({ userIds, viewer }, { session, organisation }) => {
+    const { userId: me } = session;
+    if (!me || (viewer && viewer !== me)) return [];
+    const known = recordsOf(organisation, me, userIds).filter(({ isStranger }) => viewer || !isStranger);
+    const pushes: Push[] = [];
+    for (let start = 0; start < known.length; start += RECORDS_IN_A_PUSH) {
+      const users = known.slice(start, start + RECORDS_IN_A_PUSH);
+      pushes.push({ eventName: "profile/usersUpdateEnd", eventData: { users } });
+    }
+    return pushes;
+  },
+
+  directoryChanged: ({ departmentIds }, context) =>
+    context.session.userId ? changePushes(context, departmentIds) : [],
+};

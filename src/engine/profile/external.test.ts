@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { UserId } from "../../bridge/ids.ts";
+import { ExternalOperateType } from "../../common/codes/user.ts";
+import { openOrganisation } from "../data/organisation.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
+
+const { kAdd, kAgree, kCheckContact, kDeleteFriend, kDeleteApply } = ExternalOperateType;
+const organisation = createOrganisation();
+const [LIN, TANG, WU, KANG, MIA] = ["20000001", "20000009", "20000057", "20000064", "20000065"] as [
+  UserId,
+  UserId,
+  UserId,
+  UserId,
+  UserId,
+];
+
+let lin: Client;
+let wu: Client;
+
+beforeAll(async () => {
+  [lin, wu] = await Promise.all([organisation.client("lin"), organisation.client("wu")]);
+  await Promise.all([lin.signIn("linxiaoyu"), wu.signIn("wuchangkong")]);
+});
+
+afterAll(() => organisation.close());
+
+type Operation = (typeof ExternalOperateType)[keyof typeof ExternalOperateType];
+const operate = (client: Client, operateType: Operation, userId: UserId, more = {}) =>
+  client.ask("profile/operateExternalUserOrApply", { operateType, userId, ...more });
+const contactsOf = async (client: Client) =>
+  (await client.ask("profile/getAllExternalUsers")).data.lists.map(({ user }) => user.userId);
+
+test("an application makes two contacts once it is accepted, and each side removes its own", async () => {
+  expect((await operate(lin, kCheckContact, WU)).code).toBe(-2013);
+  await operate(lin, kAdd, WU, { reason: "一起做年报", addSource: 4 });
+  await wu.news();
+  expect(wu.heard("profile/applyUserChange")).toEqual([{ unreadCount: 1 }]);
+  expect((await wu.ask("profile/getAllExternalApplys")).data.lists).toMatchObject([
+    { userId: LIN, applyReason: "一起做年报", isAccepted: false, friendSourceInfo: { sourceTips: "来自手机号搜索" } },
+  ]);
+  expect(await contactsOf(lin)).not.toContain(WU);
+
+  await operate(wu, kAgree, LIN);
+  expect(await contactsOf(lin)).toContain(WU);
+  expect(await contactsOf(wu)).toEqual([LIN]);
+  expect(await lin.news()).toEqual(expect.arrayContaining(["profile/externalListChange", "profile/usersUpdateEnd"]));
+
+  await operate(lin, kDeleteFriend, WU);
+  expect(await contactsOf(wu)).toEqual([LIN]);
+  expect((await lin.ask("profile/isOnlyOtherSideFriend", { userId: WU })).data.isOnlyOtherSideFriend).toBe(true);
+  // Whoever is a contact of the other side already needs nobody's consent.
+  expect((await operate(lin, kCheckContact, WU)).data.isStranger).toBe(true);
+  await operate(lin, kAdd, WU);
+  expect(await contactsOf(lin)).toContain(WU);
+});
+
+test("a removed application is gone, and the number of unread ones with it", async () => {
+  await operate(lin, kDeleteApply, MIA);
+
+  expect((await lin.ask("profile/getAllExternalApplys")).data.lists.map(({ userId }) => userId)).not.toContain(MIA);
+  expect(await lin.ask("profile/getUnReadExternalApplyCount")).toEqual({ code: 0, result: 1, data: { result: 1 } });
+});
+
+test("adding somebody is refused with the reason's own code", async () => {
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`UPDATE people SET contact_rule = 'closed' WHERE id = ${WU}`);
+  file.close();
+  const [tang, zhou] = await Promise.all([organisation.client("tang"), organisation.client("zhou")]);
+  await Promise.all([tang.signIn("tangyutong"), zhou.signIn("zhouruotong")]);
+  const code = async (client: Client, userId: UserId, addSource?: number) =>
+    (await operate(client, kAdd, userId, { addSource })).code;
+
+  expect(await code(tang, WU)).toBe(-18000088);
+  expect(await code(zhou, KANG)).toBe(-2016);
+  expect(await code(zhou, WU, 3)).toBe(-2081);
+  expect([await code(zhou, WU, 102), await code(zhou, WU, 101), await code(zhou, WU, 4)]).toEqual([
+    -3509, -3510, -18000043,
+  ]);
+  expect(await code(zhou, TANG)).toBe(1);
+
+  await tang.ask("profile/authSaasService");
+  expect((await tang.ask("profile/isSaasServiceLogin")).data.isLogin).toBe(true);
+  expect(await code(tang, WU)).toBe(-18000043);
+});

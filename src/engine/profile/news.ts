@@ -1,0 +1,41 @@
+import type { Context } from "../context.ts";
+import { switchValue } from "../data/switches.ts";
+import type { Push } from "../events.ts";
+import { recall } from "./facts.ts";
+import { type Policies, policy } from "./policies.ts";
+import { keepHelpAddress, onlyMethod } from "./server.ts";
+
+const WATERMARKS: (keyof Policies)[] = [
+  "isOpenContactWatermark",
+  "IsOpenRoomWaterMark",
+  "isOpenImageWatermark",
+  "isOpenCalendarWatermark",
+  "customWaterMarkingWording",
+  "waterMarkDisplayFields",
+  "waterMarkDisplayField_ids",
+];
+
+/** What the organisation has configured anew since this client looked last. The first look finds nothing new. */
+export function configurationNews(context: Context): Push[] {
+  const { installation, organisation, session } = context;
+  keepHelpAddress(context);
+  const loginType = policy(organisation, "loginType");
+  const lastLoginType = onlyMethod(recall(installation, "lastSignIn")?.method);
+  const subjects: [push: Push, state: unknown[]][] = [
+    [{ eventName: "config/watermarkUpdate", eventData: {} }, WATERMARKS.map((name) => policy(organisation, name))],
+    [
+      { eventName: "config/nameClassPriorityChanged", eventData: {} },
+      [switchValue(organisation, "isNickNameHasPriority")],
+    ],
+    [
+      { eventName: "profile/adminServerConfigRefresh", eventData: { loginType, lastLoginType } },
+      [loginType, policy(organisation, "helpUrl")],
+    ],
+  ];
+  return subjects.flatMap(([push, state]) => {
+    const seen = session.seenConfiguration.get(push.eventName);
+    const now = JSON.stringify(state);
+    session.seenConfiguration.set(push.eventName, now);
+    return seen === undefined || seen === now ? [] : [push];
+  });
+}

@@ -1,0 +1,23 @@
+import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
+import { promisify } from "node:util";
+
+const KEY_LENGTH = 32;
+const scryptLater = promisify<string, string, number, Buffer>(scrypt);
+/** An error about a value of another type would quote it, and be logged. */
+const derive = (password: string, salt: string) => scryptLater(String(password), salt, KEY_LENGTH);
+
+/** Salt and key: the password itself is kept nowhere. */
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16).toString("hex");
+  return `${salt}:${(await derive(password, salt)).toString("hex")}`;
+}
+
+export async function isPassword(typed: string, stored: string): Promise<boolean> {
+  const [salt = "", key = ""] = stored.split(":");
+  return timingSafeEqual(await derive(typed, salt), Buffer.from(key, "hex"));
+}
+
+export function fitsRule(password: string, isStrict: boolean): boolean {
+  const hasAll = /\d/.test(password) && /[A-Za-z]/.test(password);
+  return password.length >= 8 && password.length <= 16 && hasAll && (!isStrict || /[^\dA-Za-z\s]/.test(password));
+}

@@ -1,0 +1,134 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { UserId } from "../../bridge/ids.ts";
+import { openOrganisation } from "../data/organisation.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
+
+const organisation = createOrganisation();
+const [LIN, CHEN, YU, SHI, JI, MIA] = [
+  "20000001",
+  "20000002",
+  "20000019",
+  "20000036",
+  "20000055",
+  "20000065",
+] as UserId[] as [UserId, UserId, UserId, UserId, UserId, UserId];
+
+let client: Client;
+
+beforeAll(async () => {
+  client = await organisation.client("lin");
+  await client.signIn("linxiaoyu");
+});
+
+afterAll(() => organisation.close());
+
+test.each([
+  ["oneself", LIN, { mobile: "15400001001", isMobileFilterModeOn: false, isExternal: false }],
+  [
+    "a colleague",
+    CHEN,
+    { mobile: "", hasMobile: true, isMobileFilterModeOn: true, emailAddr: "chenzhiyuan@qinghe.example" },
+  ],
+  ["a colleague who hides the number", YU, { mobile: "", isHideMobile: true, isMobileFilterModeOn: false }],
+  ["a colleague who has left", SHI, { name: "石松年", isUserDeleted: true }],
+  ["a contact outside", JI, { isExternal: true, isStranger: false, externalCompanyName: "云麓设计" }],
+  ["a stranger who has applied", MIA, { isStranger: true, isWaitConfirm: true, mobile: "", hasMobile: true }],
+])("%s is shown as the viewer may see them", async (_, userId, fields) => {
+  const { data } = await client.ask("profile/getUser", { userId });
+
+  expect(data).toMatchObject(fields);
+  expect("corpany" in data).toBe(data.isExternal);
+});
+
+test("numbers that records hold back are revealed, but only so many a day and never a hidden one", async () => {
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`UPDATE policies SET value = '2' WHERE key = 'mobilesADay'`);
+  file.close();
+  const reveal = async (...userIds: UserId[]) => (await client.ask("profile/queryUserMobile", { userIds })).data;
+
+  expect(await reveal(CHEN, YU)).toMatchObject({
+    mobileMap: [{ userId: CHEN, mobile: "15400001002" }],
+    overLimit: false,
+  });
+  const rest = await reveal(LIN, CHEN, JI);
+  expect(rest.mobileMap.map(({ userId }) => userId)).toEqual([LIN, CHEN]);
+  expect(rest).toMatchObject({ overLimit: true, overLimitMessage: expect.stringContaining("上限") });
+});
+
+test("the profile keeps what its owner may change, and tells why not", async () => {
+  const fields = [
+    { fieldId: "1", fieldName: "工号", fieldValue: "007", fieldType: 0, isExternalField: false },
+    { fieldId: "2", fieldName: "办公地点", fieldValue: "B302", fieldType: 0, isExternalField: false },
+  ];
+  const link = {
+    fieldId: "3",
+    fieldName: "个人主页",
+    fieldValue: "",
+    fieldType: 1,
+    isExternalField: true,
+    urlName: "主页",
+  };
+  const change = (customerFields: object[]) =>
+    client.ask("profile/ModifyUserInfo", {
+      name: "别人",
+      englishName: "Sherry Lin",
+      customerFields: customerFields as never,
+    });
+
+  expect((await change([{ ...link, url: "javascript:alert(1)" }])).data).toEqual({
+    message: "以http://或https://开头",
+  });
+  await change([...fields, { ...link, url: "https://lin.example" }]);
+
+  const { data } = await client.ask("profile/getUser", { userId: LIN });
+  expect(data).toMatchObject({ name: "林晓雨", englishName: "Sherry Lin" });
+  expect(data.customFields.map(({ value, urlInfo }) => [value, urlInfo.url])).toEqual([
+    ["", ""],
+    ["B302", ""],
+    ["", "https://lin.example"],
+  ]);
+});
+
+test("a new picture has a new address, and only pictures are taken", async () => {
+  const address = async () => (await client.ask("profile/getUser", { userId: LIN })).data.avatarUrl;
+  const [picture, text] = [join(client.dataDir, "new.png"), join(client.dataDir, "secret.png")];
+  const bytes = Buffer.from("89504e470d0a1a0a00", "hex");
+  writeFileSync(picture, bytes);
+  writeFileSync(text, "a letter");
+  const before = await address();
+  const old = (await client.ask("profile/getUserAvatar", { avatarUrl: before })).data.avatarLocalPath;
+
+  expect((await client.ask("profile/ModifyUserAvator", { avatarUrl: text })).code).toBe(1);
+  expect(await address()).toBe(before);
+  expect((await client.ask("profile/ModifyUserAvator", { avatarUrl: picture })).code).toBe(0);
+
+  const { data } = await client.ask("profile/getUserAvatar", { avatarUrl: await address() });
+  expect(await address()).not.toBe(before);
+  expect(readFileSync(data.avatarLocalPath)).toEqual(bytes);
+  expect((await client.ask("profile/getUserAvatar", { avatarUrl: "../../engine.db" })).code).toBe(1);
+  await client.ask("profile/logout");
+  expect([old, data.avatarLocalPath].filter(existsSync)).toEqual([]);
+  await client.signIn("linxiaoyu");
+});
+
+test.each([
+  ["志远", [CHEN]],
+  ["CHENZHI", [CHEN]],
+  ["chen zhi", [CHEN]],
+  ["czy", [CHEN]],
+  ["zhiyuan c", [CHEN]],
+  ["8202", [CHEN]],
+  ["15400001002", [CHEN]],
+  ["1540000100", []],
+  ["15400001019", []],
+  ["季明", [JI]],
+  ["石松年", []],
+  ["邓北辰", []],
+  ["%", []],
+])("a search for %s", async (keyword, userIds) => {
+  const { data } = await client.ask("profile/search", { searchType: "user", keyword, userCount: 5 });
+
+  expect(data.userIdList).toEqual(userIds);
+});

@@ -1,0 +1,46 @@
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Context } from "../context.ts";
+import type { Writer } from "../data/database.ts";
+
+/** Absolute path of the picture with this address, which then lies on this machine, or the empty text. */
+export function pictureFile(
+  { organisation, dataDir }: Pick<Context, "organisation" | "dataDir">,
+  address: string,
+): string {
+  const picture = organisation.row<{ type: string }>`SELECT type FROM pictures WHERE address = ${address}`;
+  if (!picture) return "";
+  const folder = folderOf(dataDir);
+  const file = join(folder, `${address.replace(/\W/g, "-")}.${picture.type}`);
+  if (existsSync(file)) return file;
+  const { bytes } = organisation.row<{ bytes: Uint8Array }>`SELECT bytes FROM pictures WHERE address = ${address}`!;
+  mkdirSync(folder, { recursive: true });
+  // Under its own name only when complete: pages may load it at any time.
+  const part = join(folder, randomUUID());
+  writeFileSync(part, bytes);
+  renameSync(part, file);
+  return file;
+}
+
+/** A picture never changes under its address: clients keep it by that. */
+export function addPicture(organisation: Writer, type: "png" | "svg", bytes: Uint8Array): string {
+  const address = `picture:${randomUUID()}`;
+  organisation.run`INSERT INTO pictures VALUES (${address}, ${type}, ${bytes})`;
+  return address;
+}
+
+/** Unless somebody else has it too. */
+export function removePicture(organisation: Writer, address: string): void {
+  organisation.run`
+    DELETE FROM pictures WHERE address = ${address} AND NOT EXISTS (SELECT 1 FROM people WHERE avatar = ${address})`;
+}
+
+/** They show whom the last person knew. */
+export function removePictures(dataDir: string): void {
+  rmSync(folderOf(dataDir), { recursive: true, force: true });
+}
+
+function folderOf(dataDir: string): string {
+  return join(dataDir, "pictures");
+}

@@ -1,0 +1,72 @@
+import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Change } from "../data/organisation.ts";
+import type { Push } from "../events.ts";
+
+export const Presence = { online: 1, offline: 2 } as const;
+
+const HEARTBEAT_MS = 60_000;
+/** A client that was killed cannot say so. */
+const SILENT_AFTER_MS = 2.5 * HEARTBEAT_MS;
+
+export interface PresenceChange {
+  userId: UserId;
+  status: number;
+}
+
+export function stayPresent(context: Context): void {
+  const { session, organisation, me } = context;
+  organisation.commit((change) => setPresence(change, me, Presence.online));
+  clearInterval(session.heartbeat);
+  session.heartbeat = setInterval(() => {
+    organisation.commit((change) => change.run`UPDATE presences SET seen = ${Date.now()} WHERE person = ${me}`);
+  }, HEARTBEAT_MS);
+}
+
+/** The program ends, the session does not. */
+export function leave({ session, organisation }: Context): void {
+  clearInterval(session.heartbeat);
+  const { userId, fingerprint = "" } = session;
+  if (!userId) return;
+  organisation.commit((change) => {
+    const isOpen = change.row`SELECT 1 FROM sessions WHERE person = ${userId} AND token = ${fingerprint}`;
+    if (isOpen) setPresence(change, userId, Presence.offline);
+  });
+}
+
+export function setPresence(change: Change, userId: UserId, status: number): void {
+  const before = statusesOf(change, [userId])[0]?.status ?? Presence.offline;
+  if (status === Presence.offline) change.run`DELETE FROM presences WHERE person = ${userId}`;
+  else change.run`INSERT OR REPLACE INTO presences VALUES (${userId}, ${status}, ${Date.now()})`;
+  if (status !== before) change.announce("presenceChanged", { userId, status });
+}
+
+function statusesOf({ rows }: Pick<Change, "rows">, userIds: UserId[]): PresenceChange[] {
+  return rows<PresenceChange>`
+    SELECT asked.value AS userId, coalesce(presences.status, ${Presence.offline}) AS status
+    FROM json_each(${JSON.stringify(userIds)}) AS asked
+    LEFT JOIN presences ON presences.person = asked.value AND presences.seen > ${Date.now() - SILENT_AFTER_MS}`;
+}
+
+export function hearPresence({ userId, status }: PresenceChange, { session }: Context): Push[] {
+  return session.watched.has(userId) ? [statusPush([{ userId, status }])] : [];
+}
+
+function statusPush(people: PresenceChange[]): Push {
+  const usersStatus = people.map(({ userId, status }) => ({ [userId]: status }));
+  return { eventName: "users/onlineStatusChange", eventData: { usersStatus } };
+}
+
+export const presence: Handlers<
+  Pick<SettingsCommands, "profile/changeOlineStatus" | "conversation/queryUsersOnlineStatus">
+> = {
+  "profile/changeOlineStatus": ({ status }, { me, organisation }) =>
+    organisation.commit((change) => setPresence(change, me, status)),
+
+  "conversation/queryUsersOnlineStatus": ({ userIds }, { me, session, organisation, push }) => {
+    const people = statusesOf(organisation, userIds);
+    for (const { userId } of people) if (userId !== me) session.watched.add(userId);
+    if (people.length > 0) push(statusPush(people));
+  },
+};

@@ -1,0 +1,120 @@
+import type { ServerCommands } from "../../bridge/commands/profileSignIn.ts";
+import type { LoginTypeRecord, ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
+import { SERVER_PLACEHOLDER } from "../../common/serverHost.ts";
+import { i18n } from "../../common/translator.ts";
+import { Beside, FAILED, Refusal, UNREACHABLE } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import { type Facts, recall, remember } from "./facts.ts";
+import { policy } from "./policies.ts";
+
+const HELP_ADDRESS_KEY = "qz253_help_url";
+
+/** Which organisation this installation belongs to. All of them lie in the organisation's file, under one name. */
+export const server: Handlers<ServerCommands> = {
+  "profile/getDefaultLoginServerStatus": (_, { installation }) => {
+    const known = recall(installation, "server");
+    return new Beside(
+      {
+        hasNotSettedLoginServer: known === undefined,
+        hasNotSettedLoginServerBeforeReplaceInfo: known !== undefined && !known.isConfigured,
+      },
+      undefined,
+    );
+  },
+
+  "profile/autoGetAdminConfig": (_, context) => {
+    const known = recall(context.installation, "server");
+    if (known?.agencyName !== policy(context.organisation, "agencyName")) throw unknownDomain();
+    keepServer(context, { ...known, isConfigured: true });
+  },
+
+  "profile/getAgency": ({ domain = "", useIPPort, ipport }, context) => {
+    const { organisation } = context;
+    const agencyName = policy(organisation, "agencyName");
+    if (useIPPort) {
+      const { inner, outer } = ipport ?? {};
+      const isThere = isSame(inner, policy(organisation, "inner")) || isSame(outer, policy(organisation, "outer"));
+      if (!isThere) throw new Refusal(UNREACHABLE);
+      keepServer(context, { agencyName, isConfigured: true, inner, outer });
+    } else {
+      if (domain.trim().toLowerCase() !== agencyName) throw unknownDomain();
+      keepServer(context, { agencyName, isConfigured: true });
+    }
+    const home = organisation.row<{ corp_name: string; corp_full_name: string }>`
+      SELECT short_name AS corp_name, name AS corp_full_name FROM companies
+      WHERE id = ${policy(organisation, "home")}`!;
+    return { agencyname: agencyName, ...home };
+  },
+
+  "profile/SetLoginServerAgencyName": ({ domain }, { installation }) => {
+    const known = recall(installation, "server");
+    if (known?.agencyName !== domain) remember(installation, "server", { agencyName: domain, isConfigured: false });
+  },
+
+  "profile/setLoginServerSelectedSetting": ({ type }, { installation }) =>
+    remember(installation, "selectedSetting", type),
+
+  "profile/getAdminServerConfig": (_, { installation, organisation }) => {
+    const known = recall(installation, "server");
+    if (!known) throw new Refusal(FAILED, i18n.t("请先设置服务器"));
+    const isByHand = known.inner !== undefined || known.outer !== undefined;
+    const inner = isByHand ? known.inner : policy(organisation, "inner");
+    const outer = isByHand ? known.outer : policy(organisation, "outer");
+    const last = recall(installation, "lastSignIn");
+    return {
+      adminAddress: inner?.ip ?? "",
+      adminPort: inner?.port || 0,
+      externalAdminAddress: outer?.ip ?? "",
+      externalAdminPort: outer?.port || 0,
+      agencyName: known.agencyName,
+      selectedSetting: recall(installation, "selectedSetting") ?? 0,
+      loginType: policy(organisation, "loginType"),
+      lastLoginType: onlyMethod(last?.method),
+      account: last?.account ?? "",
+    };
+  },
+
+  "profile/isOpenADAuthSwitch": () => ({ result: false }),
+
+  "profile/isOpenHttpAuthSwitch": () => ({ result: false }),
+
+  "profile/HelpfeedbackUrl": (_, { organisation }) => new Beside({ url: policy(organisation, "helpUrl") }, undefined),
+
+  "profile/replaceAdminIpOrDomain": ({ url }, { organisation }) => {
+    const { ip, port } = policy(organisation, "outer");
+    const address = URL.parse(url);
+    if (address?.hostname !== SERVER_PLACEHOLDER) return { url };
+    address.hostname = ip;
+    address.port = String(port);
+    return { url: address.href };
+  },
+};
+
+export function onlyMethod(method?: SignInMethod): LoginTypeRecord {
+  return {
+    qrcode: method === "qrcode",
+    account: method === "account",
+    dynamicVerifyCode: method === "dynamicVerifyCode",
+    thirdApp: method === "thirdApp",
+  };
+}
+
+function isSame(typed: ServerAddress | undefined, real: { ip: string; port: number }): boolean {
+  return typed?.ip?.toLowerCase() === real.ip && Number(typed.port) === real.port;
+}
+
+function unknownDomain(): Refusal {
+  return new Refusal(FAILED, i18n.t("未找到此组织机构域，请检查后重试"));
+}
+
+function keepServer(context: Context, found: Facts["server"]): void {
+  remember(context.installation, "server", found);
+  keepHelpAddress(context);
+}
+
+/** Pages read it among their own values, before anybody has signed in. */
+export function keepHelpAddress({ installation, organisation }: Context): void {
+  const helpUrl = policy(organisation, "helpUrl");
+  if (helpUrl) installation.run`INSERT OR REPLACE INTO key_values VALUES (${HELP_ADDRESS_KEY}, ${helpUrl})`;
+  else installation.run`DELETE FROM key_values WHERE key = ${HELP_ADDRESS_KEY}`;
+}

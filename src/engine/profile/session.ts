@@ -1,0 +1,158 @@
+import { createHash, randomBytes, randomUUID } from "node:crypto";
+import type { UserId } from "../../bridge/ids.ts";
+import type { Notice } from "../../bridge/native.ts";
+import type { DepartmentId } from "../../bridge/people.ts";
+import { LogoutPushCode } from "../../common/codes/user.ts";
+import type { Context } from "../context.ts";
+import type { Installation } from "../data/installation.ts";
+import type { Change } from "../data/organisation.ts";
+import type { Push } from "../events.ts";
+import type { SentCode } from "./codes.ts";
+import { forget, recall, remember } from "./facts.ts";
+import { configurationNews } from "./news.ts";
+import { removePictures } from "./pictures.ts";
+import { policy } from "./policies.ts";
+import { Presence, setPresence, stayPresent } from "./presence.ts";
+import type { SignIn } from "./signIn.ts";
+
+/** What this client knows until it ends. None of it is stored. */
+export interface Session {
+  /** Who is signed in here. */
+  userId?: UserId;
+  /** The open session's fingerprint, as the organisation keeps it. */
+  fingerprint?: string;
+  signIn?: SignIn;
+  /** A number whose owner is here: a code sent to it came back. */
+  phone?: { callingCode: string; mobile: string };
+  codes: Map<string, SentCode>;
+  /** The latest, for tests. */
+  notice?: Notice;
+  /** People whose presence was asked for. */
+  watched: Set<UserId>;
+  heartbeat?: NodeJS.Timeout;
+  /** The organisation's configuration as this client saw it last, by the push that tells of a change. */
+  seenConfiguration: Map<string, string>;
+}
+
+export interface SessionEnd {
+  fingerprint: string;
+  reason: LogoutPushCode;
+}
+
+export function newSession(): Session {
+  return { codes: new Map(), watched: new Set(), seenConfiguration: new Map() };
+}
+
+export function deviceOf(installation: Installation): string {
+  const known = recall(installation, "device");
+  if (known) return known;
+  const device = randomUUID();
+  remember(installation, "device", device);
+  return device;
+}
+
+/** Signs in for good: the next start can go on with it. An account is signed in on one computer at a time. */
+export function openSession(context: Context, { userId, account, method }: SignIn): void {
+  const { installation, organisation, dataDir } = context;
+  closeSession(context);
+  removePictures(dataDir);
+  const token = randomBytes(32).toString("base64url");
+  const device = deviceOf(installation);
+  const isNewDevice = organisation.commit((change) => {
+    endSessions(change, userId, LogoutPushCode.OUT_BY_PC);
+    change.run`INSERT INTO sessions VALUES (${userId}, ${fingerprintOf(token)}, ${device})`;
+    const known = change.row`SELECT 1 FROM devices WHERE person = ${userId} AND device = ${device} AND is_known`;
+    change.run`
+      INSERT INTO devices (person, device, is_known) VALUES (${userId}, ${device}, 1)
+      ON CONFLICT DO UPDATE SET is_known = 1, wrong_checks = 0`;
+    if (change.row`SELECT 1 FROM people WHERE id = ${userId} AND status = 'invited'`) join(change, userId);
+    return !known;
+  });
+  remember(installation, "lastSignIn", { account, method });
+  remember(installation, "session", { userId, token });
+  enter(context, userId, token, isNewDevice);
+}
+
+/** Whoever follows an invitation appears in the directory. */
+function join(change: Change, userId: UserId): void {
+  change.run`UPDATE people SET status = 'member', joined = unixepoch() WHERE id = ${userId}`;
+  const departments = change.rows<{ id: DepartmentId }>`SELECT department AS id FROM members WHERE person = ${userId}`;
+  change.announce("peopleChanged", { userIds: [userId] });
+  change.announce("directoryChanged", { departmentIds: departments.map(({ id }) => id) });
+}
+
+/** Signs an account out wherever it is signed in. */
+export function endSessions(change: Change, userId: UserId, reason: LogoutPushCode): void {
+  const open = change.row<{ token: string }>`DELETE FROM sessions WHERE person = ${userId} RETURNING token`;
+  if (!open) return;
+  // Whoever has just signed in elsewhere is not offline in between.
+  if (reason !== LogoutPushCode.OUT_BY_PC) setPresence(change, userId, Presence.offline);
+  change.announce("sessionEnded", { fingerprint: open.token, reason });
+}
+
+/** Who could sign in without a password, as long as nobody has ended the session from elsewhere. */
+export function resumable({ installation, organisation }: Context): UserId | undefined {
+  const stored = recall(installation, "session");
+  if (!stored) return undefined;
+  const { userId, token } = stored;
+  return organisation.row`SELECT 1 FROM sessions WHERE person = ${userId} AND token = ${fingerprintOf(token)}`
+    ? userId
+    : undefined;
+}
+
+export function resumeSession(context: Context): void {
+  const stored = recall(context.installation, "session");
+  if (stored) enter(context, stored.userId, stored.token, false);
+}
+
+function enter(context: Context, userId: UserId, token: string, isNewDevice: boolean): void {
+  const { session, organisation, push } = context;
+  session.userId = userId;
+  session.fingerprint = fingerprintOf(token);
+  session.signIn = undefined;
+  session.phone = undefined;
+  stayPresent(context);
+  configurationNews(context);
+  push({ eventName: "profile/finishLogining", eventData: { code: 0, loginUserId: userId } });
+  push({ eventName: "config/loginNewDevice", eventData: { loginNewDevice: isNewDevice } });
+  push({
+    eventName: "profile/autoResumeMobilePushConfigDidChange",
+    eventData: { result: policy(organisation, "awayAfter") },
+  });
+}
+
+/** Signs out: first here, whatever the organisation answers. */
+export function closeSession(context: Context): void {
+  const { userId, fingerprint = "" } = context.session;
+  if (userId === undefined) return;
+  forgetPerson(context);
+  context.organisation.commit((change) => {
+    const open = change.row`
+      DELETE FROM sessions WHERE person = ${userId} AND token = ${fingerprint} RETURNING person`;
+    if (open) setPresence(change, userId, Presence.offline);
+  });
+}
+
+/** Somebody ended a session. When it was the one of this client, its person has to sign in again. */
+export function hearEnd({ fingerprint, reason }: SessionEnd, context: Context): Push[] {
+  const { session } = context;
+  if (session.userId === undefined || session.fingerprint !== fingerprint) return [];
+  const { userId } = session;
+  forgetPerson(context);
+  session.signIn = { userId, account: "", method: "account", isProven: false };
+  return [{ eventName: "profile/logoutOkEnd", eventData: { reason, reasonTip: "" } }];
+}
+
+/** Leaves nothing on this machine that shows whom this person knew. */
+function forgetPerson({ session, installation, dataDir }: Context): void {
+  clearInterval(session.heartbeat);
+  forget(installation, "session");
+  removePictures(dataDir);
+  session.userId = undefined;
+  session.fingerprint = undefined;
+  session.watched.clear();
+}
+
+function fingerprintOf(token: string): string {
+  return createHash("sha256").update(token).digest("base64url");
+}

@@ -1,0 +1,230 @@
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
+
+const organisation = createOrganisation();
+let client: Client;
+
+beforeAll(async () => {
+  client = await organisation.client("anna");
+});
+
+afterEach(() => client.ask("profile/logout"));
+
+afterAll(() => organisation.close());
+
+const signIn = (account: string, password = PASSWORD) => client.ask("profile/login", { account, password });
+
+test.each([
+  ["a right password", "chenzhiyuan", PASSWORD, 0],
+  ["an account in other letters", " ChenZhiYuan ", PASSWORD, 0],
+  ["a wrong password", "chenzhiyuan", "qinghe124", 1],
+  ["an unknown account", "nobody", PASSWORD, 1],
+  ["a company that does not answer", "code4", PASSWORD, 4],
+  ["a disabled account", "code20", PASSWORD, 20],
+  ["a wrong password of a disabled account", "code20", "qinghe124", 1],
+  ["an expired password", "code129", PASSWORD, 129],
+  ["a password that was reset", "code130", PASSWORD, 130],
+  ["a client that is too old", "code137", PASSWORD, 137],
+  ["a password from before the rules", "code144", PASSWORD, 144],
+  ["a new device, with a phone", "code145", PASSWORD, 145],
+  ["a new device, with a mail address", "code146", PASSWORD, 146],
+  ["a new device, with neither", "code150", PASSWORD, 150],
+  ["nothing bound where something must be", "code149", PASSWORD, 149],
+])("%s", async (_, account, password, code) => {
+  const answer = await signIn(account, password);
+
+  expect(answer.code).toBe(code);
+  expect((await client.ask("profile/IsCurrentUserLogin")).data.result).toBe(code === 0);
+  if (code !== 0 && code !== 4) expect(answer.data.message).toBeTruthy();
+});
+
+const isSignedIn = async () => (await client.ask("profile/IsCurrentUserLogin")).data.result;
+const NEW_PASSWORD = "another2day";
+
+const choosePassword = (changePasswordType: "firstLogin" | "forLoginError", newPassword = NEW_PASSWORD) =>
+  client.ask("profile/changePassword", {
+    changePasswordType,
+    oldPassword: "",
+    newPassword,
+    isIgoreOldPwd: true,
+    isLogin: true,
+  });
+
+test.each([
+  ["newcomer", { code: 0, data: { isNeedChangePassword: true } }, "firstLogin"],
+  ["locked", { code: 0, data: { isUnlockResetPasswordKey: true } }, "firstLogin"],
+  ["code130", { code: 130 }, "forLoginError"],
+  ["code144", { code: 144 }, "forLoginError"],
+] as const)("%s gets in with a new password, and only with one that fits", async (account, answer, kind) => {
+  expect(await signIn(account)).toMatchObject(answer);
+  expect(await isSignedIn()).toBe(false);
+  for (const bad of ["short1", "onlyletters", "12345678", PASSWORD]) {
+    expect((await choosePassword(kind, bad)).data.message).toBeTruthy();
+  }
+
+  expect((await choosePassword(kind)).code).toBe(0);
+
+  expect(await isSignedIn()).toBe(true);
+  await client.ask("profile/logout");
+  expect((await signIn(account)).code).toBe(1);
+  expect(await signIn(account, NEW_PASSWORD)).toMatchObject({ code: 0, data: { isNeedChangePassword: false } });
+});
+
+test("an expired password is replaced by who knows it, before signing in", async () => {
+  await signIn("code129");
+  const replace = (oldPassword: string) =>
+    client.ask("profile/changePassword", {
+      changePasswordType: "beforeLogin",
+      oldPassword,
+      newPassword: NEW_PASSWORD,
+      isLogin: true,
+    });
+  expect((await replace("qinghe124")).data.message).toContain("旧密码");
+  expect((await replace(PASSWORD)).code).toBe(0);
+  expect(await isSignedIn()).toBe(false);
+  expect((await signIn("code129", NEW_PASSWORD)).code).toBe(0);
+});
+
+test("a device becomes known by a code sent to the bound phone, and by no other", async () => {
+  const { data } = await signIn("code145");
+  const phone = { internationCode: data.internationCode!, mobile: data.mobile! };
+  const bindOwn = await client.ask("profile/SendModifyMobileCheckCode", {
+    internationCode: "86",
+    mobile: "15499990000",
+  });
+  expect(bindOwn.code).toBe(145);
+  expect((await choosePassword("firstLogin")).code).toBe(145);
+
+  await client.ask("profile/SendDynamicCodeForAuthUserMobil", { internationCode: "86", mobile: "15499990000" });
+  expect((await client.ask("debug/lastNotice")).data.text).toContain(phone.mobile);
+  const checked = await client.ask("profile/AuthUserMobileForLogin", { ...phone, checkCode: await client.lastCode() });
+
+  expect(checked).toMatchObject({ code: 0, data: { loginUserId: data.loginUserId, isNeedChangePassword: false } });
+  expect(await isSignedIn()).toBe(true);
+  await client.ask("profile/logout");
+  expect((await signIn("code145")).code).toBe(0);
+});
+
+test("three wrong checks lock the device for this account, not for others", async () => {
+  await signIn("code146");
+  await client.ask("profile/SendDynamicCodeForAuthUserEmail", { email: "" });
+  const wrong = (await client.lastCode()) === "000000" ? "000001" : "000000";
+  const check = () => client.ask("profile/AuthUserEmailForLogin", { email: "", code: wrong });
+
+  expect([(await check()).code, (await check()).code, (await check()).code]).toEqual([1, 1, 147]);
+  expect((await signIn("code146")).code).toBe(147);
+  expect((await signIn("chenzhiyuan")).code).toBe(0);
+});
+
+test("who has neither phone nor mail address knows a colleague's number and binds a phone", async () => {
+  await signIn("code150");
+  const phone = { internationCode: "86", mobile: "15499990150" };
+  expect((await client.ask("profile/SendModifyMobileCheckCode", phone)).code).toBe(150);
+  expect((await client.ask("profile/AuthUserColleagueMobileForLogin", { mobile: "15400001002" })).code).toBe(0);
+  await client.ask("profile/SendModifyMobileCheckCode", phone);
+
+  await client.ask("profile/MobifyMobile", { ...phone, checkCode: await client.lastCode(), isLogin: true });
+
+  expect(await isSignedIn()).toBe(true);
+});
+
+test("a wanted binding can wait: the session is open, and takes it then too", async () => {
+  expect(await signIn("unbound")).toMatchObject({ code: 0, data: { isNeedBindMobile: true } });
+  const phone = { internationCode: "86", mobile: "15499990043" };
+  await client.ask("profile/SendModifyMobileCheckCode", phone);
+
+  const bound = await client.ask("profile/MobifyMobile", {
+    ...phone,
+    checkCode: await client.lastCode(),
+    isLogin: true,
+  });
+
+  expect(bound.code).toBe(0);
+  expect((await signIn("unbound")).data.isNeedBindMobile).toBe(false);
+});
+
+test("a needed binding opens the session, and so does leaving it out where that is allowed", async () => {
+  await signIn("code149");
+  expect((await client.ask("profile/skipMobileCheck")).code).toBe(0);
+  expect(await isSignedIn()).toBe(true);
+  await client.ask("profile/logout");
+  await signIn("code149");
+  const email = "qianyinuo@qinghe.example";
+  await client.ask("profile/SendModifyUserEmailCode", { email });
+
+  await client.ask("profile/ModifyUserEmail", { email, code: await client.lastCode(), isLogin: true });
+
+  expect(await isSignedIn()).toBe(true);
+  await client.ask("profile/logout");
+  expect((await signIn("code149")).code).toBe(0);
+});
+
+async function signInByPhone(mobile: string) {
+  const phone = { phoneInternationCode: "86", getCodeAlias: mobile };
+  await client.ask("profile/getDynamicVerifyCode", phone);
+  await client.ask("profile/loginByDynamicVerifyCode", { ...phone, code: await client.lastCode() });
+  const { data } = await client.ask("profile/SidGetCorpList");
+  return data.corpanyList;
+}
+
+test("a phone signs in to one of its own companies, and joins the one that invited it", async () => {
+  const companies = await signInByPhone("15400001003");
+  expect(companies.map(({ corpName, corpanyStatusNoActive }) => [corpName, corpanyStatusNoActive])).toEqual([
+    ["青禾研究院", false],
+    ["云麓设计", false],
+    ["北塔实验室", true],
+  ]);
+  const [stranger] = await signInByPhone("15400001002");
+  await signInByPhone("15400001003");
+  expect((await client.ask("profile/SidLoginByCorp", { corpany: stranger! })).code).toBe(1);
+
+  const joined = companies[2]!;
+  expect(await client.ask("profile/SidLoginByCorp", { corpany: joined })).toMatchObject({
+    code: 0,
+    data: { loginUserId: joined.userId },
+  });
+  const { data } = await client.ask("profile/getDepartmentUsers", { departmentId: 500 });
+  expect(data.users.map(({ userId }) => userId)).toContain(joined.userId);
+});
+
+test.each([
+  ["code142", 142, "15400001047"],
+  ["code143", 143, "15400001048"],
+])("%s gives the password too", async (userAccount, code, mobile) => {
+  const [corpany] = await signInByPhone(mobile);
+  expect((await client.ask("profile/SidLoginByCorp", { corpany: corpany! })).code).toBe(code);
+  const unproven = { userAccount, userOldPassword: "", userNewPassword: NEW_PASSWORD, corpany: corpany! };
+  expect((await client.ask("profile/SidChangeVidPasswordByCorp", unproven)).code).toBe(code);
+  const passed = await client.ask("profile/SidAuthVidPasswordByCorp", {
+    userAccount,
+    userPassword: PASSWORD,
+    corpany,
+  });
+  expect(passed).toMatchObject({ code: 0, data: { loginUserId: corpany!.userId, isNeedChangePassword: false } });
+  expect(await isSignedIn()).toBe(false);
+  expect((await client.ask("profile/SidLoginByCorp", { corpany: corpany! })).code).toBe(0);
+});
+
+test("five wrong passwords lock an account, and then even the right one has to wait", async () => {
+  for (let guess = 0; guess < 5; guess++) await signIn("hezijin", `guess${guess}guess`);
+
+  expect((await signIn("hezijin")).data.message).toContain("稍后再试");
+});
+
+test("an administrator, and nobody else, lets a new device in", async () => {
+  const ben = await organisation.client("ben");
+  const login = () => ben.ask("profile/login", { account: "code145", password: PASSWORD });
+  expect((await login()).code).toBe(145);
+  await ben.ask("profile/AskForAdminCheckDevice", { requestReason: "新电脑" });
+
+  await signIn("chenzhiyuan");
+  expect((await client.ask("message/getDeviceCheckStat", { limit: 10 })).code).toBe(1);
+  await signIn("gaoyuanhang");
+  const { data } = await client.ask("message/getDeviceCheckStat", { limit: 10 });
+  expect(data).toMatchObject({ deviceList: [{ requestVid: 20000050, state: 0 }], isEnd: true });
+  const { requestVid: vid, id } = data.deviceList[0]!;
+  await client.ask("message/adminDeviceCheck", { vid, id, isPass: true });
+
+  expect((await login()).code).toBe(0);
+  expect((await client.ask("message/adminDeviceCheck", { vid, id, isPass: false })).code).toBe(1);
+});

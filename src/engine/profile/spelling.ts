@@ -1,0 +1,18 @@
+interface Spelling {
+  pinyin: string;
+  initials: string;
+}
+
+/** How a name is typed on a Latin keyboard: "林晓雨" is "lin xiao yu", or "lxy" in short. */
+export async function spell(name: string): Promise<Spelling> {
+  // The dictionary is large, and names seldom change.
+  const { pinyin } = await import("pinyin-pro");
+  const syllables = pinyin(name, {
+    toneType: "none",
+    type: "array",
+    surname: "head",
+    nonZh: "consecutive",
+    v: true,
+  }).flatMap((syllable) => syllable.toLowerCase().match(/[\p{L}\d]+/gu) ?? []);
+  return { pinyin: syllables.join(" "), initials: syllables.map(([letter]) => letter).join("") };
+}
