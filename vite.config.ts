@@ -10,6 +10,11 @@ export default defineConfig({
   build: {
     outDir: "../../dist",
     emptyOutDir: true,
+    rolldownOptions: {
+      input: ["src/renderer/index.html", "src/renderer/menu.html"],
+      // What most pages need from the start comes in one file: many small ones take longer.
+      output: { codeSplitting: { groups: [{ name: "base", tags: ["$initial"], minShareCount: 2 }] } },
+    },
     target: "chrome150",
     // The browser knows module preloading; the stand-in for it would be the only script that is not a file.
     modulePreload: { polyfill: false },

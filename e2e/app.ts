@@ -17,17 +17,15 @@ export interface AppOptions {
   env?: NodeJS.ProcessEnv;
 }
 
-export interface App {
+/** A client that nobody looks into. */
+export interface Client {
   pid: number;
   /** The browser's debugging port on loopback. */
   port: number;
   dataDir: string;
   /** What the client has printed so far. */
   output(): string;
-  /** All pages, also those of hidden windows. */
-  pages(): Page[];
-  mainPage(): Page;
-  /** Ends the client as the end of a desktop session does. Gives its exit code. */
+  /** Ends the client as the end of a desktop session does. */
   quit(): Promise<number | null>;
   /** The exit code, once the client has ended by itself. */
   ended(): Promise<number | null>;
@@ -35,14 +33,34 @@ export interface App {
   kill(): Promise<void>;
 }
 
+export interface App extends Client {
+  /** All pages, also those of hidden windows. */
+  pages(): Page[];
+  mainPage(): Page;
+}
+
 /** The variable by which every process of a client can be told: it inherits it. */
-const MARK = "KELVO_TEST_DATA";
+export const MARK = "KELVO_TEST_DATA";
 const GONE_WITHIN_MS = 5000;
 
 const hosts: ChildProcess[] = [];
 const dataDirs = new Set<string>();
 
 export async function startApp(options: AppOptions = {}): Promise<App> {
+  const client = await startClient(options);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${client.port}`);
+  // The client answers its pages' questions itself; without a listener the test's library would.
+  for (const context of browser.contexts()) context.on("dialog", () => {});
+  const pages = () => browser.contexts().flatMap((context) => context.pages());
+  return {
+    ...client,
+    pages,
+    mainPage: () => pages().find((page) => /\/index\.html[^#]*(#\/(login|home)?)?$/.test(page.url()))!,
+  };
+}
+
+/** Comes back as soon as the first window is painted. */
+export async function startClient(options: AppOptions = {}): Promise<Client> {
   const { dataDir = mkdtempSync(join(tmpdir(), "kelvo-")), profile, args = [], env } = options;
   const { organisation = join(dataDir, "organisation.db") } = options;
   dataDirs.add(dataDir);
@@ -59,8 +77,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     { stdio: ["ignore", "pipe", "pipe"], env: { ...process.env, ...env, [MARK]: dataDir } },
   );
   hosts.push(host);
-  const exited = once(host, "exit");
-  const ended = exited.then(([code]) => code);
+  const ended = once(host, "exit").then(([code]) => code);
 
   let output = "";
   const port = await new Promise<number>((resolve, reject) => {
@@ -71,20 +88,14 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     };
     host.stdout.on("data", read);
     host.stderr.on("data", read);
-    exited.then(() => reject(new Error(`The client ended before it was ready:\n${output}`)), reject);
+    ended.then(() => reject(new Error(`The client ended before it was ready:\n${output}`)), reject);
   });
 
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  // The client answers its pages' questions itself; without a listener the test's library would.
-  for (const context of browser.contexts()) context.on("dialog", () => {});
-  const pages = () => browser.contexts().flatMap((context) => context.pages());
   return {
     pid: host.pid!,
     port,
     dataDir,
     output: () => output,
-    pages,
-    mainPage: () => pages().find((page) => /\/index\.html[^#]*(#\/(login|home)?)?$/.test(page.url()))!,
     async quit() {
       host.kill("SIGTERM");
       return ended;
@@ -92,7 +103,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
     ended: () => ended,
     async kill() {
       host.kill("SIGKILL");
-      await exited;
+      await ended;
     },
   };
 }

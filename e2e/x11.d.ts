@@ -11,5 +11,15 @@ declare module "x11" {
       planes: number,
       reply: Reply<{ data: Buffer }>,
     ): void;
+    require(name: "xtest", reply: Reply<XTest>): void;
+  }
+
+  interface XTest {
+    KeyPress: number;
+    KeyRelease: number;
+    ButtonPress: number;
+    ButtonRelease: number;
+    MotionNotify: number;
+    FakeInput(type: number, detail: number, time: number, window: number, x: number, y: number): void;
   }
 }

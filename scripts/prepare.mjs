@@ -4,16 +4,8 @@ import { spawnSync } from "node:child_process";
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { delimiter, join, resolve } from "node:path";
 
-const PAGE_SOURCES = [
-  "src/renderer",
-  "src/bridge",
-  "src/common",
-  "i18n",
-  "static",
-  "package.json",
-  "package-lock.json",
-  "vite.config.ts",
-];
+const PAGE_FOLDERS = ["src/renderer", "src/bridge", "src/common", "i18n", "static"];
+const PAGE_FILES = ["package.json", "package-lock.json", "vite.config.ts"];
 const NODE = "node_modules/.bin/node";
 const wanted = process.argv.slice(2);
 
@@ -25,7 +17,8 @@ if (wanted.includes("pages") && !pagesAreNew()) buildPages();
 function missingDebianPackages() {
   const display = wanted.includes("display") || !process.env.DISPLAY;
   return [
-    !onPath(process.env.KELVO_BROWSER ?? "chromium") && "chromium",
+    !onPath(process.env.KELVO_BROWSER ?? "chromium") && "chromium chromium-sandbox",
+    !onPath("zenity") && "zenity", // file dialogs where the desktop has no portal
     !hasChineseFont() && "fontconfig fonts-noto-cjk",
     display && !onPath("Xvfb") && "xvfb",
     display && !onPath("openbox") && "openbox",
@@ -54,9 +47,13 @@ function installDebianPackages(names) {
   const sudo = process.stdin.isTTY ? ["sudo"] : ["sudo", "--non-interactive"];
   const apt = (...args) =>
     run([...(process.getuid() === 0 ? [] : sudo), "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-qy", ...args]);
-  apt("update"); // one unreachable source among several is no obstacle: the installation tells
-  const { failed, reason } = apt("install", ...names);
-  if (failed) giveUp(`Could not install ${names.join(", ")}`, reason, `sudo apt-get install ${names.join(" ")}`);
+  // A source that cannot be reached is no obstacle as long as another one has the packages.
+  const update = apt("update");
+  const install = apt("install", "--no-install-recommends", ...names);
+  if (install.failed) {
+    const byHand = `sudo apt-get install ${names.join(" ")}`;
+    giveUp(`Could not install ${names.join(", ")}`, update.output + install.output, byHand);
+  }
 }
 
 /** What is installed is compared package by package: however it came there, only a difference costs time. */
@@ -79,23 +76,18 @@ function installNpmPackages() {
   // The project's own Node is about to be replaced, so it cannot be the one that runs npm.
   const bin = resolve("node_modules/.bin");
   const PATH = process.env.PATH.split(delimiter).filter((dir) => resolve(dir) !== bin);
-  const { failed, reason } = run(["npm", "ci", "--loglevel=error"], { PATH: PATH.join(delimiter) });
-  if (failed) giveUp("Could not install the npm packages", reason, "npm ci");
+  const { failed, output } = run(["npm", "ci", "--loglevel=error"], { PATH: PATH.join(delimiter) });
+  if (failed) giveUp("Could not install the npm packages", output, "npm ci");
 }
 
 function pagesAreNew() {
   const built = modified("dist/index.html");
-  return built > 0 && PAGE_SOURCES.every((path) => newest(path) < built);
-}
-
-function newest(path) {
-  const own = modified(path);
-  if (!existsSync(path) || !statSync(path).isDirectory()) return own;
-  return readdirSync(path, { withFileTypes: true }).reduce(
-    (latest, entry) =>
-      Math.max(latest, entry.isDirectory() ? newest(join(path, entry.name)) : modified(join(path, entry.name))),
-    own,
-  );
+  // A removed file leaves its trace in the folder, so folders count too.
+  const sources = PAGE_FOLDERS.flatMap((folder) => [
+    folder,
+    ...readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
+  ]);
+  return [...PAGE_FILES, ...sources].every((path) => modified(path) < built);
 }
 
 function modified(path) {
@@ -114,12 +106,11 @@ function run([program, ...args], env = {}) {
     encoding: "utf8",
     maxBuffer: Number.POSITIVE_INFINITY,
   });
-  const lines = `${stdout ?? ""}\n${stderr ?? ""}`.trim().split("\n");
-  const telling = lines.find((line) => /^(E:|npm error|sudo:)/.test(line)) ?? lines.at(-1);
-  return { failed: status !== 0, reason: error?.message ?? telling };
+  return { failed: status !== 0, output: error ? `E: ${program} is not installed\n` : stdout + stderr };
 }
 
-function giveUp(what, reason, byHand) {
+function giveUp(what, output, byHand) {
+  const [reason = output.trim()] = /^(E:|W: Failed|npm error|sudo:).*/m.exec(output) ?? [];
   console.error(`${what} (${reason}). Install by hand: ${byHand}`);
   process.exit(1);
 }

@@ -1,17 +1,17 @@
 /** Runs every check and every test, also after a failure, and counts them all in its last line. */
 import { spawn } from "node:child_process";
-import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 
 interface Result {
   passed: number;
   failed: number;
 }
 
-const REPORTS = ".cache/reports";
 /** A step that hangs counts as failed. */
 const LONGEST_MS = 600_000;
-rmSync(REPORTS, { recursive: true, force: true });
-mkdirSync(REPORTS, { recursive: true });
+const reports = mkdtempSync(join(tmpdir(), "kelvo-reports-"));
 
 const results = [
   ...(await Promise.all([
@@ -24,6 +24,8 @@ const results = [
   await tests("e2e"),
 ];
 
+rmSync(reports, { recursive: true });
+
 const sum = (kind: keyof Result) => results.reduce((total, result) => total + result[kind], 0);
 console.log(`${sum("passed")} passed, ${sum("failed")} failed`);
 process.exitCode = sum("failed") > 0 ? 1 : 0;
@@ -33,7 +35,7 @@ async function check(name: string, command: string[]): Promise<Result> {
 }
 
 async function tests(project: string): Promise<Result> {
-  const report = `${REPORTS}/${project}.json`;
+  const report = join(reports, `${project}.json`);
   const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
   const succeeded = await succeeds(`${project} tests`, ["vitest", "run", `--project=${project}`, ...reporters]);
   const { numPassedTests: passed, numFailedTests: failed } = readReport(report);
@@ -53,7 +55,11 @@ function readReport(file: string): { numPassedTests: number; numFailedTests: num
 async function succeeds(name: string, [program = "", ...args]: string[]): Promise<boolean> {
   const start = performance.now();
   const env = { ...process.env, NO_COLOR: "1" };
-  const step = spawn(`node_modules/.bin/${program}`, args, { stdio: ["ignore", "pipe", "pipe"], env, timeout: LONGEST_MS });
+  const step = spawn(`node_modules/.bin/${program}`, args, {
+    stdio: ["ignore", "pipe", "pipe"],
+    env,
+    timeout: LONGEST_MS,
+  });
   let output = "";
   for (const stream of [step.stdout, step.stderr]) stream.setEncoding("utf8").on("data", (text) => (output += text));
   const code = await new Promise<number | null>((resolve) => step.on("close", resolve));

@@ -1,5 +1,10 @@
 /** Our names of the modifiers, in the order in which they are written. The command key is for macOS alone. */
-const MODIFIERS = { Ctrl: ["cmd", "command", "cmdorctrl", "commandorcontrol", "control"], Alt: ["option"], Shift: [], Super: ["meta"] };
+const MODIFIERS = {
+  Ctrl: ["cmd", "command", "cmdorctrl", "commandorcontrol", "control"],
+  Alt: ["option"],
+  Shift: [],
+  Super: ["meta"],
+};
 
 /** "CmdOrCtrl+Shift+z" and the like as people read it: "Ctrl+Shift+Z". */
 export function acceleratorText(accelerator: string): string {

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { APP_SCHEME } from "./options.ts";
 
-const ENTRY = "kelvo.desktop";
+export const DESKTOP_ENTRY = "kelvo.desktop";
 
 /** Makes the desktop hand links of the app scheme to this program. */
 export function registerAppScheme(log: (text: string) => void): void {
@@ -22,12 +22,12 @@ export function registerAppScheme(log: (text: string) => void): void {
   ].join("\n");
   try {
     mkdirSync(folder, { recursive: true });
-    writeFileSync(join(folder, ENTRY), entry);
+    writeFileSync(join(folder, DESKTOP_ENTRY), entry);
   } catch (error) {
     log(`[app] scheme not registered: ${error}`);
     return;
   }
-  execFile("xdg-mime", ["default", ENTRY, `x-scheme-handler/${APP_SCHEME}`], (error) => {
+  execFile("xdg-mime", ["default", DESKTOP_ENTRY, `x-scheme-handler/${APP_SCHEME}`], (error) => {
     if (error) log(`[app] scheme not registered: ${error.message}`);
   });
 }

@@ -4,7 +4,9 @@ import { openEngine } from "../engine/index.ts";
 import { startShell } from "../shell/index.ts";
 import type { Shell } from "../shell/types.ts";
 import { registerAppScheme } from "./appScheme.ts";
+import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
+import { serveDialogs } from "./dialogs.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
 import { createMainWindow } from "./mainWindow.ts";
@@ -12,12 +14,14 @@ import { serveMenus } from "./menus.ts";
 import { createNativeBridge } from "./nativeBridge.ts";
 import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
+import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
 import { createRequestTable } from "./requestTable.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
+import { serveWindows } from "./windowManagerRequests.ts";
 
 const INACTIVE_AFTER_MS = 600_000;
 const GPU_SWITCHES: Record<string, string[]> = {
@@ -76,16 +80,25 @@ export async function startClient(options: StartOptions, instance: Instance): Pr
     open_external: (_, { url }) => openExternal(url),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
-  const { createWindowWithBounds } = createMainWindow({ shell, settings, table, bridge, quitApp });
+  const windows = serveWindows({ shell, table, log });
+  const { createWindowWithBounds } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
+  serveDialogs(table, shell.dialogs, mainWindow);
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
   tellActivity(shell, (name, value) => mainWindow()?.send(name, value));
 
   const { debuggingPort } = await shell.ready;
   log("[app] ready");
   await createWindowWithBounds();
-  mainWindow()?.once("ready-to-show", menus.prepare);
-  if (options.isPersonsOwn) registerAppScheme(log);
+  mainWindow()?.once("ready-to-show", () => {
+    windows.prepareWindow();
+    menus.prepare();
+    tellPower(mainWindow, quitApp);
+  });
+  if (options.isPersonsOwn) {
+    registerAppScheme(log);
+    serveAutoStart(table, log);
+  }
   if (options.trial) {
     mainWindow()?.once("ready-to-show", () =>
       console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid })),

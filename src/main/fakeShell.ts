@@ -1,23 +1,65 @@
+import { EventEmitter } from "node:events";
+import type { Bounds, Display } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
-import type { Shell, ShellWindow } from "../shell/types.ts";
+import { displayMatching, displayNearest } from "../shell/displays.ts";
+import type { Shell, ShellWindow, WindowEvents } from "../shell/types.ts";
 
 export interface FakeWindow extends ShellWindow {
   /** Messages to the page, each with its name first. */
   readonly sent: unknown[][];
+  /** Whether the page has time for the host. */
+  hangs: boolean;
+  happen<Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]): void;
 }
 
-/** For tests: a window that only knows whether it shows and what its page was told. */
+/** For tests: a window that only knows whether it shows, where it stands and what its page was told. */
 export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
+  const events = new EventEmitter();
   const sent: unknown[][] = [];
   let destroyed = false;
+  let bounds = { x: 0, y: 0, width: 300, height: 420 };
+  const ignore = () => {};
   const window: Partial<FakeWindow> = {
     id,
     sent,
+    hangs: false,
+    happen: (name, ...args) => events.emit(name, ...args),
+    on: (name, listener) => events.on(name, listener),
+    once: (name, listener) => events.once(name, listener),
     isVisible: () => isVisible,
     isDestroyed: () => destroyed,
+    isMinimized: () => false,
+    isResponding: async () => !destroyed && !window.hangs,
     getTitle: () => `Window ${id}`,
+    getBounds: () => bounds,
+    setBounds: (change: Partial<Bounds>) => {
+      bounds = { ...bounds, ...change };
+    },
+    setSize: (width, height) => window.setBounds?.({ width, height }),
+    setPosition: (x, y) => window.setBounds?.({ x, y }),
+    setMinimumSize: ignore,
+    setResizable: ignore,
+    setAlwaysOnTop: ignore,
+    setSkipTaskbar: ignore,
+    setVisibleOnAllWorkspaces: ignore,
+    center: ignore,
+    focus: ignore,
+    show: () => {
+      isVisible = true;
+    },
     close: () => {
+      let refused = false;
+      events.emit("close", {
+        refuse: () => {
+          refused = true;
+        },
+      });
+      if (!refused) window.destroy?.();
+    },
+    destroy: () => {
+      if (destroyed) return;
       destroyed = true;
+      events.emit("closed");
     },
     send: (...message) => {
       if (destroyed) throw new Error("The window is closed");
@@ -27,12 +69,27 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
   return window as FakeWindow;
 }
 
-export function fakeShell(all: FakeWindow[]): Shell {
+/** One display of the usual size, unless others are given. */
+export function fakeDisplay(bounds: Partial<Bounds> = {}, scaleFactor = 1): Display {
+  const whole = { x: 0, y: 0, width: 1920, height: 1080, ...bounds };
+  return { id: 1, bounds: whole, workArea: whole, scaleFactor };
+}
+
+export function fakeShell(all: FakeWindow[], displays = [fakeDisplay()]): Shell {
   const windows = () => all.filter((window) => !window.isDestroyed());
   const shell: Partial<Shell> = {
     windows,
     window: (id) => windows().find((window) => window.id === id),
     focusedWindow: () => undefined,
+    openWindow: () => {
+      const window = fakeWindow(all.length + 1, false);
+      all.push(window);
+      return window;
+    },
+    getCursorScreenPoint: async () => ({ x: 0, y: 0 }),
+    getDisplayNearestPoint: (point) => displayNearest(displays, point),
+    getDisplayMatching: (bounds) => displayMatching(displays, bounds),
+    onDisplaysChange: () => {},
   };
   return shell as Shell;
 }

@@ -1,12 +1,13 @@
+import { spawn } from "node:child_process";
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { getLangResPath, i18n, type Locale } from "../common/translator.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
-import { getVisibleBounds } from "./multiDisplayTool.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import type { RequestTable } from "./requestTable.ts";
 import type { HostSettings } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
+import type { Windows } from "./windowManagerRequests.ts";
 
 const START_PAGE = "/index.html";
 const SIGN_IN_SIZE: Size = { width: 300, height: 420 };
@@ -18,10 +19,11 @@ interface Surroundings {
   settings: HostSettings;
   table: RequestTable;
   bridge: NativeBridge;
+  windows: Windows;
   quitApp(): void;
 }
 
-export function createMainWindow({ shell, settings, table, bridge, quitApp }: Surroundings) {
+export function createMainWindow({ shell, settings, table, bridge, windows, quitApp }: Surroundings) {
   const log = bridge.writeMainLog;
   /** Whether closing the window ends the program; else it only goes out of sight. */
   let closeExit = process.platform !== "win32";
@@ -33,7 +35,7 @@ export function createMainWindow({ shell, settings, table, bridge, quitApp }: Su
     if (mainWinSize) {
       const { winX, winY, width, height } = mainWinSize;
       const saved = { x: winX, y: winY, width, height };
-      sharedObject.homeWinBounds = getVisibleBounds(saved, shell.getDisplayMatching) as Bounds;
+      sharedObject.homeWinBounds = windows.displays.getVisibleBounds(saved) as Bounds;
     }
     const language = (lastLoginUserId && document[lastLoginUserId]?.langSetting) || "zh_CN";
     sharedObject.systemLocale = normaliseLocale(sharedObject.systemLocale);
@@ -57,6 +59,7 @@ export function createMainWindow({ shell, settings, table, bridge, quitApp }: Su
     });
     sharedObject.mainWindow = window;
     follow(window);
+    windows.displays.onScaleFactor(window);
   }
 
   function follow(window: ShellWindow): void {
@@ -136,15 +139,26 @@ export function createMainWindow({ shell, settings, table, bridge, quitApp }: Su
     },
     mMax: () => {
       const window = sharedObject.mainWindow;
-      if (window?.isFullScreen()) window.setFullScreen(false);
-      else if (window?.isMaximized()) window.unmaximize();
-      else window?.maximize();
+      if (window?.isFullScreen()) return window.setFullScreen(false);
+      if (window?.isMaximized()) return window.unmaximize();
+      window?.maximize();
+      windows.closeProfileCard();
+    },
+    relaunchApp: () => {
+      closeExit = true;
+      process.once("exit", startAgain); // not before: two clients cannot share the data
+      quitApp();
     },
     updateSettingItem: (_, key, value) => settings.setItem(key, value),
     reGetUserSetting: ({ window }) => window.send("reGetUserSetting"),
   });
 
   return { createWindowWithBounds };
+}
+
+function startAgain(): void {
+  const args = [...process.execArgv, ...process.argv.slice(1)];
+  spawn(process.execPath, args, { detached: true, stdio: "inherit" }).unref();
 }
 
 /** "zh-TW" and the like are written in traditional characters; whatever is not Chinese reads English. */

@@ -29,8 +29,8 @@ interface Surroundings {
 interface OpenMenu {
   key: string;
   asker: ShellWindow;
-  /** What each item does, by the id that the menu's page knows it by. */
-  actions: (() => void)[];
+  /** What each item does, by an id that no item of another menu has. */
+  actions: Map<number, () => void>;
   closed(): void;
 }
 
@@ -41,8 +41,20 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
   let count = 0;
   let loggedIn = false;
 
-  /** The page that draws menus waits from now on. */
-  function prepare(): ShellWindow {
+  /** To be called when the main window has been seen: from then on menus come at once, and their keys work. */
+  function prepare(): void {
+    const main = mainWindow();
+    if (main)
+      shell.menus.bindKeys(
+        main,
+        programItems()
+          .map(keysOf)
+          .filter((keys) => keys !== undefined),
+      );
+    menuPage();
+  }
+
+  function menuPage(): ShellWindow {
     if (page) return page;
     const opened = shell.menus.open(`/menu.html?lang=${i18n.locale.replace("_", "-")}`);
     opened.on("page-gone", () => opened.destroy());
@@ -56,7 +68,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
 
   async function popUp(items: HostMenuItem[], asker: ShellWindow, options: MenuOptions, closed: () => void) {
     close();
-    const actions: OpenMenu["actions"] = [];
+    const actions: OpenMenu["actions"] = new Map();
     const entries = describe(items, actions, asker);
     const menu: OpenMenu = { key: `${Date.now()}-${++count}`, asker, actions, closed };
     if (entries.length === 0) return menu.key;
@@ -64,7 +76,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
     asker.on("blur", close);
     asker.on("closed", close);
     const at = await place(asker, options);
-    if (open === menu) prepare().send("menu", entries, at, shell.getDisplayNearestPoint(at).workArea);
+    if (open === menu) menuPage().send("menu", entries, at, shell.getDisplayNearestPoint(at).workArea);
     return menu.key;
   }
 
@@ -88,26 +100,33 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
 
   function describe(items: HostMenuItem[], actions: OpenMenu["actions"], asker: ShellWindow): MenuEntry[] {
     return items.map((item) => {
-      const { label = "", type, role, enabled = true, checked = false, accelerator, submenu } = item;
+      const { label = "", type, enabled = true, checked = false, submenu } = item;
       if (type === "separator") return { kind: "separator" };
-      const keys = accelerator ?? (role && KEYS_OF_ROLES[role]);
+      const id = ++count;
+      actions.set(id, () => run(item, asker));
       return {
         kind: "item",
-        id: actions.push(() => run(item, asker)) - 1,
+        id,
         label,
         enabled,
-        keys: keys && acceleratorText(keys),
+        keys: keysOf(item),
         checked: type === "checkbox" || type === "radio" ? checked : undefined,
         submenu: submenu && describe(submenu, actions, asker),
       };
     });
   }
 
+  const visible = () => shell.windows().filter((window) => window.isVisible());
   const programRoles: Record<ProgramRole, () => void> = {
     quit: quitApp,
-    hide: () => {},
-    hideothers: () => {},
-    unhide: () => {},
+    hide: () => {
+      for (const window of visible()) window.minimize();
+    },
+    hideothers: () => shell.menus.hideOthers(true),
+    unhide: () => {
+      shell.menus.hideOthers(false);
+      for (const window of visible()) if (window.isMinimized()) window.restore();
+    },
   };
   const isProgramRole = (role: MenuRole): role is ProgramRole => role in programRoles;
 
@@ -118,6 +137,11 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
   }
 
   const appMenu = () => buildAppMenu(loggedIn, (target) => mainWindow()?.send("openMenuItemWin", target));
+  /** Of the application menu, without those that a page carries out: it knows their keys by itself. */
+  const programItems = () =>
+    appMenu()
+      .flatMap(({ submenu = [] }) => submenu)
+      .filter(({ role }) => !role || isProgramRole(role));
 
   table.answer({
     show_menu: ({ window }, options, items) => {
@@ -139,7 +163,8 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
       if (open && window === page) shell.menus.show(window, place);
     },
     menuChosen: ({ window }, id) => {
-      if (window === page) close(open?.actions[id]);
+      const action = window === page ? open?.actions.get(id) : undefined;
+      if (action) close(action);
     },
     menuLeft: ({ window }) => {
       if (window === page) close();
@@ -148,8 +173,16 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
 
   shell.menus.listen({
     left: close,
-    acceleratorPressed: (window, accelerator) => {},
+    acceleratorPressed: (window, accelerator) => {
+      const item = programItems().find((item) => keysOf(item) === accelerator);
+      if (item && item.enabled !== false) run(item, window);
+    },
   });
 
   return { prepare };
+}
+
+function keysOf({ accelerator, role }: HostMenuItem): string | undefined {
+  const keys = accelerator ?? (role && KEYS_OF_ROLES[role]);
+  return keys && acceleratorText(keys);
 }

@@ -1,11 +1,89 @@
-import type { Bounds, Display } from "../bridge/geometry.ts";
+import type { Bounds, Display, Point } from "../bridge/geometry.ts";
+import { defaultValue } from "../common/layout.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
 
 /** This much of a window has to be seen, or the person cannot get hold of it. */
 const VISIBLE_PART = 10;
 
 type Given = { [Field in keyof Bounds]?: unknown };
 
+export interface Placing {
+  insideScreen?: boolean;
+}
+
+export type MultiDisplayTool = ReturnType<typeof createMultiDisplayTool>;
+
+/** Places windows on whatever displays there are. */
+export function createMultiDisplayTool(
+  shell: Pick<Shell, "getDisplayMatching" | "getDisplayNearestPoint" | "onDisplaysChange">,
+) {
+  function setBoundsInside(window: ShellWindow, bounds: Bounds, display?: Display): void {
+    const whole = boundsWrap(bounds);
+    window.setBounds(clampIntoWorkArea(whole, display ?? shell.getDisplayMatching(whole)));
+  }
+
+  function setPositionInside(window: ShellWindow, x: number, y: number, display?: Display): void {
+    setBoundsInside(window, { ...window.getBounds(), x, y }, display);
+  }
+
+  function setSizeInside(window: ShellWindow, width: number, height: number, display?: Display): void {
+    setBoundsInside(window, { ...window.getBounds(), width, height }, display);
+  }
+
+  /** Where a point lies once the window has come to its display, whose units may be larger or smaller. */
+  function pointOnItsDisplay(window: ShellWindow, point: Point): Point {
+    const { x, y } = window.getBounds();
+    return toDisplayCoordinates(point, shell.getDisplayNearestPoint({ x, y }), shell.getDisplayNearestPoint(point));
+  }
+
+  return {
+    setBoundsInside,
+    setPositionInside,
+    setSizeInside,
+
+    setBoundsOnMultDisplays(window: ShellWindow, bounds: Bounds, { insideScreen }: Placing = {}): void {
+      const wanted = boundsWrap(bounds);
+      if (insideScreen) setBoundsInside(window, wanted);
+      else window.setBounds(boundsWrap({ ...wanted, ...pointOnItsDisplay(window, wanted) }));
+    },
+
+    setPositionOnMultDisplays(window: ShellWindow, x: number, y: number, { insideScreen }: Placing = {}): void {
+      const wanted = boundsWrap({ ...window.getBounds(), x, y });
+      const reachable = insideScreen ? clampIntoWorkArea(wanted, shell.getDisplayMatching(wanted)) : wanted;
+      const point = pointOnItsDisplay(window, reachable);
+      window.setPosition(Math.round(point.x), Math.round(point.y));
+    },
+
+    setSizeOnMultDisplays(window: ShellWindow, width: number, height: number): void {
+      window.setSize(Math.round(width), Math.round(height));
+    },
+
+    /** Brings saved bounds back into view when their display has gone or shrunk. */
+    getVisibleBounds(saved: Given): Partial<Bounds> {
+      const known = boundsWrap(saved);
+      if (known.x === undefined || known.y === undefined) return known;
+      const bounds = { width: 0, height: 0, ...known } as Bounds;
+      const display = shell.getDisplayMatching(bounds);
+      return isSeen(bounds, display.bounds) ? known : { ...known, ...clampIntoWorkArea(bounds, display) };
+    },
+
+    /** A window that fills a small display may not insist on more than there is. One at sign-in is smaller anyway. */
+    onScaleFactor(window: ShellWindow): void {
+      shell.onDisplaysChange(() => {
+        if (window.isDestroyed()) return;
+        const bounds = window.getBounds();
+        const { workArea } = shell.getDisplayMatching(bounds);
+        const width = Math.min(defaultValue.mainWinSize.width, workArea.width - VISIBLE_PART);
+        const height = Math.min(defaultValue.mainWinSize.height, workArea.height - VISIBLE_PART);
+        if (bounds.width >= width || bounds.height >= height) window.setMinimumSize(width, height);
+      });
+    },
+  };
+}
+
 /** Whole numbers only; what is no number is left out. */
+export function boundsWrap(bounds: Bounds): Bounds;
+export function boundsWrap(bounds: Given): Partial<Bounds>;
 export function boundsWrap(bounds: Given): Partial<Bounds> {
   const whole = Object.entries(bounds)
     .filter((entry): entry is [string, number] => typeof entry[1] === "number")
@@ -14,7 +92,7 @@ export function boundsWrap(bounds: Given): Partial<Bounds> {
 }
 
 /** Moves the bounds into the work area. What is larger keeps its left and upper edges inside. */
-export function clampIntoWorkArea(bounds: Bounds, { workArea }: Display): Bounds {
+export function clampIntoWorkArea(bounds: Bounds, { workArea }: Pick<Display, "workArea">): Bounds {
   const within = (start: number, length: number, from: number, room: number) =>
     Math.max(from, Math.min(start, from + room - length));
   return {
@@ -24,15 +102,26 @@ export function clampIntoWorkArea(bounds: Bounds, { workArea }: Display): Bounds
   };
 }
 
-/** Brings saved bounds back into view when their display has gone or shrunk. */
-export function getVisibleBounds(saved: Given, matching: (bounds: Bounds) => Display): Partial<Bounds> {
-  const known = boundsWrap(saved);
-  if (known.x === undefined || known.y === undefined) return known;
-  const bounds = { width: 0, height: 0, ...known } as Bounds;
-  const display = matching(bounds);
-  const isSeen = (start: number, length: number, from: number, room: number) =>
+type Place = Pick<Display, "bounds" | "scaleFactor">;
+
+/** Beyond the edge between two displays, lengths count in the units of the first. */
+export function toDisplayCoordinates(point: Point, { bounds: from, scaleFactor }: Place, to: Place): Point {
+  const target = to.bounds;
+  const k = to.scaleFactor / scaleFactor;
+  const along = { x: from.x + (point.x - target.x) * k, y: from.y + (point.y - target.y) * k };
+  if (k === 1) return { x: point.x, y: point.y };
+  if (target.x === from.x + from.width) return { x: along.x + from.width, y: along.y };
+  if (target.y === from.y - target.height) return { x: along.x, y: from.y + (point.y - from.y) * k };
+  if (target.x === from.x - target.width) return { x: along.x - target.width * k, y: along.y };
+  if (target.y === from.y + from.height) return { x: along.x, y: along.y + from.height };
+  return { x: point.x, y: point.y };
+}
+
+function isSeen(window: Bounds, display: Bounds): boolean {
+  const overlaps = (start: number, length: number, from: number, room: number) =>
     start + VISIBLE_PART <= from + room && start + length - VISIBLE_PART >= from;
-  const { x, y, width, height } = display.bounds;
-  if (isSeen(bounds.x, bounds.width, x, width) && isSeen(bounds.y, bounds.height, y, height)) return known;
-  return { ...known, ...clampIntoWorkArea(bounds, display) };
+  return (
+    overlaps(window.x, window.width, display.x, display.width) &&
+    overlaps(window.y, window.height, display.y, display.height)
+  );
 }

@@ -18,6 +18,8 @@ export interface RequestTable extends PageRequests {
   /** A page may wait for an answer or stand still for it: both ask the same handler. */
   answer(answers: Partial<Answers>): void;
   listen(listeners: Partial<Listeners>): void;
+  /** For names that were made up for one window or one answer. */
+  forget(name: string): void;
 }
 
 export function createRequestTable(): RequestTable {
@@ -26,6 +28,10 @@ export function createRequestTable(): RequestTable {
   return {
     answer: (added) => add(answers, added),
     listen: (added) => add(listeners, added),
+    forget: (name) => {
+      answers.delete(name);
+      listeners.delete(name);
+    },
 
     message(sender, name, args) {
       if (isAllowed(sender, name, args)) listeners.get(name)?.(sender, ...args);

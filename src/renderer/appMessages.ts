@@ -3,6 +3,7 @@ import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { $dialog } from "./components/dialog/dialog.ts";
 import type { DialogOptions } from "./lib/appHelper.ts";
 import { windowManager } from "./lib/windowManager.ts";
+import { saveState } from "./store/index.ts";
 
 const menuItems: Record<string, () => void> = {
   about: windowManager.showAboutWin,
@@ -14,6 +15,7 @@ const menuItems: Record<string, () => void> = {
 /** What the host and other windows may ask of any page. */
 export function hearAppMessages(): void {
   ipcOn("openMenuItemWin", (name: string) => menuItems[name]?.());
+  ipcOn("saveStore", saveState);
   ipcOn("forceClose", (id?: WindowId) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });

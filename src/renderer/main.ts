@@ -14,18 +14,19 @@ import { ipcWriteLog } from "./lib/log.ts";
 import { loadTranslations } from "./lib/translator.ts";
 import { getGeneralSetting } from "./lib/userSettingService.ts";
 import { router } from "./router/index.ts";
+import { openStore, pinia } from "./store/index.ts";
 
 installPageHelpers(openPageChannel());
 addEventListener("error", ({ message, filename }) => ipcWriteLog(`[HTML_ERROR]:${message} [in] ${filename}`));
 
-const app = createApp(App).use(router).directive("drag", drag);
+const app = createApp(App).use(pinia).use(router).directive("drag", drag);
 app.config.errorHandler = reportError;
 appHelper.init({ $dialog, $toast });
 hearAppMessages();
 installAppKeys();
 
-// The first picture is a whole one: its texts and its page come together.
-await Promise.all([loadTranslations(location.search), router.isReady()]);
+// Drawn once: with its page, texts and state.
+await Promise.all([loadTranslations(location.search), openStore(), router.isReady()]);
 app.mount("#app");
 
 getGeneralSetting().then(({ fontSize = 0 }) => {

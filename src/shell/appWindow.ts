@@ -1,4 +1,5 @@
 import { EventEmitter } from "node:events";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { toText } from "../common/wire.ts";
@@ -28,6 +29,8 @@ export class AppWindow implements ShellWindow {
   #focused = false;
   #destroyed = false;
   #minimum: Size | undefined;
+  #resizable: boolean;
+  #alwaysOnTop = false;
 
   constructor(id: WindowId, options: WindowOptions & { position: Point }, shelter: Shelter) {
     this.id = id;
@@ -35,6 +38,7 @@ export class AppWindow implements ShellWindow {
     this.#title = options.title;
     this.#url = options.url;
     this.#minimum = options.minimumSize;
+    this.#resizable = options.resizable !== false;
     const bounds = { ...options.position, ...options.size };
     this.#state = { bounds, minimized: false, maximized: false, fullScreen: false };
   }
@@ -47,11 +51,18 @@ export class AppWindow implements ShellWindow {
   isMaximized = () => this.#state.maximized;
   isFullScreen = () => this.#state.fullScreen;
   isNormal = () => !(this.isMinimized() || this.isMaximized() || this.isFullScreen());
+  isResizable = () => this.#resizable;
+  isAlwaysOnTop = () => this.#alwaysOnTop;
   getBounds = () => this.#state.bounds;
   getSize = () => [this.#state.bounds.width, this.#state.bounds.height];
   getPosition = () => [this.#state.bounds.x, this.#state.bounds.y];
   getTitle = () => this.#title;
   getURL = () => this.#url;
+
+  async isResponding(withinMs: number): Promise<boolean> {
+    const answered = this.#shelter.ask<boolean>((question) => this.#shelter.order("isResponding", question));
+    return Promise.race([answered, sleep(withinMs, false)]);
+  }
 
   show() {
     this.#show(true);
@@ -115,6 +126,7 @@ export class AppWindow implements ShellWindow {
 
   setBounds(change: Partial<Bounds>) {
     const bounds = { ...this.#state.bounds, ...change };
+    if (!this.#resizable) this.#limitSize(bounds);
     this.#shelter.order("setBounds", change);
     this[CONTROL].stateChanged({ ...this.#state, bounds });
   }
@@ -129,17 +141,30 @@ export class AppWindow implements ShellWindow {
 
   setMinimumSize(width: number, height: number) {
     this.#minimum = { width, height };
-    this.#shelter.order("setSizeLimits", this.#minimum, undefined);
+    this.#limitSize(this.#state.bounds);
   }
 
   setResizable(resizable: boolean) {
-    const { width, height } = this.#state.bounds;
-    if (resizable) this.#shelter.order("setSizeLimits", this.#minimum, undefined);
+    this.#resizable = resizable;
+    this.#limitSize(this.#state.bounds);
+  }
+
+  #limitSize({ width, height }: Size) {
+    if (this.#resizable) this.#shelter.order("setSizeLimits", this.#minimum, undefined);
     else this.#shelter.order("setSizeLimits", { width, height }, { width, height });
   }
 
   setAlwaysOnTop(on: boolean) {
+    this.#alwaysOnTop = on;
     this.#shelter.order("setAlwaysOnTop", on);
+  }
+
+  moveTop() {
+    this.#shelter.order("moveTop");
+  }
+
+  setVisibleOnAllWorkspaces() {
+    this.#shelter.order("setVisibleOnAllWorkspaces");
   }
 
   setSkipTaskbar(skip: boolean) {

@@ -16,12 +16,15 @@ interface Commands {
     };
     result: void;
   };
+  "DOM.describeNode": { params: { backendNodeId: number }; result: { node: { attributes?: string[] } } };
+  "DOM.setFileInputFiles": { params: { files: string[]; backendNodeId: number }; result: void };
   "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
   "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
   "Page.enable": { params: Record<string, never>; result: void };
   "Page.handleJavaScriptDialog": { params: { accept: boolean }; result: void };
   "Page.navigate": { params: { url: string }; result: { errorText?: string } };
   "Page.reload": { params: Record<string, never>; result: void };
+  "Page.setInterceptFileChooserDialog": { params: { enabled: boolean }; result: void };
   "Page.setLifecycleEventsEnabled": { params: { enabled: boolean }; result: void };
   "Runtime.addBinding": { params: { name: string }; result: void };
   "Runtime.enable": { params: Record<string, never>; result: void };
@@ -50,6 +53,7 @@ interface Events {
     request: { url: string; method: string; headers: Record<string, string>; postData?: string };
   };
   "Page.frameRequestedNavigation": { frameId: string; url: string };
+  "Page.fileChooserOpened": { mode: "selectSingle" | "selectMultiple"; backendNodeId?: number };
   "Page.javascriptDialogOpening": { type: "alert" | "confirm" | "prompt" | "beforeunload" };
   "Page.lifecycleEvent": { frameId: string; name: string };
   "Runtime.bindingCalled": { name: string; payload: string; executionContextId: number };

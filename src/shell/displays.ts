@@ -22,6 +22,12 @@ export function displayMatching(displays: Display[], bounds: Bounds): Display {
   return displayNearest(displays, { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 });
 }
 
+/** The same sizes counted in another unit. */
+export function scaled<Sizes extends object>(sizes: Sizes, factor: number): Sizes {
+  const entries = Object.entries(sizes).map(([name, length]) => [name, Math.round(length * factor)]);
+  return Object.fromEntries(entries) as Sizes;
+}
+
 function best(displays: Display[], score: (display: Display) => number): Display {
   const [first, ...others] = displays;
   if (!first) throw new Error("There is no display");

@@ -3,8 +3,8 @@ import type { Display, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { fromText, toText } from "../common/wire.ts";
 import { AppWindow, CONTROL } from "./appWindow.ts";
+import { askForFiles, askWithButtons, filtersOf, isFileChooserOffered } from "./desktopDialogs.ts";
 import { displayMatching, displayNearest } from "./displays.ts";
-import { MENU_SIZE } from "./menuSystem.ts";
 import type {
   FromPage,
   OrderMessage,
@@ -15,7 +15,8 @@ import type {
   WindowOrders,
   WorkerOptions,
 } from "./protocol.ts";
-import type { MenuListeners, PageRequests, Sender, Shell, ShellWindow, WindowOptions } from "./types.ts";
+import type { MenuListeners, PageRequests, Sender, Shell, ShellDialogs, ShellWindow, WindowOptions } from "./types.ts";
+import type { XWindow } from "./windowSystem.ts";
 
 export interface ShellOptions extends WorkerOptions {
   /** The browser ended without being told to. */
@@ -37,6 +38,7 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
   let quitting = false;
   let hasFocus = false;
   let focusListener: ((hasFocus: boolean) => void) | undefined;
+  let displaysListener: (() => void) | undefined;
   let menuWindow: ShellWindow | undefined;
   let menuListeners: MenuListeners | undefined;
 
@@ -79,6 +81,7 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
     failed: onLost,
     displays: (found) => {
       displays = found;
+      displaysListener?.();
     },
     state: (id, state) => windows.get(id)?.[CONTROL].stateChanged(state),
     focused: (id) => {
@@ -100,6 +103,12 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
     pageGone: (id, reason) => windows.get(id)?.[CONTROL].emit("page-gone", { reason }),
     fromPage: servePage,
     synchronous: serveWaitingPage,
+    filesAsked: async (id, { id: field, multiple, folder, accept }) => {
+      const window = windows.get(id);
+      const kind = folder ? "folder" : "files";
+      const files = window && (await dialogs.askForFiles(window, { kind, multiple, filters: filtersOf(accept) }));
+      if (files?.length) orderWindow(id, "setFiles", field, files);
+    },
     menuLeft: () => menuListeners?.left(),
     acceleratorPressed: (id, accelerator) => {
       const window = windows.get(id);
@@ -117,6 +126,13 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
   worker.on("message", ({ report, args }: ReportMessage) => (reports[report] as (...args: unknown[]) => void)(...args));
   worker.on("error", (error) => reports.failed(`The shell has failed: ${error.stack}`));
   worker.on("exit", () => ended.resolve());
+
+  const handleOf = ({ id }: ShellWindow) => ask<XWindow>((question) => orderWindow(id, "askHandle", question));
+  const dialogs: ShellDialogs = {
+    askForFiles: async (window, question) => askForFiles(question, await handleOf(window)),
+    askWithButtons: async (window, question) => askWithButtons(question, await handleOf(window)),
+    isFileChooserOffered,
+  };
 
   const primary = () => displays[0] as Display;
   const centre = ({ width, height }: Size) => {
@@ -152,13 +168,19 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
     getCursorScreenPoint: () => ask((question) => order("askCursor", question)),
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
+    onDisplaysChange: (listener) => {
+      displaysListener = listener;
+    },
+    dialogs,
     menus: {
       open: (url) => {
-        menuWindow = openWindow({ url, title: "", size: MENU_SIZE });
+        menuWindow = openWindow({ url, title: "", size: { width: 1, height: 1 } });
+        orderWindow(menuWindow.id, "takeInMenu");
         return menuWindow;
       },
       show: ({ id }, place) => orderWindow(id, "showMenu", place),
       hide: () => order("hideMenu"),
+      hideOthers: (hidden) => order("hideOthers", hidden),
       edit: ({ id }, role) => orderWindow(id, "edit", role),
       bindKeys: ({ id }, accelerators) => orderWindow(id, "bindKeys", accelerators),
       listen: (listeners) => {

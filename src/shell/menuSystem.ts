@@ -5,9 +5,6 @@ import type { XWindow } from "./windowSystem.ts";
 
 type Rectangle = [x: number, y: number, width: number, height: number];
 
-/** Most menus with their submenus fit into this. */
-export const MENU_SIZE: Size = { width: 640, height: 720 };
-
 export interface MenuSystemEvents {
   /** While a menu is open every key is its own; `key` is named as pages name keys. */
   keyPressed(key: string): void;
@@ -24,6 +21,10 @@ const REPLAY_POINTER = 2;
 const ANY_BUTTON = 0;
 const ANY_MODIFIER = 0x8000;
 const NOTHING = 0;
+/** Until the page has painted, what lies below is seen, not an empty ground. */
+const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
+const REPLACE = 0;
+const ATOM = 4;
 const SET = 0;
 const BOUNDING = 0;
 
@@ -31,24 +32,25 @@ const MODIFIERS: Record<string, number> = { Shift: 1, Ctrl: 4, Alt: 8, Super: 64
 /** Caps lock and num lock count as modifiers, though nobody means them. */
 const LOCKS = [0, 2, 16, 18];
 
-const KEYS: Record<number, string> = {
-  0xff09: "Tab",
-  0xff0d: "Enter",
-  0xff1b: "Escape",
-  0xff50: "Home",
-  0xff51: "ArrowLeft",
-  0xff52: "ArrowUp",
-  0xff53: "ArrowRight",
-  0xff54: "ArrowDown",
-  0xff57: "End",
-  0xff8d: "Enter",
-  0xff95: "Home",
-  0xff96: "ArrowLeft",
-  0xff97: "ArrowUp",
-  0xff98: "ArrowRight",
-  0xff99: "ArrowDown",
-  0xff9c: "End",
-};
+/** Keys without a letter; those of the number block do the same. */
+const KEYS = new Map([
+  [0xff09, "Tab"],
+  [0xff0d, "Enter"],
+  [0xff1b, "Escape"],
+  [0xff50, "Home"],
+  [0xff51, "ArrowLeft"],
+  [0xff52, "ArrowUp"],
+  [0xff53, "ArrowRight"],
+  [0xff54, "ArrowDown"],
+  [0xff57, "End"],
+  [0xff8d, "Enter"],
+  [0xff95, "Home"],
+  [0xff96, "ArrowLeft"],
+  [0xff97, "ArrowUp"],
+  [0xff98, "ArrowRight"],
+  [0xff99, "ArrowDown"],
+  [0xff9c, "End"],
+]);
 
 const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
   new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
@@ -63,20 +65,20 @@ export class MenuSystem {
   readonly #shape: Shape;
   readonly #firstKeycode: number;
   readonly #keycodeCount: number;
-  /** Never mapped: the menu's window waits in it. */
-  readonly #limbo: XWindow;
+  /** Ours, around the browser's: that one gives itself the shape it likes, and neither place nor shape of this reach it. */
+  readonly #frame: XWindow;
   readonly #events: MenuSystemEvents;
   readonly #accelerators = new Map<string, string>();
   #keys: string[] = [];
-  #size = MENU_SIZE;
-  #parts: Rectangle[] = [];
-  #open: XWindow | undefined;
+  /** Most menus with their submenus fit into this. */
+  #size: Size = { width: 640, height: 720 };
+  #isOpen = false;
 
   static async connect(events: MenuSystemEvents): Promise<MenuSystem> {
     const display = await ask<XDisplay>((reply) => x11.createClient(reply));
     display.client.on("error", () => {}); // windows of others vanish between an event and a request
     const system = new MenuSystem(display, await ask((reply) => display.client.require("shape", reply)), events);
-    await system.#readKeyboard();
+    await Promise.all([system.#readKeyboard(), system.#askForShadow()]);
     return system;
   }
 
@@ -87,8 +89,12 @@ export class MenuSystem {
     this.#firstKeycode = min_keycode;
     this.#keycodeCount = max_keycode - min_keycode + 1;
     this.#events = events;
-    this.#limbo = client.AllocID();
-    client.CreateWindow(this.#limbo, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+    this.#frame = client.AllocID();
+    const { width, height } = this.#size;
+    client.CreateWindow(this.#frame, this.#root, 0, 0, width, height, 0, 0, 0, 0, {
+      overrideRedirect: 1,
+      ...WITHOUT_GROUND,
+    });
     client.on("event", ({ type, wid, keycode, buttons, child, time }) => {
       if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
       else if (type === EVENT.buttonPress) this.#buttonPressed(child, time);
@@ -96,46 +102,61 @@ export class MenuSystem {
     });
   }
 
-  /** Shows the window above all others, or changes what of it is seen. */
+  /** Where the desktop draws shadows, menus have one. */
+  async #askForShadow() {
+    const [type = 0, menu = 0] = await Promise.all(
+      ["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_POPUP_MENU"].map((name) =>
+        ask<number>((reply) => this.#x.InternAtom(false, name, reply)),
+      ),
+    );
+    this.#x.ChangeProperty(REPLACE, this.#frame, type, ATOM, 32, [menu]);
+  }
+
+  /** Shows the window above all others, or changes its place and what of it is seen. */
   show(window: XWindow, { bounds, shown, corner }: MenuPlace) {
-    this.#parts = shown.flatMap((part) => rounded(part, corner));
-    this.#cutOut(window);
-    if (this.#open === window) return;
-    this.#open = window;
+    const parts = shown.flatMap((part) => rounded(part, corner));
+    this.#shape.Rectangles(SET, BOUNDING, this.#frame, 0, 0, parts);
     this.#makeRoom(window, bounds);
-    // Without a ground of its own the window never flashes up in it before the page has painted.
-    this.#x.ChangeWindowAttributes(window, { overrideRedirect: 1, backgroundPixmap: NOTHING });
-    this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
-    this.#x.RaiseWindow(window);
+    this.#x.ConfigureWindow(this.#frame, { x: bounds.x, y: bounds.y });
+    if (this.#isOpen) return;
+    this.#isOpen = true;
+    this.#x.MapWindow(this.#frame);
+    this.#x.RaiseWindow(this.#frame);
     this.#x.GrabKeyboard(this.#root, 0, NOTHING, GO_ON, GO_ON, () => {});
     const { ButtonPress } = x11.eventMask;
     this.#x.GrabButton(this.#root, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, ANY_BUTTON, ANY_MODIFIER);
   }
 
-  #cutOut(window: XWindow) {
-    this.#shape.Rectangles(SET, BOUNDING, window, 0, 0, this.#parts);
+  /** To be done once for a window, and long before it is needed: the browser paints it anew. */
+  takeIn(window: XWindow) {
+    this.#x.ChangeWindowAttributes(window, WITHOUT_GROUND);
+    this.#x.ConfigureWindow(window, this.#size);
+    this.#x.ReparentWindow(window, this.#frame, 0, 0);
   }
 
   /** The page needs time to follow a new size, so the window keeps the largest that was needed. */
   #makeRoom(window: XWindow, { width, height }: Size) {
     if (width <= this.#size.width && height <= this.#size.height) return;
     this.#size = { width: Math.max(width, this.#size.width), height: Math.max(height, this.#size.height) };
+    this.#x.ConfigureWindow(this.#frame, this.#size);
     this.#x.ConfigureWindow(window, this.#size);
   }
 
   hide() {
-    if (this.#open === undefined) return;
+    if (!this.#isOpen) return;
+    this.#isOpen = false;
     this.#x.UngrabButton(this.#root, ANY_BUTTON, ANY_MODIFIER);
     this.#x.UngrabKeyboard(NOTHING);
-    this.#x.ReparentWindow(this.#open, this.#limbo, 0, 0);
-    this.#open = undefined;
+    this.#x.UnmapWindow(this.#frame);
   }
 
   /** From now on these keys are told, not given to the page: "Ctrl+Q". */
   bindKeys(window: XWindow, accelerators: string[]) {
     for (const accelerator of accelerators) {
       const names = accelerator.split("+");
-      const keycode = this.#keys.indexOf(names.pop()?.toLowerCase() ?? "") + this.#firstKeycode;
+      const key = this.#keys.indexOf(names.pop()?.toLowerCase() ?? "");
+      if (key < 0) continue; // this keyboard has no such key
+      const keycode = key + this.#firstKeycode;
       const modifiers = names.reduce((sum, name) => sum + (MODIFIERS[name] ?? 0), 0);
       for (const lock of LOCKS) {
         this.#accelerators.set(`${window} ${modifiers + lock} ${keycode}`, accelerator);
@@ -148,12 +169,12 @@ export class MenuSystem {
     const accelerator = this.#accelerators.get(`${window} ${modifiers} ${keycode}`);
     const key = this.#keys[keycode - this.#firstKeycode];
     if (accelerator) this.#events.acceleratorPressed(window, accelerator);
-    else if (key && this.#open) this.#events.keyPressed(key);
+    else if (key && this.#isOpen) this.#events.keyPressed(key);
   }
 
   /** The display stands still until we say where the press goes: to whatever lies under the pointer. */
   #buttonPressed(pressed: XWindow, time: number) {
-    const isElsewhere = pressed !== this.#open;
+    const isElsewhere = pressed !== this.#frame;
     if (isElsewhere) this.hide();
     this.#x.AllowEvents(REPLAY_POINTER, time);
     if (isElsewhere) this.#events.left();
@@ -163,7 +184,7 @@ export class MenuSystem {
     const symbols = await ask<number[][]>((reply) =>
       this.#x.GetKeyboardMapping(this.#firstKeycode, this.#keycodeCount, reply),
     );
-    this.#keys = symbols.map(([symbol = 0]) => KEYS[symbol] ?? letter(symbol));
+    this.#keys = symbols.map(([symbol = 0]) => KEYS.get(symbol) ?? letter(symbol));
   }
 }
 

@@ -14,6 +14,10 @@ export interface WindowOrders {
   setMaximized: [on: boolean];
   setFullScreen: [on: boolean];
   setAlwaysOnTop: [on: boolean];
+  moveTop: [];
+  setVisibleOnAllWorkspaces: [];
+  /** Answered with true as soon as the page has time. */
+  isResponding: [question: number];
   setSkipTaskbar: [on: boolean];
   setAttention: [on: boolean];
   setBounds: [bounds: Partial<Bounds>];
@@ -25,8 +29,13 @@ export interface WindowOrders {
   destroy: [];
   /** Answered with the picture as PNG in base64, or nothing. */
   capture: [question: number, area: Bounds];
+  /** Answered with the window system's own name for the window. */
+  askHandle: [question: number];
+  /** Answers a page's file field. */
+  setFiles: [field: number, files: string[]];
   /** Shows the window as a menu, or changes what of it is seen. */
   showMenu: [place: MenuPlace];
+  takeInMenu: [];
   bindKeys: [accelerators: string[]];
   edit: [role: EditRole];
   /** `text`: what the page's channel reads. */
@@ -38,7 +47,17 @@ export interface Orders {
   answerSynchronous: [request: number, text: string];
   askCursor: [question: number];
   hideMenu: [];
+  hideOthers: [hidden: boolean];
   quit: [];
+}
+
+/** A field for files that was clicked in a page. */
+export interface FileField {
+  id: number;
+  multiple: boolean;
+  folder: boolean;
+  /** As the page wrote it. */
+  accept: string;
 }
 
 export type SenderKind = Sender["kind"];
@@ -59,6 +78,7 @@ export interface Reports {
   fromPage: [id: WindowId, from: SenderKind, text: string];
   synchronous: [id: WindowId, from: SenderKind, request: number, text: string];
   menuLeft: [];
+  filesAsked: [id: WindowId, field: FileField];
   acceleratorPressed: [id: WindowId, accelerator: string];
   browserEnded: [];
   answered: [question: number, answer: unknown];

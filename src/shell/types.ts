@@ -1,3 +1,4 @@
+import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
@@ -53,6 +54,10 @@ export interface ShellWindow {
   isMaximized(): boolean;
   isFullScreen(): boolean;
   isNormal(): boolean;
+  isResizable(): boolean;
+  isAlwaysOnTop(): boolean;
+  /** False while its page hangs or when it has died. */
+  isResponding(withinMs: number): Promise<boolean>;
   getBounds(): Bounds;
   getSize(): number[];
   getPosition(): number[];
@@ -76,6 +81,8 @@ export interface ShellWindow {
   setMinimumSize(width: number, height: number): void;
   setResizable(resizable: boolean): void;
   setAlwaysOnTop(on: boolean): void;
+  moveTop(): void;
+  setVisibleOnAllWorkspaces(): void;
   setSkipTaskbar(skip: boolean): void;
   flashFrame(on: boolean): void;
   /** The window follows the pointer until its button is up; with edges only these do. */
@@ -125,9 +132,31 @@ export interface ShellMenus {
   hide(): void;
   /** As if the person had pressed the keys for it in the window. */
   edit(window: ShellWindow, role: EditRole): void;
+  /** Minimises the windows of all other programs, or brings back those that were. */
+  hideOthers(hidden: boolean): void;
   /** These keys are no longer the page's: "Ctrl+Q". */
   bindKeys(window: ShellWindow, accelerators: string[]): void;
   listen(listeners: MenuListeners): void;
+}
+
+/** What a person is asked for: files or a folder to open, or a name to save under. */
+export interface FileQuestion {
+  kind: "files" | "folder" | "save";
+  title?: string;
+  multiple?: boolean;
+  /** Where the dialog begins: a folder, and for saving the name in it. Without one: where the last one ended. */
+  path?: string;
+  filters?: FileFilter[];
+}
+
+/** The desktop's own dialogs, before one of our windows. They fail where the desktop has none. */
+export interface ShellDialogs {
+  /** Nothing chosen: the person changed their mind. */
+  askForFiles(window: ShellWindow, question: FileQuestion): Promise<string[]>;
+  /** The number of the button that was pressed. */
+  askWithButtons(window: ShellWindow, question: MessageBoxOptions): Promise<number>;
+  /** Whether the desktop offers its file chooser to all programs. */
+  isFileChooserOffered(): Promise<boolean>;
 }
 
 export interface Shell {
@@ -143,7 +172,10 @@ export interface Shell {
   getCursorScreenPoint(): Promise<Point>;
   getDisplayNearestPoint(point: Point): Display;
   getDisplayMatching(bounds: Bounds): Display;
+  /** A display came, went or changed, or a panel on it did. */
+  onDisplaysChange(listener: () => void): void;
   menus: ShellMenus;
+  dialogs: ShellDialogs;
   /** Whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;

@@ -18,13 +18,14 @@ export type StateName =
 export interface WindowSystemEvents {
   changed(window: XWindow, state: WindowState): void;
   focused(window: XWindow | undefined): void;
-  displaysChanged(displays: Display[]): void;
+  displaysChanged(): void;
 }
 
 interface Dressed {
   state: WindowState;
   shown: boolean;
   wantedStates: Set<StateName>;
+  onAllWorkspaces: boolean;
   minimum?: Size;
   maximum?: Size;
   /** Showing and hiding take a few steps with the window manager: one after the other. */
@@ -39,6 +40,7 @@ const ATOMS = [
   "WM_CLASS",
   "WM_NORMAL_HINTS",
   "_NET_ACTIVE_WINDOW",
+  "_NET_CLIENT_LIST",
   "_NET_WM_STATE",
   "_NET_WM_STATE_FULLSCREEN",
   "_NET_WM_STATE_MAXIMIZED_VERT",
@@ -47,6 +49,7 @@ const ATOMS = [
   "_NET_WM_STATE_SKIP_TASKBAR",
   "_NET_WM_STATE_DEMANDS_ATTENTION",
   "_NET_WM_USER_TIME",
+  "_NET_WM_DESKTOP",
   "_NET_WORKAREA",
 ] as const;
 type AtomName = (typeof ATOMS)[number];
@@ -54,6 +57,7 @@ type AtomName = (typeof ATOMS)[number];
 const EVENT = { create: 16, destroy: 17, configure: 22, property: 28 };
 const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_SIZE_HINTS: 41 };
 const ICONIC = 3;
+const ALL_WORKSPACES = 0xffffffff;
 const REPLACE = 0;
 const POINTER_ROOT = 1;
 const SIZE_HINT = { minimum: 16, maximum: 32 };
@@ -78,6 +82,7 @@ export class WindowSystem {
   readonly #expected: ((window: XWindow) => void)[] = [];
   readonly #windows = new Map<XWindow, Dressed>();
   readonly #events: WindowSystemEvents;
+  #hiddenOthers: XWindow[] = [];
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
     const display = await ask<XDisplay>((reply) => x11.createClient(reply));
@@ -112,7 +117,7 @@ export class WindowSystem {
     });
     randr?.SelectInput(this.#root, randr.NotifyMask.ScreenChange);
     this.#x.on("event", (event) => {
-      if (event.name === "RRScreenChangeNotify") this.#displaysChanged();
+      if (event.name === "RRScreenChangeNotify") this.#events.displaysChanged();
       else if (event.type === EVENT.create && event.parent === this.#root) this.#watch(event.wid);
       else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
       else if (event.type === EVENT.configure) this.#readBounds(event.wid);
@@ -129,11 +134,15 @@ export class WindowSystem {
     return new Promise((resolve) => this.#expected.push(resolve));
   }
 
-  #watch(window: XWindow) {
+  async #watch(window: XWindow) {
     if (this.#expected.length === 0) return; // the browser's own small windows look the same
     this.#x.ChangeWindowAttributes(window, {
       eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
     });
+    // On a busy machine the browser may have written it before we listened.
+    const { _MOTIF_WM_HINTS } = this.#atoms;
+    const { data } = await this.#property(window, _MOTIF_WM_HINTS);
+    if (data.length > 0) await this.#propertyChanged(window, _MOTIF_WM_HINTS);
   }
 
   #dress(window: XWindow, taken: (window: XWindow) => void) {
@@ -146,6 +155,7 @@ export class WindowSystem {
       state: { bounds: { x: 0, y: 0, width: 0, height: 0 }, minimized: false, maximized: false, fullScreen: false },
       shown: false,
       wantedStates: new Set(),
+      onAllWorkspaces: false,
       order: Promise.resolve(),
     });
     taken(window);
@@ -161,6 +171,8 @@ export class WindowSystem {
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
       this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
       if (!activate) this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
+      if (known.onAllWorkspaces)
+        this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_DESKTOP, ATOM.CARDINAL, 32, [ALL_WORKSPACES]);
       const taken = stateWritten(known); // a window hidden before that would stay in the manager's list for good
       this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
       this.#x.ConfigureWindow(window, bounds);
@@ -196,8 +208,30 @@ export class WindowSystem {
     this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
   }
 
+  raise(window: XWindow) {
+    this.#x.RaiseWindow(window);
+  }
+
+  /** From its next showing on. */
+  showOnAllWorkspaces(window: XWindow) {
+    const known = this.#windows.get(window);
+    if (known) known.onAllWorkspaces = true;
+  }
+
   minimize(window: XWindow) {
     this.#x.SendClientMessage(this.#root, window, this.#atoms.WM_CHANGE_STATE, 32, [ICONIC]);
+  }
+
+  /** Minimises the windows of all other programs, or brings back those that were. */
+  async hideOthers(hidden: boolean) {
+    if (hidden) {
+      const { data } = await this.#property(this.#root, this.#atoms._NET_CLIENT_LIST);
+      const all = Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4));
+      this.#hiddenOthers = all.filter((window) => !this.#windows.has(window));
+      for (const window of this.#hiddenOthers) this.minimize(window);
+    } else {
+      for (const window of this.#hiddenOthers.splice(0)) this.#x.MapWindow(window);
+    }
   }
 
   setState(window: XWindow, on: boolean, ...names: [StateName, StateName?]) {
@@ -244,7 +278,6 @@ export class WindowSystem {
 
   /** The browser rewrites these hints now and then; ours have to come back. */
   async #writeSizeLimits(window: XWindow, { minimum, maximum }: Dressed) {
-    if (!minimum && !maximum) return;
     const { data } = await this.#property(window, this.#atoms.WM_NORMAL_HINTS);
     const hints = Array.from({ length: 18 }, (_, at) => (data.length >= at * 4 + 4 ? data.readUInt32LE(at * 4) : 0));
     const wanted = [...hints];
@@ -293,7 +326,7 @@ export class WindowSystem {
       this.#atoms;
     if (window === this.#root) {
       if (atom === _NET_ACTIVE_WINDOW) await this.#readFocus();
-      else if (atom === _NET_WORKAREA) await this.#displaysChanged();
+      else if (atom === _NET_WORKAREA) this.#events.displaysChanged();
       return;
     }
     const known = this.#windows.get(window);
@@ -354,12 +387,8 @@ export class WindowSystem {
 
   // ---------- Displays ----------
 
-  async #displaysChanged() {
-    this.#events.displaysChanged(await this.displays());
-  }
-
   /** The primary display comes first. */
-  async displays(): Promise<Display[]> {
+  async displays(): Promise<Omit<Display, "scaleFactor">[]> {
     const whole = { x: 0, y: 0, ...this.#screen };
     const { data } = await this.#property(this.#root, this.#atoms._NET_WORKAREA);
     const workArea = data.length >= 16 ? boundsFrom(data) : whole;
@@ -368,16 +397,16 @@ export class WindowSystem {
       id,
       bounds,
       workArea: intersection(bounds, workArea) ?? bounds,
-      scaleFactor: 1,
     }));
   }
 
   async #monitors(): Promise<{ id: number; bounds: Bounds }[]> {
     const randr = this.#randr;
     if (!randr) return [];
-    const { crtcs, config_timestamp } = await ask<{ crtcs: number[]; config_timestamp: number }>((reply) =>
-      randr.GetScreenResourcesCurrent(this.#root, reply),
-    );
+    const [{ crtcs, config_timestamp }, primary] = await Promise.all([
+      ask<{ crtcs: number[]; config_timestamp: number }>((reply) => randr.GetScreenResourcesCurrent(this.#root, reply)),
+      ask<number>((reply) => randr.GetOutputPrimary(this.#root, reply)),
+    ]);
     const infos = await Promise.all(
       crtcs.map((crtc) =>
         ask<Bounds & { mode: number; output: number[] }>((reply) => randr.GetCrtcInfo(crtc, config_timestamp, reply)),
@@ -385,6 +414,7 @@ export class WindowSystem {
     );
     return infos
       .filter(({ mode }) => mode !== 0)
+      .sort((a, b) => Number(b.output.includes(primary)) - Number(a.output.includes(primary)))
       .map(({ x, y, width, height, output }, at) => ({ id: output[0] ?? at + 1, bounds: { x, y, width, height } }));
   }
 

@@ -1,7 +1,9 @@
 import { parentPort, workerData } from "node:worker_threads";
+import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { FROM_HOST, PAGE_ORIGIN, SYNCHRONOUS_PATH, TO_HOST, toText } from "../common/wire.ts";
 import { debuggingPortOf, startBrowser } from "./browserProcess.ts";
+import { scaled } from "./displays.ts";
 import { MenuSystem } from "./menuSystem.ts";
 import { readPageFile } from "./pageFiles.ts";
 import { PAGE_GUARD } from "./pageGuard.ts";
@@ -44,10 +46,12 @@ const pageOfSession = (session: string | undefined) => pageBy((page) => page.ses
 const system = await WindowSystem.connect({
   changed: (window, state) => {
     const page = pageOfWindow(window);
-    if (page) report("state", page.id, state);
+    if (page) report("state", page.id, { ...state, bounds: toUnits(state.bounds) });
   },
   focused: (window) => report("focused", pageOfWindow(window)?.id),
-  displaysChanged: (displays) => report("displays", displays),
+  displaysChanged: async () => {
+    if (keeper) report("displays", await displays());
+  },
 }).catch((error) => {
   report("failed", `There is no display to open windows on: ${error.message}`);
   process.exit();
@@ -55,6 +59,28 @@ const system = await WindowSystem.connect({
 
 const browser = startBrowser({ ...options, firstPage: `${PAGE_ORIGIN}${KEEPER_PATH}` });
 const { devtools } = browser;
+
+// ---------- Scale ----------
+
+/** Under X11 the browser has one for all displays. Pages and the host count in its units, X in pixels. */
+let scaleFactor = 1;
+const toPixels = <Given extends Size | Partial<Bounds>>(given: Given) => scaled(given, scaleFactor);
+const toUnits = <Given extends Point | Bounds>(given: Given) => scaled(given, 1 / scaleFactor);
+
+async function displays(): Promise<Display[]> {
+  const pixelRatio = { expression: "devicePixelRatio", returnByValue: true };
+  const [found, { result }] = await Promise.all([
+    system.displays(),
+    devtools.send("Runtime.evaluate", pixelRatio, keeper?.session),
+  ]);
+  scaleFactor = Number(result.value);
+  return found.map(({ id, bounds, workArea }) => ({
+    id,
+    bounds: toUnits(bounds),
+    workArea: toUnits(workArea),
+    scaleFactor,
+  }));
+}
 
 // ---------- Files and synchronous requests ----------
 
@@ -221,24 +247,43 @@ async function makeWindow(id: WindowId, { url, size, position, minimumSize, resi
     mayClose: false,
   };
   pages.set(id, page);
-  // The browser takes these in at once, but answers them only after the document that waits for them.
-  const prepared = Promise.all([
+  // The browser takes these in at once, but answers them only after the document that waits for them. A page that
+  // hangs from the start never lets it answer, and other windows may not wait for that.
+  Promise.all([
     devtools.send("Page.enable", {}, session),
     devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session),
+    devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session),
     devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
     devtools.send("Runtime.enable", {}, session),
-  ]);
+  ]).catch(() => {}); // the window has closed meanwhile
   documentsOf(target).open();
   waitingDocuments.delete(target);
   page.window = await made;
-  system.setBounds(page.window, { ...position, ...size });
-  system.setSizeLimits(page.window, minimumSize, resizable === false ? size : undefined);
-  await prepared;
+  system.setBounds(page.window, toPixels({ ...position, ...size }));
+  const [minimum, maximum] = resizable === false ? [size, size] : [minimumSize, undefined];
+  system.setSizeLimits(page.window, minimum && toPixels(minimum), maximum && toPixels(maximum));
 }
 
 async function attach(targetId: string) {
   return (await devtools.send("Target.attachToTarget", { targetId, flatten: true })).sessionId;
 }
+
+// ---------- Files that pages ask for ----------
+
+devtools.on("Page.fileChooserOpened", async ({ mode, backendNodeId }, session) => {
+  const page = pageOfSession(session);
+  if (!page || backendNodeId === undefined) return;
+  const { node } = await devtools.send("DOM.describeNode", { backendNodeId }, session);
+  const { attributes = [] } = node;
+  const attribute = (name: string) =>
+    attributes.includes(name) ? (attributes[attributes.indexOf(name) + 1] ?? "") : undefined;
+  report("filesAsked", page.id, {
+    id: backendNodeId,
+    multiple: mode === "selectMultiple",
+    folder: attribute("webkitdirectory") !== undefined,
+    accept: attribute("accept") ?? "",
+  });
+});
 
 // ---------- Menus ----------
 
@@ -269,11 +314,18 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   setMaximized: ({ window }, on) => system.setState(window, on, "MAXIMIZED_VERT", "MAXIMIZED_HORZ"),
   setFullScreen: ({ window }, on) => system.setState(window, on, "FULLSCREEN"),
   setAlwaysOnTop: ({ window }, on) => system.setState(window, on, "ABOVE"),
+  moveTop: ({ window }) => system.raise(window),
+  setVisibleOnAllWorkspaces: ({ window }) => system.showOnAllWorkspaces(window),
   setSkipTaskbar: ({ window }, on) => system.setState(window, on, "SKIP_TASKBAR"),
   setAttention: ({ window }, on) => system.setState(window, on, "DEMANDS_ATTENTION"),
-  setBounds: ({ window }, bounds) => system.setBounds(window, bounds),
-  setSizeLimits: ({ window }, minimum, maximum) => system.setSizeLimits(window, minimum, maximum),
+  setBounds: ({ window }, bounds) => system.setBounds(window, toPixels(bounds)),
+  setSizeLimits: ({ window }, minimum, maximum) =>
+    system.setSizeLimits(window, minimum && toPixels(minimum), maximum && toPixels(maximum)),
   followPointer: ({ window }, edges) => system.followPointer(window, edges),
+  isResponding: async ({ session }, question) => {
+    await devtools.send("Runtime.evaluate", { expression: "0" }, session);
+    report("answered", question, true);
+  },
   navigate: (page, url) => {
     page.goesTo = new URL(url, PAGE_ORIGIN).href;
     return devtools.send("Page.navigate", { url: page.goesTo }, page.session);
@@ -290,9 +342,18 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
     const picture = devtools.send("Page.captureScreenshot", { clip: { ...area, scale: 1 } }, session);
     report("answered", question, await picture.then(({ data }) => data).catch(() => undefined));
   },
+  askHandle: ({ window }, question) => report("answered", question, window),
+  setFiles: ({ session }, backendNodeId, files) =>
+    devtools.send("DOM.setFileInputFiles", { files, backendNodeId }, session),
   showMenu: async (page, place) => {
     menuPage = page;
-    (await menus()).show(page.window, place);
+    const { bounds, shown, corner } = place;
+    const inPixels = { bounds: toPixels(bounds), shown: shown.map(toPixels), corner: corner * scaleFactor };
+    (await menus()).show(page.window, inPixels);
+  },
+  takeInMenu: async ({ window }) => {
+    await system.cursor(); // an answer means that what was asked before, hiding the new window, has been done
+    (await menus()).takeIn(window);
   },
   bindKeys: async ({ window }, accelerators) => (await menus()).bindKeys(window, accelerators),
   edit: async ({ session }, role) => {
@@ -314,7 +375,8 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
     if (requestId) answer(requestId, 200, { "Content-Type": "application/json" }, Buffer.from(text));
   },
   hideMenu: async () => (await menus()).hide(),
-  askCursor: async (question) => report("answered", question, await system.cursor()),
+  hideOthers: (hidden) => system.hideOthers(hidden),
+  askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   quit,
 };
 
@@ -359,7 +421,7 @@ try {
     devtools.send("Page.navigate", { url: `${PAGE_ORIGIN}${KEEPER_PATH}` }, keeper.session),
     devtools.send("Target.setDiscoverTargets", { discover: true }),
   ]);
-  report("ready", await system.displays(), {
+  report("ready", await displays(), {
     pid: browser.process.pid ?? 0,
     debuggingPort: options.debuggingPort ? debuggingPortOf(options.profileDir) : undefined,
   });

@@ -146,6 +146,7 @@ declare module "x11" {
       configTimestamp: number,
       reply: Reply<{ x: number; y: number; width: number; height: number; mode: number; output: number[] }>,
     ): void;
+    GetOutputPrimary(window: number, reply: Reply<number>): void;
     NotifyMask: { ScreenChange: number };
   }
 

@@ -23,8 +23,8 @@ export const windowManager = {
   showDockerWin: () => ask("showDockerWin"),
   /** The person's own profile, to edit. */
   showNoticeWin: () => ask("showNoticeWin"),
-  showGroupManageWin: (conv: Options, height = 750, onClose?: OnClose) =>
-    ask("showGroupManageWin", { conv, height, closeCb: callback(onClose) }),
+  showGroupManageWin: (conv: Options, onClose?: OnClose) =>
+    ask("showGroupManageWin", { conv, closeCb: callback(onClose) }),
   showModifyNickName: (options: Options) => ask("showModifyNickName", options),
   showUpdateWin: (options: Options) => ask("showUpdateWin", options),
   showFavoriteInfoWin: (options: Options) => ask("showFavoriteInfoWin", options),

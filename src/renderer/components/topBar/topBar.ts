@@ -42,8 +42,8 @@ export function createTopBar(address: string, appName: string): TopBarState {
     onThemeGray: () => {
       state.theme = "gray";
     },
-    updateWinTitle: (title = "") => {
-      state.title = title;
+    updateWinTitle: (title) => {
+      state.title = title ?? "";
     },
   };
   for (const [name, listener] of Object.entries(listeners)) ipcOn(name, listener);

@@ -1,6 +1,7 @@
 /** Menus have a page of their own: it waits from the start on, so it carries nothing of the others. */
 import "../../styles/tokens.css";
 import "../../styles/base.css";
+import "./menu.css";
 import { createApp } from "vue";
 import { openPageChannel } from "../../../bridge/pageChannel.ts";
 import { installPageHelpers } from "../../../bridge/pageHelpers.ts";

@@ -31,7 +31,8 @@ export function useMenu({ chosen, left }: Outcome) {
 
   const open = computed(() => {
     const chain: number[] = [];
-    for (let at: number | undefined = innermost.value; at !== undefined; at = menus.value[at]?.opener?.menu) chain.push(at);
+    for (let at: number | undefined = innermost.value; at !== undefined; at = menus.value[at]?.opener?.menu)
+      chain.push(at);
     return chain;
   });
 
@@ -59,16 +60,23 @@ export function useMenu({ chosen, left }: Outcome) {
   const isMarked = (menu: number, entry: number): boolean => {
     if (!itemAt({ menu, entry })) return false;
     if (mark.value.menu === menu) return mark.value.entry === entry;
-    return open.value.some((inner) => menus.value[inner]?.opener?.menu === menu && menus.value[inner].opener.entry === entry);
+    return open.value.some(
+      (inner) => menus.value[inner]?.opener?.menu === menu && menus.value[inner].opener.entry === entry,
+    );
   };
 
-  function hover(menu: number, entry: number | undefined): void {
+  function hover(menu: number, entry: number): void {
     clearTimeout(hovering);
     mark.value = { menu, entry };
     const wanted = (itemAt(mark.value) && submenuOf(mark.value)) ?? menu;
     hovering = setTimeout(() => {
       innermost.value = wanted;
     }, HOVER_MS);
+  }
+
+  /** The pointer has left a menu: what is open stays open. */
+  function rest(): void {
+    goTo(innermost.value, undefined);
   }
 
   function choose(at: Mark): void {
@@ -87,7 +95,10 @@ export function useMenu({ chosen, left }: Outcome) {
     for (let steps = 1; steps <= count; steps++) {
       const entry = (first + by * steps + count * 2) % count;
       const item = itemAt({ menu, entry });
-      if (item && fits(item)) return goTo(menu, entry);
+      if (item && fits(item)) {
+        goTo(menu, entry);
+        return;
+      }
     }
   }
 
@@ -120,7 +131,7 @@ export function useMenu({ chosen, left }: Outcome) {
     else if ([...key].length === 1) step(1, ({ label }) => label.toLowerCase().startsWith(key.toLowerCase()));
   }
 
-  return { menus, open, start, isMarked, hover, choose, press };
+  return { menus, open, start, isMarked, hover, rest, choose, press };
 }
 
 function flatten(entries: MenuEntry[]): Menu[] {

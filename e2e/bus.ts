@@ -1,0 +1,47 @@
+/** A desktop's bus of its own, with whatever programs a test puts there. */
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { Message, type MessageBus, sessionBus } from "dbus-next";
+
+export interface TestBus {
+  /** Makes a client take this bus for that of the desktop and that of the system. */
+  env: NodeJS.ProcessEnv;
+  /** A program: it answers calls of its methods, named as "Interface.Method", with a signature and values. */
+  serve(
+    name: string,
+    methods: Record<string, (...values: never[]) => [signature: string, ...values: unknown[]]>,
+  ): Promise<void>;
+  signal(path: string, member: string, signature: string, ...values: unknown[]): void;
+  stop(): Promise<void>;
+}
+
+export async function startBus(): Promise<TestBus> {
+  const daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address"], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const address = String(await once(daemon.stdout, "data").then(([line]) => line)).trim();
+  const bus: MessageBus = sessionBus({ busAddress: address });
+  await once(bus, "connect");
+  return {
+    env: { DBUS_SESSION_BUS_ADDRESS: address, DBUS_SYSTEM_BUS_ADDRESS: address },
+    async serve(name, methods) {
+      bus.addMethodHandler((call: Message) => {
+        const method = methods[`${call.interface}.${call.member}`];
+        if (!method) return false;
+        const [signature, ...values] = method(...(call.body as never[]));
+        bus.send(Message.newMethodReturn(call, signature, values));
+        return true;
+      });
+      await bus.requestName(name, 0);
+    },
+    signal(path, member, signature, ...values) {
+      const at = member.lastIndexOf(".");
+      bus.send(Message.newSignal(path, member.slice(0, at), member.slice(at + 1), signature, values));
+    },
+    async stop() {
+      bus.disconnect();
+      daemon.kill();
+      await once(daemon, "exit");
+    },
+  };
+}

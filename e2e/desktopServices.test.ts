@@ -1,0 +1,128 @@
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Variant } from "dbus-next";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { processesOf, startApp } from "./app.ts";
+import { startBus, type TestBus } from "./bus.ts";
+import { heard, listen } from "./engine.ts";
+
+const PORTAL = "/org/freedesktop/portal/desktop";
+const REQUEST = `${PORTAL}/request/1`;
+const LOGIN = "/org/freedesktop/login1";
+
+let bus: TestBus;
+let folder: string;
+/** What the portal was asked: method, title and options. */
+let asked: [title: string, options: Record<string, Variant>][];
+/** What it answers: nothing means that the person turns away. */
+let chosen: string[];
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), "kelvo-files-"));
+  bus = await startBus();
+  await bus.serve("org.freedesktop.login1", {});
+  const choose = (_parent: string, title: string, options: Record<string, Variant>): ["o", string] => {
+    asked.push([title, options]);
+    const uris = chosen.map((path) => `file://${encodeURI(path)}`);
+    // Quick portals answer before the question's own name has arrived.
+    bus.signal(REQUEST, "org.freedesktop.portal.Request.Response", "ua{sv}", uris.length > 0 ? 0 : 1, {
+      uris: new Variant("as", uris),
+    });
+    return ["o", REQUEST];
+  };
+  await bus.serve("org.freedesktop.portal.Desktop", {
+    "org.freedesktop.DBus.Properties.Get": () => ["v", new Variant("u", 3)],
+    "org.freedesktop.portal.FileChooser.OpenFile": choose,
+    "org.freedesktop.portal.FileChooser.SaveFile": choose,
+  });
+});
+
+afterAll(async () => {
+  await bus.stop();
+  rmSync(folder, { recursive: true });
+});
+
+function program(name: string, script: string): string {
+  const file = join(folder, name);
+  writeFileSync(file, `#!/bin/sh\n${script}\n`);
+  chmodSync(file, 0o755);
+  return file;
+}
+
+test("locking, sleeping and waking change who counts as present, and a shutdown ends the client", async () => {
+  // The browser itself cuts its connections when the machine goes to sleep, ours to its pages among them.
+  const browser = program(
+    "browser",
+    `exec env -u DBUS_SYSTEM_BUS_ADDRESS ${process.env.KELVO_BROWSER ?? "chromium"} "$@"`,
+  );
+  const app = await startApp({ env: { ...bus.env, KELVO_BROWSER: browser } });
+  const page = app.mainPage();
+  await listen(page, "setAppStatus");
+  const expectStatus = (status: boolean, path: string, signal: string, value: boolean) =>
+    vi.waitFor(async () => {
+      bus.signal(path, signal, "b", value); // the client listens only some time after its start
+      expect((await heard(page, "setAppStatus")).at(-1)).toEqual([status]);
+    }, 5000);
+  await expectStatus(false, LOGIN, "org.freedesktop.login1.Manager.PrepareForSleep", true);
+  await expectStatus(true, LOGIN, "org.freedesktop.login1.Manager.PrepareForSleep", false);
+  await expectStatus(false, "/ScreenSaver", "org.freedesktop.ScreenSaver.ActiveChanged", true);
+  bus.signal(LOGIN, "org.freedesktop.login1.Manager.PrepareForShutdown", "b", true);
+  expect(await app.ended()).toBe(0);
+});
+
+test("files are chosen in the desktop's own dialog", async () => {
+  const page = (await startApp({ env: bus.env })).mainPage();
+  const picture = join(folder, "图 1.png");
+  writeFileSync(picture, "");
+
+  [asked, chosen] = [[], [picture]];
+  expect(await page.evaluate(() => ipcInvokeSync("can_choose_files"))).toBe(true);
+  expect(await page.evaluate(() => ipcInvoke("choose_files", true, false))).toEqual([picture]);
+  const saved = await page.evaluate(() => ipcInvoke("show_save_dailog", { defaultPath: "a.docx" }));
+  expect(saved).toEqual({ canceled: false, filePath: picture });
+  expect(asked.map(([title]) => title)).toEqual(["选择文件", "另存为"]);
+  expect(asked[0]?.[1].multiple?.value).toBe(true);
+  expect(asked[1]?.[1].current_name?.value).toBe("a.docx");
+
+  await page.evaluate(() => {
+    const field = document.createElement("input");
+    field.type = "file";
+    field.accept = ".png";
+    field.style.cssText = "position: fixed; top: 50%; z-index: 9999";
+    document.body.append(field);
+  });
+  await page.click("input[type=file]");
+  const inField = () =>
+    page.evaluate(() => document.querySelector<HTMLInputElement>("input[type=file]")?.files?.[0]?.name);
+  await vi.waitFor(async () => expect(await inField()).toBe("图 1.png"));
+
+  chosen = [];
+  await expect(page.evaluate(() => ipcInvoke("choose_files", false, true))).rejects.toThrow();
+  await listen(page, "selected-directory");
+  await page.evaluate(() => ipcSend("open-directory-dialog", "openDirectory", "/"));
+  await vi.waitFor(async () => expect(await heard(page, "selected-directory")).toEqual([[]]));
+});
+
+test("a desktop without a portal has zenity", async () => {
+  const log = join(folder, "asked");
+  program("zenity", `printf '%s\\n' "$@" > ${log}; echo "/a b/c.png///d.png"`);
+  const env = { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere", PATH: `${folder}:${process.env.PATH}` };
+  const app = await startApp({ env });
+  const page = app.mainPage();
+  expect(await page.evaluate(() => ipcInvokeSync("can_choose_files"))).toBe(false);
+  const result = await page.evaluate(() =>
+    ipcInvoke("invoke_dailog", {
+      mothed: "showOpenDialog",
+      param: { properties: ["openFile", "multiSelections"], filters: [{ name: "Images", extensions: ["png"] }] },
+    }),
+  );
+  expect(result).toEqual({ canceled: false, filePaths: ["/a b/c.png", "/d.png"] });
+  expect(readFileSync(log, "utf8")).toContain("--file-filter=Images | *.png *.PNG\n");
+
+  program("zenity", "exec sleep 60"); // still open when the client ends, and gone with it
+  page.evaluate(() => ipcInvoke("choose_files", false, false)).catch(() => {});
+  await vi.waitFor(() =>
+    expect(processesOf(app.dataDir).some(({ command }) => command.startsWith("sleep"))).toBe(true),
+  );
+});

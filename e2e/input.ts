@@ -1,0 +1,75 @@
+/** The display's own mouse and keyboard: what they do passes window manager and browser as if a person did it. */
+import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
+import x11, { type XTest } from "x11";
+import type { Point } from "../src/bridge/geometry.ts";
+
+const SYMBOLS: Record<string, number> = {
+  Enter: 0xff0d,
+  Escape: 0xff1b,
+  ArrowLeft: 0xff51,
+  ArrowUp: 0xff52,
+  ArrowRight: 0xff53,
+  ArrowDown: 0xff54,
+  Shift: 0xffe1,
+  Control: 0xffe3,
+};
+
+/** Programs follow the pointer and the keys step by step, as fast as quick hands. */
+const STEP_MS = 20;
+
+export async function movePointer({ x, y }: Point): Promise<void> {
+  await withDevices(async ({ FakeInput, MotionNotify }) =>
+    FakeInput(MotionNotify, 0, 0, 0, Math.round(x), Math.round(y)),
+  );
+}
+
+export async function click(at: Point, button: 1 | 2 | 3 = 1): Promise<void> {
+  await movePointer(at);
+  await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease }) => {
+    FakeInput(ButtonPress, button, 0, 0, 0, 0);
+    await sleep(STEP_MS);
+    FakeInput(ButtonRelease, button, 0, 0, 0, 0);
+  });
+}
+
+/** Holds the left button from one point to the other. */
+export async function drag(from: Point, to: Point): Promise<void> {
+  await movePointer(from);
+  await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease, MotionNotify }) => {
+    FakeInput(ButtonPress, 1, 0, 0, 0, 0);
+    await sleep(5 * STEP_MS);
+    for (const part of [0.5, 1]) {
+      const at = (start: number, end: number) => Math.round(start + (end - start) * part);
+      FakeInput(MotionNotify, 0, 0, 0, at(from.x, to.x), at(from.y, to.y));
+      await sleep(5 * STEP_MS);
+    }
+    FakeInput(ButtonRelease, 1, 0, 0, 0, 0);
+  });
+}
+
+/** Each is a key, named as pages name it, or several held together: "Control+a". */
+export async function press(...keys: string[]): Promise<void> {
+  await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
+    for (const chord of keys) {
+      const codes = chord.split("+").map(codeOf);
+      for (const code of codes) FakeInput(KeyPress, code, 0, 0, 0, 0);
+      await sleep(STEP_MS);
+      for (const code of codes.reverse()) FakeInput(KeyRelease, code, 0, 0, 0, 0);
+      await sleep(STEP_MS);
+    }
+  });
+}
+
+async function withDevices(use: (devices: XTest, codeOf: (key: string) => number) => Promise<void>): Promise<void> {
+  const { client, min_keycode: first, max_keycode: last } = await promisify(x11.createClient)();
+  const [devices, symbols] = await Promise.all([
+    new Promise<XTest>((resolve, reject) => {
+      client.require("xtest", (error, found) => (error ? reject(error) : resolve(found)));
+    }),
+    promisify(client.GetKeyboardMapping).call(client, first, last - first + 1),
+  ]);
+  await use(devices, (key) => first + symbols.findIndex(([symbol]) => symbol === (SYMBOLS[key] ?? key.charCodeAt(0))));
+  await sleep(STEP_MS);
+  client.terminate();
+}

@@ -1,0 +1,175 @@
+import type { Page } from "playwright-core";
+import { expect, test, vi } from "vitest";
+import type { MenuOptions } from "../src/bridge/menu.ts";
+import type * as Helpers from "../src/bridge/pageHelpers.ts";
+import { type App, startApp } from "./app.ts";
+import { heard, listen } from "./engine.ts";
+import { click, movePointer, press } from "./input.ts";
+
+declare global {
+  var ipcFunctionWarp: typeof Helpers.ipcFunctionWarp;
+  /** Labels of the items that were chosen. */
+  var chosen: string[];
+}
+
+const AT = { x: 300, y: 200 };
+
+/** "收藏" is disabled, the entries of a list after a label are its submenu. */
+type Items = (string | [label: string, ...submenu: string[]])[];
+
+/** Opens a menu as pages do; every item writes down its label. */
+function showMenu(page: Page, items: Items, options?: MenuOptions): Promise<string> {
+  return page.evaluate(
+    ([items, options]) => {
+      globalThis.chosen = [];
+      const item = (label: string) => ({
+        label,
+        type: label === "-" ? ("separator" as const) : undefined,
+        enabled: label !== "收藏",
+        click: ipcFunctionWarp((...args: unknown[]) => chosen.push(label, ...args.map(String))),
+      });
+      const menu = items.map((entry) => {
+        if (typeof entry === "string") return item(entry);
+        const [label, ...submenu] = entry;
+        return { label, submenu: submenu.map(item) };
+      });
+      return ipcInvoke("show_menu", options, menu);
+    },
+    [items, options] as const,
+  );
+}
+
+const whatWasChosen = (page: Page) => page.evaluate(() => chosen);
+const isClosed = (page: Page) => vi.waitFor(async () => expect(await heard(page, "menu-will-close")).toEqual([[]]));
+
+async function menuPage(app: App): Promise<Page> {
+  return vi.waitFor(() => {
+    const page = app.pages().find((page) => page.url().includes("/menu.html"));
+    if (!page) throw new Error("No menu");
+    return page;
+  }, 5000);
+}
+
+/** Where an item is on the display while the menu stands at `AT`. */
+async function placeOf(app: App, label: string) {
+  const item = (await menuPage(app)).getByRole("menuitem", { name: label, exact: true });
+  const box = await vi.waitFor(async () => {
+    const box = await item.boundingBox();
+    if (!box) throw new Error(`${label} is not to be seen`);
+    return box;
+  });
+  return { x: AT.x + box.x + box.width / 2, y: AT.y + box.y + box.height / 2 };
+}
+
+async function start(): Promise<{ app: App; page: Page }> {
+  const app = await startApp();
+  const page = app.mainPage();
+  await menuPage(app);
+  await listen(page, "menu-will-close");
+  await movePointer(AT);
+  return { app, page };
+}
+
+test("an item chosen with the mouse runs in the page that asked", async () => {
+  const { app, page } = await start();
+  await showMenu(page, ["复制", "收藏", "-", ["更多", "引用", "多选"]]);
+  await click(await placeOf(app, "收藏"));
+  await click(await placeOf(app, "更多"));
+  await click(await placeOf(app, "多选"));
+  await isClosed(page);
+  expect(await whatWasChosen(page)).toEqual(["多选"]);
+});
+
+test("keys walk through menu and submenus and never reach the page below", async () => {
+  const { app, page } = await start();
+  await page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement("input"));
+    field.focus();
+  });
+  await showMenu(page, ["Copy", "收藏", "-", ["More", "Quote", "Select", "Star"], "Delete"]);
+  await placeOf(app, "Copy");
+  await press("ArrowDown", "ArrowDown", "ArrowRight", "s", "s", "Escape", "ArrowRight", "ArrowUp", "Enter");
+  await isClosed(page);
+  expect(await whatWasChosen(page)).toEqual(["Star"]);
+  await press("x");
+  await vi.waitFor(async () => expect(await page.evaluate(() => document.querySelector("input")?.value)).toBe("x"));
+});
+
+test("a click beside the menu closes it and still arrives", async () => {
+  const { app, page } = await start();
+  const middle = await page.evaluate(async () => {
+    addEventListener("click", () => document.body.setAttribute("data-clicked", ""));
+    const { x, y, width, height } = ipcInvokeSync("get_current_window_bounds");
+    return { x: x + width / 2, y: y + height / 2 };
+  });
+  await showMenu(page, ["复制"]);
+  await placeOf(app, "复制");
+  await click(middle);
+  await isClosed(page);
+  await page.waitForSelector("body[data-clicked]", { state: "attached" });
+  expect(await whatWasChosen(page)).toEqual([]);
+});
+
+test("edit commands work on what is selected in the page", async () => {
+  const { app, page } = await start();
+  await page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement("input"));
+    field.value = "one two";
+    field.focus();
+    field.setSelectionRange(0, 4);
+  });
+  const run = async (role: "cut" | "paste" | "selectAll" | "copy" | "undo") => {
+    await page.evaluate((role) => ipcInvoke("show_menu", {}, [{ label: role, role }]), role);
+    await placeOf(app, role);
+    await press("ArrowDown", "Enter");
+  };
+  const value = () => page.evaluate(() => document.querySelector("input")?.value);
+  await run("cut");
+  await vi.waitFor(async () => expect(await value()).toBe("two"));
+  await run("paste");
+  await vi.waitFor(async () => expect(await value()).toBe("one two"));
+  await run("selectAll");
+  await run("copy");
+  await run("paste");
+  await run("paste");
+  await vi.waitFor(async () => expect(await value()).toBe("one twoone two"));
+  await run("undo");
+  await vi.waitFor(async () => expect(await value()).toBe("one two"));
+});
+
+test("a menu outlives neither its key nor its page", async () => {
+  const { app, page } = await start();
+  expect(await page.evaluate(() => ipcInvoke("close_menu", "none"))).toBe(true);
+  const keys = [await showMenu(page, ["复制"]), await showMenu(page, ["转发"])];
+  expect(new Set(keys).size).toBe(2);
+  await isClosed(page);
+  await placeOf(app, "转发");
+  await page.evaluate((key) => ipcInvoke("close_menu", key), keys[1]!);
+  await vi.waitFor(async () => expect(await heard(page, "menu-will-close")).toHaveLength(2));
+
+  await showMenu(page, ["复制"]);
+  await placeOf(app, "复制");
+  (await menuPage(app)).goto("chrome://crash").catch(() => {});
+  await vi.waitFor(async () => expect(await heard(page, "menu-will-close")).toHaveLength(3));
+  await showMenu(page, ["转发"]);
+  await click(await placeOf(app, "转发"));
+  await vi.waitFor(async () => expect(await whatWasChosen(page)).toEqual(["转发"]));
+});
+
+test("the application menu opens what the main window shows, preferences only for people signed in", async () => {
+  const { app, page } = await start();
+  await listen(page, "openMenuItemWin");
+  await page.evaluate(() => ipcSend("popupAppMenu"));
+  await click(await placeOf(app, "DezazIduze"));
+  await click(await placeOf(app, "偏好设置"));
+  await click(await placeOf(app, "帮助"));
+  await click(await placeOf(app, "帮助与反馈"));
+  await vi.waitFor(async () => expect(await heard(page, "openMenuItemWin")).toEqual([["helpAndResponse"]]));
+
+  await press("Control+,");
+  await page.evaluate(() => ipcSend("configMenuWithLoginState", true));
+  await press("Control+,");
+  await vi.waitFor(async () =>
+    expect(await heard(page, "openMenuItemWin")).toEqual([["helpAndResponse"], ["setting"]]),
+  );
+});

@@ -1,0 +1,103 @@
+import type { Page } from "playwright-core";
+import { expect, test, vi } from "vitest";
+import { type App, startApp } from "./app.ts";
+import { type DesktopWindow, listWindows } from "./desktop.ts";
+import { click, drag, press } from "./input.ts";
+
+const HISTORY = "消息管理器";
+
+async function openHistory(app: App): Promise<Page> {
+  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [{}] }));
+  await theWindow(HISTORY);
+  return pageOf(app, HISTORY);
+}
+
+async function pageOf(app: App, title: string): Promise<Page> {
+  const pages = await Promise.all(app.pages().map(async (page) => ({ page, title: await page.title() })));
+  return pages.find((found) => found.title === title)!.page;
+}
+
+/** The window once it is to be seen. */
+function theWindow(title: string): Promise<DesktopWindow> {
+  return vi.waitFor(async () => {
+    const window = (await listWindows()).find((window) => window.title === title);
+    if (!window) throw new Error(`No window is called ${title}`);
+    return window;
+  });
+}
+
+const titles = async () => (await listWindows()).map(({ title }) => title).sort();
+
+/** Presses a button of the page where the display shows it. */
+async function clickButton(page: Page, window: DesktopWindow, name: string) {
+  const box = (await page.getByRole("button", { name, exact: true }).boundingBox())!;
+  await click({ x: window.bounds.x + box.x + box.width / 2, y: window.bounds.y + box.y + box.height / 2 });
+}
+
+test("a window is moved by its title bar, stretched by its edges and fills the screen on a double click", async () => {
+  const page = await openHistory(await startApp());
+  const { bounds } = await theWindow(HISTORY);
+  const bar = { x: bounds.x + 300, y: bounds.y + 18 };
+
+  await drag(bar, { x: bar.x - 60, y: bar.y + 40 });
+  const moved = { ...bounds, x: bounds.x - 60, y: bounds.y + 40 };
+  await vi.waitFor(async () => expect((await theWindow(HISTORY)).bounds).toEqual(moved));
+
+  const corner = { x: moved.x + moved.width - 2, y: moved.y + moved.height - 2 };
+  await drag(corner, { x: corner.x + 50, y: corner.y + 30 });
+  const stretched = { ...moved, width: moved.width + 50, height: moved.height + 30 };
+  await vi.waitFor(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
+
+  const stretchedBar = { x: stretched.x + 300, y: stretched.y + 18 };
+  await click(stretchedBar);
+  await click(stretchedBar);
+  await page.getByRole("button", { name: "还原" }).waitFor();
+  const large = await theWindow(HISTORY);
+  expect(large.bounds.width).toBeGreaterThan(1900);
+
+  await clickButton(page, large, "还原");
+  await page.getByRole("button", { name: "最大化" }).waitFor();
+  await vi.waitFor(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
+});
+
+test("buttons and Escape do what they say, each to its own window", async () => {
+  const app = await startApp();
+  let page = await openHistory(app);
+  await clickButton(page, await theWindow(HISTORY), "最小化");
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"))).toBe(true),
+  );
+  page = await openHistory(app);
+  await clickButton(page, await theWindow(HISTORY), "关闭");
+  await vi.waitFor(async () => expect(await titles()).toEqual(["Kelvo"]));
+
+  await openHistory(app);
+  await press("Escape");
+  await vi.waitFor(async () => expect(await titles()).toEqual(["Kelvo"]));
+
+  const main = app.mainPage();
+  await main.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionstart")));
+  await press("Escape");
+  await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionend")));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await titles()).toEqual(["Kelvo"]);
+  await press("Escape");
+  await vi.waitFor(async () => expect(await titles()).toEqual([]));
+});
+
+test("a window of fixed size can fill the screen, and has its size again afterwards", async () => {
+  const app = await startApp();
+  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
+  const { bounds } = await theWindow("设置");
+  const page = await pageOf(app, "设置");
+  await page.evaluate(() => ipcSend("setTopBarWithConfig", { showTopBar: true }));
+
+  await page.getByRole("button", { name: "最大化" }).click();
+  await vi.waitFor(async () => expect((await theWindow("设置")).bounds.width).toBeGreaterThan(1900));
+  await page.getByRole("button", { name: "还原" }).click();
+  await vi.waitFor(async () => expect((await theWindow("设置")).bounds).toEqual(bounds));
+  const corner = { x: bounds.x + bounds.width - 2, y: bounds.y + bounds.height - 2 };
+  await drag(corner, { x: corner.x + 50, y: corner.y + 30 });
+  expect((await theWindow("设置")).bounds).toEqual(bounds);
+});

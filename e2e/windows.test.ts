@@ -1,0 +1,107 @@
+import type { Page } from "playwright-core";
+import { expect, test, vi } from "vitest";
+import type { WindowId } from "../src/bridge/ids.ts";
+import { type App, startApp } from "./app.ts";
+import { askToClose, listWindows } from "./desktop.ts";
+import { heard, listen } from "./engine.ts";
+
+async function open(by: Page, operation: string, options: object = {}): Promise<WindowId> {
+  const answer = await by.evaluate(
+    ([operation, options]) => ipcInvoke("invoke_window_manager", { [operation]: [options] }),
+    [operation, options] as const,
+  );
+  return (answer as Record<string, WindowId>)[operation]!;
+}
+
+const titles = async () => (await listWindows()).map(({ title }) => title);
+const seen = (title: string) => vi.waitFor(async () => expect(await titles()).toContain(title), { timeout: 3000 });
+
+/** The page of the window that is kept ready for the next request. */
+function pageInReserve(app: App): Promise<Page> {
+  const find = async () => {
+    for (const page of app.pages().filter((page) => page.url().endsWith("#/new"))) {
+      if (await page.evaluate(() => document.querySelector(".content")?.children.length === 0)) return page;
+    }
+    throw new Error("No window is ready");
+  };
+  return vi.waitFor(find, { timeout: 5000 });
+}
+
+async function hang(page: Page): Promise<void> {
+  page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {});
+  await new Promise((resolve) => setTimeout(resolve, 50));
+}
+
+test("a window opens in its size, once, and comes to the front when it is asked for again", async () => {
+  const page = (await startApp()).mainPage();
+  const focused = () => page.evaluate(() => ipcInvoke("get_cur_window"));
+  const setting = await open(page, "showSettingWin");
+  await seen("设置");
+  const about = await open(page, "showReadInfoWin");
+  await vi.waitFor(async () => expect(await focused()).toBe(about));
+
+  expect(await open(page, "showSettingWin")).toBe(setting);
+  await vi.waitFor(async () => expect(await focused()).toBe(setting));
+  expect((await titles()).toSorted()).toEqual(["Kelvo", "回执详情", "设置"]);
+  const window = (await listWindows()).find(({ title }) => title === "设置");
+  expect(window?.bounds).toEqual({ x: 669, y: 269, width: 582, height: 542 });
+});
+
+test("windows asked for at once each get their own parameters and place", async () => {
+  const app = await startApp();
+  const chats = [
+    { x: 100, y: 100, conversationId: "7" },
+    { x: 600, y: 200, conversationId: "8" },
+  ];
+  await Promise.all(chats.map((param) => open(app.mainPage(), "showMiniChat", { param })));
+  await vi.waitFor(async () => expect(await listWindows()).toHaveLength(3));
+
+  const shown = await Promise.all(
+    app.pages().map((page) => page.evaluate(() => [screenX, screenY, JSON.stringify(sessionStorage)] as const)),
+  );
+  for (const { x, y, conversationId } of chats) {
+    const [, , stored] = shown.find(([left, top]) => left === x && top === y)!;
+    expect(stored).toContain(`\\"conversationId\\":\\"${conversationId}\\"`);
+  }
+});
+
+test("the window manager's close closes a window, unless its page decides on that", async () => {
+  const app = await startApp();
+  const page = app.mainPage();
+  await open(page, "showSettingWin");
+  await seen("设置");
+  const browserPage = await pageInReserve(app);
+  await listen(browserPage, "onWinClose");
+  await open(page, "showBrowserWin", { params: { title: "网页", browserWinData: {} } });
+  await seen("网页");
+
+  for (const { id, title } of await listWindows()) if (title !== "Kelvo") await askToClose(id);
+  await vi.waitFor(async () => expect(await heard(browserPage, "onWinClose")).toHaveLength(1));
+  await vi.waitFor(async () => expect((await titles()).toSorted()).toEqual(["Kelvo", "网页"]));
+
+  await browserPage.evaluate(() => ipcInvoke("invoke_current_window", "close")).catch(() => {});
+  await vi.waitFor(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("pages that hang hold up no other window", async () => {
+  const app = await startApp();
+  const setting = await pageInReserve(app);
+  await setting.context().addInitScript(() => {
+    if (localStorage.getItem("hangs")) return;
+    localStorage.setItem("hangs", "from its start");
+    for (;;);
+  });
+  await open(app.mainPage(), "showSettingWin");
+  await seen("设置");
+  await open(app.mainPage(), "showReadInfoWin");
+  await seen("回执详情");
+
+  await hang(await pageInReserve(app));
+  await hang(app.mainPage());
+  await open(setting, "showHistoryWin");
+  await seen("消息管理器");
+});

@@ -1,0 +1,67 @@
+import type {
+  DialogCall,
+  DialogResult,
+  OpenDialogOptions,
+  OpenDialogResult,
+  SaveDialogOptions,
+  SaveDialogResult,
+} from "../bridge/fileDialogs.ts";
+import { filtersOf } from "../shell/desktopDialogs.ts";
+import type { ShellDialogs, ShellWindow } from "../shell/types.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+/** Dialogs of the desktop that pages ask for. */
+export function serveDialogs(table: RequestTable, dialogs: ShellDialogs, mainWindow: () => ShellWindow | undefined) {
+  async function showOpenDialog(window: ShellWindow, options: OpenDialogOptions): Promise<OpenDialogResult> {
+    const { title, defaultPath, filters, properties = [] } = options;
+    const filePaths = await dialogs.askForFiles(window, {
+      kind: properties.includes("openDirectory") ? "folder" : "files",
+      multiple: properties.includes("multiSelections"),
+      title,
+      path: defaultPath,
+      filters,
+    });
+    return { canceled: filePaths.length === 0, filePaths };
+  }
+
+  async function showSaveDialog(window: ShellWindow, options: SaveDialogOptions): Promise<SaveDialogResult> {
+    const { title, defaultPath, filters } = options;
+    const [filePath = ""] = await dialogs.askForFiles(window, { kind: "save", title, path: defaultPath, filters });
+    return { canceled: filePath === "", filePath };
+  }
+
+  async function run(window: ShellWindow, { mothed, param }: DialogCall): Promise<DialogResult | undefined> {
+    switch (mothed) {
+      case "showOpenDialog":
+        return showOpenDialog(window, param);
+      case "showSaveDialog":
+        return showSaveDialog(window, param);
+      case "showMessageBox":
+        return { response: await dialogs.askWithButtons(window, param) };
+      default:
+        return undefined;
+    }
+  }
+
+  table.answer({
+    show_save_dailog: ({ window }, options) => showSaveDialog(window, options),
+    invoke_dailog: ({ window }, call) => run(window, call),
+    show_common_dailog_in_main: (_, options) => mainWindow()?.send("show_common_dailog_in_main", options),
+    can_choose_files: () => dialogs.isFileChooserOffered(),
+    choose_files: async ({ window }, imagesOnly, directory) => {
+      const question = directory
+        ? { kind: "folder" as const }
+        : { kind: "files" as const, multiple: true, filters: imagesOnly ? filtersOf("image/*") : [] };
+      const files = await dialogs.askForFiles(window, question);
+      if (files.length === 0) throw new Error("canceled");
+      return files;
+    },
+  });
+
+  table.listen({
+    "open-directory-dialog": async ({ window }, property, defaultPath) => {
+      const { filePaths } = await showOpenDialog(window, { properties: [property], defaultPath });
+      window.send("selected-directory", ...filePaths.slice(0, 1));
+    },
+  });
+}

@@ -1,0 +1,53 @@
+import { beforeEach, expect, test } from "vitest";
+import { fakeShell, fakeWindow } from "./fakeShell.ts";
+import type { LogicWindowFactory } from "./logicWindowFactory.ts";
+import { serveRelays } from "./relayTable.ts";
+import { createRequestTable, type RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+let [main, workspace, reserve] = [fakeWindow(1), fakeWindow(2), fakeWindow(3)];
+let table: RequestTable;
+
+beforeEach(() => {
+  [main, workspace, reserve] = [fakeWindow(1, false), fakeWindow(2), fakeWindow(3)];
+  table = createRequestTable();
+  sharedObject.mainWindow = main;
+  const factory: Partial<LogicWindowFactory> = { isWaiting: (window) => window === reserve };
+  serveRelays({ shell: fakeShell([main, workspace, reserve]), table, factory: factory as LogicWindowFactory });
+});
+
+const tell = (name: string, ...args: unknown[]) => table.message({ window: workspace, kind: "own" }, name, args);
+
+test.each([
+  ["as it is", "sendLogMessage", ["a", "b"], false, [["sendLogMessage", "a", "b"]]],
+  ["under another name", "forwordMessageToChat", [[1]], false, [["forwordMessageWithItems", [1]]]],
+  ["to be seen there", "webViewSendMessage", ["a", "b"], true, [["webViewSendMessage", "a", "b"]]],
+  [
+    "in two steps",
+    "resetCurrentConversation",
+    ["7"],
+    true,
+    [
+      ["switchSideBar", "switch_to_messages"],
+      ["historyJumpToConversation", "7"],
+    ],
+  ],
+])("the main window is told %s", (_, name, args, isShown, told) => {
+  tell(name, ...args);
+  expect(main.sent).toEqual(told);
+  expect(main.isVisible()).toBe(isShown);
+});
+
+test("an address opens in the named window, and nowhere when that has closed", () => {
+  const name = "openBlankNewUrlInWorkBench";
+  tell(name, undefined, "https://a.example");
+  tell(name, workspace.id, "https://b.example");
+  workspace.close();
+  tell(name, workspace.id, "https://c.example");
+  expect([main.sent, workspace.sent]).toEqual([[[name, "https://a.example"]], [[name, "https://b.example"]]]);
+});
+
+test("closing the workspace leaves the main window and the one in reserve", () => {
+  tell("closeWorkSpaceWin");
+  expect([main, workspace, reserve].map((window) => window.isDestroyed())).toEqual([false, true, false]);
+});

@@ -1,0 +1,153 @@
+import { beforeEach, expect, test } from "vitest";
+import type { WindowId } from "../bridge/ids.ts";
+import { WindowType } from "../common/windowConfig.ts";
+import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
+import { createRequestTable, type RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
+import { serveWindows } from "./windowManagerRequests.ts";
+
+let windows: FakeWindow[];
+let main: FakeWindow;
+let table: RequestTable;
+
+beforeEach(() => {
+  main = fakeWindow(1);
+  windows = [main];
+  const pages = createRequestTable();
+  table = pages;
+  const shell = fakeShell(windows);
+  const { openWindow } = shell;
+  shell.openWindow = (options) => {
+    const window = openWindow(options);
+    // As its page does. The reserve may be filled after the test.
+    setTimeout(() => pages.message({ window, kind: "own" }, `window-created-${window.id}`, [window.id]));
+    return window;
+  };
+  const { send } = main;
+  main.send = (name, ...args) => {
+    send(name, ...args);
+    if (name === "update_vuex" && !main.hangs) ask(main, String(args[0]), "state", "cache");
+  };
+  sharedObject.mainWindow = main;
+  sharedObject.homeWinBounds = null;
+  sharedObject.browserManagerData = {};
+  serveWindows({ shell, table, log: () => {} });
+});
+
+const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>
+  table.request({ window, kind: "own" }, name, args, "answered");
+
+async function open(operation: string, options?: object, by = main): Promise<WindowId | undefined> {
+  const answer = await ask(by, "invoke_window_manager", { [operation]: options ? [options] : [] });
+  return (answer as Record<string, WindowId>)[operation];
+}
+
+const windowOf = (id: WindowId | undefined) => windows.find((window) => window.id === id)!;
+const heard = ({ sent }: FakeWindow, name: string) => sent.filter(([sentName]) => sentName === name);
+
+test("a window opens once, with its parameters, and takes news from whoever asks again", async () => {
+  const id = await open("showReadInfoWin", { messageId: "1" });
+  const page = { component: "readInfo", title: "回执详情", params: { messageId: "1" }, aa: 1 };
+  expect(heard(windowOf(id), "customComponent")).toEqual([["customComponent", page]]);
+  expect(windowOf(id).getBounds()).toEqual({ x: 780, y: 260, width: 360, height: 560 });
+
+  expect(await open("showReadInfoWin", { messageId: "2" })).toBe(id);
+  expect(heard(windowOf(id), "transferReadInfoMessenger")).toEqual([["transferReadInfoMessenger", { messageId: "2" }]]);
+
+  windowOf(id).close();
+  expect(await open("showReadInfoWin", { messageId: "3" })).not.toBe(id);
+});
+
+test("two of a kind asked for at once are one window, two kinds are two", async () => {
+  const [first, second, other] = await Promise.all([
+    open("showAboutWin"),
+    open("showAboutWin"),
+    open("showSettingWin"),
+  ]);
+  expect(second).toBeUndefined();
+  expect(heard(windowOf(first), "customComponent")).toMatchObject([[{}, { component: "about" }]]);
+  expect(heard(windowOf(other), "customComponent")).toMatchObject([[{}, { component: "setting" }]]);
+});
+
+test("everybody who asked for a selector hears that it has closed", async () => {
+  const [second, third] = [fakeWindow(21), fakeWindow(22)];
+  const opened = open("showChatSelector", { param: { cbChannel: "a", callbackParams: 7 } });
+  await open("showChatSelector", { param: { cbChannel: "b" } }, second);
+  const id = await opened;
+  await open("showChatSelector", { param: { cbChannel: "c" } }, third);
+
+  windowOf(id).close();
+  expect(main.sent.at(-1)).toEqual(["a", { data: null, callbackParams: 7 }]);
+  expect(second.sent).toEqual([["b", { data: null }]]);
+  expect(third.sent).toEqual([["c", { data: null }]]);
+});
+
+test.each([
+  ["the invitation's own", 2, 0],
+  ["of a dialog that runs meanwhile", 1, 1],
+] as const)("an invitation that closes ends the authorisation, %s", async (_, before, after) => {
+  const id = await open("showPassiveAuthWin", { params: { service: "drive" } });
+  sharedObject.permission.authing = before;
+  windowOf(id).close();
+  expect(sharedObject.permission.authing).toBe(after);
+});
+
+test("three browser windows are the most, and each is closed by its page", async () => {
+  const options = { params: { browserWinData: {} } };
+  const ids = [await open("showBrowserWin", options), await open("showBrowserWin", options)];
+  const third = windowOf(await open("showBrowserWin", options));
+  expect(new Set([...ids, third.id]).size).toBe(3);
+  expect(await open("showBrowserWin", options)).toBe(-2);
+
+  third.close();
+  expect(third.isDestroyed()).toBe(false);
+  expect(heard(third, "onWinClose")).toHaveLength(1);
+  expect(await open("showBrowserWin", options)).toBeGreaterThan(0);
+  third.close();
+  expect(third.isDestroyed()).toBe(true);
+  expect(await open("showBrowserWin", options)).toBe(-2);
+});
+
+test("a window opens although the main window hangs, with the state known last", async () => {
+  await open("showAboutWin");
+  main.hangs = true;
+  expect(await open("showSettingWin")).toBeDefined();
+  expect(JSON.parse(sharedObject.CHANNEL_DATA!)).toEqual({ state: "state", convCache: "cache" });
+});
+
+test.each([
+  ["hangs", (window: FakeWindow) => Object.assign(window, { hangs: true })],
+  ["has died", (window: FakeWindow) => window.happen("page-gone", { reason: "crashed" })],
+])("a window in reserve that %s is replaced", async (_, harm) => {
+  await ask(main, "prepare_window");
+  const reserve = windows.at(-1)!;
+  await new Promise((created) => setTimeout(created, 5));
+  harm(reserve);
+  expect(await open("showAboutWin")).toBeGreaterThan(reserve.id);
+  expect(reserve.isDestroyed()).toBe(true);
+});
+
+test("an open window that hangs gives way when it is asked for again", async () => {
+  const id = await open("showAboutWin");
+  windowOf(id).hangs = true;
+  expect(windowOf(await open("showAboutWin")).isDestroyed()).toBe(false);
+  expect(windowOf(id).isDestroyed()).toBe(true);
+});
+
+test("a window is told things by its type", async () => {
+  expect(await ask(main, "invoke_window_with_type", WindowType.capture, "hello")).toEqual({
+    msg: "win is null! type: 14",
+  });
+  const about = windowOf(await open("showAboutWin"));
+  await ask(about, "invoke_window_with_type", WindowType.main, "willLogout", "now");
+  expect(main.sent.at(-1)).toEqual(["willLogout", "now", about.id]);
+  await ask(main, "invoke_window_manager", { closeWin: [WindowType.about] });
+  expect(about.isDestroyed()).toBe(true);
+});
+
+test("a window that could not be opened can be asked for again", async () => {
+  sharedObject.mainWindow = undefined;
+  await expect(open("showAboutWin")).rejects.toThrow("main window");
+  sharedObject.mainWindow = main;
+  expect(await open("showAboutWin")).toBeDefined();
+});

@@ -1,0 +1,200 @@
+import type { WindowOption } from "../bridge/windowOption.ts";
+import { defaultValue } from "../common/layout.ts";
+import { i18n } from "../common/translator.ts";
+import { type WindowRoute, WindowType } from "../common/windowConfig.ts";
+
+/** What is the same for each window of a kind. */
+export interface WindowKind extends Omit<WindowOption, "title"> {
+  /** One window of a type is open at a time. Contact requests have a type that nobody addresses. */
+  type: WindowType | "contactAdd";
+  /** Without a title the window has the program's name. */
+  title?: () => string;
+  width: number;
+  height: number;
+  /** Until its page shows it. */
+  isHidden?: boolean;
+  /** Message by which an open window gets the parameters of who asks for it again. */
+  news?: string;
+}
+
+const { t } = i18n;
+const { mainWinSize } = defaultValue;
+const [updateWidth, updateHeight] = defaultValue.updateApplication;
+const fixed = { resizable: false };
+const corner = { resizable: false, alwaysOnTop: true, skipTaskbar: true };
+const onTop = { alwaysOnTop: true, insideScreen: true };
+const atLeast = (width: number, height: number) => ({ width, height, minWidth: width, minHeight: height });
+
+/** By the page that the window shows. */
+export const windowKinds = {
+  about: { type: WindowType.about, width: 460, height: 370, ...fixed },
+  setting: {
+    type: WindowType.setting,
+    title: () => t("设置"),
+    width: 582,
+    height: 542,
+    ...fixed,
+    insideScreen: true,
+    news: "settingData",
+  },
+  loginSetting: { type: WindowType.networkSetting, width: 540, height: 460, ...fixed, insideScreen: true },
+  editprofile: {
+    type: WindowType.notice,
+    title: () => t("编辑个人信息"),
+    width: 524,
+    height: process.platform === "darwin" ? 560 : 584,
+    ...fixed,
+  },
+  newDeviceCheck: { type: WindowType.newDeviceCheck, title: () => t("申请登录新设备"), width: 420, height: 420 },
+  verifyRealName: {
+    type: WindowType.verifyRealName,
+    title: () => t("实名认证"),
+    width: 400,
+    height: 200,
+    ...fixed,
+    skipTaskbar: true,
+  },
+  updateApplication: { type: WindowType.updateApplication, ...atLeast(updateWidth, updateHeight), ...fixed },
+  interfaceDebug: { type: WindowType.debug, width: 1000, height: 600 },
+  docker: { type: WindowType.docker, width: 400, height: 600 },
+
+  history: {
+    type: WindowType.history,
+    title: () => t("消息管理器"),
+    ...atLeast(mainWinSize.width, mainWinSize.height),
+    news: "ipc:history:searchKeyword",
+  },
+  favorite: { type: WindowType.favorite, title: () => t("收藏"), ...atLeast(600, 600) },
+  favoriteInfo: { type: WindowType.favoriteInfo, ...atLeast(400, 476), news: "dataJsonPort" },
+  sharehistorymsg: { type: WindowType.forwardWin, ...atLeast(600, 720), ...fixed, news: "reloadForwardData" },
+  imgPreview: {
+    type: WindowType.imgPreview,
+    title: () => t("图片预览"),
+    ...atLeast(300, 400),
+    insideScreen: true,
+    news: "updataImg",
+  },
+  readInfo: {
+    type: WindowType.readInfo,
+    title: () => t("回执详情"),
+    width: 360,
+    height: 560,
+    alwaysOnTop: true,
+    news: "transferReadInfoMessenger",
+  },
+  emotionPicker: { type: WindowType.emotionPicker, width: 500, height: 304, ...fixed, alwaysOnTop: true },
+  trayMessage: { type: WindowType.trayMessage, width: 220, height: 342, ...corner },
+  tipsWin: { type: WindowType.tipsWin, width: 200, height: 42, ...fixed, ...onTop, isHidden: true, news: "data" },
+
+  groupmanage: {
+    type: WindowType.groupManage,
+    title: () => t("群管理"),
+    width: 580,
+    height: 510,
+    ...fixed,
+    insideScreen: true,
+    news: "groupManageData",
+  },
+  modifynicknameingroup: {
+    type: WindowType.modifyNickname,
+    title: () => t("设置群昵称"),
+    width: 360,
+    height: 200,
+    ...fixed,
+    skipTaskbar: true,
+  },
+  notice: { type: WindowType.publicboard, title: () => t("群公告"), ...atLeast(400, 600), skipTaskbar: true },
+  inviteConfirm: { type: WindowType.inviteConfirm, title: () => t("邀请详情"), width: 360, height: 360, ...fixed },
+  inviteReason: {
+    type: WindowType.inviteReason,
+    title: () => t("提示"),
+    width: 360,
+    height: 224,
+    ...fixed,
+    skipTaskbar: true,
+  },
+
+  profile: { type: WindowType.profile, width: 320, height: 350, ...onTop, news: "data" },
+  unitInfo: { type: WindowType.showUnitInfo, width: 500, height: 560, ...fixed, skipTaskbar: true },
+  authWin: { type: WindowType.auth, width: 300, height: 273, ...fixed },
+  authPassiveWin: { type: WindowType.authPassive, width: 400, height: 180, ...fixed },
+  contactAddWin: { type: "contactAdd", width: 400, height: 200 },
+
+  contactSelector: {
+    type: WindowType.contactSelector,
+    title: () => t("选择联系人"),
+    width: 602,
+    height: 562,
+    ...fixed,
+    ...onTop,
+    news: "data",
+  },
+  chatSelector: {
+    type: WindowType.chatSelector,
+    title: () => t("选择聊天"),
+    width: 602,
+    height: 562,
+    ...onTop,
+    news: "data",
+  },
+  screenSelect: {
+    type: WindowType.screenSelect,
+    title: () => t("屏幕共享选择"),
+    width: 730,
+    height: 560,
+    ...fixed,
+    ...onTop,
+    news: "data",
+  },
+  miniChat: { type: WindowType.minichat, width: 340, height: 460, ...onTop },
+  miniChatSelector: { type: WindowType.miniChatSelector, width: 300, height: 450, ...onTop, news: "data" },
+
+  caboraSelect: {
+    type: WindowType.caboraSelect,
+    title: () => t("Notaro选择默认保存路径"),
+    width: 560,
+    height: 620,
+    ...fixed,
+    insideScreen: true,
+    news: "onChooseNotaroDefaultPath",
+  },
+  caboraApply: {
+    type: WindowType.caboraSelect,
+    width: 400,
+    height: 412,
+    ...fixed,
+    insideScreen: true,
+    news: "onChooseNotaroDefaultPath",
+  },
+  caboraApplying: {
+    type: WindowType.caboraSelect,
+    width: 400,
+    height: 250,
+    ...fixed,
+    insideScreen: true,
+    news: "onChooseNotaroDefaultPath",
+  },
+
+  voip: { type: WindowType.voip, width: 360, height: 640, ...fixed },
+  voipNotification: { type: WindowType.notification, width: 315, height: 137, ...corner },
+  meetingNotification: { type: WindowType.meetingNotification, width: 315, height: 194, ...corner },
+  remote: { type: WindowType.remote, ...atLeast(1000, 600) },
+  remoteCallingWin: {
+    type: WindowType.remoteCallingWin,
+    title: () => t("远程协助"),
+    width: 400,
+    height: 240,
+    ...fixed,
+  },
+  remoteInviteWin: { type: WindowType.remoteInviteWin, width: 286, height: 210, ...corner },
+  remoteInviteBarWin: {
+    type: WindowType.remoteInviteBarWin,
+    width: 400,
+    height: 40,
+    alwaysOnTop: true,
+    skipTaskbar: true,
+  },
+  browser: { type: WindowType.browser, width: 1000, height: 640, minWidth: 960, minHeight: 600, insideScreen: true },
+} satisfies Partial<Record<WindowRoute, WindowKind>>;
+
+export type KnownRoute = keyof typeof windowKinds;

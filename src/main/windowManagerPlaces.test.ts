@@ -1,0 +1,39 @@
+import { afterEach, expect, test } from "vitest";
+import { sharedObject } from "./sharedObject.ts";
+import { centredBounds, getImgWindowSize, trayListBounds } from "./windowManagerPlaces.ts";
+
+const display = { x: 0, y: 0, width: 1920, height: 1080 };
+
+afterEach(() => {
+  sharedObject.homeWinBounds = null;
+});
+
+test.each([
+  ["on the display", null, { width: 500, height: 300 }, { x: 710, y: 390 }],
+  ["on the main window", { x: 101, y: 100, width: 960, height: 680 }, { width: 500, height: 300 }, { x: 331, y: 290 }],
+  ["below panels", { x: 100, y: 1, width: 960, height: 680 }, { width: 500, height: 700 }, { x: 330, y: 32 }],
+  ["larger than the display", null, { width: 2000, height: 300 }, { x: -40, y: 390, width: 1920 }],
+])("a window in the middle: %s", (_, saved, size, expected) => {
+  sharedObject.homeWinBounds = saved;
+  expect(centredBounds(size, display)).toEqual({ ...size, ...expected });
+});
+
+test.each([
+  ["small", [100, 100], [300, 496]],
+  ["in its own size", [800, 600], [800, 696]],
+  ["large", [4000, 3000], [1045, 880]],
+  ["wide", [4000, 100], [1800, 496]],
+  ["high", [100, 3000], [300, 880]],
+])("viewer for a picture: %s", (_, [width = 0, height = 0], [shownWidth, shownHeight]) => {
+  expect(getImgWindowSize({ width, height }, display)).toEqual({ width: shownWidth, height: shownHeight });
+});
+
+test.each([
+  ["top left", { x: 0, y: 0 }, 2, { x: 24, y: 24, height: 180 }],
+  ["bottom left", { x: 0, y: 1056 }, 7, { x: 24, y: 714, height: 342 }],
+  ["top right", { x: 1800, y: 0 }, 7, { x: 1580, y: 24, height: 342 }],
+  ["bottom right", { x: 1800, y: 1056 }, 2, { x: 1690, y: 876, height: 180 }],
+])("list of waiting conversations beside a tray icon at the %s", (_, at, conversations, expected) => {
+  const icon = { ...at, width: 24, height: 24 };
+  expect(trayListBounds(icon, conversations, display)).toEqual({ width: 220, ...expected });
+});

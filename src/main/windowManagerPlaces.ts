@@ -1,0 +1,56 @@
+import type { Bounds, Size } from "../bridge/geometry.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+/** Panels and our own title bar stay within reach. */
+const HIGHEST = 32;
+const PICTURE_MARGIN: Size = { width: 120, height: 296 };
+const VIEWER_BARS = 96;
+const SMALLEST_VIEWER: Size = { width: 300, height: 400 };
+const TRAY_LIST_WIDTH = 220;
+
+/** In the middle of the main window's saved place, else of the display. */
+export function centredBounds({ width, height }: Size, display: Bounds): Bounds {
+  const saved = sharedObject.homeWinBounds;
+  const around = saved?.x && saved.y ? saved : display;
+  return {
+    x: Math.ceil(around.x + (around.width - width) / 2),
+    y: Math.max(HIGHEST, Math.ceil(around.y + (around.height - height) / 2)),
+    width: Math.trunc(Math.min(display.width, width)),
+    height: Math.trunc(Math.min(display.height, height)),
+  };
+}
+
+/** A picture in its own size, or as large as the display lets it be. */
+export function getImgWindowSize(picture: Size, display: Bounds): Size {
+  const room = {
+    width: display.width - PICTURE_MARGIN.width,
+    height: display.height - PICTURE_MARGIN.height,
+  };
+  const { width, height } = fitInto(room, picture);
+  return {
+    width: Math.trunc(Math.max(width, SMALLEST_VIEWER.width)),
+    height: Math.trunc(Math.max(height, SMALLEST_VIEWER.height) + VIEWER_BARS),
+  };
+}
+
+function fitInto(room: Size, picture: Size): Size {
+  const { width, height } = picture;
+  if (width <= room.width && height <= room.height) return picture;
+  const isTall = height * room.width > width * room.height;
+  return isTall
+    ? { width: (room.height * width) / height, height: room.height }
+    : { width: room.width, height: (room.width * height) / width };
+}
+
+/** Beside the tray's icon, towards the middle of the screen. */
+export function trayListBounds(icon: Bounds, conversations: number, screen: Size): Bounds {
+  const size = { width: TRAY_LIST_WIDTH, height: conversations > 5 ? 342 : 54 * conversations + 72 };
+  const isLeft = icon.x < screen.width / 2;
+  const isRight = icon.x > screen.width / 2;
+  const isUpper = icon.y < screen.height / 2;
+  const isLower = icon.y > screen.height / 2;
+  if (isLeft && isUpper) return { x: icon.x + icon.width, y: icon.y + icon.height, ...size };
+  if (isLeft && isLower) return { x: icon.x + icon.width, y: icon.y - size.height, ...size };
+  if (isRight && isUpper) return { x: icon.x - size.width, y: icon.y + icon.height, ...size };
+  return { x: Math.trunc(icon.x) - size.width / 2, y: icon.y - size.height, ...size };
+}

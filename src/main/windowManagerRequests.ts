@@ -1,0 +1,74 @@
+import type { Bounds } from "../bridge/geometry.ts";
+import { WindowType } from "../common/windowConfig.ts";
+import type { Shell } from "../shell/types.ts";
+import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
+import { createLogicWindowFactory } from "./logicWindowFactory.ts";
+import { createMultiDisplayTool } from "./multiDisplayTool.ts";
+import { serveRelays } from "./relayTable.ts";
+import type { RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
+import { serveWindowEvents } from "./windowEvents.ts";
+import { createWindowManager } from "./windowManager.ts";
+import { operationsFor } from "./windowManagerOperations.ts";
+import { trayListBounds } from "./windowManagerPlaces.ts";
+
+/** Where it stands, and how many conversations wait. */
+interface TrayIcon extends Bounds {
+  trayNum: number;
+}
+
+interface Surroundings {
+  shell: Shell;
+  table: RequestTable;
+  log(text: string): void;
+}
+
+export type Windows = ReturnType<typeof serveWindows>;
+
+/** Serves pages that open, place and address windows. */
+export function serveWindows({ shell, table, log }: Surroundings) {
+  const displays = createMultiDisplayTool(shell);
+  const factory = createLogicWindowFactory({ shell, table, displays, log });
+  const manager = createWindowManager({ shell, factory, log });
+  serveWindowEvents(table);
+  serveRelays({ shell, table, factory });
+
+  table.answer({
+    prepare_window: factory.prepareWindow,
+    update_logicWindow_option: ({ window }, option) => factory.applyOption(option, window),
+    invoke_set_bounds_on_mult_displays: ({ window }, bounds, placing) =>
+      displays.setBoundsOnMultDisplays(window, bounds, placing),
+    invoke_set_position_on_mult_displays: ({ window }, x, y, placing) =>
+      displays.setPositionOnMultDisplays(window, x, y, placing),
+    invoke_window_manager: ({ window }, spec) =>
+      runCallSpec(operationsFor(window, manager), unwrapIpcFunctions(spec, window) as typeof spec),
+    invoke_window_with_type: ({ window }, type, name, ...args) => {
+      const target = manager.windowOf(type);
+      if (!target) return { msg: `win is null! type: ${type}` };
+      target.send(name, ...args, window.id);
+      return undefined;
+    },
+  });
+
+  /** New messages beside the tray's icon. */
+  async function showTrayMessageWin({ trayNum, ...icon }: TrayIcon, onClose?: () => void): Promise<void> {
+    const place = trayListBounds(icon, trayNum, shell.getPrimaryDisplay().workArea);
+    const { x: trayWinX, y: trayWinY, width: trayWinWidth, height: trayWinHeight } = place;
+    sharedObject.trayWinPos = place;
+    await manager.openWin("trayMessage", {
+      params: { ...icon, trayNum, trayWinX, trayWinY, trayWinWidth, trayWinHeight },
+      option: place,
+      onClose,
+    });
+    sharedObject.trayMessageWin = manager.windowOf(WindowType.trayMessage);
+    sharedObject.isOpenTrayWin = false;
+  }
+
+  return {
+    displays,
+    showTrayMessageWin,
+    prepareWindow: factory.prepareWindow,
+    /** The card of a person goes when the main window grows below it. */
+    closeProfileCard: () => manager.windowOf(WindowType.profile)?.send("forceClose"),
+  };
+}

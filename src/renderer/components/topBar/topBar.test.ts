@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { openMemoryChannel } from "../../../bridge/memoryChannel.ts";
+import { installPageHelpers } from "../../../bridge/pageHelpers.ts";
+import { WindowType } from "../../../common/windowConfig.ts";
+import { createTopBar } from "./topBar.ts";
+
+const page = openMemoryChannel({});
+installPageHelpers(page);
+
+const plain = { showTopBar: true, showMinBtn: true, showMaxBtn: true, selfClose: false, forceQuit: false };
+
+test.each([
+  ["sign-in", WindowType.login, { showMinBtn: false, showMaxBtn: false, forceQuit: true, title: "" }],
+  ["home", WindowType.home, { showTopBar: false }],
+  ["settings", WindowType.setting, { showMinBtn: false, showMaxBtn: false }],
+  ["browser", WindowType.browser, { selfClose: true }],
+  ["any other kind", WindowType.history, {}],
+])("the bar of a window for %s", (_, type, differences) => {
+  const bar = createTopBar("index.html#/new", "Kelvo");
+  page.deliver("setTopBarWithType", WindowType.login);
+  page.deliver("updateWinTitle", "消息管理器");
+  page.deliver("setTopBarWithType", type);
+  expect(bar).toMatchObject({ ...plain, title: "消息管理器", ...differences });
+});
+
+test("what a configuration leaves out takes its default, whatever was set before", () => {
+  const bar = createTopBar("index.html#/new", "Kelvo");
+  page.deliver("setTopBarWithConfig", { showTopBar: true, showMax: false, showAlwaystop: true, selfClose: true });
+  expect(bar).toMatchObject({ ...plain, showMaxBtn: false, showAlwaystopBtn: true, selfClose: true });
+  page.deliver("setTopBarWithConfig", { showTopBar: true });
+  expect(bar).toMatchObject({ ...plain, showMiniBtn: false, showAlwaystopBtn: false, blackMode: false });
+});
+
+test("the first picture of the sign-in page has its own bar already", () => {
+  expect(createTopBar("index.html#/login", "Kelvo")).toMatchObject({ title: "", showMaxBtn: false, forceQuit: true });
+});
+
+test("a window without a title has none in its bar", () => {
+  const bar = createTopBar("index.html#/new", "Kelvo");
+  page.deliver("updateWinTitle", undefined);
+  expect(bar.title).toBe("");
+});

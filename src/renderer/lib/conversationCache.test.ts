@@ -1,0 +1,68 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId } from "../../bridge/ids.ts";
+import { conversation_cache as cache } from "./conversationCache.ts";
+
+const conversation = (id: string, fields = {}) =>
+  ({ conversationId: id, name: id, memberList: [{ userId: "1", nickName: "" }], ...fields }) as ConversationRecord;
+const id = (text: string) => text as ConversationId;
+
+beforeEach(() => cache.reset());
+
+async function openOtherPage() {
+  vi.resetModules();
+  return (await import("./conversationCache.ts")).conversation_cache;
+}
+
+test("what a reader or a giver does to its record stays its own", () => {
+  const given = conversation("R:1");
+  cache.setConv(given);
+  given.memberList[0]!.isMaster = true;
+  for (const read of [cache.getConv(id("R:1")), cache.getAllConversations()[0]]) read!.memberList[0]!.isMaster = true;
+
+  expect(cache.getConv(id("R:1"))).toEqual(conversation("R:1"));
+});
+
+test("fields are merged into a known record only", () => {
+  cache.setConv(conversation("R:1", { unreadCount: 3 }));
+
+  expect(cache.updateConvKvs(id("R:1"), { unreadCount: 0 })).toEqual(conversation("R:1", { unreadCount: 0 }));
+  expect(cache.updateConvKvs(id("R:2"), { unreadCount: 0 })).toBeUndefined();
+  expect(cache.getAllConversations()).toEqual([conversation("R:1", { unreadCount: 0 })]);
+});
+
+test("another page has the same after each change, and reads only what is new", async () => {
+  const other = await openOtherPage();
+  const changes: [what: string, change: () => void, partsRead: number][] = [
+    ["filled", () => cache.parse([..."123456789"].map((name) => conversation(`R:${name}`))), 1],
+    ["nothing", () => {}, 0],
+    ["changed", () => cache.updateConvKvs(id("R:1"), { name: "new" }), 1],
+    ["removed", () => cache.deleteConv(id("R:2")), 1],
+    ["changed over there", () => other.setConv(conversation("R:3", { name: "other" })), 3],
+    ["all changed", () => cache.parse(cache.getAllConversations()), 1],
+    ["written from the start, as most parts are outdated", () => cache.deleteConv(id("R:4")), 1],
+    ["emptied", () => cache.reset(), 0],
+  ];
+  const read = vi.spyOn(Blob.prototype, "text");
+
+  for (const [what, change, partsRead] of changes) {
+    change();
+    read.mockClear();
+    await other.takeOver(cache.share());
+    expect([what, new Set(other.getAllConversations())]).toEqual([what, new Set(cache.getAllConversations())]);
+    expect([what, read.mock.calls.length]).toEqual([what, partsRead]);
+    expect(cache.share().length).toBeLessThan(5);
+  }
+});
+
+test("a page emptied while it takes over does not keep half of it", async () => {
+  const other = await openOtherPage();
+  cache.setConv(conversation("R:1"));
+  await other.takeOver(cache.share());
+  cache.setConv(conversation("R:2"));
+  const taken = other.takeOver(cache.share());
+  other.reset();
+  await taken;
+
+  expect(other.getAllConversations()).toHaveLength(2);
+});

@@ -1,0 +1,97 @@
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId } from "../../bridge/ids.ts";
+
+/** A share of the cache's contents. Pages pass it on without copying what is in it. */
+export interface CachePart {
+  id: string;
+  /** JSON of `Entry[]`. */
+  entries: Blob;
+}
+
+type Entry = [id: ConversationId, record: ConversationRecord | null];
+
+const records = new Map<ConversationId, ConversationRecord>();
+
+/** One after the other these tell how the cache became what it is, but for the conversations changed since. */
+let parts: CachePart[] = [];
+const changed = new Set<ConversationId>();
+
+/** The full record of every conversation. Each reader gets a copy of its own. */
+export const conversation_cache = {
+  getConv(id: ConversationId): ConversationRecord | undefined {
+    return copy(records.get(id));
+  },
+
+  setConv(record: ConversationRecord): void {
+    records.set(record.conversationId, copy(record));
+    changed.add(record.conversationId);
+  },
+
+  /** Nothing when the conversation is not known. */
+  updateConvKvs(id: ConversationId, fields: Partial<ConversationRecord>): ConversationRecord | undefined {
+    const known = records.get(id);
+    if (!known) return undefined;
+    conversation_cache.setConv({ ...known, ...fields, conversationId: id });
+    return conversation_cache.getConv(id);
+  },
+
+  deleteConv(id: ConversationId): void {
+    if (records.delete(id)) changed.add(id);
+  },
+
+  getAllConversations: (): ConversationRecord[] => [...records.values()].map(copy),
+
+  empty: () => records.size === 0,
+
+  reset(): void {
+    records.clear();
+    changed.clear();
+    parts = [];
+  },
+
+  getCacheString: () => JSON.stringify([...records.values()]),
+
+  parse(cache: ConversationRecord[]): void {
+    for (const record of cache) conversation_cache.setConv(record);
+  },
+
+  /** The whole cache for other pages. Only what has changed since the last time is written anew. */
+  share(): CachePart[] {
+    if (changed.size === 0) return parts;
+    const [first, ...later] = parts;
+    const isMostlyOutdated = first && later.reduce((size, { entries }) => size + entries.size, 0) > first.entries.size;
+    if (isMostlyOutdated) parts = [];
+    const ids = parts.length === 0 ? records.keys() : changed;
+    const entries = Array.from(ids, (id): Entry => [id, records.get(id) ?? null]);
+    parts = [...parts, { id: crypto.randomUUID(), entries: new Blob([JSON.stringify(entries)]) }];
+    changed.clear();
+    return parts;
+  },
+
+  /** Becomes what another page has shared. What this page knows already is not read again. */
+  async takeOver(shared: CachePart[]): Promise<void> {
+    const known = parts;
+    const isContinued = changed.size === 0 && known.every(({ id }, at) => id === shared[at]?.id);
+    const unread = isContinued ? shared.slice(known.length) : shared;
+    const texts = await Promise.all(unread.map(({ entries }) => entries.text()));
+    // Emptied or taken over during the wait.
+    if (parts !== known) return conversation_cache.takeOver(shared);
+    if (!isContinued) conversation_cache.reset();
+    for (const text of texts) {
+      for (const [id, record] of JSON.parse(text) as Entry[]) {
+        if (record) records.set(id, record);
+        else records.delete(id);
+      }
+    }
+    parts = shared;
+  },
+};
+
+/** Several times faster than `structuredClone`, which also refuses what the store has made reactive. */
+function copy<Value>(value: Value): Value {
+  if (typeof value !== "object" || value === null) return value;
+  if (Array.isArray(value)) return value.map((item) => copy(item)) as Value;
+  const result = { ...value };
+  for (const key in result) result[key] = copy(result[key]);
+  return result;
+}

@@ -1,0 +1,8 @@
+import { expect, test } from "vitest";
+import { createTemplateConvChanaged } from "./templateConversation.ts";
+
+test("marks made at once for one conversation differ", () => {
+  const marks = Array.from({ length: 50 }, () => createTemplateConvChanaged("R:1"));
+  expect(new Set(marks).size).toBe(50);
+  expect(marks[0]).toMatch(/^t:\w{3}, \d\d \w{3} \d{4} \d\d:\d\d:\d\d GMT&id:R:1&rd:\d{1,3}$/);
+});

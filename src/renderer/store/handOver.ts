@@ -1,0 +1,78 @@
+import { ipcGetGlobalAttr, ipcInvoke, ipcOn, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
+import { type CachePart, conversation_cache } from "../lib/conversationCache.ts";
+import { type RootState, replaceState, writeState } from "./rootState.ts";
+
+/** What a window takes over from the main window. */
+interface HandOver {
+  id: string;
+  state: string;
+  conversations: CachePart[];
+}
+
+type PageMessage = { handOver: HandOver } | { wanted: string };
+
+const FOUND_WITHIN_MS = 1000;
+
+/**
+ * The host knows only which hand-over is the latest: on its road a megabyte takes a tenth of a second, and a busy
+ * person's conversations are fifteen. The browser passes them from page to page at once. Every page keeps the latest,
+ * so that windows can open while the main window hangs.
+ */
+const pages = new BroadcastChannel("hand-over");
+let latest: HandOver | undefined;
+
+export function serveHandOver(): void {
+  pages.addEventListener("message", ({ data }: MessageEvent<PageMessage>) => {
+    if ("handOver" in data) latest = data.handOver;
+    else if (data.wanted === latest?.id) pages.postMessage({ handOver: latest });
+  });
+  // Only the main window is asked. The host may have stopped waiting.
+  ipcOn("update_vuex", (reply: `update_vuex_success${number}`) => {
+    const id = handOver();
+    ipcInvoke(reply, id, id).catch(() => {});
+  });
+}
+
+/** Makes this window's state the one that others begin with. */
+export function saveState(): void {
+  const id = handOver();
+  ipcSetGlobalAttr("CHANNEL_DATA", JSON.stringify({ state: id, convCache: id }));
+}
+
+/** Takes over the state saved last. Without one, and when nobody is signed in there, the window keeps its own. */
+export async function loadState(): Promise<void> {
+  try {
+    const record = await ipcGetGlobalAttr("CHANNEL_DATA");
+    const found = record && (await find(JSON.parse(record).state));
+    if (!found) return;
+    // Lists are drawn from the full records: these come first.
+    await conversation_cache.takeOver(found.conversations);
+    const state: RootState = JSON.parse(found.state);
+    if (state.User?.currUserInfo?.userId) replaceState(state);
+  } catch {
+    // The main window's process ended before the browser had everything.
+  }
+}
+
+function handOver(): string {
+  latest = { id: crypto.randomUUID(), state: writeState(), conversations: conversation_cache.share() };
+  pages.postMessage({ handOver: latest });
+  return latest.id;
+}
+
+/** When nobody has it any more, the latest that this page knows has to do. */
+function find(id: string): Promise<HandOver | undefined> {
+  if (latest?.id === id) return Promise.resolve(latest);
+  return new Promise((resolve) => {
+    const hear = ({ data }: MessageEvent<PageMessage>) => {
+      if ("handOver" in data && data.handOver.id === id) end();
+    };
+    const end = () => {
+      pages.removeEventListener("message", hear);
+      resolve(latest);
+    };
+    pages.addEventListener("message", hear);
+    pages.postMessage({ wanted: id });
+    setTimeout(end, FOUND_WITHIN_MS);
+  });
+}

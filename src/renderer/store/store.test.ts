@@ -1,0 +1,157 @@
+import { defineStore } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ref } from "vue";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId } from "../../bridge/ids.ts";
+import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
+
+const useUser = defineStore("User", () => ({ currUserInfo: ref<{ userId: string }>(), corpName: ref<string>() }));
+const useMessage = defineStore("Message", () => ({ conversations: ref<{ conversationId: string }[]>([]) }));
+const group = { conversationId: "R:1" as ConversationId, name: "group" } as ConversationRecord;
+
+/** Node's own does not carry files. */
+class PagesChannel extends EventTarget {
+  static all = new Set<PagesChannel>();
+  constructor() {
+    super();
+    PagesChannel.all.add(this);
+  }
+  postMessage(data: unknown) {
+    for (const page of PagesChannel.all) {
+      if (page !== this) queueMicrotask(() => page.dispatchEvent(new MessageEvent("message", { data })));
+    }
+  }
+}
+
+let handedOver: unknown;
+let session: Map<string, string>;
+
+beforeEach(() => {
+  handedOver = undefined;
+  session = new Map();
+  PagesChannel.all.clear();
+  vi.stubGlobal("BroadcastChannel", PagesChannel);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+/** A page with modules, listeners and store of its own. */
+async function openPage(hash = "#/new") {
+  vi.resetModules();
+  const events = new EventTarget();
+  vi.stubGlobal("addEventListener", events.addEventListener.bind(events));
+  vi.stubGlobal("location", { hash });
+  vi.stubGlobal("sessionStorage", {
+    getItem: (key: string) => session.get(key) ?? null,
+    setItem: (key: string, text: string) => session.set(key, text),
+    removeItem: (key: string) => session.delete(key),
+  });
+  const host = openMemoryChannel({
+    request: (name, [first, second]) => {
+      if (name === "get_global_attribute") return handedOver;
+      if (name === "set_global_attribute") handedOver = second;
+      if (name.startsWith("update_vuex_success")) handedOver = JSON.stringify({ state: first, convCache: second });
+    },
+  });
+  const { installPageHelpers } = await import("../../bridge/pageHelpers.ts");
+  installPageHelpers(host);
+  const { conversation_cache } = await import("../lib/conversationCache.ts");
+  const store = await import("./index.ts");
+  await store.openStore();
+  return {
+    ...store,
+    conversation_cache,
+    user: useUser(store.pinia),
+    message: useMessage(store.pinia),
+    /** As the host does before it opens a window. */
+    async askForState() {
+      handedOver = undefined;
+      host.deliver("update_vuex", "update_vuex_success11");
+      await vi.waitFor(() => expect(handedOver).toBeDefined());
+    },
+    leave() {
+      for (const name of ["beforeunload", "pagehide"]) events.dispatchEvent(new Event(name));
+    },
+  };
+}
+
+async function openSignedInMainPage() {
+  const main = await openPage("#/home/message");
+  main.user.currUserInfo = { userId: "1" };
+  main.message.conversations = [{ conversationId: "R:1" }];
+  main.conversation_cache.setConv(group);
+  return main;
+}
+
+test("the first window finds nothing and keeps its own state", async () => {
+  const { user, conversation_cache } = await openPage();
+  expect([user.currUserInfo, conversation_cache.empty()]).toEqual([undefined, true]);
+});
+
+test("a window begins like the main window, and becomes like it again when told", async () => {
+  const main = await openSignedInMainPage();
+  await main.askForState();
+  const child = await openPage();
+  expect(child.user.currUserInfo).toEqual({ userId: "1" });
+  expect(child.message.conversations).toEqual([{ conversationId: "R:1" }]);
+  expect(child.conversation_cache.getConv(group.conversationId)).toEqual(group);
+
+  child.user.corpName = "set over there only";
+  main.user.currUserInfo = { userId: "2" };
+  await main.askForState();
+  await child.loadState();
+  expect(child.user.$state).toEqual({ currUserInfo: { userId: "2" }, corpName: undefined });
+});
+
+test("the state of a main window that nobody is signed in to is not taken, its emptied cache is", async () => {
+  const main = await openSignedInMainPage();
+  main.saveState();
+  const child = await openPage();
+  main.user.currUserInfo = undefined;
+  main.conversation_cache.reset();
+  main.saveState();
+  await child.loadState();
+
+  expect([child.user.currUserInfo, child.conversation_cache.empty()]).toEqual([{ userId: "1" }, true]);
+});
+
+test("a state that no page has any more is not waited for without end", async () => {
+  const main = await openSignedInMainPage();
+  main.saveState();
+  const child = await openPage();
+  handedOver = JSON.stringify({ state: "lost", convCache: "lost" });
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const loaded = child.loadState();
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  vi.runAllTimers();
+  await loaded;
+
+  expect(child.user.currUserInfo).toEqual({ userId: "1" });
+});
+
+test("a reloaded window goes on with its own state and the main window's newer list", async () => {
+  const main = await openSignedInMainPage();
+  main.saveState();
+  const child = await openPage();
+  child.user.corpName = "its own";
+  child.leave();
+  main.message.conversations = [{ conversationId: "R:2" }];
+  main.saveState();
+
+  const reloaded = await openPage();
+  expect(reloaded.user.corpName).toBe("its own");
+  expect(reloaded.message.conversations).toEqual([{ conversationId: "R:2" }]);
+  expect(session.size).toBe(0);
+});
+
+test("other windows keep the main window's conversations while it reloads", async () => {
+  await openPage();
+  const main = await openSignedInMainPage();
+  main.leave();
+
+  const { conversation_cache, message } = await openPage("#/home/message");
+  expect(conversation_cache.getConv(group.conversationId)).toEqual(group);
+  expect(message.conversations).toEqual([{ conversationId: "R:1" }]);
+});

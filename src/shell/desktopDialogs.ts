@@ -1,0 +1,159 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { homedir } from "node:os";
+import { basename, dirname, resolve } from "node:path";
+import { text } from "node:stream/consumers";
+import { fileURLToPath } from "node:url";
+import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
+import { i18n } from "../common/translator.ts";
+import { type DesktopBus, openBus } from "./desktopBus.ts";
+import type { FileQuestion } from "./types.ts";
+import type { XWindow } from "./windowSystem.ts";
+
+const PORTAL = "org.freedesktop.portal.Desktop";
+const PORTAL_PATH = "/org/freedesktop/portal/desktop";
+const FILE_CHOOSER = "org.freedesktop.portal.FileChooser";
+const CHOSEN = 0;
+const TURNED_DOWN = 1;
+const GLOB = 0;
+
+type PortalAnswer = [outcome: number, results: { uris?: { value: string[] } }];
+
+const TITLES = { files: "选择文件", folder: "选择文件夹", save: "另存为" };
+
+let lastFolder = homedir();
+
+/** The desktop's own file dialog, before the window `parent`. Nothing chosen: the person changed their mind. */
+export async function askForFiles(question: FileQuestion, parent: XWindow): Promise<string[]> {
+  const { kind, title = i18n.t(TITLES[kind]), path = "", multiple = false, filters = [] } = question;
+  const asked = { kind, title, path: resolve(lastFolder, path), multiple, filters };
+  const bus = await openBus("session");
+  const chosen = await (bus && (await hasFileChooser(bus)) ? askPortal(bus, asked, parent) : askZenity(asked, parent));
+  if (chosen[0]) lastFolder = kind === "folder" ? chosen[0] : dirname(chosen[0]);
+  return chosen;
+}
+
+/** Whether the desktop offers its file chooser to programs. */
+export async function isFileChooserOffered(): Promise<boolean> {
+  const bus = await openBus("session");
+  return bus !== undefined && hasFileChooser(bus);
+}
+
+/** Some desktops have the portal without anything behind it. */
+async function hasFileChooser(bus: DesktopBus): Promise<boolean> {
+  const question = { destination: PORTAL, path: PORTAL_PATH, interface: "org.freedesktop.DBus.Properties" };
+  return bus.call({ ...question, member: "Get", signature: "ss", body: [FILE_CHOOSER, "version"] }).then(
+    () => true,
+    () => false,
+  );
+}
+
+async function askPortal(bus: DesktopBus, question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
+  const { Variant } = await import("dbus-next");
+  const { kind, title, multiple, path, filters } = question;
+  const folder = kind === "save" ? dirname(path) : path;
+  const options = {
+    multiple: new Variant("b", multiple),
+    directory: new Variant("b", kind === "folder"),
+    current_folder: new Variant("ay", Buffer.from(`${folder}\0`)),
+    ...(kind === "save" && { current_name: new Variant("s", basename(path)) }),
+    ...(filters.length > 0 && {
+      filters: new Variant(
+        "a(sa(us))",
+        filters.map((filter) => [filter.name, patterns(filter).map((pattern) => [GLOB, pattern])]),
+      ),
+    }),
+  };
+
+  // Heard from before the question on: the answer may come before we know what it is called.
+  const answers = new Map<string, unknown[]>();
+  const { promise, resolve } = Promise.withResolvers<unknown[]>();
+  let request: unknown;
+  const stop = await bus.listen(
+    { sender: PORTAL, interface: "org.freedesktop.portal.Request", member: "Response" },
+    ({ path, body }) => {
+      answers.set(path, body);
+      if (path === request) resolve(body);
+    },
+  );
+  try {
+    [request] = await bus.call({
+      destination: PORTAL,
+      path: PORTAL_PATH,
+      interface: FILE_CHOOSER,
+      member: kind === "save" ? "SaveFile" : "OpenFile",
+      signature: "ssa{sv}",
+      body: [`x11:${parent.toString(16)}`, title, options],
+    });
+    const [outcome, results] = (answers.get(String(request)) ?? (await promise)) as PortalAnswer;
+    return outcome === CHOSEN ? (results.uris?.value ?? []).map((uri) => fileURLToPath(uri)) : [];
+  } finally {
+    stop();
+  }
+}
+
+/** Cannot stand inside a path, and each path begins with a slash of its own. */
+const BETWEEN_PATHS = "//";
+
+async function askZenity(question: Required<FileQuestion>, parent: XWindow): Promise<string[]> {
+  const { kind, title, multiple, path, filters } = question;
+  const chosen = await zenity(parent, [
+    "--file-selection",
+    `--title=${title}`,
+    `--filename=${kind === "save" ? path : `${path}/`}`,
+    `--separator=${BETWEEN_PATHS}`,
+    ...(multiple ? ["--multiple"] : []),
+    ...(kind === "folder" ? ["--directory"] : []),
+    ...(kind === "save" ? ["--save", "--confirm-overwrite"] : []),
+    ...filters.map((filter) => `--file-filter=${filter.name} | ${patterns(filter).join(" ")}`),
+  ]);
+  return chosen ? chosen.split(BETWEEN_PATHS) : [];
+}
+
+/** The number of the button that was pressed. Closing the box counts as the last one, which turns down. */
+export async function askWithButtons(question: MessageBoxOptions, parent: XWindow): Promise<number> {
+  const { title = "", message, buttons = [i18n.t("确定")] } = question;
+  const pressed = await zenity(parent, [
+    "--question",
+    "--no-markup",
+    "--switch",
+    `--title=${title}`,
+    `--text=${message}`,
+    ...buttons.map((button) => `--extra-button=${button}`),
+  ]);
+  const button = buttons.indexOf(pressed);
+  return button < 0 ? buttons.length - 1 : button;
+}
+
+/** Gives what it prints, without the last line's end. */
+async function zenity(parent: XWindow, args: string[]): Promise<string> {
+  const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], { stdio: ["ignore", "pipe", "ignore"] });
+  const end = () => dialog.kill();
+  process.once("exit", end); // without us nobody waits for the answer
+  const [output, [code]] = await Promise.all([text(dialog.stdout), once(dialog, "close")]).finally(() =>
+    process.off("exit", end),
+  );
+  if (code !== CHOSEN && code !== TURNED_DOWN) throw new Error(`zenity has failed with ${code}`);
+  return output.replace(/\n$/, "");
+}
+
+/** Names written in capitals count too. */
+function patterns({ extensions }: FileFilter): string[] {
+  return extensions.flatMap((extension) =>
+    extension === "*" ? ["*"] : [`*.${extension.toLowerCase()}`, `*.${extension.toUpperCase()}`],
+  );
+}
+
+const PICTURES = ["jpg", "jpeg", "png", "gif", "bmp", "webp"];
+
+/** Of a page's file field: what it accepts. Kinds that we have no extensions for let every file through. */
+export function filtersOf(accept: string): FileFilter[] {
+  const kinds = accept
+    .split(",")
+    .map((kind) => kind.trim())
+    .filter(Boolean);
+  const extensions = kinds.flatMap((kind) =>
+    kind === "image/*" ? PICTURES : kind.startsWith(".") ? kind.slice(1) : "*",
+  );
+  return extensions.length > 0 ? [{ name: accept === "image/*" ? i18n.t("图片") : kinds.join(" "), extensions }] : [];
+}
