@@ -3,42 +3,43 @@ import { expect, test, vi } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { ask } from "./engine.ts";
 
-type State = Record<string, object>;
+const OPENS_WITHIN_MS = 3000;
+const signedIn = { User: { currUserInfo: { userId: "1" } }, Message: { conversations: [{ conversationId: "R:1" }] } };
 
-function stateOf(page: Page): Promise<State> {
-  return page.evaluate(() => {
+/** The store's state by module; with `change` after it. */
+function state(page: Page, change: Record<string, object> = {}): Promise<Record<string, object>> {
+  return page.evaluate((change) => {
     const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-    return config.globalProperties.$pinia.state.value;
-  });
+    return Object.assign(config.globalProperties.$pinia.state.value, change);
+  }, change);
 }
 
-/** Asked for by the window that is there beside the main one. */
+const otherPages = (app: App) => app.pages().filter((page) => page.url().endsWith("#/new"));
+
 async function openWindow(app: App, operation: string, title: string): Promise<Page> {
-  const asker = app.pages().find((page) => page.url().endsWith("#/new"))!;
-  await asker.evaluate((operation) => ipcInvoke("invoke_window_manager", { [operation]: [] }), operation);
-  return vi.waitFor(async () => {
-    for (const page of app.pages()) if (page !== app.mainPage() && (await page.title()) === title) return page;
-    throw new Error(`No window is called ${title}`);
-  });
+  const [asker] = otherPages(app);
+  await asker!.evaluate((operation) => ipcInvoke("invoke_window_manager", { [operation]: [] }), operation);
+  return vi.waitFor(
+    async () => {
+      for (const page of otherPages(app)) if ((await page.title()) === title) return page;
+      throw new Error(`No window is called ${title}`);
+    },
+    { timeout: OPENS_WITHIN_MS },
+  );
 }
 
-test("windows know the main window's state, also when that hangs", async () => {
+test("a window knows the main window's state without asking the engine, also while the main window hangs", async () => {
   const app = await startApp();
   const main = app.mainPage();
-  await vi.waitFor(() => expect(app.pages().some((page) => page.url().endsWith("#/new"))).toBe(true));
-  const state = { User: { currUserInfo: { userId: "1" } }, Message: { conversations: [{ conversationId: "R:1" }] } };
-  await main.evaluate((state) => {
-    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-    Object.assign(config.globalProperties.$pinia.state.value, state);
-  }, state);
-  const { data } = await ask(main, "debug/listCalls");
-  const first = await openWindow(app, "showHistoryWin", "消息管理器");
-  expect(await stateOf(first)).toMatchObject(state);
-  console.log(JSON.stringify((await ask(main, "debug/listCalls")).data.calls.slice(data.calls.length)));
+  await state(main, signedIn);
+  await vi.waitFor(() => expect(otherPages(app)).toHaveLength(1));
+  const callsOf = async () => (await ask(main, "debug/listCalls")).data.calls.map(({ command }) => command);
+  const before = await callsOf();
 
-  main.evaluate("for (;;);").catch(() => {}); // ends with the client
-  const asked = performance.now();
-  const second = await openWindow(app, "showSettingWin", "设置");
-  console.log(performance.now() - asked);
-  expect(await stateOf(second)).toMatchObject(state);
+  expect(await state(await openWindow(app, "showHistoryWin", "消息管理器"))).toMatchObject(signedIn);
+  const calls = (await callsOf()).slice(before.length);
+  expect(calls.filter((command) => command !== "debug/writeLog")).toEqual([]);
+
+  main.evaluate("for (;;);").catch(() => {}); // until the client ends
+  expect(await state(await openWindow(app, "showSettingWin", "设置"))).toMatchObject(signedIn);
 });

@@ -12,6 +12,7 @@ import type { Instance } from "./instance.ts";
 import { createMainWindow } from "./mainWindow.ts";
 import { serveMenus } from "./menus.ts";
 import { createNativeBridge } from "./nativeBridge.ts";
+import { deliverNotice } from "./notices.ts";
 import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
 import { tellPower } from "./power.ts";
@@ -72,7 +73,7 @@ export async function startClient(options: StartOptions, instance: Instance): Pr
 
   const table = createRequestTable();
   shell.servePages(table);
-  bridge.listen(table);
+  bridge.listen(table, (notice) => deliverNotice(notice, mainWindow()));
   serveHostRequests(table, shell, mainWindow);
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),

@@ -23,7 +23,7 @@ function start(windows: FakeWindow[], answers: (command: string, argsText?: stri
     engine,
     createWindowSenders(fakeShell(windows), () => windows[0]),
   );
-  bridge.listen(table);
+  bridge.listen(table, () => {});
   const order = (window: FakeWindow, name: string, ...args: unknown[]) =>
     table.message({ window, kind: "own" }, name, args);
   return { bridge, events, order };

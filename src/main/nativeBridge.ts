@@ -1,4 +1,4 @@
-import type { ArgsOf, Command, EngineLibrary, NativePush, NativeResult, ResultOf } from "../bridge/native.ts";
+import type { ArgsOf, Command, EngineLibrary, NativePush, NativeResult, Notice, ResultOf } from "../bridge/native.ts";
 import type { WindowSenders } from "./broadcast.ts";
 import type { RequestTable } from "./requestTable.ts";
 
@@ -57,7 +57,7 @@ export function createNativeBridge(
   }
 
   /** Serves pages and starts the engine's events. To be called once. */
-  function listen(table: RequestTable): void {
+  function listen(table: RequestTable, showNotice: (notice: Notice) => void): void {
     table.listen({
       "ipc-channel-renderer-2-main": async ({ window }, reply, command, args) => {
         const result = await answerPage(command, args);
@@ -84,6 +84,7 @@ export function createNativeBridge(
     });
 
     const pusher = engine.createPusher();
+    pusher.on("kelvoNotice", showNotice);
     pusher.on("kelvoSdkEvent", (text) => push(parseEvent(text)));
     pusher.on("kelvoVoipVideoEvent", (width, height, zoom, userId, imageData) => {
       const data = { width, height, userId, imageData, zoom };
