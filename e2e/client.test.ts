@@ -1,9 +1,10 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { ask, heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 
 const PUSHES = "ipc-channel-main-2-renderers";
 
@@ -26,10 +27,10 @@ test("requests get their own answers, whatever the engine does", async () => {
 test("the hidden main window hears the engine's events", async () => {
   const page = (await startApp()).mainPage();
   await page.evaluate(() => ipcSend("hideMainWindow"));
-  await vi.waitFor(async () => expect(await listWindows()).toEqual([]));
+  await eventually(async () => expect(await listWindows()).toEqual([]));
   await listen(page, PUSHES);
   await ask(page, "debug/pushEvent", { eventName: "network/change", eventData: { isNetworkReachable: false } });
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await heard(page, PUSHES)).toEqual([
       [expect.objectContaining({ eventName: "network/change", eventData: { isNetworkReachable: false } })],
     ]),
@@ -47,15 +48,15 @@ test("a second start brings the first window back and hands over its link once",
   const page = app.mainPage();
   await listen(page, "urljump");
   await page.evaluate(() => ipcSend("hideMainWindow"));
-  await vi.waitFor(async () => expect(await listWindows()).toEqual([]));
+  await eventually(async () => expect(await listWindows()).toEqual([]));
 
   expect(await startAgain(app)).toBe(0);
-  await vi.waitFor(async () => expect(await listWindows()).toHaveLength(1));
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
   expect(await heard(page, "urljump")).toEqual([]);
 
   await page.evaluate(() => ipcSend("sideNavListenerReady"));
   await startAgain(app, "dezaziduze://message?id=2");
-  await vi.waitFor(async () => expect(await heard(page, "urljump")).toHaveLength(2));
+  await eventually(async () => expect(await heard(page, "urljump")).toHaveLength(2));
   expect(await heard(page, "urljump")).toEqual([["dezaziduze://openconversation?id=1"], ["dezaziduze://message?id=2"]]);
 });
 
@@ -85,14 +86,14 @@ test("closing minimises or quits, as it was last told", async () => {
   const app = await startApp();
   const page = app.mainPage();
   await page.evaluate(() => ipcSend("mClose", false));
-  await vi.waitFor(async () => expect(await listWindows()).toEqual([]));
+  await eventually(async () => expect(await listWindows()).toEqual([]));
   await startAgain(app);
-  await vi.waitFor(async () => expect(await listWindows()).toHaveLength(1));
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
 
   const [window] = await listWindows();
   await askToClose(window!.id);
   const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
-  await vi.waitFor(async () => expect(await isMinimised()).toBe(true));
+  await eventually(async () => expect(await isMinimised()).toBe(true));
 
   await ask(page, "debug/disturb", { command: "application/terminate", silent: true });
   const ended = app.ended();

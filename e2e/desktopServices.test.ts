@@ -2,10 +2,11 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Variant } from "dbus-next";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { processesOf, startApp } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 
 const PORTAL = "/org/freedesktop/portal/desktop";
 const REQUEST = `${PORTAL}/request/1`;
@@ -60,10 +61,10 @@ test("locking, sleeping and waking change who counts as present, and a shutdown 
   const page = app.mainPage();
   await listen(page, "setAppStatus");
   const expectStatus = (status: boolean, path: string, signal: string, value: boolean) =>
-    vi.waitFor(async () => {
+    eventually(async () => {
       bus.signal(path, signal, "b", value); // the client listens only some time after its start
       expect((await heard(page, "setAppStatus")).at(-1)).toEqual([status]);
-    }, 5000);
+    });
   await expectStatus(false, LOGIN, "org.freedesktop.login1.Manager.PrepareForSleep", true);
   await expectStatus(true, LOGIN, "org.freedesktop.login1.Manager.PrepareForSleep", false);
   await expectStatus(false, "/ScreenSaver", "org.freedesktop.ScreenSaver.ActiveChanged", true);
@@ -95,13 +96,13 @@ test("files are chosen in the desktop's own dialog", async () => {
   await page.click("input[type=file]");
   const inField = () =>
     page.evaluate(() => document.querySelector<HTMLInputElement>("input[type=file]")?.files?.[0]?.name);
-  await vi.waitFor(async () => expect(await inField()).toBe("图 1.png"));
+  await eventually(async () => expect(await inField()).toBe("图 1.png"));
 
   chosen = [];
   await expect(page.evaluate(() => ipcInvoke("choose_files", false, true))).rejects.toThrow();
   await listen(page, "selected-directory");
   await page.evaluate(() => ipcSend("open-directory-dialog", "openDirectory", "/"));
-  await vi.waitFor(async () => expect(await heard(page, "selected-directory")).toEqual([[]]));
+  await eventually(async () => expect(await heard(page, "selected-directory")).toEqual([[]]));
 });
 
 test("a desktop without a portal has zenity", async () => {
@@ -122,7 +123,7 @@ test("a desktop without a portal has zenity", async () => {
 
   program("zenity", "exec sleep 60"); // still open when the client ends, and gone with it
   page.evaluate(() => ipcInvoke("choose_files", false, false)).catch(() => {});
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(processesOf(app.dataDir).some(({ command }) => command.startsWith("sleep"))).toBe(true),
   );
 });

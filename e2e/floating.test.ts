@@ -1,10 +1,11 @@
 /** What shows itself unasked and goes again: tips and dialogs. */
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import { startApp } from "./app.ts";
 import { listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
 
 test("a tip stands above what it is about, until a while after the last one", async () => {
@@ -14,12 +15,12 @@ test("a tip stands above what it is about, until a while after the last one", as
   const tip = async () => (await listWindows()).find(({ bounds }) => bounds.height === 42)?.bounds;
 
   await show("暂不支持", { x: 100, y: 50, width: 600, height: 400 });
-  await vi.waitFor(async () => expect(await tip()).toEqual({ x: 300, y: 50, width: 200, height: 42 }));
+  await eventually(async () => expect(await tip()).toEqual({ x: 300, y: 50, width: 200, height: 42 }));
   await sleep(1000);
   await show("暂不支持分享", { x: 400, y: 300, width: 100, height: 400 });
   await sleep(1000);
   expect(await tip()).toEqual({ x: 350, y: 300, width: 200, height: 42 });
-  await vi.waitFor(async () => expect(await tip()).toBeUndefined());
+  await eventually(async () => expect(await tip()).toBeUndefined());
 });
 
 test("a dialog for another window holds the keys until it is answered", async () => {
@@ -37,10 +38,10 @@ test("a dialog for another window holds the keys until it is answered", async ()
   await press("Escape", "Escape");
   expect(await dialog.isVisible()).toBe(true);
   await press("Enter");
-  await vi.waitFor(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }]]));
+  await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }]]));
 
   await ask();
   await dialog.getByRole("button", { name: "取消" }).click();
-  await vi.waitFor(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }], [{ index: 0 }]]));
+  await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }], [{ index: 0 }]]));
   expect(await listWindows()).toHaveLength(1);
 });

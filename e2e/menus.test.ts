@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { MenuOptions } from "../src/bridge/menu.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
 import { type App, startApp } from "./app.ts";
 import { heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 import { click, movePointer, press } from "./input.ts";
 
 declare global {
@@ -40,20 +41,20 @@ function showMenu(page: Page, items: Items, options?: MenuOptions): Promise<stri
 }
 
 const whatWasChosen = (page: Page) => page.evaluate(() => chosen);
-const isClosed = (page: Page) => vi.waitFor(async () => expect(await heard(page, "menu-will-close")).toEqual([[]]));
+const isClosed = (page: Page) => eventually(async () => expect(await heard(page, "menu-will-close")).toEqual([[]]));
 
 async function menuPage(app: App): Promise<Page> {
-  return vi.waitFor(() => {
+  return eventually(() => {
     const page = app.pages().find((page) => page.url().includes("/menu.html"));
     if (!page) throw new Error("No menu");
     return page;
-  }, 5000);
+  });
 }
 
 /** Where an item is on the display while the menu stands at `AT`. */
 async function placeOf(app: App, label: string) {
   const item = (await menuPage(app)).getByRole("menuitem", { name: label, exact: true });
-  const box = await vi.waitFor(async () => {
+  const box = await eventually(async () => {
     const box = await item.boundingBox();
     if (!box) throw new Error(`${label} is not to be seen`);
     return box;
@@ -92,7 +93,7 @@ test("keys walk through menu and submenus and never reach the page below", async
   await isClosed(page);
   expect(await whatWasChosen(page)).toEqual(["Star"]);
   await press("x");
-  await vi.waitFor(async () => expect(await page.evaluate(() => document.querySelector("input")?.value)).toBe("x"));
+  await eventually(async () => expect(await page.evaluate(() => document.querySelector("input")?.value)).toBe("x"));
 });
 
 test("a click beside the menu closes it and still arrives", async () => {
@@ -125,16 +126,16 @@ test("edit commands work on what is selected in the page", async () => {
   };
   const value = () => page.evaluate(() => document.querySelector("input")?.value);
   await run("cut");
-  await vi.waitFor(async () => expect(await value()).toBe("two"));
+  await eventually(async () => expect(await value()).toBe("two"));
   await run("paste");
-  await vi.waitFor(async () => expect(await value()).toBe("one two"));
+  await eventually(async () => expect(await value()).toBe("one two"));
   await run("selectAll");
   await run("copy");
   await run("paste");
   await run("paste");
-  await vi.waitFor(async () => expect(await value()).toBe("one twoone two"));
+  await eventually(async () => expect(await value()).toBe("one twoone two"));
   await run("undo");
-  await vi.waitFor(async () => expect(await value()).toBe("one two"));
+  await eventually(async () => expect(await value()).toBe("one two"));
 });
 
 test("a menu outlives neither its key nor its page", async () => {
@@ -145,15 +146,15 @@ test("a menu outlives neither its key nor its page", async () => {
   await isClosed(page);
   await placeOf(app, "转发");
   await page.evaluate((key) => ipcInvoke("close_menu", key), keys[1]!);
-  await vi.waitFor(async () => expect(await heard(page, "menu-will-close")).toHaveLength(2));
+  await eventually(async () => expect(await heard(page, "menu-will-close")).toHaveLength(2));
 
   await showMenu(page, ["复制"]);
   await placeOf(app, "复制");
   (await menuPage(app)).goto("chrome://crash").catch(() => {});
-  await vi.waitFor(async () => expect(await heard(page, "menu-will-close")).toHaveLength(3));
+  await eventually(async () => expect(await heard(page, "menu-will-close")).toHaveLength(3));
   await showMenu(page, ["转发"]);
   await click(await placeOf(app, "转发"));
-  await vi.waitFor(async () => expect(await whatWasChosen(page)).toEqual(["转发"]));
+  await eventually(async () => expect(await whatWasChosen(page)).toEqual(["转发"]));
 });
 
 test("the application menu opens what the main window shows, preferences only for people signed in", async () => {
@@ -164,12 +165,12 @@ test("the application menu opens what the main window shows, preferences only fo
   await click(await placeOf(app, "偏好设置"));
   await click(await placeOf(app, "帮助"));
   await click(await placeOf(app, "帮助与反馈"));
-  await vi.waitFor(async () => expect(await heard(page, "openMenuItemWin")).toEqual([["helpAndResponse"]]));
+  await eventually(async () => expect(await heard(page, "openMenuItemWin")).toEqual([["helpAndResponse"]]));
 
   await press("Control+,");
   await page.evaluate(() => ipcSend("configMenuWithLoginState", true));
   await press("Control+,");
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await heard(page, "openMenuItemWin")).toEqual([["helpAndResponse"], ["setting"]]),
   );
 });

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { startApp } from "./app.ts";
+import { eventually } from "./eventually.ts";
 
 /** The store's state by module, as the page has it. */
 type State = Record<string, unknown>;
@@ -28,7 +29,7 @@ test("a reload keeps each window's page and state", async () => {
   const app = await startApp();
   const main = app.mainPage();
   await main.evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [{}] }));
-  const child = await vi.waitFor(async () => {
+  const child = await eventually(async () => {
     for (const page of app.pages()) if ((await page.title()) === "消息管理器") return page;
     throw new Error("The window has not opened");
   });

@@ -1,7 +1,8 @@
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 
 const OPENS_WITHIN_MS = 3000;
 const signedIn = { User: { currUserInfo: { userId: "1" } }, Message: { conversations: [{ conversationId: "R:1" }] } };
@@ -19,7 +20,7 @@ const otherPages = (app: App) => app.pages().filter((page) => page.url().endsWit
 async function openWindow(app: App, operation: string, title: string): Promise<Page> {
   const [asker] = otherPages(app);
   await asker!.evaluate((operation) => ipcInvoke("invoke_window_manager", { [operation]: [] }), operation);
-  return vi.waitFor(
+  return eventually(
     async () => {
       for (const page of otherPages(app)) if ((await page.title()) === title) return page;
       throw new Error(`No window is called ${title}`);
@@ -32,7 +33,7 @@ test("a window knows the main window's state without asking the engine, also whi
   const app = await startApp();
   const main = app.mainPage();
   await state(main, signedIn);
-  await vi.waitFor(() => expect(otherPages(app)).toHaveLength(1));
+  await eventually(() => expect(otherPages(app)).toHaveLength(1));
   const callsOf = async () => (await ask(main, "debug/listCalls")).data.calls.map(({ command }) => command);
   const before = await callsOf();
 

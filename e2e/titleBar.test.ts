@@ -1,7 +1,8 @@
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { type DesktopWindow, listWindows } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
 import { click, drag, press } from "./input.ts";
 
 const HISTORY = "消息管理器";
@@ -19,7 +20,7 @@ async function pageOf(app: App, title: string): Promise<Page> {
 
 /** The window once it is to be seen. */
 function theWindow(title: string): Promise<DesktopWindow> {
-  return vi.waitFor(async () => {
+  return eventually(async () => {
     const window = (await listWindows()).find((window) => window.title === title);
     if (!window) throw new Error(`No window is called ${title}`);
     return window;
@@ -41,12 +42,12 @@ test("a window is moved by its title bar, stretched by its edges and fills the s
 
   await drag(bar, { x: bar.x - 60, y: bar.y + 40 });
   const moved = { ...bounds, x: bounds.x - 60, y: bounds.y + 40 };
-  await vi.waitFor(async () => expect((await theWindow(HISTORY)).bounds).toEqual(moved));
+  await eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(moved));
 
   const corner = { x: moved.x + moved.width - 2, y: moved.y + moved.height - 2 };
   await drag(corner, { x: corner.x + 50, y: corner.y + 30 });
   const stretched = { ...moved, width: moved.width + 50, height: moved.height + 30 };
-  await vi.waitFor(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
+  await eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
 
   const stretchedBar = { x: stretched.x + 300, y: stretched.y + 18 };
   await click(stretchedBar);
@@ -57,23 +58,23 @@ test("a window is moved by its title bar, stretched by its edges and fills the s
 
   await clickButton(page, large, "还原");
   await page.getByRole("button", { name: "最大化" }).waitFor();
-  await vi.waitFor(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
+  await eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
 });
 
 test("buttons and Escape do what they say, each to its own window", async () => {
   const app = await startApp();
   let page = await openHistory(app);
   await clickButton(page, await theWindow(HISTORY), "最小化");
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await page.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"))).toBe(true),
   );
   page = await openHistory(app);
   await clickButton(page, await theWindow(HISTORY), "关闭");
-  await vi.waitFor(async () => expect(await titles()).toEqual(["Kelvo"]));
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 
   await openHistory(app);
   await press("Escape");
-  await vi.waitFor(async () => expect(await titles()).toEqual(["Kelvo"]));
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 
   const main = app.mainPage();
   await main.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
@@ -83,7 +84,7 @@ test("buttons and Escape do what they say, each to its own window", async () => 
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(await titles()).toEqual(["Kelvo"]);
   await press("Escape");
-  await vi.waitFor(async () => expect(await titles()).toEqual([]));
+  await eventually(async () => expect(await titles()).toEqual([]));
 });
 
 test("a window of fixed size can fill the screen, and has its size again afterwards", async () => {
@@ -94,9 +95,9 @@ test("a window of fixed size can fill the screen, and has its size again afterwa
   await page.evaluate(() => ipcSend("setTopBarWithConfig", { showTopBar: true }));
 
   await page.getByRole("button", { name: "最大化" }).click();
-  await vi.waitFor(async () => expect((await theWindow("设置")).bounds.width).toBeGreaterThan(1900));
+  await eventually(async () => expect((await theWindow("设置")).bounds.width).toBeGreaterThan(1900));
   await page.getByRole("button", { name: "还原" }).click();
-  await vi.waitFor(async () => expect((await theWindow("设置")).bounds).toEqual(bounds));
+  await eventually(async () => expect((await theWindow("设置")).bounds).toEqual(bounds));
   const corner = { x: bounds.x + bounds.width - 2, y: bounds.y + bounds.height - 2 };
   await drag(corner, { x: corner.x + 50, y: corner.y + 30 });
   expect((await theWindow("设置")).bounds).toEqual(bounds);

@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { WindowId } from "../src/bridge/ids.ts";
 import { type App, startApp } from "./app.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 
 async function open(by: Page, operation: string, options: object = {}): Promise<WindowId> {
   const answer = await by.evaluate(
@@ -14,7 +15,7 @@ async function open(by: Page, operation: string, options: object = {}): Promise<
 }
 
 const titles = async () => (await listWindows()).map(({ title }) => title);
-const seen = (title: string) => vi.waitFor(async () => expect(await titles()).toContain(title), { timeout: 3000 });
+const seen = (title: string) => eventually(async () => expect(await titles()).toContain(title), { timeout: 3000 });
 
 /** The page of the window that is kept ready for the next request. */
 function pageInReserve(app: App): Promise<Page> {
@@ -24,7 +25,7 @@ function pageInReserve(app: App): Promise<Page> {
     }
     throw new Error("No window is ready");
   };
-  return vi.waitFor(find, { timeout: 5000 });
+  return eventually(find);
 }
 
 async function hang(page: Page): Promise<void> {
@@ -41,11 +42,12 @@ test("a window opens in its size, once, and comes to the front when it is asked 
   const focused = () => page.evaluate(() => ipcInvoke("get_cur_window"));
   const setting = await open(page, "showSettingWin");
   await seen("设置");
-  const about = await open(page, "showReadInfoWin");
-  await vi.waitFor(async () => expect(await focused()).toBe(about));
+  const receipt = await open(page, "showReadInfoWin");
+  await seen("回执详情");
+  await eventually(async () => expect(await focused()).toBe(receipt));
 
   expect(await open(page, "showSettingWin")).toBe(setting);
-  await vi.waitFor(async () => expect(await focused()).toBe(setting));
+  await eventually(async () => expect(await focused()).toBe(setting));
   expect((await titles()).toSorted()).toEqual(["Kelvo", "回执详情", "设置"]);
   const window = (await listWindows()).find(({ title }) => title === "设置");
   expect(window?.bounds).toEqual({ x: 669, y: 269, width: 582, height: 542 });
@@ -58,7 +60,7 @@ test("windows asked for at once each get their own parameters and place", async 
     { x: 600, y: 200, conversationId: "8" },
   ];
   await Promise.all(chats.map((param) => open(app.mainPage(), "showMiniChat", { param })));
-  await vi.waitFor(async () => expect(await listWindows()).toHaveLength(3));
+  await eventually(async () => expect(await listWindows()).toHaveLength(3));
 
   const shown = await Promise.all(
     app.pages().map((page) => page.evaluate(() => [screenX, screenY, JSON.stringify(sessionStorage)] as const)),
@@ -80,11 +82,11 @@ test("the window manager's close closes a window, unless its page decides on tha
   await seen("网页");
 
   for (const { id, title } of await listWindows()) if (title !== "Kelvo") await askToClose(id);
-  await vi.waitFor(async () => expect(await heard(browserPage, "onWinClose")).toHaveLength(1));
-  await vi.waitFor(async () => expect((await titles()).toSorted()).toEqual(["Kelvo", "网页"]));
+  await eventually(async () => expect(await heard(browserPage, "onWinClose")).toHaveLength(1));
+  await eventually(async () => expect((await titles()).toSorted()).toEqual(["Kelvo", "网页"]));
 
   await browserPage.evaluate(() => ipcInvoke("invoke_current_window", "close")).catch(() => {});
-  await vi.waitFor(async () => expect(await titles()).toEqual(["Kelvo"]));
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
 test("pages that hang hold up no other window", async () => {

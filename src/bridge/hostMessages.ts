@@ -1,5 +1,5 @@
 import type { DialogMessages } from "./fileDialogs.ts";
-import type { Edges } from "./geometry.ts";
+import type { Edges, Point } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
@@ -10,12 +10,14 @@ import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 export interface HostMessages extends TitleBarMessages, SignInMessages, MenuMessages, DialogMessages, WindowMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: string, command: Command, args: ArgsOf<Command>, number: number];
-  /** The page's pointer went down on the window's own frame: the window, or these edges of it, follow the pointer. */
-  followPointer: [edges?: Edges];
+  /** The pointer went down on the window's own frame, at this point of the page: the window, or these edges, follow it. */
+  followPointer: [held: Point, edges?: Edges];
   /** A page from the pool can be told what to show. */
   [created: `window-created-${number}`]: [id: WindowId];
   /** The page component that the window was opened for has been drawn. */
   componentPainted: [];
+  /** Somebody points or types in the window for the first time. */
+  windowUsed: [];
   sideNavListenerReady: [];
   mQuit: [];
   mClose: [closeExit?: boolean];

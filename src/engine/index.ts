@@ -1,5 +1,4 @@
 import { EventEmitter } from "node:events";
-import { join } from "node:path";
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from "node:worker_threads";
 import type { EngineLibrary } from "../bridge/native.ts";
 import { failedAnswer } from "./answers.ts";
@@ -9,11 +8,7 @@ const LONGEST_OPENING_MS = 5000;
 
 /** The engine works in a thread of its own: the host's thread only posts and receives. */
 export function openEngine(options: EngineOptions): EngineLibrary {
-  const worker = new Worker(new URL("./worker.ts", import.meta.url), {
-    workerData: options,
-    // Halves the time that the thread takes to start.
-    env: { NODE_COMPILE_CACHE: join(options.dataDir, "code-cache"), ...process.env },
-  });
+  const worker = new Worker(new URL("./worker.ts", import.meta.url), { workerData: options });
   const post = (message: HostMessage, transfer: MessagePort[] = []) => worker.postMessage(message, transfer);
   const pusher = new EventEmitter();
   const callbacks = new Map<number, (answerText: string) => void>();

@@ -1,7 +1,6 @@
 import { join } from "node:path";
 import { manifest } from "../common/manifest.ts";
 import { openEngine } from "../engine/index.ts";
-import { startShell } from "../shell/index.ts";
 import type { Shell } from "../shell/types.ts";
 import { registerAppScheme } from "./appScheme.ts";
 import { serveAutoStart } from "./autoStart.ts";
@@ -17,7 +16,7 @@ import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
 import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
-import { createRequestTable } from "./requestTable.ts";
+import { createRequestTable, type RequestTable } from "./requestTable.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
@@ -25,27 +24,9 @@ import { startRecord } from "./startRecord.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
 const INACTIVE_AFTER_MS = 600_000;
-const GPU_SWITCHES: Record<string, string[]> = {
-  "1": ["--disable-gpu"],
-  "2": ["--disable-software-rasterizer", "--disable-gpu"],
-};
-
-/** Starts everything that makes up the client of one data folder. */
-export async function startClient(options: StartOptions, instance: Instance): Promise<void> {
+/** Starts everything that makes up the client of one data folder, while the browser is on its way already. */
+export async function startClient(options: StartOptions, instance: Instance, shell: Shell): Promise<void> {
   const mainWindow = () => sharedObject.mainWindow;
-
-  // The browser takes longest: the rest is prepared while it starts.
-  const shell = startShell({
-    profileDir: join(options.dataDir, "browser"),
-    pagesDir: join(import.meta.dirname, "../../dist"),
-    switches: GPU_SWITCHES[manifest.disableGpuAccelerate] ?? [],
-    debuggingPort: options.trial,
-    onLost: (reason) => {
-      console.error(reason);
-      process.exitCode = 1;
-      quitApp();
-    },
-  });
   const engine = openEngine(options);
   const bridge = createNativeBridge(engine, createWindowSenders(shell, mainWindow));
   const log = bridge.writeMainLog;
@@ -57,6 +38,11 @@ export async function startClient(options: StartOptions, instance: Instance): Pr
     log,
   });
   const quitApp = createQuit({ engine, shell, instance, settings });
+  shell.lost.then((reason) => {
+    console.error(reason);
+    process.exitCode = 1;
+    quitApp();
+  });
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quitApp);
   process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
   process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));
@@ -81,30 +67,39 @@ export async function startClient(options: StartOptions, instance: Instance): Pr
     open_external: (_, { url }) => openExternal(url),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
-  const windows = serveWindows({ shell, table, log });
-  const { createWindowWithBounds } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
+  const windows = serveWindows({ shell, table, bridge });
+  const { createWindowWithBounds, firstShown } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
   serveDialogs(table, shell.dialogs, mainWindow);
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
-  tellActivity(shell, (name, value) => mainWindow()?.send(name, value));
-
-  const { debuggingPort } = await shell.ready;
-  log("[app] ready");
-  await createWindowWithBounds();
-  mainWindow()?.once("ready-to-show", () => {
+  prepareOnceUsed(table, () => {
     windows.prepareWindow();
     menus.prepare();
-    tellPower(mainWindow, quitApp);
   });
+  tellActivity(shell, (name, value) => mainWindow()?.send(name, value));
+
+  createWindowWithBounds();
+  const [{ debuggingPort }] = await Promise.all([shell.ready, firstShown]);
+  log("[app] ready");
+  if (options.trial) console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid }));
+
+  // What the first picture does not need comes after it.
+  tellPower(mainWindow, quitApp);
   if (options.isPersonsOwn) {
     registerAppScheme(log);
     serveAutoStart(table, log);
   }
-  if (options.trial) {
-    mainWindow()?.once("ready-to-show", () =>
-      console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid })),
-    );
-  }
+}
+
+/** A client that was started with the desktop and lies idle needs no further windows in its memory. */
+function prepareOnceUsed(table: RequestTable, prepare: () => void): void {
+  let isPrepared = false;
+  table.listen({
+    windowUsed: () => {
+      if (!isPrepared) prepare();
+      isPrepared = true;
+    },
+  });
 }
 
 /** After a while without focus the client counts as inactive until a window of it is used again. */

@@ -1,11 +1,9 @@
-import { mkdirSync } from "node:fs";
-import { startClient } from "./client.ts";
-import { claimInstance } from "./instance.ts";
-import { readOptions } from "./options.ts";
+import { enableCompileCache } from "node:module";
+import { join } from "node:path";
 
-const args = process.argv.slice(2);
-const options = readOptions(args, process.env);
-mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
+// Compiling the sources anew would double the time to the first window. Worker threads take the folder from here.
+process.env.NODE_COMPILE_CACHE ??= join(import.meta.dirname, "../../node_modules/.cache/host");
+enableCompileCache(process.env.NODE_COMPILE_CACHE);
 
-const instance = await claimInstance(options.dataDir, args.at(-1));
-if (instance) await startClient(options, instance);
+const { start } = await import("./start.ts");
+await start(process.argv.slice(2));

@@ -27,22 +27,22 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
   const log = bridge.writeMainLog;
   /** Whether closing the window ends the program; else it only goes out of sight. */
   let closeExit = process.platform !== "win32";
+  const firstShown = Promise.withResolvers<void>();
 
   async function createWindowWithBounds(): Promise<void> {
     log("[app] createWindowWithBounds");
     const document = await settings.load();
     const { mainWinSize, lastLoginUserId } = document;
-    if (mainWinSize) {
-      const { winX, winY, width, height } = mainWinSize;
-      const saved = { x: winX, y: winY, width, height };
-      sharedObject.homeWinBounds = windows.displays.getVisibleBounds(saved) as Bounds;
-    }
     const language = (lastLoginUserId && document[lastLoginUserId]?.langSetting) || "zh_CN";
     sharedObject.systemLocale = normaliseLocale(sharedObject.systemLocale);
     sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
     i18n.locale = language === "system" ? sharedObject.systemLocale : language;
     log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
     launchMainWindow();
+    if (!mainWinSize) return;
+    const { winX, winY, width, height } = mainWinSize;
+    await shell.ready;
+    sharedObject.homeWinBounds = windows.displays.getVisibleBounds({ x: winX, y: winY, width, height }) as Bounds;
   }
 
   function launchMainWindow(): void {
@@ -70,7 +70,10 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     };
     const screenChanged = (large: boolean) => () => window.send("windowScreenChange", large);
 
-    window.once("ready-to-show", () => window.show());
+    window.once("ready-to-show", () => {
+      window.show();
+      firstShown.resolve();
+    });
     window.once("dom-ready", () => {
       const applicationProcessID = window.getProcessId();
       bridge.addonInvoke("application/monitorApplicationProcess", { applicationProcessID });
@@ -129,7 +132,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
   }
 
   table.listen({
-    followPointer: ({ window }, edges) => window.followPointer(edges),
+    followPointer: ({ window }, held, edges) => window.followPointer(held, edges),
     mQuit: quitApp,
     mClose: (_, exit = false) => closeMainWindow(exit),
     hideMainWindow: () => sharedObject.mainWindow?.hide(),
@@ -153,7 +156,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     reGetUserSetting: ({ window }) => window.send("reGetUserSetting"),
   });
 
-  return { createWindowWithBounds };
+  return { createWindowWithBounds, firstShown: firstShown.promise };
 }
 
 function startAgain(): void {

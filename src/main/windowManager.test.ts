@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { WindowId } from "../bridge/ids.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
+import type { NativeBridge } from "./nativeBridge.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
@@ -9,6 +10,8 @@ import { serveWindows } from "./windowManagerRequests.ts";
 let windows: FakeWindow[];
 let main: FakeWindow;
 let table: RequestTable;
+/** What the engine was asked for. */
+let commands: string[];
 
 beforeEach(() => {
   main = fakeWindow(1);
@@ -31,7 +34,12 @@ beforeEach(() => {
   sharedObject.mainWindow = main;
   sharedObject.homeWinBounds = null;
   sharedObject.browserManagerData = {};
-  serveWindows({ shell, table, log: () => {} });
+  commands = [];
+  const addonInvoke: NativeBridge["addonInvoke"] = async (command) => {
+    commands.push(command);
+    return { code: 0 } as never;
+  };
+  serveWindows({ shell, table, bridge: { addonInvoke, writeMainLog: () => {} } });
 });
 
 const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>
@@ -90,6 +98,7 @@ test.each([
   sharedObject.permission.authing = before;
   windowOf(id).close();
   expect(sharedObject.permission.authing).toBe(after);
+  expect(commands).toEqual(["profile/sendCancelAuthMessage"]);
 });
 
 test("three browser windows are the most, and each is closed by its page", async () => {

@@ -4,6 +4,7 @@ import type { WindowOption } from "../bridge/windowOption.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
+import type { NativeBridge } from "./nativeBridge.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { type KnownRoute, type WindowKind, windowKinds } from "./windowManagerKinds.ts";
 import { centredBounds } from "./windowManagerPlaces.ts";
@@ -38,18 +39,20 @@ interface OpenWindow {
 interface Surroundings {
   shell: Shell;
   factory: LogicWindowFactory;
-  log(text: string): void;
+  bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
 }
 
 export type WindowManager = ReturnType<typeof createWindowManager>;
 
 /** Opens windows and knows those that are open: of most types there is one at a time. */
-export function createWindowManager({ shell, factory, log }: Surroundings) {
+export function createWindowManager({ shell, factory, bridge }: Surroundings) {
+  const log = bridge.writeMainLog;
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
 
   const atClose: Partial<Record<KnownRoute, () => void>> = {
     updateApplication: () => sharedObject.mainWindow?.send("updateWindow_will_close"),
     authPassiveWin: () => {
+      bridge.addonInvoke("profile/sendCancelAuthMessage").catch((error) => log(`[windowManager] ${error}`));
       // An authorisation that runs meanwhile goes on.
       if (sharedObject.permission.authing === 2) sharedObject.permission.authing = 0;
     },

@@ -4,6 +4,7 @@ import type { Shell } from "../shell/types.ts";
 import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
 import { createLogicWindowFactory } from "./logicWindowFactory.ts";
 import { createMultiDisplayTool } from "./multiDisplayTool.ts";
+import type { NativeBridge } from "./nativeBridge.ts";
 import { serveRelays } from "./relayTable.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -20,16 +21,17 @@ interface TrayIcon extends Bounds {
 interface Surroundings {
   shell: Shell;
   table: RequestTable;
-  log(text: string): void;
+  bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
 }
 
 export type Windows = ReturnType<typeof serveWindows>;
 
 /** Serves pages that open, place and address windows. */
-export function serveWindows({ shell, table, log }: Surroundings) {
+export function serveWindows({ shell, table, bridge }: Surroundings) {
+  const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log });
-  const manager = createWindowManager({ shell, factory, log });
+  const manager = createWindowManager({ shell, factory, bridge });
   serveWindowEvents(table);
   serveRelays({ shell, table, factory });
 

@@ -10,6 +10,8 @@ import { $dialog } from "./components/dialog/dialog.ts";
 import { $toast } from "./components/toast/toast.ts";
 import { drag } from "./components/topBar/drag.ts";
 import { appHelper } from "./lib/appHelper.ts";
+import { tellFirstUse } from "./lib/firstUse.ts";
+import { registGlobalHandler } from "./lib/links/clicks.ts";
 import { ipcWriteLog } from "./lib/log.ts";
 import { loadTranslations } from "./lib/translator.ts";
 import { getGeneralSetting } from "./lib/userSettingService.ts";
@@ -24,6 +26,8 @@ app.config.errorHandler = reportError;
 appHelper.init({ $dialog, $toast });
 hearAppMessages();
 installAppKeys();
+registGlobalHandler();
+tellFirstUse();
 
 // Drawn once: with its page, texts and state.
 await Promise.all([loadTranslations(location.search), openStore(), router.isReady()]);

@@ -8,7 +8,7 @@ import type { ShellWindow, WindowEvents, WindowOptions } from "./types.ts";
 import type { WindowState } from "./windowSystem.ts";
 
 interface Shelter {
-  processId: number;
+  processId(): number;
   /** Where a window of this size stands in the middle of the primary display. */
   centre(size: Size): Point;
   order<Name extends keyof WindowOrders>(order: Name, ...args: WindowOrders[Name]): void;
@@ -32,18 +32,18 @@ export class AppWindow implements ShellWindow {
   #resizable: boolean;
   #alwaysOnTop = false;
 
-  constructor(id: WindowId, options: WindowOptions & { position: Point }, shelter: Shelter) {
+  constructor(id: WindowId, options: WindowOptions, shelter: Shelter) {
     this.id = id;
     this.#shelter = shelter;
     this.#title = options.title;
     this.#url = options.url;
     this.#minimum = options.minimumSize;
     this.#resizable = options.resizable !== false;
-    const bounds = { ...options.position, ...options.size };
+    const bounds = { x: 0, y: 0, ...options.position, ...options.size }; // until it is placed
     this.#state = { bounds, minimized: false, maximized: false, fullScreen: false };
   }
 
-  getProcessId = () => this.#shelter.processId;
+  getProcessId = () => this.#shelter.processId();
   isDestroyed = () => this.#destroyed;
   isVisible = () => this.#visible;
   isFocused = () => this.#focused;
@@ -175,8 +175,8 @@ export class AppWindow implements ShellWindow {
     this.#shelter.order("setAttention", on);
   }
 
-  followPointer(edges?: Edges) {
-    this.#shelter.order("followPointer", edges);
+  followPointer(held: Point, edges?: Edges) {
+    this.#shelter.order("followPointer", held, edges);
   }
 
   loadURL(url: string) {

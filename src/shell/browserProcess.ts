@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, type StdioOptions, spawn } from "node:child_process";
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
@@ -92,19 +92,21 @@ export interface Browser {
   exited: Promise<void>;
 }
 
+const PROGRAM = process.env.KELVO_BROWSER ?? "chromium";
+const AS_ROOT = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
+
 export function startBrowser({ profileDir, firstPage, switches, debuggingPort }: BrowserOptions): Browser {
   endLeftover(profileDir);
   rmSync(join(profileDir, PORT_FILE), { force: true });
   writeFirstPreferences(profileDir);
-  const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
   const browser = spawn(
-    process.env.KELVO_BROWSER ?? "chromium",
+    PROGRAM,
     [
       "--remote-debugging-pipe",
       ...(debuggingPort ? ["--remote-debugging-port=0"] : []),
       `--user-data-dir=${profileDir}`,
       ...QUIET,
-      ...asRoot,
+      ...AS_ROOT,
       ...switches,
       `--app=${firstPage}`,
     ],
@@ -119,6 +121,16 @@ export function startBrowser({ profileDir, firstPage, switches, debuggingPort }:
       browser.once("error", () => resolve());
     }),
   };
+}
+
+/**
+ * A further start hands its address to the browser that runs, and ends. Should that one be just ending, the new one
+ * runs itself: then it goes with its pipe, which is ours.
+ */
+export function openAnotherWindow(profileDir: string, address: string): ChildProcess {
+  const args = ["--remote-debugging-pipe", `--user-data-dir=${profileDir}`, "--ozone-platform=x11", ...AS_ROOT];
+  const stdio: StdioOptions = ["ignore", "ignore", "ignore", "pipe", "pipe"];
+  return spawn(PROGRAM, [...args, `--app=${address}`], { stdio }).on("error", () => {});
 }
 
 /**

@@ -1,4 +1,4 @@
-import type { Bounds, Display, Point } from "../bridge/geometry.ts";
+import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 
 /** The display that holds the point, else the one it lies closest to. The first one when nothing decides. */
 export function displayNearest(displays: Display[], point: Point): Display {
@@ -32,4 +32,14 @@ function best(displays: Display[], score: (display: Display) => number): Display
   const [first, ...others] = displays;
   if (!first) throw new Error("There is no display");
   return others.reduce((found, display) => (score(display) > score(found) ? display : found), first);
+}
+
+/** Where a window of this size stands in the middle of the primary display. */
+export function centred({ width, height }: Size, [primary]: Display[]): Point {
+  if (!primary) return { x: 0, y: 0 };
+  const { workArea } = primary;
+  return {
+    x: Math.round(workArea.x + (workArea.width - width) / 2),
+    y: Math.round(workArea.y + (workArea.height - height) / 2),
+  };
 }

@@ -1,10 +1,10 @@
 import { Worker } from "node:worker_threads";
-import type { Display, Size } from "../bridge/geometry.ts";
+import type { Display } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { fromText, toText } from "../common/wire.ts";
 import { AppWindow, CONTROL } from "./appWindow.ts";
 import { askForFiles, askWithButtons, filtersOf, isFileChooserOffered } from "./desktopDialogs.ts";
-import { displayMatching, displayNearest } from "./displays.ts";
+import { centred, displayMatching, displayNearest } from "./displays.ts";
 import type {
   FromPage,
   OrderMessage,
@@ -18,17 +18,13 @@ import type {
 import type { MenuListeners, PageRequests, Sender, Shell, ShellDialogs, ShellWindow, WindowOptions } from "./types.ts";
 import type { XWindow } from "./windowSystem.ts";
 
-export interface ShellOptions extends WorkerOptions {
-  /** The browser ended without being told to. */
-  onLost(reason: string): void;
-}
-
-/** Starts the browser. Windows can be opened, and displays asked for, once the shell is ready. */
-export function startShell({ onLost, ...options }: ShellOptions): Shell {
+/** Starts the browser. Windows can be opened at once, displays asked for when the shell is ready. */
+export function startShell(options: WorkerOptions): Shell {
   const worker = new Worker(new URL("./worker.ts", import.meta.url), { workerData: options });
   const windows = new Map<WindowId, AppWindow>();
   const questions = new Map<number, (answer: never) => void>();
   const ready = Promise.withResolvers<{ debuggingPort: number | undefined }>();
+  const lost = Promise.withResolvers<string>();
   const ended = Promise.withResolvers<void>();
   let displays: Display[] = [];
   let browserPid = 0;
@@ -78,7 +74,7 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
       browserPid = browser.pid;
       ready.resolve(browser);
     },
-    failed: onLost,
+    failed: lost.resolve,
     displays: (found) => {
       displays = found;
       displaysListener?.();
@@ -116,7 +112,7 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
     },
     browserEnded: () => {
       ended.resolve();
-      if (!quitting) onLost("The browser has ended");
+      if (!quitting) lost.resolve("The browser has ended");
     },
     answered: (question, answer) => {
       questions.get(question)?.(answer as never);
@@ -135,21 +131,12 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
   };
 
   const primary = () => displays[0] as Display;
-  const centre = ({ width, height }: Size) => {
-    const { workArea } = primary();
-    return {
-      x: Math.round(workArea.x + (workArea.width - width) / 2),
-      y: Math.round(workArea.y + (workArea.height - height) / 2),
-    };
-  };
-
   const openWindow = (options: WindowOptions) => {
     const id = ++lastId;
-    const placed = { position: centre(options.size), ...options };
-    order("open", id, placed);
-    const window = new AppWindow(id, placed, {
-      processId: browserPid,
-      centre,
+    order("open", id, options);
+    const window = new AppWindow(id, options, {
+      processId: () => browserPid,
+      centre: (size) => centred(size, displays),
       ask,
       order: (name, ...args) => orderWindow(id, name, ...args),
     });
@@ -159,6 +146,7 @@ export function startShell({ onLost, ...options }: ShellOptions): Shell {
 
   return {
     ready: ready.promise,
+    lost: lost.promise,
     openWindow,
     windows: () => [...windows.values()].filter((window) => window !== menuWindow),
     window: (id) => windows.get(id),

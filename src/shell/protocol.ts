@@ -23,7 +23,7 @@ export interface WindowOrders {
   setBounds: [bounds: Partial<Bounds>];
   setSizeLimits: [minimum: Size | undefined, maximum: Size | undefined];
   /** Until the pointer's button is up. With edges the window is stretched, without it is moved. */
-  followPointer: [edges?: Edges];
+  followPointer: [held: Point, edges?: Edges];
   navigate: [url: string];
   reload: [];
   destroy: [];
@@ -43,7 +43,7 @@ export interface WindowOrders {
 }
 
 export interface Orders {
-  open: [id: WindowId, options: WindowOptions & { position: Point }];
+  open: [id: WindowId, options: WindowOptions];
   answerSynchronous: [request: number, text: string];
   askCursor: [question: number];
   hideMenu: [];

@@ -86,7 +86,7 @@ export interface ShellWindow {
   setSkipTaskbar(skip: boolean): void;
   flashFrame(on: boolean): void;
   /** The window follows the pointer until its button is up; with edges only these do. */
-  followPointer(edges?: Edges): void;
+  followPointer(held: Point, edges?: Edges): void;
   loadURL(url: string): void;
   reload(): void;
   /** PNG of a part of the page, or nothing when it cannot be taken. */
@@ -160,7 +160,9 @@ export interface ShellDialogs {
 }
 
 export interface Shell {
-  /** Windows can be opened from now on. The port is there in trials only. */
+  /** Why no window can be opened any more: the browser has ended without being told to, or never came. */
+  lost: Promise<string>;
+  /** Displays are known from now on. The port is there in trials only. */
   ready: Promise<{ debuggingPort: number | undefined }>;
   /** Hidden until it is shown. */
   openWindow(options: WindowOptions): ShellWindow;

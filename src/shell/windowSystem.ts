@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { isDeepStrictEqual } from "node:util";
 import x11, { type RandR, type Reply, type XClient, type XDisplay } from "x11";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 
@@ -289,24 +291,17 @@ export class WindowSystem {
   }
 
   /** The window, or the named edges of it, follow the pointer until its button is up. */
-  async followPointer(window: XWindow, edges?: Edges) {
+  async followPointer(window: XWindow, held: Point, edges?: Edges) {
     const known = this.#windows.get(window);
     if (!known) return;
     const start = known.state.bounds;
-    const pressed = await this.#pointer();
     const smallest = { width: known.minimum?.width ?? 1, height: known.minimum?.height ?? 1 };
-    for (let now = pressed; now.keyMask & LEFT_BUTTON && this.#windows.has(window); now = await this.#pointer()) {
-      const by = { x: now.rootX - pressed.rootX, y: now.rootY - pressed.rootY };
+    for (let isHeld = true; isHeld && this.#windows.has(window); await sleep(POINTER_STEP_MS)) {
+      const { rootX, rootY, keyMask } = await this.#pointer();
+      const by = { x: rootX - start.x - held.x, y: rootY - start.y - held.y };
       const wanted = edges ? stretch(start, edges, by, smallest) : { ...start, x: start.x + by.x, y: start.y + by.y };
-      const { bounds } = known.state;
-      if (
-        wanted.x !== bounds.x ||
-        wanted.y !== bounds.y ||
-        wanted.width !== bounds.width ||
-        wanted.height !== bounds.height
-      )
-        this.setBounds(window, wanted);
-      await new Promise((resolve) => setTimeout(resolve, POINTER_STEP_MS));
+      if (!isDeepStrictEqual(wanted, known.state.bounds)) this.setBounds(window, wanted);
+      isHeld = (keyMask & LEFT_BUTTON) !== 0;
     }
   }
 

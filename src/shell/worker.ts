@@ -1,9 +1,11 @@
+import type { ChildProcess } from "node:child_process";
+import { setTimeout as sleep } from "node:timers/promises";
 import { parentPort, workerData } from "node:worker_threads";
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { FROM_HOST, PAGE_ORIGIN, SYNCHRONOUS_PATH, TO_HOST, toText } from "../common/wire.ts";
-import { debuggingPortOf, startBrowser } from "./browserProcess.ts";
-import { scaled } from "./displays.ts";
+import { debuggingPortOf, openAnotherWindow, startBrowser } from "./browserProcess.ts";
+import { centred, scaled } from "./displays.ts";
 import { MenuSystem } from "./menuSystem.ts";
 import { readPageFile } from "./pageFiles.ts";
 import { PAGE_GUARD } from "./pageGuard.ts";
@@ -50,36 +52,50 @@ const system = await WindowSystem.connect({
   },
   focused: (window) => report("focused", pageOfWindow(window)?.id),
   displaysChanged: async () => {
-    if (keeper) report("displays", await displays());
+    if (scaleFactor === 0) return; // still starting
+    knownDisplays = displays((keeper ?? [...pages.values()][0])?.session);
+    report("displays", await knownDisplays);
   },
 }).catch((error) => {
   report("failed", `There is no display to open windows on: ${error.message}`);
   process.exit();
 });
 
+// An address of our own from the start: otherwise later windows would show an address bar.
 const browser = startBrowser({ ...options, firstPage: `${PAGE_ORIGIN}${KEEPER_PATH}` });
 const { devtools } = browser;
 
 // ---------- Scale ----------
 
 /** Under X11 the browser has one for all displays. Pages and the host count in its units, X in pixels. */
-let scaleFactor = 1;
-const toPixels = <Given extends Size | Partial<Bounds>>(given: Given) => scaled(given, scaleFactor);
+let scaleFactor = 0;
+let knownDisplays: Promise<Display[]>;
+const toPixels = <Given extends Size | Point | Partial<Bounds>>(given: Given) => scaled(given, scaleFactor);
 const toUnits = <Given extends Point | Bounds>(given: Given) => scaled(given, 1 / scaleFactor);
 
-async function displays(): Promise<Display[]> {
-  const pixelRatio = { expression: "devicePixelRatio", returnByValue: true };
-  const [found, { result }] = await Promise.all([
-    system.displays(),
-    devtools.send("Runtime.evaluate", pixelRatio, keeper?.session),
-  ]);
-  scaleFactor = Number(result.value);
+async function displays(session: string | undefined): Promise<Display[]> {
+  const [found, pixelRatio] = await Promise.all([system.displays(), pixelRatioOf(session)]);
+  scaleFactor = pixelRatio;
   return found.map(({ id, bounds, workArea }) => ({
     id,
     bounds: toUnits(bounds),
     workArea: toUnits(workArea),
     scaleFactor,
   }));
+}
+
+/** The first page is just being replaced when the browser starts, and the question with it. */
+async function pixelRatioOf(session: string | undefined): Promise<number> {
+  const expression = { expression: "devicePixelRatio", returnByValue: true };
+  for (let left = 100; ; left--) {
+    try {
+      const { result } = await devtools.send("Runtime.evaluate", expression, session);
+      return Number(result.value);
+    } catch (error) {
+      if (left === 0) throw error;
+      await sleep(5);
+    }
+  }
 }
 
 // ---------- Files and synchronous requests ----------
@@ -96,7 +112,6 @@ function documentsOf(target: string) {
   return known;
 }
 
-let keeper: { target: string; session: string } | undefined;
 const waitingPages = new Map<number, string>();
 let lastRequest = 0;
 
@@ -112,7 +127,7 @@ devtools.on("Fetch.requestPaused", async ({ requestId, frameId, request, resourc
     waitingPages.set(number, requestId);
     report("synchronous", ownWindow.id, "own", number, request.postData ?? "");
   } else {
-    if (resourceType === "Document" && !ownWindow && frameId !== keeper?.target) await documentsOf(frameId).opened;
+    if (resourceType === "Document" && !ownWindow && pathname !== KEEPER_PATH) await documentsOf(frameId).opened;
     const file =
       pathname === KEEPER_PATH
         ? { code: 200, headers: { "Content-Type": "text/html" }, body: Buffer.alloc(0) }
@@ -208,10 +223,41 @@ devtools.on("Target.targetDestroyed", ({ targetId }) => {
 
 let nextTarget: ((target: string) => void) | undefined;
 devtools.on("Target.targetCreated", ({ targetInfo }) => {
-  if (targetInfo.type !== "page" || targetInfo.targetId === keeper?.target) return;
+  if (targetInfo.type !== "page") return;
   nextTarget?.(targetInfo.targetId);
   nextTarget = undefined;
 });
+
+interface NewWindow {
+  target: string;
+  session: string;
+  window: Promise<XWindow>;
+}
+
+/** The one that the browser starts with. The first window asked for is made of it: another would cost time. */
+let startWindow: Promise<NewWindow> | undefined;
+/** Never shown. All later windows are opened from it, which is quicker than by the browser's own command. */
+let keeper: NewWindow | undefined;
+
+async function newWindow(open: () => unknown): Promise<NewWindow> {
+  const window = system.expectWindow();
+  const created = new Promise<string>((resolve) => {
+    nextTarget = resolve;
+  });
+  await open();
+  const target = await created;
+  return { target, session: await attach(target), window };
+}
+
+let keeperStart: ChildProcess | undefined;
+
+async function makeKeeper(): Promise<NewWindow> {
+  const made = await newWindow(() => {
+    keeperStart = openAnotherWindow(options.profileDir, `${PAGE_ORIGIN}${KEEPER_PATH}`);
+  });
+  await devtools.send("Page.enable", {}, made.session); // answered once its page is there
+  return made;
+}
 
 /** One after the other: the next window that appears belongs to the next page that appears. */
 let lastOpening: Promise<void> = Promise.resolve();
@@ -227,15 +273,11 @@ function openWindow(id: WindowId, window: Orders["open"][1]) {
 }
 
 async function makeWindow(id: WindowId, { url, size, position, minimumSize, resizable }: Orders["open"][1]) {
-  const made = system.expectWindow();
-  const created = new Promise<string>((resolve) => {
-    nextTarget = resolve;
-  });
-  const address = JSON.stringify(new URL(url, PAGE_ORIGIN));
-  const expression = `void window.open(${address}, "_blank", "popup,noopener,width=${size.width},height=${size.height}")`;
-  await devtools.send("Runtime.evaluate", { expression, userGesture: true }, keeper?.session);
-  const target = await created;
-  const session = await attach(target);
+  const address = new URL(url, PAGE_ORIGIN).href;
+  const started = await startWindow;
+  startWindow = undefined;
+  if (!started) keeper ??= await makeKeeper();
+  const { target, session, window } = started ?? (await newWindow(() => openFromKeeper(address, size)));
   const page: Page = {
     id,
     window: 0,
@@ -251,17 +293,27 @@ async function makeWindow(id: WindowId, { url, size, position, minimumSize, resi
   // hangs from the start never lets it answer, and other windows may not wait for that.
   Promise.all([
     devtools.send("Page.enable", {}, session),
-    devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session),
     devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session),
     devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
     devtools.send("Runtime.enable", {}, session),
   ]).catch(() => {}); // the window has closed meanwhile
+  const arriving = started && devtools.send("Page.navigate", { url: address }, session);
+  Promise.resolve(arriving) // until then the browser would tell when its own empty page was painted
+    .then(() => devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session))
+    .catch(() => {});
   documentsOf(target).open();
   waitingDocuments.delete(target);
-  page.window = await made;
-  system.setBounds(page.window, toPixels({ ...position, ...size }));
+  page.window = await window;
+  const place = position ?? centred(size, await knownDisplays);
+  system.setBounds(page.window, toPixels({ ...place, ...size }));
   const [minimum, maximum] = resizable === false ? [size, size] : [minimumSize, undefined];
   system.setSizeLimits(page.window, minimum && toPixels(minimum), maximum && toPixels(maximum));
+}
+
+function openFromKeeper(address: string, { width, height }: Size) {
+  const features = `popup,noopener,width=${width},height=${height}`;
+  const expression = `void window.open(${JSON.stringify(address)}, "_blank", "${features}")`;
+  return devtools.send("Runtime.evaluate", { expression, userGesture: true }, keeper?.session);
 }
 
 async function attach(targetId: string) {
@@ -321,7 +373,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   setBounds: ({ window }, bounds) => system.setBounds(window, toPixels(bounds)),
   setSizeLimits: ({ window }, minimum, maximum) =>
     system.setSizeLimits(window, minimum && toPixels(minimum), maximum && toPixels(maximum)),
-  followPointer: ({ window }, edges) => system.followPointer(window, edges),
+  followPointer: ({ window }, held, edges) => system.followPointer(window, toPixels(held), edges),
   isResponding: async ({ session }, question) => {
     await devtools.send("Runtime.evaluate", { expression: "0" }, session);
     report("answered", question, true);
@@ -381,6 +433,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
 };
 
 async function quit() {
+  keeperStart?.kill("SIGKILL"); // does nothing to one that has ended
   devtools.send("Browser.close", {}).catch(() => {});
   const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), 3000);
   await browser.exited;
@@ -407,21 +460,21 @@ browser.exited.then(() => {
   process.exit();
 });
 
-try {
-  const hidden = system.expectWindow();
+async function start(): Promise<NewWindow> {
+  const window = system.expectWindow();
   await devtools.send("Fetch.enable", {
     patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
   });
   const first = (await devtools.send("Target.getTargets", {})).targetInfos.find(({ type }) => type === "page");
   if (!first) throw new Error("it has no window");
-  keeper = { target: first.targetId, session: await attach(first.targetId) };
-  await Promise.all([
-    hidden,
-    // Its first load came too early to be served.
-    devtools.send("Page.navigate", { url: `${PAGE_ORIGIN}${KEEPER_PATH}` }, keeper.session),
-    devtools.send("Target.setDiscoverTargets", { discover: true }),
-  ]);
-  report("ready", await displays(), {
+  await devtools.send("Target.setDiscoverTargets", { discover: true });
+  return { target: first.targetId, session: await attach(first.targetId), window };
+}
+
+startWindow = start();
+knownDisplays = startWindow.then(({ session }) => displays(session));
+try {
+  report("ready", await knownDisplays, {
     pid: browser.process.pid ?? 0,
     debuggingPort: options.debuggingPort ? debuggingPortOf(options.profileDir) : undefined,
   });

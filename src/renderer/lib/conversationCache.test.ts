@@ -33,13 +33,14 @@ test("fields are merged into a known record only", () => {
 
 test("another page has the same after each change, and reads only what is new", async () => {
   const other = await openOtherPage();
+  const fill = (all: ConversationRecord[]) => all.forEach(cache.setConv);
   const changes: [what: string, change: () => void, partsRead: number][] = [
-    ["filled", () => cache.parse([..."123456789"].map((name) => conversation(`R:${name}`))), 1],
+    ["filled", () => fill([..."123456789"].map((name) => conversation(`R:${name}`))), 1],
     ["nothing", () => {}, 0],
     ["changed", () => cache.updateConvKvs(id("R:1"), { name: "new" }), 1],
     ["removed", () => cache.deleteConv(id("R:2")), 1],
     ["changed over there", () => other.setConv(conversation("R:3", { name: "other" })), 3],
-    ["all changed", () => cache.parse(cache.getAllConversations()), 1],
+    ["all changed", () => fill(cache.getAllConversations()), 1],
     ["written from the start, as most parts are outdated", () => cache.deleteConv(id("R:4")), 1],
     ["emptied", () => cache.reset(), 0],
   ];

@@ -41,18 +41,10 @@ export const conversation_cache = {
 
   getAllConversations: (): ConversationRecord[] => [...records.values()].map(copy),
 
-  empty: () => records.size === 0,
-
   reset(): void {
     records.clear();
     changed.clear();
     parts = [];
-  },
-
-  getCacheString: () => JSON.stringify([...records.values()]),
-
-  parse(cache: ConversationRecord[]): void {
-    for (const record of cache) conversation_cache.setConv(record);
   },
 
   /** The whole cache for other pages. Only what has changed since the last time is written anew. */

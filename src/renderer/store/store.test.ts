@@ -87,7 +87,7 @@ async function openSignedInMainPage() {
 
 test("the first window finds nothing and keeps its own state", async () => {
   const { user, conversation_cache } = await openPage();
-  expect([user.currUserInfo, conversation_cache.empty()]).toEqual([undefined, true]);
+  expect([user.currUserInfo, conversation_cache.getAllConversations()]).toEqual([undefined, []]);
 });
 
 test("a window begins like the main window, and becomes like it again when told", async () => {
@@ -114,7 +114,8 @@ test("the state of a main window that nobody is signed in to is not taken, its e
   main.saveState();
   await child.loadState();
 
-  expect([child.user.currUserInfo, child.conversation_cache.empty()]).toEqual([{ userId: "1" }, true]);
+  expect(child.user.currUserInfo).toEqual({ userId: "1" });
+  expect(child.conversation_cache.getAllConversations()).toEqual([]);
 });
 
 test("a state that no page has any more is not waited for without end", async () => {

@@ -9,9 +9,9 @@ export const drag: Directive<HTMLElement, boolean> = {
   mounted(element, { value }) {
     element.dataset.drag = String(value);
     if (!value) return;
-    element.addEventListener("pointerdown", ({ button, target }) => {
+    element.addEventListener("pointerdown", ({ button, target, clientX: x, clientY: y }) => {
       const nearest = (target as Element).closest(`[data-drag], ${NO_HANDLE}`);
-      if (button === 0 && nearest === element && !ownWindow.isLarge) ipcSend("followPointer");
+      if (button === 0 && nearest === element && !ownWindow.isLarge) ipcSend("followPointer", { x, y });
     });
   },
 };

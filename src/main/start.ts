@@ -1,0 +1,39 @@
+import { mkdirSync } from "node:fs";
+import { flushCompileCache } from "node:module";
+import { join } from "node:path";
+import { manifest } from "../common/manifest.ts";
+import { startShell } from "../shell/index.ts";
+import { claimInstance } from "./instance.ts";
+import { readOptions, type StartOptions } from "./options.ts";
+
+const GPU_SWITCHES: Record<string, string[]> = {
+  "1": ["--disable-gpu"],
+  "2": ["--disable-software-rasterizer", "--disable-gpu"],
+};
+
+/** The browser takes longest to start, so it comes before all that does not decide about it. */
+export async function start(args: string[]): Promise<void> {
+  const options = optionsOrEnd(args);
+  mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
+  const instance = await claimInstance(options.dataDir, args.at(-1));
+  if (!instance) return;
+
+  const shell = startShell({
+    profileDir: join(options.dataDir, "browser"),
+    pagesDir: join(import.meta.dirname, "../../dist"),
+    switches: GPU_SWITCHES[manifest.disableGpuAccelerate] ?? [],
+    debuggingPort: options.trial,
+  });
+  const { startClient } = await import("./client.ts");
+  await startClient(options, instance, shell);
+  flushCompileCache(); // a client that is killed later leaves it to the next start all the same
+}
+
+function optionsOrEnd(args: string[]): StartOptions {
+  try {
+    return readOptions(args, process.env);
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exit(2);
+  }
+}
