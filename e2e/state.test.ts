@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -20,7 +20,7 @@ const otherPages = (app: App) => app.pages().filter((page) => page.url().endsWit
 async function openWindow(app: App, operation: string, title: string): Promise<Page> {
   const [asker] = otherPages(app);
   await asker!.evaluate((operation) => ipcInvoke("invoke_window_manager", { [operation]: [] }), operation);
-  return eventually(
+  return vi.waitFor(
     async () => {
       for (const page of otherPages(app)) if ((await page.title()) === title) return page;
       throw new Error(`No window is called ${title}`);

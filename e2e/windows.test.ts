@@ -15,7 +15,7 @@ async function open(by: Page, operation: string, options: object = {}): Promise<
 }
 
 const titles = async () => (await listWindows()).map(({ title }) => title);
-const seen = (title: string) => eventually(async () => expect(await titles()).toContain(title), { timeout: 3000 });
+const seen = (title: string) => eventually(async () => expect(await titles()).toContain(title));
 
 /** The page of the window that is kept ready for the next request. */
 function pageInReserve(app: App): Promise<Page> {

@@ -3,6 +3,7 @@ import { flushCompileCache } from "node:module";
 import { join } from "node:path";
 import { manifest } from "../common/manifest.ts";
 import { startShell } from "../shell/index.ts";
+import type { ShellThread } from "../shell/thread.ts";
 import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
 
@@ -12,13 +13,13 @@ const GPU_SWITCHES: Record<string, string[]> = {
 };
 
 /** The browser takes longest to start, so it comes before all that does not decide about it. */
-export async function start(args: string[]): Promise<void> {
+export async function start(args: string[], shellThread: ShellThread): Promise<void> {
   const options = optionsOrEnd(args);
   mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
   const instance = await claimInstance(options.dataDir, args.at(-1));
-  if (!instance) return;
+  if (!instance) process.exit();
 
-  const shell = startShell({
+  const shell = startShell(shellThread, {
     profileDir: join(options.dataDir, "browser"),
     pagesDir: join(import.meta.dirname, "../../dist"),
     switches: GPU_SWITCHES[manifest.disableGpuAccelerate] ?? [],

@@ -1,4 +1,3 @@
-import { Worker } from "node:worker_threads";
 import type { Display } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { fromText, toText } from "../common/wire.ts";
@@ -15,12 +14,13 @@ import type {
   WindowOrders,
   WorkerOptions,
 } from "./protocol.ts";
+import type { ShellThread } from "./thread.ts";
 import type { MenuListeners, PageRequests, Sender, Shell, ShellDialogs, ShellWindow, WindowOptions } from "./types.ts";
 import type { XWindow } from "./windowSystem.ts";
 
 /** Starts the browser. Windows can be opened at once, displays asked for when the shell is ready. */
-export function startShell(options: WorkerOptions): Shell {
-  const worker = new Worker(new URL("./worker.ts", import.meta.url), { workerData: options });
+export function startShell({ worker, start }: ShellThread, options: WorkerOptions): Shell {
+  start.postMessage(options);
   const windows = new Map<WindowId, AppWindow>();
   const questions = new Map<number, (answer: never) => void>();
   const ready = Promise.withResolvers<{ debuggingPort: number | undefined }>();

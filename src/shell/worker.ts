@@ -1,6 +1,6 @@
 import type { ChildProcess } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
-import { parentPort, workerData } from "node:worker_threads";
+import { type MessagePort, parentPort, workerData } from "node:worker_threads";
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { FROM_HOST, PAGE_ORIGIN, SYNCHRONOUS_PATH, TO_HOST, toText } from "../common/wire.ts";
@@ -33,7 +33,6 @@ interface Page {
 }
 
 const KEEPER_PATH = "/keeper.html";
-const options = workerData as WorkerOptions;
 
 function report<Name extends keyof Reports>(name: Name, ...args: Reports[Name]) {
   parentPort?.postMessage({ report: name, args } as ReportMessage);
@@ -45,7 +44,7 @@ const pageOfWindow = (window: XWindow | undefined) => pageBy((page) => page.wind
 const pageOfSession = (session: string | undefined) => pageBy((page) => page.session === session);
 
 // Connected before the browser starts, so that not even its first window is seen.
-const system = await WindowSystem.connect({
+const connecting = WindowSystem.connect({
   changed: (window, state) => {
     const page = pageOfWindow(window);
     if (page) report("state", page.id, { ...state, bounds: toUnits(state.bounds) });
@@ -56,7 +55,9 @@ const system = await WindowSystem.connect({
     knownDisplays = displays((keeper ?? [...pages.values()][0])?.session);
     report("displays", await knownDisplays);
   },
-}).catch((error) => {
+});
+const options = await new Promise<WorkerOptions>((resolve) => (workerData as MessagePort).once("message", resolve));
+const system = await connecting.catch((error) => {
   report("failed", `There is no display to open windows on: ${error.message}`);
   process.exit();
 });
@@ -462,12 +463,14 @@ browser.exited.then(() => {
 
 async function start(): Promise<NewWindow> {
   const window = system.expectWindow();
-  await devtools.send("Fetch.enable", {
-    patterns: [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }],
-  });
-  const first = (await devtools.send("Target.getTargets", {})).targetInfos.find(({ type }) => type === "page");
+  const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
+  const [{ targetInfos }] = await Promise.all([
+    devtools.send("Target.getTargets", {}),
+    devtools.send("Fetch.enable", { patterns }),
+    devtools.send("Target.setDiscoverTargets", { discover: true }),
+  ]);
+  const first = targetInfos.find(({ type }) => type === "page");
   if (!first) throw new Error("it has no window");
-  await devtools.send("Target.setDiscoverTargets", { discover: true });
   return { target: first.targetId, session: await attach(first.targetId), window };
 }
 
