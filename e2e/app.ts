@@ -52,7 +52,8 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
   // The client answers its pages' questions itself; without a listener the test's library would.
   for (const context of browser.contexts()) context.on("dialog", () => {});
   const pages = () => browser.contexts().flatMap((context) => context.pages());
-  const mainPage = () => pages().find((page) => /\/index\.html[^#]*(#\/(login|home)?)?$/.test(page.url()))!;
+  const mainPage = () =>
+    pages().find((page) => /\/index\.html[^#]*(#\/(?!new|dialog|browsertopbar).*)?$/.test(page.url()))!;
   await mainPage().waitForFunction(() => "ipcSend" in globalThis); // the first picture comes before the page's code
   await mainPage().evaluate(() => ipcSend("windowUsed")); // somebody is there, though the test may not move the pointer
   return { ...client, pages, mainPage };

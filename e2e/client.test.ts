@@ -1,10 +1,12 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { readdirSync } from "node:fs";
 import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { click } from "./input.ts";
 
 const PUSHES = "ipc-channel-main-2-renderers";
 
@@ -101,19 +103,55 @@ test("closing minimises or quits, as it was last told", async () => {
   expect(await ended).toBe(0);
 });
 
-test("frames inside a page have no way to the host, and the page stays where it is", async () => {
+test("frames inside a page have no way to the host or into its answers", async () => {
   const page = (await startApp()).mainPage();
-  const outcome = await page.evaluate(async () => {
+  const answers = await page.evaluate(async () => {
     const frame = document.body.appendChild(document.createElement("iframe"));
     const inside = frame.contentWindow as Window & { kelvoToHost(text: string): void };
-    inside.kelvoToHost(JSON.stringify({ name: "mQuit", args: [] }));
-    inside.kelvoToHost(
-      JSON.stringify({ request: 1, name: "set_global_attribute", args: ["sharedObject.homeDir", "x"] }),
-    );
-    location.href = "https://elsewhere.invalid/";
-    await new Promise((resolve) => setTimeout(resolve, 500));
-    return ipcInvoke("get_global_attribute", "homeDir");
+    const send = (message: object) => inside.kelvoToHost(JSON.stringify(message));
+    send({ name: "mQuit", args: [] });
+    send({ request: 1, name: "set_global_attribute", args: ["sharedObject.homeDir", "x"] });
+    // The page counts its requests from 1 too.
+    for (let request = 1; request < 200; request++) send({ request, name: "setSessionStorage", args: ["a", "b"] });
+    return Promise.all(["homeDir", "systemLocale"].map((path) => ipcInvoke("get_global_attribute", path)));
   });
-  expect(outcome).toBe("");
-  expect(page.url()).toContain("https://app.invalid/");
+  expect(answers).toEqual(["", "zh_CN"]);
+});
+
+test("no address and no button takes a window away from its page", async () => {
+  const app = await startApp();
+  const page = app.mainPage();
+  const url = "/index.html?lang=en_US&system=zh_CN";
+  await page.evaluate((url) => void ipcInvoke("invoke_current_window", { loadURL: url }), url);
+  await eventually(async () => expect(await page.evaluate(() => document.documentElement.lang)).toBe("en-US"));
+
+  const [window] = await listWindows();
+  const { x, y } = window!.bounds;
+  const back = 8;
+  await click({ x: x + 20, y: y + 200 }, back);
+  for (const address of ["https://elsewhere.invalid/", "https://no address/", "about:blank"]) {
+    await page.evaluate((address) => {
+      location.href = address;
+    }, address);
+  }
+  const loadUnreadable = () =>
+    new Promise((resolve) => {
+      const picture = new Image();
+      picture.onerror = resolve;
+      picture.src = "/static/%zz.png";
+    });
+  await page.evaluate(loadUnreadable);
+  expect(await page.evaluate(() => ipcInvoke("get_curIsMainWin"))).toBe(true);
+  expect(page.url()).toContain(url);
+});
+
+test("a crash of the main page ends the client and stays on record with its data", async () => {
+  const app = await startApp();
+  const ended = app.ended();
+  app
+    .mainPage()
+    .goto("chrome://crash")
+    .catch(() => {});
+  expect(await ended).toBe(0);
+  expect(readdirSync(`${app.dataDir}/crashes/pending`)).toContainEqual(expect.stringMatching(/\.dmp$/));
 });

@@ -1,6 +1,7 @@
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { Variant } from "dbus-next";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { processesOf, startApp } from "./app.ts";
@@ -126,4 +127,27 @@ test("a desktop without a portal has zenity", async () => {
   await eventually(() =>
     expect(processesOf(app.dataDir).some(({ command }) => command.startsWith("sleep"))).toBe(true),
   );
+});
+
+test("files open in their program and show in their folder", async () => {
+  const opened = join(folder, "opened");
+  program("xdg-open", `echo "$1" >> ${opened}`);
+  const shown: string[][] = [];
+  await bus.serve("org.freedesktop.FileManager1", {
+    "org.freedesktop.FileManager1.ShowItems": (uris: string[]) => {
+      shown.push(uris);
+      return [""];
+    },
+  });
+  const env = { ...bus.env, PATH: `${folder}:${process.env.PATH}` };
+  const page = (await startApp({ env })).mainPage();
+  const open = (path: string) => page.evaluate((path) => ipcInvoke("open_file", path), path);
+  const [report, launcher] = [join(folder, "报告 $(1).pdf"), join(folder, "报告.pdf.desktop")];
+  for (const file of [report, launcher]) writeFileSync(file, "");
+
+  for (const path of [launcher, join(folder, "none"), "--help"]) await expect(open(path)).rejects.toThrow();
+  await open(report);
+  await page.evaluate((path) => ipcInvoke("show_item_in_folder", path), report);
+  expect(readFileSync(opened, "utf8")).toBe(`${report}\n`);
+  expect(shown).toEqual([[pathToFileURL(report).href]]);
 });

@@ -23,25 +23,26 @@ test("a tip stands above what it is about, until a while after the last one", as
   await eventually(async () => expect(await tip()).toBeUndefined());
 });
 
-test("a dialog for another window holds the keys until it is answered", async () => {
+test("a dialog for another window holds the keys until it is answered, and none takes the place of another", async () => {
   const page = (await startApp()).mainPage();
   await listen(page, "onDialogResult");
-  const ask = () =>
-    page.evaluate(async () => {
+  const ask = (request: string) =>
+    page.evaluate(async (request) => {
       const id = await ipcInvoke("get_curWinId");
-      await ipcInvoke("send_msg_by_winId", id, "showDialog", id, { title: "提示", message: "是否退出？" });
-    });
+      await ipcInvoke("send_msg_by_winId", id, "showDialog", id, { title: "提示", message: request }, request);
+    }, request);
 
-  await ask();
-  const dialog = page.getByRole("dialog");
-  await dialog.waitFor();
+  await ask("first");
+  const dialogs = page.getByRole("dialog");
+  await dialogs.waitFor();
   await press("Escape", "Escape");
-  expect(await dialog.isVisible()).toBe(true);
+  expect(await dialogs.isVisible()).toBe(true);
+  await ask("second");
+  await eventually(async () => expect(await dialogs.count()).toBe(2));
   await press("Enter");
-  await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }]]));
+  await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }, "second"]]));
 
-  await ask();
-  await dialog.getByRole("button", { name: "取消" }).click();
-  await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }], [{ index: 0 }]]));
+  await dialogs.getByRole("button", { name: "取消" }).click();
+  await eventually(async () => expect((await heard(page, "onDialogResult"))[1]).toEqual([{ index: 0 }, "first"]));
   expect(await listWindows()).toHaveLength(1);
 });

@@ -5,6 +5,7 @@ import x11, { type XTest } from "x11";
 import type { Point } from "../src/bridge/geometry.ts";
 
 const SYMBOLS: Record<string, number> = {
+  Tab: 0xff09,
   Enter: 0xff0d,
   Escape: 0xff1b,
   ArrowLeft: 0xff51,
@@ -24,7 +25,7 @@ export async function movePointer({ x, y }: Point): Promise<void> {
   );
 }
 
-export async function click(at: Point, button: 1 | 2 | 3 = 1): Promise<void> {
+export async function click(at: Point, button: 1 | 2 | 3 | 8 = 1): Promise<void> {
   await movePointer(at);
   await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease }) => {
     FakeInput(ButtonPress, button, 0, 0, 0, 0);

@@ -93,7 +93,9 @@ test("keys walk through menu and submenus and never reach the page below", async
   await isClosed(page);
   expect(await whatWasChosen(page)).toEqual(["Star"]);
   await press("x");
-  await eventually(async () => expect(await page.evaluate(() => document.querySelector("input")?.value)).toBe("x"));
+  await eventually(async () =>
+    expect(await page.evaluate(() => document.querySelector<HTMLInputElement>("body > input")?.value)).toBe("x"),
+  );
 });
 
 test("a click beside the menu closes it and still arrives", async () => {
@@ -124,7 +126,7 @@ test("edit commands work on what is selected in the page", async () => {
     await placeOf(app, role);
     await press("ArrowDown", "Enter");
   };
-  const value = () => page.evaluate(() => document.querySelector("input")?.value);
+  const value = () => page.evaluate(() => document.querySelector<HTMLInputElement>("body > input")?.value);
   await run("cut");
   await eventually(async () => expect(await value()).toBe("two"));
   await run("paste");
@@ -161,7 +163,7 @@ test("the application menu opens what the main window shows, preferences only fo
   const { app, page } = await start();
   await listen(page, "openMenuItemWin");
   await page.evaluate(() => ipcSend("popupAppMenu"));
-  await click(await placeOf(app, "DezazIduze"));
+  await click(await placeOf(app, "Kelvo"));
   await click(await placeOf(app, "偏好设置"));
   await click(await placeOf(app, "帮助"));
   await click(await placeOf(app, "帮助与反馈"));

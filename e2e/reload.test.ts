@@ -38,7 +38,7 @@ test("a reload keeps each window's page and state", async () => {
 
   await Promise.all([reload(main), reload(child)]);
   expect(await stateOf(main)).toMatchObject({ Note: { text: "main" } });
-  await main.getByText("服务已就绪").waitFor();
+  await main.getByRole("heading", { name: "设置服务器" }).waitFor();
   expect(await stateOf(child)).toMatchObject({ Note: { text: "child" } });
   await child.getByRole("heading", { name: "消息管理器" }).waitFor();
   expect(await child.title()).toBe("消息管理器");

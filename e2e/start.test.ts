@@ -4,8 +4,7 @@ import { askToClose, listWindows } from "./desktop.ts";
 
 test("the client shows its window and ends with it", async () => {
   const app = await startApp();
-  await app.mainPage().getByRole("heading", { name: "Kelvo" }).waitFor();
-  await app.mainPage().getByText("服务已就绪").waitFor();
+  await app.mainPage().getByRole("heading", { name: "设置服务器" }).waitFor();
   const [window, ...others] = await listWindows();
   expect(window?.title).toBe("Kelvo");
   expect(others).toEqual([]);

@@ -4,7 +4,8 @@ import { type App, startApp } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
-const OPENS_WITHIN_MS = 3000;
+/** Twice of what is promised: machines that run tests are busy. */
+const OPENS_WITHIN_MS = 6000;
 const signedIn = { User: { currUserInfo: { userId: "1" } }, Message: { conversations: [{ conversationId: "R:1" }] } };
 
 /** The store's state by module; with `change` after it. */

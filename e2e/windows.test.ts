@@ -107,3 +107,16 @@ test("pages that hang hold up no other window", async () => {
   await open(setting, "showHistoryWin");
   await seen("消息管理器");
 });
+
+test("windows open also after the page has died that opens them", async () => {
+  const app = await startApp();
+  await pageInReserve(app);
+  const opener = app.pages().find((page) => page.url().endsWith("/keeper.html"))!;
+  const died = opener.waitForEvent("close");
+  opener.goto("chrome://crash").catch(() => {});
+  await died;
+  await open(app.mainPage(), "showSettingWin");
+  await seen("设置");
+  await open(app.mainPage(), "showReadInfoWin");
+  await seen("回执详情");
+});

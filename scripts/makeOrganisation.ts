@@ -1,6 +1,11 @@
-/** Makes an organisation's file for trials: `node_modules/.bin/node scripts/makeOrganisation.ts FILE [PEOPLE]`. */
+/**
+ * Makes an organisation's file for trials:
+ * `node_modules/.bin/node scripts/makeOrganisation.ts FILE [PEOPLE] [CONVERSATIONS] [MESSAGES]`.
+ * The conversations are those of linxiaoyu, the messages lie in one of them.
+ */
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { spell } from "../src/engine/profile/spelling.ts";
+import { addChats } from "./makeChats.ts";
 
 const SURNAMES = [
   ..."王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林罗郑梁谢宋唐许韩冯邓曹彭曾肖田董袁潘于蒋蔡余杜叶程苏魏吕丁任沈",
@@ -82,9 +87,11 @@ function nameOf(index: number): string {
 }
 
 if (import.meta.main) {
-  const [file, count = "5000"] = process.argv.slice(2);
-  if (!file || !/^\d+$/.test(count)) throw new Error("Which file, and how many people?");
+  const [file, ...given] = process.argv.slice(2);
+  const [people = 5000, conversations = 5000, messages = 50_000] = given.map(Number);
+  if (!file || given.some((count) => !/^\d+$/.test(count))) throw new Error("Which file, and how many of each?");
   const organisation = openOrganisation(file);
-  await addCrowd(organisation, Number(count));
+  await addCrowd(organisation, people);
+  addChats(organisation, "linxiaoyu", { conversations, messages });
   organisation.close();
 }

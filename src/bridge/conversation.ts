@@ -1,5 +1,6 @@
 import type { ConversationStatusEnum, ConversationType } from "../common/codes/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
+import type { MessageAbstract, PageMessage } from "./pageMessage.ts";
 
 /** A conversation as one person sees it. Times are seconds. */
 export interface ConversationRecord {
@@ -40,12 +41,21 @@ export interface ConversationRecord {
   isNotInConversation: boolean;
   isAlreadyExitGroupConversation: boolean;
 
+  // Only of an application's conversation.
+
+  appId?: string;
+  iconUrl?: string;
+  iconRealUrl?: string;
+  homeUrl?: string;
+
   // What pages add as they learn it.
 
   conversationType?: ConversationType;
-  lastMessage?: unknown;
-  lastMessageText?: { text?: string; userid?: UserId; showConvName?: string; showInviteControlMessage?: boolean };
-  lastMessageStatus?: "" | "sending" | "sendOk" | "sendFail";
+  lastMessage?: PageMessage;
+  lastMessageText?: MessageAbstract;
+  lastMessageStatus?: PageMessage["sendStatus"];
+  /** What stands in the row for each important contact who has written. */
+  vipInfos?: string[] | null;
   appInfo?: { appId: string; appName: string; iconUrl: string; iconRealUrl: string };
   avatars?: string;
   conversationAvatars?: string[];

@@ -1,3 +1,4 @@
+import type { DialogWindowMessages } from "./dialog.ts";
 import type { DialogMessages } from "./fileDialogs.ts";
 import type { Edges, Point } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
@@ -7,7 +8,13 @@ import type { WindowMessages } from "./relayedMessages.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 
 /** One-way messages of pages that the host hears, with their arguments. */
-export interface HostMessages extends TitleBarMessages, SignInMessages, MenuMessages, DialogMessages, WindowMessages {
+export interface HostMessages
+  extends TitleBarMessages,
+    SignInMessages,
+    MenuMessages,
+    DialogMessages,
+    DialogWindowMessages,
+    WindowMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: string, command: Command, args: ArgsOf<Command>, number: number];
   /** The pointer went down on the window's own frame, at this point of the page: the window, or these edges, follow it. */
@@ -19,6 +26,8 @@ export interface HostMessages extends TitleBarMessages, SignInMessages, MenuMess
   /** Somebody points or types in the window for the first time. */
   windowUsed: [];
   sideNavListenerReady: [];
+  /** How many messages nobody has read; empty for none. */
+  "unread-message-update": [count: string];
   mQuit: [];
   mClose: [closeExit?: boolean];
   mMini: [];

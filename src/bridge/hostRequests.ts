@@ -1,12 +1,15 @@
 import type { WindowType } from "../common/windowConfig.ts";
 import type { CallSpec } from "./callSpec.ts";
+import type { DialogQuestion } from "./dialog.ts";
 import type { DialogCall, DialogResult, SaveDialogOptions, SaveDialogResult } from "./fileDialogs.ts";
-import type { Bounds, Display, Point } from "./geometry.ts";
+import type { Bounds, Display, Point, Size } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuItem, MenuOptions } from "./menu.ts";
 import type { NativePush } from "./native.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
 import type { WindowOption } from "./windowOption.ts";
+
+export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
 export interface HostRequests extends SettingsRequests {
@@ -22,6 +25,10 @@ export interface HostRequests extends SettingsRequests {
   show_save_dailog: { args: [options: SaveDialogOptions]; answer: SaveDialogResult };
   /** Any of the system's dialogs; a message box answers with the number of the button. */
   invoke_dailog: { args: [call: DialogCall]; answer: DialogResult | undefined };
+  /** Asks in the dialog window, which all windows share. Questions wait for each other. */
+  show_dialog_win: { args: [question: DialogQuestion]; answer: void };
+  /** Takes back every question, of whichever window. */
+  hide_all_dialog_wins: { args: []; answer: void };
   /** The main window shows a dialog or a toast on behalf of whoever asks. */
   show_common_dailog_in_main: { args: [options: unknown]; answer: void };
   /** Whether the desktop offers its file chooser to programs. */
@@ -82,8 +89,19 @@ export interface HostRequests extends SettingsRequests {
   invokeCurrentWinId: { args: []; answer: number };
   getSessionStorageByWinId: { args: [id: number]; answer: unknown };
   removeSessionStorageByWinId: { args: [id: number]; answer: void };
+  /** `clearDefaultStorageData` removes what web apps keep in the browser. */
+  invoke_session_manager: { args: [spec: CallSpec]; answer: unknown };
+  /** Forgets what web pages of the person who leaves have stored; answers before all of it is gone. */
+  logoutUser: { args: []; answer: true };
   /** Fails when the address is of a kind that stays inside, or when no program takes it. */
-  open_external: { args: [target: { url: string }]; answer: void };
+  open_external: { args: [target: { url: string; browser?: BrowserChoice }]; answer: void };
+  /** Fails when nothing is at this absolute path, or nothing that may be opened. */
+  open_file: { args: [path: string]; answer: void };
+  show_item_in_folder: { args: [path: string]; answer: void };
+  /** -1 for both when the file is no picture. */
+  parseImageWH: { args: [path: string]; answer: Size };
+  /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */
+  getDragSnapshot: { args: [what: { rect: Bounds; needDataURL?: boolean }]; answer: Uint8Array | string | undefined };
   /** As the desktop calls itself; empty when it does not. */
   get_desktop_session: { args: []; answer: string };
 }

@@ -53,7 +53,7 @@ export function ipcRemoveListener(name: string, listener?: PageListener): void {
 }
 
 /** Makes a function fit to cross to another process, where it can be called once. */
-export function ipcFunctionWarp(callback: PageListener): CallbackObject;
+export function ipcFunctionWarp<Given extends unknown[]>(callback: (...args: Given) => void): CallbackObject;
 export function ipcFunctionWarp(callback: unknown): CallbackObject | undefined;
 export function ipcFunctionWarp(callback: unknown): CallbackObject | undefined {
   if (!isFunction(callback)) {

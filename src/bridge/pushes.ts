@@ -1,9 +1,29 @@
 import type { LogoutPushCode } from "../common/codes/user.ts";
-import type { UserId } from "./ids.ts";
+import type { TypingStatus } from "./commands/conversation.ts";
+import type { MessageRestrictions } from "./commands/setting.ts";
+import type { ConversationRecord } from "./conversation.ts";
+import type { ConversationId, MessageId, UserId } from "./ids.ts";
+import type { MessageRecord } from "./message.ts";
 import type { DepartmentChain, DepartmentId, UserRecord } from "./people.ts";
 import type { LoginResult, LoginTypeRecord } from "./signIn.ts";
+import type { VersionData } from "./update.ts";
 
 type Nothing = Record<string, never>;
+
+export interface FileTransfer {
+  messageId: MessageId | "";
+  fileId: string;
+  /** Bytes. */
+  current: number;
+  total: number;
+  /** What was done when the measured interval began, and that interval's length in ms. */
+  currentTransferBaseValue: number;
+  transferTime: number;
+  /** Reports so far. */
+  progressCounter: number;
+  isP2p: boolean;
+  isSuccess: boolean;
+}
 
 /** Every event that pages can get, with its payload. A page filters by name. */
 export interface Pushes {
@@ -63,9 +83,69 @@ export interface Pushes {
   "config/loginNewDevice": { loginNewDevice: boolean };
   "config/nameClassPriorityChanged": Nothing;
   "config/watermarkUpdate": Nothing;
+  "config/restrictedMessageType": MessageRestrictions;
+  /** 0 no restriction, 1 the outer network, others the inner one. */
+  "config/netStatus": { netStatus: number };
+
+  /** A client that is older than the organisation wants it to be. */
+  "setting/clientUpgrade": VersionData;
+  "setting/hasNewVersion": VersionData;
+  // Of the package that this client downloads.
+  "download/upgradePackageStart": Nothing;
+  /** For "utils/abortTask". */
+  "download/upgradePackageTask": { taskId: number };
+  /** Per mille. */
+  "download/upgradePackage": { process: number };
+  "download/upgradePackageFinish": { isOk: boolean; version: string };
+
+  /** This client's store cannot be read: it has been set aside, and the client begins anew. */
+  "storage/dataDamaged": Nothing;
+
+  /** One conversation in each push; a client's own folder comes in a push of its own too. */
+  "conversation/update": { conversations: ConversationRecord[] };
+  "conversation/initBatchUpdate": { conversations: ConversationRecord[] };
+  "conversation/setCollected": { conversations: ConversationRecord[] };
+  "conversation/batchMessagesDidDelete": { conversationId: ConversationId };
+  "conversation/memberTypingStatusDidChange": {
+    conversationId: ConversationId;
+    userId: UserId;
+    typeStatus: TypingStatus;
+  };
+
+  // The messages of one push are all of one conversation, the oldest first.
+
+  "message/sending": { messages: MessageRecord[] };
+  /** With a code other than 0 the transfer was refused or stopped; `data` is JSON text with the same messages. */
+  "message/sendEnd": { messages: MessageRecord[]; code?: number; data?: string };
+  "message/sendFailed": { messages: MessageRecord[] };
+  "message/receiveEnd": { messages: MessageRecord[] };
+  "message/didRevoked": { messages: MessageRecord[] };
+  "message/didDelete": { messageIds: MessageId[] };
+  /** 0: voice heard. 1: other read counts. */
+  "message/changeMessageState": { conversationId: ConversationId; messageIdList: MessageId[]; msgtype: 0 | 1 };
+  "message/approvedPermission": { messages: MessageRecord[] };
+
+  // To the client that transfers.
+
+  "file/onUploadStart": FileTransfer;
+  "file/onUploadProgress": FileTransfer;
+  "file/onUploadFinished": FileTransfer;
+  "file/onDownloadStart": FileTransfer;
+  "file/onDownloadProgress": FileTransfer;
+  "file/onDownloadFinished": FileTransfer;
+
+  // After each sign-in, in this order.
+  "initialData/conversationDidBeginLoading": Nothing;
+  "initialData/conversationDidEndLoading": Nothing;
+  "initialData/messageDidBeginLoading": Nothing;
+  "initialData/messageDidEndLoading": Nothing;
 
   // Pages tell each other.
 
-  "corpConfig/updateKey": { key: string; data: unknown };
+  "corpConfig/updateKey": { key: string | number; data: unknown };
   "corpConfig/allUpdate": Nothing;
+  /** These records take the place of those that windows have. */
+  "customevent/updateUserPool": { users: Partial<Record<UserId, UserRecord>> };
+  /** Names and pictures are to be drawn again. */
+  "customevent/userUpdated": { users: Partial<Record<UserId, UserRecord>> };
 }

@@ -11,8 +11,8 @@ export interface SharedData {
   isOpenTrayWin: boolean;
   userSetting: SettingsDocument | null;
   homeWinBounds: Bounds | null;
-  /** The window that shows dialogs for windows too small for them, and the dialogs waiting for it. */
-  modalWinInfo: { isReady: boolean; isShown: boolean; winId: WindowId | null; modals: unknown[]; modal: unknown };
+  /** The window that shows dialogs for windows too small for them. */
+  modalWinInfo: { winId: WindowId | null };
   /** The window that gets the next screenshot; the empty text means all. */
   captureFromWinId: WindowId | "";
   captureWinIds: WindowId[];
@@ -64,7 +64,7 @@ export interface SharedData {
 type Key = keyof SharedData;
 type FieldOf<Value> = Value extends unknown[] ? never : Value extends object ? keyof Value & (string | number) : never;
 
-/** "homeDir", or one field of a record: "modalWinInfo.isShown". */
+/** "homeDir", or one field of a record: "modalWinInfo.winId". */
 export type SharedPath = { [K in Key]-?: K | `${K}.${FieldOf<SharedData[K]>}` }[Key];
 
 export type SharedValue<Path extends string> = Path extends Key

@@ -6,19 +6,32 @@ export const TO_HOST = "kelvoToHost";
 export const FROM_HOST = "kelvoFromHost";
 /** Address that a page asks when it has to wait for the answer. */
 export const SYNCHRONOUS_PATH = "/host";
+/** Before the absolute path of a picture on this machine. */
+export const LOCAL_PATH = "/local";
 
 const BYTES = "$bytes";
 
 /** JSON, and bytes beside it: frames of calls cross too. */
 export function toText(value: unknown): string {
-  return JSON.stringify(value, (_, part) =>
-    part instanceof Uint8Array ? { [BYTES]: Buffer.from(part).toString("base64") } : part,
-  );
+  return JSON.stringify(value, (_, part) => (part instanceof Uint8Array ? { [BYTES]: toBase64(part) } : part));
 }
 
 export function fromText(text: string): unknown {
   if (!text.includes(`"${BYTES}":`)) return JSON.parse(text);
-  return JSON.parse(text, (_, part) =>
-    typeof part?.[BYTES] === "string" ? Uint8Array.from(atob(part[BYTES]), (letter) => letter.charCodeAt(0)) : part,
-  );
+  return JSON.parse(text, (_, part) => (typeof part?.[BYTES] === "string" ? (fromBase64(part[BYTES]) ?? part) : part));
+}
+
+/** Pages have no `Buffer`, and no frames to send: there the slow way will do. */
+function toBase64(bytes: Uint8Array): string {
+  if (typeof Buffer !== "undefined") return Buffer.from(bytes).toString("base64");
+  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
+}
+
+/** Nothing for a record of somebody's that only looks like bytes. */
+function fromBase64(text: string): Uint8Array | undefined {
+  try {
+    return Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
+  } catch {
+    return undefined;
+  }
 }

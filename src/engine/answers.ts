@@ -32,11 +32,13 @@ export class Beside<Fields extends object, Data> {
 export class Refusal extends Error {
   readonly code: number;
   readonly details: object;
+  readonly beside: object;
 
-  constructor(code: number, message = "", details: object = {}) {
+  constructor(code: number, message = "", details: object = {}, beside: object = {}) {
     super(message);
     this.code = code;
     this.details = details;
+    this.beside = beside;
   }
 }
 
@@ -85,11 +87,11 @@ function isUnreachable(error: unknown): boolean {
 }
 
 /** Some callers look for the message in the data, others beside the code. */
-function refusedAnswer({ code, message, details }: Refusal): string {
+function refusedAnswer({ code, message, details, beside }: Refusal): string {
   const told = { ...(message && { message }), ...details };
   // Some read the data whatever the code: where there is nothing to say, there must be none.
-  if (Object.keys(told).length === 0) return JSON.stringify({ code });
-  return JSON.stringify({ code, message, data: JSON.stringify(told) });
+  if (Object.keys(told).length === 0) return JSON.stringify({ code, ...beside });
+  return JSON.stringify({ code, ...beside, message, data: JSON.stringify(told) });
 }
 
 function readArgs(argsText: string | undefined) {

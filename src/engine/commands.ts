@@ -1,9 +1,26 @@
 import type { Commands } from "../bridge/commands/index.ts";
 import { application } from "./application.ts";
 import type { Handlers } from "./context.ts";
+import { conversation } from "./conversation/commands.ts";
 import { debug } from "./debug.ts";
+import { drive } from "./drive.ts";
 import { features } from "./features.ts";
+import { message } from "./message/commands.ts";
 import { profile } from "./profile/commands.ts";
+import { setting } from "./setting/commands.ts";
 import type { TrialOrder } from "./trial.ts";
+import { utils } from "./utils.ts";
+import { workbench } from "./workbench/commands.ts";
 
-export const commands: Handlers<Omit<Commands, TrialOrder>> = { ...application, ...debug, ...features, ...profile };
+export const commands: Handlers<Omit<Commands, TrialOrder>> = {
+  ...application,
+  ...conversation,
+  ...debug,
+  ...drive,
+  ...features,
+  ...message,
+  ...profile,
+  ...setting,
+  ...utils,
+  ...workbench,
+};

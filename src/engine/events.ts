@@ -1,13 +1,14 @@
 import type { UserId } from "../bridge/ids.ts";
 import type { Pushes } from "../bridge/pushes.ts";
 import type { Context } from "./context.ts";
+import { type ChatEvents, chatHearing } from "./conversation/events.ts";
 import { type ProfileEvents, profileHearing } from "./profile/events.ts";
 
 /** A push with the record that belongs to its name. */
 export type Push = { [Name in keyof Pushes]: { eventName: Name; eventData: Pushes[Name] } }[keyof Pushes];
 
 /** Everything that can be announced to the organisation, with what it says. */
-export interface Events extends ProfileEvents {
+export interface Events extends ProfileEvents, ChatEvents {
   /** The same for every client. */
   push: Push;
   /** The same for every client on which one of these people is signed in. */
@@ -21,4 +22,5 @@ export const hearing: Hearing<Events> = {
   push: (push) => [push],
   pushTo: ({ userIds, push }, { session }) => (session.userId && userIds.includes(session.userId) ? [push] : []),
   ...profileHearing,
+  ...chatHearing,
 };

@@ -4,8 +4,11 @@ import { FAILED, Refusal } from "./answers.ts";
 import type { Context, Handlers } from "./context.ts";
 import { switchValue } from "./data/switches.ts";
 import { ownDownloadSettings } from "./profile/settings.ts";
+import { updateDownload } from "./setting/updateDownload.ts";
 
 export const features: Handlers<FeaturesCommands> = {
+  ...updateDownload,
+
   "features/getValue": ({ key }, { installation }) => {
     const stored = installation.row<{ value: string }>`SELECT value FROM key_values WHERE key = ${key}`;
     return { value: stored?.value ?? "" };
@@ -14,6 +17,11 @@ export const features: Handlers<FeaturesCommands> = {
   "features/setValue": ({ key, value }, { installation }) => {
     if (value === '""') installation.run`DELETE FROM key_values WHERE key = ${key}`;
     else installation.run`INSERT OR REPLACE INTO key_values VALUES (${key}, ${value})`;
+  },
+
+  "features/isOpenWaterMarkingScence": ({ scene }, { organisation }) => {
+    const scenes = Number(switchValue(organisation, "watermarkScenes") ?? 0);
+    return { result: (scenes & scene) !== 0 };
   },
 
   "features/switch": ({ key }, context) => {

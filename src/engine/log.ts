@@ -7,6 +7,8 @@ const OLD_FILES = 3;
 export interface Log {
   /** Also logs each command while on. */
   detailed: boolean;
+  /** Also prints each line while on. */
+  isOnConsole: boolean;
   /** Stands in the file when it returns. Level 0 is normal, 4 an error. */
   write(level: number, text: string): void;
   /** The engine's own lines: writing them never makes anything fail. */
@@ -29,10 +31,12 @@ export function openLog(folder: string): Log {
     const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
     if (size > 0 && size + line.length > LARGEST_FILE) rotate();
     appendFileSync(file, line);
+    if (log.isOnConsole) console.log(line.toString().trimEnd());
   };
 
-  return {
+  const log: Log = {
     detailed: false,
+    isOnConsole: false,
     write,
     note(level, text) {
       try {
@@ -42,6 +46,7 @@ export function openLog(folder: string): Log {
       }
     },
   };
+  return log;
 }
 
 /** Texts come from outside too: none may pass off a part of itself as a line of its own. */

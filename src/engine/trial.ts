@@ -4,7 +4,12 @@ import type { Context, Handlers } from "./context.ts";
 import type { Push } from "./events.ts";
 
 export type TrialOrder =
-  "debug/pushEvent" | "debug/pushFrame" | "debug/disturb" | "debug/listCalls" | "debug/lastNotice";
+  | "debug/pushEvent"
+  | "debug/pushFrame"
+  | "debug/disturb"
+  | "debug/listCalls"
+  | "debug/lastNotice"
+  | "debug/wakeColleagues";
 
 type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
 
@@ -38,6 +43,10 @@ export function obeyTrialOrders(answer: Answer, context: Context): Answer {
         .filter(({ command }) => !wanted?.command || command === wanted.command)
         .map(({ command, argsText }) => ({ command, args: argsText ? JSON.parse(argsText) : undefined })),
     }),
+
+    "debug/wakeColleagues": () => {
+      context.session.hasLiveColleagues = true;
+    },
 
     "debug/lastNotice": () => context.session.notice ?? { title: "", text: "" },
   };

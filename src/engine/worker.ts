@@ -67,7 +67,7 @@ function versionIn(startRecordText: string): string {
 }
 
 function openStores(version: string): Context {
-  const session = newSession();
+  const session = newSession({ hasLiveColleagues: !trial });
   let released = false;
   const emit: Context["emit"] = (event, ...args) => {
     if (!released) post({ kind: "event", event, args });

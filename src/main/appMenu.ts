@@ -1,6 +1,5 @@
 import type { MenuItem } from "../bridge/menu.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
-import { manifest } from "../common/manifest.ts";
 import { i18n } from "../common/translator.ts";
 
 /** An item of a menu as the host runs it. */
@@ -15,7 +14,7 @@ export function buildAppMenu(loggedIn: boolean, open: (target: AppMenuTarget) =>
   const a = customizationConfig[i18n.locale].appName;
   return [
     {
-      label: manifest.name,
+      label: a,
       submenu: [
         { label: t("关于{a}", { a }), click: () => open("about") },
         { label: t("网络设置"), click: () => open("netSetting") },

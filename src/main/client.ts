@@ -6,14 +6,17 @@ import { registerAppScheme } from "./appScheme.ts";
 import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { serveDialogs } from "./dialogs.ts";
+import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
+import { openFile, showItemInFolder } from "./localFiles.ts";
 import { createMainWindow } from "./mainWindow.ts";
 import { serveMenus } from "./menus.ts";
 import { createNativeBridge } from "./nativeBridge.ts";
 import { deliverNotice } from "./notices.ts";
 import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
+import { servePictures } from "./pictures.ts";
 import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
@@ -21,9 +24,9 @@ import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
+import { serveWebSessions } from "./webSessions.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
-const INACTIVE_AFTER_MS = 600_000;
 /** Starts everything that makes up the client of one data folder, while the browser is on its way already. */
 export async function startClient(options: StartOptions, instance: Instance, shell: Shell): Promise<void> {
   const mainWindow = () => sharedObject.mainWindow;
@@ -47,11 +50,12 @@ export async function startClient(options: StartOptions, instance: Instance, she
   process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
   process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));
 
-  if (engine.initKelvoSDK(JSON.stringify(startRecord(manifest, options.dataDir))) === 1) {
+  if (engine.initKelvoSDK(JSON.stringify(startRecord(manifest, options.crashDir))) === 1) {
     process.exitCode = 1;
     return quitApp();
   }
   log(`[gpu] disableGpuAccelerate:${manifest.disableGpuAccelerate}`);
+  log(gpuMode.logLine);
   log("[app] prepareForLaunch");
   process.env.RELEASE_VERSION = manifest.name + manifest.version;
   process.env.TMPDIR = "/tmp/";
@@ -61,12 +65,16 @@ export async function startClient(options: StartOptions, instance: Instance, she
   shell.servePages(table);
   bridge.listen(table, (notice) => deliverNotice(notice, mainWindow()));
   serveHostRequests(table, shell, mainWindow);
+  servePictures(table, shell);
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),
-    open_external: (_, { url }) => openExternal(url),
+    open_external: (_, { url, browser }) => openExternal(url, browser),
+    open_file: (_, path) => openFile(path),
+    show_item_in_folder: (_, path) => showItemInFolder(path),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
+  serveWebSessions(table, shell);
   const windows = serveWindows({ shell, table, bridge });
   const { createWindowWithBounds, firstShown } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
@@ -76,7 +84,6 @@ export async function startClient(options: StartOptions, instance: Instance, she
     windows.prepareWindow();
     menus.prepare();
   });
-  tellActivity(shell, (name, value) => mainWindow()?.send(name, value));
 
   createWindowWithBounds();
   const [{ debuggingPort }] = await Promise.all([shell.ready, firstShown]);
@@ -99,15 +106,5 @@ function prepareOnceUsed(table: RequestTable, prepare: () => void): void {
       if (!isPrepared) prepare();
       isPrepared = true;
     },
-  });
-}
-
-/** After a while without focus the client counts as inactive until a window of it is used again. */
-function tellActivity(shell: Shell, tell: (name: "setAppIsFocused" | "setAppStatus", value: boolean) => void): void {
-  let inactive: NodeJS.Timeout | undefined;
-  shell.onFocusChange((hasFocus) => {
-    tell("setAppIsFocused", hasFocus);
-    clearTimeout(inactive);
-    if (!hasFocus) inactive = setTimeout(() => tell("setAppStatus", false), INACTIVE_AFTER_MS);
   });
 }

@@ -26,6 +26,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     happen: (name, ...args) => events.emit(name, ...args),
     on: (name, listener) => events.on(name, listener),
     once: (name, listener) => events.once(name, listener),
+    off: (name, listener) => events.off(name, listener),
     isVisible: () => isVisible,
     isDestroyed: () => destroyed,
     isMinimized: () => false,
@@ -39,11 +40,15 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     setPosition: (x, y) => window.setBounds?.({ x, y }),
     setMinimumSize: ignore,
     setResizable: ignore,
+    roundCorners: ignore,
     setAlwaysOnTop: ignore,
     setSkipTaskbar: ignore,
     setVisibleOnAllWorkspaces: ignore,
     center: ignore,
     focus: ignore,
+    hide: () => {
+      isVisible = false;
+    },
     show: () => {
       isVisible = true;
     },

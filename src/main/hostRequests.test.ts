@@ -19,8 +19,8 @@ const askAs = (kind: Sender["kind"], name: string, ...args: unknown[]) =>
   table.request({ window: chat, kind }, name, args, "answered");
 
 test("shared values are written and read by path, with records made on the way", async () => {
-  await ask("set_global_attribute", "sharedObject.modalWinInfo.isShown", true);
-  expect(await ask("get_global_attribute", "modalWinInfo")).toMatchObject({ isShown: true, isReady: false });
+  await ask("set_global_attribute", "sharedObject.dragdrop.draggingId", 3);
+  expect(await ask("get_global_attribute", "dragdrop")).toMatchObject({ draggingId: 3, isFromEditor: false });
   await ask("set_global_attribute", "permission.authing", 2);
   expect(sharedObject.permission.authing).toBe(2);
 

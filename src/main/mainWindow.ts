@@ -13,6 +13,7 @@ const START_PAGE = "/index.html";
 const SIGN_IN_SIZE: Size = { width: 300, height: 420 };
 const SAVE_AFTER_MS = { resize: 1000, move: 1500 };
 const QUIT_AFTER_MS = 500;
+const INACTIVE_AFTER_MS = 600_000;
 
 interface Surroundings {
   shell: Shell;
@@ -59,6 +60,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     });
     sharedObject.mainWindow = window;
     follow(window);
+    tellActivity(window);
     windows.displays.onScaleFactor(window);
   }
 
@@ -78,7 +80,6 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
       const applicationProcessID = window.getProcessId();
       bridge.addonInvoke("application/monitorApplicationProcess", { applicationProcessID });
     });
-    window.on("show", () => window.send("setAppStatus", true));
     window.on("close", (request) => {
       if (closeExit) {
         setTimeout(quitApp, QUIT_AFTER_MS);
@@ -109,9 +110,24 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     window.on("enter-full-screen", screenChanged(true));
     window.on("unmaximize", screenChanged(false));
     window.on("leave-full-screen", screenChanged(false));
+    window.on("load-failed", ({ url, reason }) => log(`[启动] with loadURL: ${url}, ${reason}`));
     window.on("page-gone", (details) => {
       log(`[app] render-process-gone: ${JSON.stringify(details)}`);
       quitApp();
+    });
+  }
+
+  /** After a while without focus the client counts as inactive until a window of it is used again. */
+  function tellActivity(window: ShellWindow): void {
+    let inactive: NodeJS.Timeout | undefined;
+    shell.onFocusChange((hasFocus) => {
+      window.send("setAppIsFocused", hasFocus);
+      clearTimeout(inactive);
+      if (!hasFocus) inactive = setTimeout(() => window.send("setAppStatus", false), INACTIVE_AFTER_MS);
+    });
+    window.on("show", () => {
+      clearTimeout(inactive);
+      window.send("setAppStatus", true);
     });
   }
 

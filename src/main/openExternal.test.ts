@@ -15,13 +15,15 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** A desktop whose opener writes down what it gets. */
-function installOpener(exitCode = 0): void {
-  const program = join(folder, "xdg-open");
-  writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > "${folder}/given"\nexit ${exitCode}\n`);
+/** A desktop whose opener, or another program, writes down what it gets. */
+function installOpener(exitCode = 0, name = "xdg-open"): void {
+  const program = join(folder, name);
+  writeFileSync(program, `#!/bin/sh\nprintf '%s\\n' "$@" > "${folder}/given to ${name}"\nexit ${exitCode}\n`);
   chmodSync(program, 0o755);
   vi.stubEnv("PATH", folder + delimiter + process.env.PATH);
 }
+
+const givenTo = (name = "xdg-open") => readFileSync(join(folder, `given to ${name}`), "utf8");
 
 test.each([
   ["https://a.example/?a=1&b=$(x);'y' z", "https://a.example/?a=1&b=$(x);%27y%27%20z"],
@@ -30,7 +32,7 @@ test.each([
 ])("%s is handed over in one piece", async (url, given) => {
   installOpener();
   await openExternal(url);
-  expect(readFileSync(join(folder, "given"), "utf8")).toBe(`${given}\n`);
+  expect(givenTo()).toBe(`${given}\n`);
 });
 
 test.each(["file:///etc/passwd", "javascript:alert(1)", "java\tscript:x", "/etc/passwd", "--help", ""])(
@@ -38,7 +40,7 @@ test.each(["file:///etc/passwd", "javascript:alert(1)", "java\tscript:x", "/etc/
   async (url) => {
     installOpener();
     await expect(openExternal(url)).rejects.toThrow("not opened");
-    expect(() => readFileSync(join(folder, "given"))).toThrow();
+    expect(givenTo).toThrow();
   },
 );
 
@@ -46,5 +48,17 @@ test("a desktop that has no program for it", async () => {
   installOpener(3);
   await expect(openExternal("cabora://doc/1")).rejects.toThrow("No program");
   vi.stubEnv("PATH", "");
-  await expect(openExternal("cabora://doc/1")).rejects.toThrow("ENOENT");
+  await expect(openExternal("cabora://doc/1")).rejects.toThrow("No program");
+});
+
+test("a named browser opens the address, and the usual one when that fails", async () => {
+  installOpener();
+  installOpener(0, "google-chrome");
+  await openExternal("https://a.example/", "chrome");
+  expect(givenTo("google-chrome")).toBe("https://a.example/\n");
+  expect(givenTo).toThrow();
+
+  installOpener(1, "google-chrome");
+  await openExternal("https://a.example/", "chrome");
+  expect(givenTo()).toBe("https://a.example/\n");
 });

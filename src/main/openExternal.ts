@@ -1,16 +1,26 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { setTimeout as sleep } from "node:timers/promises";
+import type { BrowserChoice } from "../bridge/hostRequests.ts";
 import { isOpenable } from "../common/linkSchemes.ts";
 
+const BROWSERS: Record<BrowserChoice, string> = { chrome: "google-chrome", ie: "microsoft-edge" };
 /** Later than this the opener does not fail any more: on some desktops it stays as long as the program it started. */
 const FAILS_WITHIN_MS = 3000;
 
 /** Hands an address to the desktop. Fails when it may not leave the client or when no program takes it. */
-export async function openExternal(url: string): Promise<void> {
+export async function openExternal(url: string, browser?: BrowserChoice): Promise<void> {
   if (!isOpenable(url)) throw new Error(`Addresses of this kind are not opened: ${url}`);
-  const opener = spawn("xdg-open", [new URL(url).href], { detached: true, stdio: "ignore" });
+  const address = new URL(url).href;
+  const isOpened = (browser && (await takes(BROWSERS[browser], address))) || (await takes("xdg-open", address));
+  if (!isOpened) throw new Error(`No program opens ${url}`);
+}
+
+/** Whether the program has started and accepted what it was given: an address or an absolute path. */
+export async function takes(program: string, target: string): Promise<boolean> {
+  const opener = spawn(program, [target], { detached: true, stdio: "ignore" });
   opener.unref();
-  const [code] = await Promise.race([once(opener, "exit"), sleep(FAILS_WITHIN_MS, [0], { ref: false })]);
-  if (code !== 0) throw new Error(`No program opens ${url}`);
+  const ended = once(opener, "exit").catch(() => [1]); // there is no such program
+  const [code] = await Promise.race([ended, sleep(FAILS_WITHIN_MS, [0], { ref: false })]);
+  return code === 0;
 }

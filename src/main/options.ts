@@ -6,6 +6,8 @@ export const APP_SCHEME = "dezaziduze";
 
 export interface StartOptions {
   dataDir: string;
+  /** Where the browser leaves what remains of a crash. */
+  crashDir: string;
   organisationFile: string;
   /** The one client that a person has; others are started for trials, with a profile or folder of their own. */
   isPersonsOwn: boolean;
@@ -29,8 +31,10 @@ export function readOptions(args: string[], env: NodeJS.ProcessEnv): StartOption
   if (profile !== undefined && !/^[\w-]+$/.test(profile)) throw new Error(`A profile's name is a word: ${profile}`);
   const home = join(env.XDG_DATA_HOME || join(homedir(), ".local/share"), "kelvo");
   const last = positionals.at(-1);
+  const ownDir = resolve(dataDir ?? join(home, profile ?? "default"));
   return {
-    dataDir: resolve(dataDir ?? join(home, profile ?? "default")),
+    dataDir: ownDir,
+    crashDir: join(ownDir, "crashes"),
     organisationFile: resolve(organisation ?? join(home, "organisation.db")),
     isPersonsOwn: profile === undefined && dataDir === undefined && !trial,
     trial,

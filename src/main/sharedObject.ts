@@ -18,7 +18,7 @@ export const sharedObject: SharedData & HostState = {
   isOpenTrayWin: false,
   userSetting: null,
   homeWinBounds: null,
-  modalWinInfo: { isReady: false, isShown: false, winId: null, modals: [], modal: null },
+  modalWinInfo: { winId: null },
   captureFromWinId: "",
   captureWinIds: [],
   meetingWebContentId: null,

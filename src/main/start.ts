@@ -1,16 +1,11 @@
 import { mkdirSync } from "node:fs";
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
-import { manifest } from "../common/manifest.ts";
 import { startShell } from "../shell/index.ts";
 import type { ShellThread } from "../shell/thread.ts";
+import { gpuMode } from "./gpuMode.ts";
 import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
-
-const GPU_SWITCHES: Record<string, string[]> = {
-  "1": ["--disable-gpu"],
-  "2": ["--disable-software-rasterizer", "--disable-gpu"],
-};
 
 /** The browser takes longest to start, so it comes before all that does not decide about it. */
 export async function start(args: string[], shellThread: ShellThread): Promise<void> {
@@ -22,7 +17,9 @@ export async function start(args: string[], shellThread: ShellThread): Promise<v
   const shell = startShell(shellThread, {
     profileDir: join(options.dataDir, "browser"),
     pagesDir: join(import.meta.dirname, "../../dist"),
-    switches: GPU_SWITCHES[manifest.disableGpuAccelerate] ?? [],
+    picturesDir: options.dataDir,
+    crashDir: options.crashDir,
+    switches: gpuMode.switches,
     debuggingPort: options.trial,
   });
   const { startClient } = await import("./client.ts");

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Manifest } from "../common/manifest.ts";
 
 /** What the engine is told when it starts. */
-export function startRecord({ name, version, build }: Manifest, dataDir: string) {
+export function startRecord({ name, version, build }: Manifest, crashDir: string) {
   const [major, minor, revision] = version.split(".").map(Number);
   return {
     applicationVersion: {
@@ -14,7 +14,7 @@ export function startRecord({ name, version, build }: Manifest, dataDir: string)
       isDevEnvironment: false,
       osVersion: release(),
       channelId: build.extraMetadata.channelId,
-      crashReportPath: `${join(dataDir, "crashes")}/completed/`,
+      crashReportPath: `${crashDir}/completed/`,
       appName: name,
       corvixConfigPath: join(import.meta.dirname, "../../corvix_config.json"),
     },

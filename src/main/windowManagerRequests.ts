@@ -2,6 +2,7 @@ import type { Bounds } from "../bridge/geometry.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell } from "../shell/types.ts";
 import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
+import { serveDialogWindow } from "./dialogWindow.ts";
 import { createLogicWindowFactory } from "./logicWindowFactory.ts";
 import { createMultiDisplayTool } from "./multiDisplayTool.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
@@ -34,6 +35,7 @@ export function serveWindows({ shell, table, bridge }: Surroundings) {
   const manager = createWindowManager({ shell, factory, bridge });
   serveWindowEvents(table);
   serveRelays({ shell, table, factory });
+  serveDialogWindow({ shell, table, displays });
 
   table.answer({
     prepare_window: factory.prepareWindow,

@@ -29,7 +29,7 @@ export function installAppKeys(): void {
         event.preventDefault();
         toggleDebugging();
       }
-      if (event.key !== "Escape" || document.querySelector(":modal")) return;
+      if (event.key !== "Escape" || document.querySelector(":modal, :popover-open, select:open")) return;
       if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
       else if (!isComposing) ipcSend("mClose");
     },

@@ -1,7 +1,8 @@
 import type { WindowId } from "../bridge/ids.ts";
+import { request } from "../bridge/ipcBridge.ts";
 import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
-import { $dialog } from "./components/dialog/dialog.ts";
-import type { DialogOptions } from "./lib/appHelper.ts";
+import { showForOthers } from "./components/dialog/dialog.ts";
+import { openUrl } from "./lib/links/clicks.ts";
 import { windowManager } from "./lib/windowManager.ts";
 import { saveState } from "./store/index.ts";
 
@@ -10,17 +11,21 @@ const menuItems: Record<string, () => void> = {
   netSetting: windowManager.showNetworkSettingWin,
   setting: windowManager.showSettingWin,
   editProfile: windowManager.showNoticeWin,
+  helpAndResponse: openHelp,
 };
 
 /** What the host and other windows may ask of any page. */
 export function hearAppMessages(): void {
   ipcOn("openMenuItemWin", (name: string) => menuItems[name]?.());
   ipcOn("saveStore", saveState);
+  ipcOn("changeOnlineStatus", (status: number) => request("profile/changeOlineStatus", { status }));
   ipcOn("forceClose", (id?: WindowId) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });
-  // A window too small for a dialog has it shown here.
-  ipcOn("showDialog", (askerId: WindowId, options: DialogOptions) => {
-    $dialog.show(options, (result) => ipcSendMsgByWinId(askerId, "onDialogResult", result));
-  });
+  showForOthers();
+}
+
+async function openHelp(): Promise<void> {
+  const { url } = await request("profile/HelpfeedbackUrl");
+  if (url) openUrl(url);
 }

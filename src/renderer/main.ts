@@ -6,7 +6,8 @@ import { installPageHelpers } from "../bridge/pageHelpers.ts";
 import App from "./App.vue";
 import { installAppKeys } from "./appKeys.ts";
 import { hearAppMessages } from "./appMessages.ts";
-import { $dialog } from "./components/dialog/dialog.ts";
+import { $dialog, dialog } from "./components/dialog/dialog.ts";
+import { dialogBox } from "./components/dialogWindow/dialogBox.ts";
 import { $toast } from "./components/toast/toast.ts";
 import { drag } from "./components/topBar/drag.ts";
 import { appHelper } from "./lib/appHelper.ts";
@@ -23,7 +24,7 @@ addEventListener("error", ({ message, filename }) => ipcWriteLog(`[HTML_ERROR]:$
 
 const app = createApp(App).use(pinia).use(router).directive("drag", drag);
 app.config.errorHandler = reportError;
-appHelper.init({ $dialog, $toast });
+appHelper.init({ $dialog, dialog, dialogBox, $toast });
 hearAppMessages();
 installAppKeys();
 registGlobalHandler();

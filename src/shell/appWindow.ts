@@ -3,7 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { toText } from "../common/wire.ts";
-import type { ToPage, WindowOrders } from "./protocol.ts";
+import type { WindowOrders } from "./protocol.ts";
 import type { ShellWindow, WindowEvents, WindowOptions } from "./types.ts";
 import type { WindowState } from "./windowSystem.ts";
 
@@ -154,6 +154,10 @@ export class AppWindow implements ShellWindow {
     else this.#shelter.order("setSizeLimits", { width, height }, { width, height });
   }
 
+  roundCorners(radius: number) {
+    this.#shelter.order("roundCorners", radius);
+  }
+
   setAlwaysOnTop(on: boolean) {
     this.#alwaysOnTop = on;
     this.#shelter.order("setAlwaysOnTop", on);
@@ -210,7 +214,7 @@ export class AppWindow implements ShellWindow {
   }
 
   send(name: string, ...args: unknown[]) {
-    this[CONTROL].tell({ name, args });
+    if (!this.#destroyed) this.#shelter.order("send", toText({ name, args }));
   }
 
   on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void) {
@@ -228,10 +232,6 @@ export class AppWindow implements ShellWindow {
   readonly [CONTROL] = {
     emit: <Name extends keyof WindowEvents>(name: Name, ...args: WindowEvents[Name]) =>
       this.#events.emit(name, ...(args as never)),
-
-    tell: (message: ToPage) => {
-      if (!this.#destroyed) this.#shelter.order("send", toText(message));
-    },
 
     stateChanged: (now: WindowState) => {
       const before = this.#state;

@@ -19,6 +19,7 @@ interface Commands {
   "DOM.describeNode": { params: { backendNodeId: number }; result: { node: { attributes?: string[] } } };
   "DOM.setFileInputFiles": { params: { files: string[]; backendNodeId: number }; result: void };
   "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
+  "Network.clearBrowserCache": { params: Record<string, never>; result: void };
   "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
   "Page.enable": { params: Record<string, never>; result: void };
   "Page.handleJavaScriptDialog": { params: { accept: boolean }; result: void };
@@ -29,8 +30,14 @@ interface Commands {
   "Runtime.addBinding": { params: { name: string }; result: void };
   "Runtime.enable": { params: Record<string, never>; result: void };
   "Runtime.evaluate": {
-    params: { expression: string; userGesture?: boolean; returnByValue?: boolean };
+    params: { expression: string; contextId?: number; userGesture?: boolean; returnByValue?: boolean };
     result: { result: { value?: unknown }; exceptionDetails?: { text: string } };
+  };
+  "Storage.clearCookies": { params: Record<string, never>; result: void };
+  "Storage.clearDataForOrigin": { params: { origin: string; storageTypes: "all" }; result: void };
+  "Storage.getCookies": {
+    params: Record<string, never>;
+    result: { cookies: { domain: string; secure: boolean }[] };
   };
   "Target.attachToTarget": { params: { targetId: string; flatten: true }; result: { sessionId: string } };
   "Target.closeTarget": { params: { targetId: string }; result: void };

@@ -51,13 +51,14 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       put(question);
     });
 
-  async function servePage(id: WindowId, kind: SenderKind, text: string) {
+  async function servePage(id: WindowId, kind: SenderKind, document: number, text: string) {
     const window = windows.get(id);
     const message = window && (readMessage(text) as FromPage | undefined);
     if (!message || !requests) return;
     const sender: Sender = { window, kind };
     if (!("request" in message)) return requests.message(sender, message.name, message.args);
-    window[CONTROL].tell({ answer: message.request, ...(await outcome(requests, sender, message, "answered")) });
+    const answer = { answer: message.request, ...(await outcome(requests, sender, message, "answered")) };
+    orderWindow(id, "answer", document, toText(answer));
   }
 
   async function serveWaitingPage(id: WindowId, kind: SenderKind, number: number, text: string) {
@@ -74,7 +75,9 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       browserPid = browser.pid;
       ready.resolve(browser);
     },
-    failed: lost.resolve,
+    failed: (reason) => {
+      if (!quitting) lost.resolve(reason);
+    },
     displays: (found) => {
       displays = found;
       displaysListener?.();
@@ -97,6 +100,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       window?.[CONTROL].hasClosed();
     },
     pageGone: (id, reason) => windows.get(id)?.[CONTROL].emit("page-gone", { reason }),
+    loadFailed: (id, url, reason) => windows.get(id)?.[CONTROL].emit("load-failed", { url, reason }),
     fromPage: servePage,
     synchronous: serveWaitingPage,
     filesAsked: async (id, { id: field, multiple, folder, accept }) => {
@@ -181,6 +185,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     servePages: (served) => {
       requests = served;
     },
+    clearWebData: () => order("clearWebData"),
     quit: () => {
       quitting = true;
       order("quit");

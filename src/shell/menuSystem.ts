@@ -1,9 +1,8 @@
 import x11, { type Reply, type Shape, type XClient, type XDisplay } from "x11";
-import type { Bounds, Size } from "../bridge/geometry.ts";
+import type { Size } from "../bridge/geometry.ts";
 import type { MenuPlace } from "../bridge/menu.ts";
+import { BOUNDING, rounded, SET } from "./corners.ts";
 import type { XWindow } from "./windowSystem.ts";
-
-type Rectangle = [x: number, y: number, width: number, height: number];
 
 export interface MenuSystemEvents {
   /** While a menu is open every key is its own; `key` is named as pages name keys. */
@@ -25,8 +24,6 @@ const NOTHING = 0;
 const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
 const REPLACE = 0;
 const ATOM = 4;
-const SET = 0;
-const BOUNDING = 0;
 
 const MODIFIERS: Record<string, number> = { Shift: 1, Ctrl: 4, Alt: 8, Super: 64 };
 /** Caps lock and num lock count as modifiers, though nobody means them. */
@@ -192,19 +189,4 @@ export class MenuSystem {
 function letter(symbol: number): string {
   if (symbol >= 0x20 && symbol < 0x100) return String.fromCharCode(symbol);
   return symbol >= 0x1000000 && symbol <= 0x110ffff ? String.fromCodePoint(symbol - 0x1000000) : "";
-}
-
-/** The display knows only straight edges: a round corner is a small staircase. */
-function rounded({ x, y, width, height }: Bounds, radius: number): Rectangle[] {
-  const steps = Array.from({ length: Math.round(radius) }, (_, row) => {
-    const inset = Math.round(radius - Math.sqrt(radius ** 2 - (radius - row - 0.5) ** 2));
-    return { row, inset, width: width - 2 * inset };
-  });
-  return [
-    [x, y + steps.length, width, height - 2 * steps.length],
-    ...steps.flatMap(({ row, inset, width }): Rectangle[] => [
-      [x + inset, y + row, width, 1],
-      [x + inset, y + height - 1 - row, width, 1],
-    ]),
-  ];
 }

@@ -1,5 +1,6 @@
-import { readFile } from "node:fs/promises";
-import { extname, join, normalize } from "node:path";
+import { readFile, realpath } from "node:fs/promises";
+import { extname, join, normalize, sep } from "node:path";
+import { LOCAL_PATH } from "../common/wire.ts";
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -33,19 +34,44 @@ export interface PageFile {
   body: Buffer;
 }
 
+const NOT_FOUND: PageFile = { code: 404, headers: {}, body: Buffer.alloc(0) };
+
 export async function readPageFile(folder: string, path: string): Promise<PageFile> {
   const type = TYPES[extname(path)];
-  // `normalize` on an absolute path leaves no way out of the folder.
-  const body = type && (await readFile(join(folder, normalize(decodeURIComponent(path)))).catch(() => undefined));
-  if (!type || !body) return { code: 404, headers: {}, body: Buffer.alloc(0) };
-  return {
-    code: 200,
-    headers: {
+  if (!type) return NOT_FOUND;
+  const headers = {
+    "Content-Type": type,
+    "Cross-Origin-Resource-Policy": "same-origin",
+    "X-Content-Type-Options": "nosniff",
+    ...(extname(path) === ".html" && { "Content-Security-Policy": CONTENT_POLICY }),
+  };
+  try {
+    // `normalize` on an absolute path leaves no way out of the folder.
+    return { code: 200, headers, body: await readFile(join(folder, normalize(decodeURIComponent(path)))) };
+  } catch {
+    return NOT_FOUND;
+  }
+}
+
+/** A picture that the client keeps on this machine. Whatever a page asks for, nothing outside `folder` is read. */
+export async function readLocalPicture(folder: string, path: string): Promise<PageFile> {
+  const type = TYPES[extname(path)];
+  if (!type?.startsWith("image/")) return NOT_FOUND;
+  try {
+    // Links are followed first, so that none leads out.
+    const root = await realpath(folder);
+    const file = await realpath(decodeURIComponent(path.slice(LOCAL_PATH.length)));
+    if (!file.startsWith(root + sep)) return NOT_FOUND;
+    const headers = {
       "Content-Type": type,
+      "Content-Security-Policy": "default-src 'none'; style-src 'unsafe-inline'",
       "Cross-Origin-Resource-Policy": "same-origin",
       "X-Content-Type-Options": "nosniff",
-      ...(extname(path) === ".html" && { "Content-Security-Policy": CONTENT_POLICY }),
-    },
-    body,
-  };
+      // The browser's own store would keep it for the next person.
+      "Cache-Control": "no-store",
+    };
+    return { code: 200, headers, body: await readFile(file) };
+  } catch {
+    return NOT_FOUND;
+  }
 }

@@ -14,10 +14,15 @@ function guard() {
       const key = event.key.toLowerCase();
       const control = event.ctrlKey || event.metaKey;
       const keys = control ? (event.shiftKey ? withControlAndShift : withControl) : event.altKey ? withAlt : alone;
-      if (keys.has(key)) event.preventDefault();
+      const opensTaskManager = event.shiftKey && key === "escape";
+      // Some keyboards have keys of their own for it: "BrowserBack".
+      if (keys.has(key) || opensTaskManager || key.startsWith("browser")) event.preventDefault();
     },
     { capture: true },
   );
+  // The pointer's side buttons go back and forward.
+  for (const name of ["mousedown", "mouseup"] as const)
+    addEventListener(name, (event) => event.button > 2 && event.preventDefault(), { capture: true });
   addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
   addEventListener("contextmenu", (event) => event.preventDefault());
   // A file dropped beside a drop field would replace the page.

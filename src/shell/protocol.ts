@@ -21,6 +21,7 @@ export interface WindowOrders {
   setSkipTaskbar: [on: boolean];
   setAttention: [on: boolean];
   setBounds: [bounds: Partial<Bounds>];
+  roundCorners: [radius: number];
   setSizeLimits: [minimum: Size | undefined, maximum: Size | undefined];
   /** Until the pointer's button is up. With edges the window is stretched, without it is moved. */
   followPointer: [held: Point, edges?: Edges];
@@ -40,12 +41,15 @@ export interface WindowOrders {
   edit: [role: EditRole];
   /** `text`: what the page's channel reads. */
   send: [text: string];
+  /** For the document that asked: the window may show another one by now, and a frame inside it may have asked. */
+  answer: [document: number, text: string];
 }
 
 export interface Orders {
   open: [id: WindowId, options: WindowOptions];
   answerSynchronous: [request: number, text: string];
   askCursor: [question: number];
+  clearWebData: [];
   hideMenu: [];
   hideOthers: [hidden: boolean];
   quit: [];
@@ -75,7 +79,9 @@ export interface Reports {
   closeAsked: [id: WindowId];
   closed: [id: WindowId];
   pageGone: [id: WindowId, reason: string];
-  fromPage: [id: WindowId, from: SenderKind, text: string];
+  loadFailed: [id: WindowId, url: string, reason: string];
+  /** `document` has to be named with the answer. */
+  fromPage: [id: WindowId, from: SenderKind, document: number, text: string];
   synchronous: [id: WindowId, from: SenderKind, request: number, text: string];
   menuLeft: [];
   filesAsked: [id: WindowId, field: FileField];
@@ -89,17 +95,17 @@ export type OrderMessage =
   | { [Name in keyof WindowOrders]: { window: WindowId; order: Name; args: WindowOrders[Name] } }[keyof WindowOrders];
 export type ReportMessage = { [Name in keyof Reports]: { report: Name; args: Reports[Name] } }[keyof Reports];
 
-/** The texts that cross between a page's channel and the host. */
+/** What a page's channel tells the host. */
 export type FromPage =
   | { name: string; args: unknown[] } // one way
   | { request: number; name: string; args: unknown[] };
 
-export type ToPage =
-  { name: string; args: unknown[] } | { answer: number; value?: unknown } | { answer: number; failure: string };
-
 export interface WorkerOptions {
   profileDir: string;
+  crashDir: string;
   pagesDir: string;
+  /** Pages may show the pictures in it. */
+  picturesDir: string;
   switches: string[];
   debuggingPort: boolean;
 }

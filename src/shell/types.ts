@@ -40,6 +40,7 @@ export interface WindowEvents {
   "enter-full-screen": [];
   "leave-full-screen": [];
   "page-gone": [details: { reason: string }];
+  "load-failed": [details: { url: string; reason: string }];
 }
 
 /** A window with its one page. What it is like can be read at once; what it is told to do happens soon after. */
@@ -80,6 +81,8 @@ export interface ShellWindow {
   setPosition(x: number, y: number): void;
   setMinimumSize(width: number, height: number): void;
   setResizable(resizable: boolean): void;
+  /** For windows without a frame of their own; keeps their corners through every change of size. */
+  roundCorners(radius: number): void;
   setAlwaysOnTop(on: boolean): void;
   moveTop(): void;
   setVisibleOnAllWorkspaces(): void;
@@ -181,6 +184,8 @@ export interface Shell {
   /** Whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;
+  /** Removes the cookies of all web pages, and what their sites keep beside them. */
+  clearWebData(): void;
   /** Ends the browser and waits until nothing of it is left. */
   quit(): Promise<void>;
 }

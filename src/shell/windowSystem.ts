@@ -1,7 +1,8 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
-import x11, { type RandR, type Reply, type XClient, type XDisplay } from "x11";
+import x11, { type RandR, type Reply, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
+import { BOUNDING, rounded, SET } from "./corners.ts";
 
 export type XWindow = number;
 
@@ -30,6 +31,8 @@ interface Dressed {
   onAllWorkspaces: boolean;
   minimum?: Size;
   maximum?: Size;
+  /** Radius of the corners that are cut out of it. */
+  corner?: number;
   /** Showing and hiding take a few steps with the window manager: one after the other. */
   order: Promise<void>;
   stateWritten?: () => void;
@@ -78,30 +81,32 @@ export class WindowSystem {
   readonly #root: number;
   readonly #screen: Size;
   readonly #atoms: Record<AtomName, number>;
-  readonly #randr: RandR | undefined;
+  readonly #xinerama: Xinerama | undefined;
   /** Never mapped: what lies in it is hidden, yet loads and paints there. */
   readonly #limbo: number;
-  readonly #expected: ((window: XWindow) => void)[] = [];
+  #expected: ((window: XWindow) => void) | undefined;
   readonly #windows = new Map<XWindow, Dressed>();
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
+  #shape: Shape | undefined;
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
     const display = await ask<XDisplay>((reply) => x11.createClient(reply));
     const x = display.client;
     x.on("error", () => {}); // windows of others vanish between an event and a request
-    const [values, randr] = await Promise.all([
+    const [values, randr, xinerama] = await Promise.all([
       Promise.all(ATOMS.map((name) => ask<number>((reply) => x.InternAtom(false, name, reply)))),
       ask<RandR>((reply) => x.require("randr", reply)).catch(() => undefined),
+      ask<Xinerama>((reply) => x.require("xinerama", reply)).catch(() => undefined),
     ]);
     const atoms = Object.fromEntries(ATOMS.map((name, at) => [name, values[at]])) as Record<AtomName, number>;
-    return new WindowSystem(display, atoms, randr, events);
+    return new WindowSystem(display, atoms, { randr, xinerama }, events);
   }
 
   private constructor(
     display: XDisplay,
     atoms: Record<AtomName, number>,
-    randr: RandR | undefined,
+    { randr, xinerama }: { randr: RandR | undefined; xinerama: Xinerama | undefined },
     events: WindowSystemEvents,
   ) {
     const [screen] = display.screen;
@@ -110,7 +115,7 @@ export class WindowSystem {
     this.#root = screen.root;
     this.#screen = { width: screen.pixel_width, height: screen.pixel_height };
     this.#atoms = atoms;
-    this.#randr = randr;
+    this.#xinerama = xinerama;
     this.#events = events;
     this.#limbo = this.#x.AllocID();
     this.#x.CreateWindow(this.#limbo, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
@@ -120,6 +125,7 @@ export class WindowSystem {
     randr?.SelectInput(this.#root, randr.NotifyMask.ScreenChange);
     this.#x.on("event", (event) => {
       if (event.name === "RRScreenChangeNotify") this.#events.displaysChanged();
+      else if (event.name === "ShapeNotify") this.#shapeChanged(event.window, event.shaped === 1);
       else if (event.type === EVENT.create && event.parent === this.#root) this.#watch(event.wid);
       else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
       else if (event.type === EVENT.configure) this.#readBounds(event.wid);
@@ -131,13 +137,15 @@ export class WindowSystem {
     this.#x.on("end", listener);
   }
 
-  /** The next window that the browser makes. It is born hidden. */
+  /** The next window that the browser makes. It is born hidden. One that never came is expected no longer. */
   expectWindow(): Promise<XWindow> {
-    return new Promise((resolve) => this.#expected.push(resolve));
+    return new Promise((resolve) => {
+      this.#expected = resolve;
+    });
   }
 
   async #watch(window: XWindow) {
-    if (this.#expected.length === 0) return; // the browser's own small windows look the same
+    if (!this.#expected) return; // the browser's own small windows look the same
     this.#x.ChangeWindowAttributes(window, {
       eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
     });
@@ -267,6 +275,7 @@ export class WindowSystem {
     known.state = { ...known.state, bounds };
     if (known.shown) this.#x.ConfigureWindow(window, change);
     else this.#x.ConfigureWindow(window, { width: bounds.width, height: bounds.height });
+    this.#cutCorners(window, known);
     this.#events.changed(window, known.state);
   }
 
@@ -275,7 +284,8 @@ export class WindowSystem {
     if (!known) return;
     known.minimum = minimum;
     known.maximum = maximum;
-    this.#writeSizeLimits(window, known);
+    // A window manager that reads the old ones when the window is shown keeps it at its old size.
+    this.#inOrder(window, (known) => this.#writeSizeLimits(window, known));
   }
 
   /** The browser rewrites these hints now and then; ours have to come back. */
@@ -288,6 +298,25 @@ export class WindowSystem {
     [wanted[7], wanted[8]] = [maximum?.width ?? LARGEST_SIDE, maximum?.height ?? LARGEST_SIDE];
     if (wanted.every((value, at) => value === hints[at])) return;
     this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_NORMAL_HINTS, ATOM.WM_SIZE_HINTS, 32, wanted);
+  }
+
+  async roundCorners(window: XWindow, radius: number) {
+    const known = this.#windows.get(window);
+    if (!known) return;
+    this.#shape ??= await ask<Shape>((reply) => this.#x.require("shape", reply));
+    known.corner = radius;
+    this.#shape.SelectInput(window, 1);
+    this.#cutCorners(window, known);
+  }
+
+  #cutCorners(window: XWindow, { corner, state: { bounds } }: Dressed) {
+    if (corner) this.#shape?.Rectangles(SET, BOUNDING, window, 0, 0, rounded({ ...bounds, x: 0, y: 0 }, corner));
+  }
+
+  /** The browser makes its windows whole again when they change their size. */
+  #shapeChanged(window: XWindow, isCut: boolean) {
+    const known = this.#windows.get(window);
+    if (known && !isCut) this.#cutCorners(window, known);
   }
 
   /** The window, or the named edges of it, follow the pointer until its button is up. */
@@ -326,8 +355,10 @@ export class WindowSystem {
     }
     const known = this.#windows.get(window);
     if (!known) {
-      const taken = atom === _MOTIF_WM_HINTS ? this.#expected.shift() : undefined;
-      if (taken) this.#dress(window, taken);
+      const taken = atom === _MOTIF_WM_HINTS ? this.#expected : undefined;
+      if (!taken) return;
+      this.#expected = undefined;
+      this.#dress(window, taken);
     } else if (atom === WM_STATE) {
       known.stateWritten?.();
       if (known.shown) await this.#readState(window, known);
@@ -387,30 +418,15 @@ export class WindowSystem {
     const whole = { x: 0, y: 0, ...this.#screen };
     const { data } = await this.#property(this.#root, this.#atoms._NET_WORKAREA);
     const workArea = data.length >= 16 ? boundsFrom(data) : whole;
-    const monitors = await this.#monitors().catch(() => []);
-    return (monitors.length > 0 ? monitors : [{ id: 1, bounds: whole }]).map(({ id, bounds }) => ({
-      id,
-      bounds,
-      workArea: intersection(bounds, workArea) ?? bounds,
-    }));
+    const monitors = (await this.#monitors()) ?? [whole];
+    return monitors.map((bounds, at) => ({ id: at + 1, bounds, workArea: intersection(bounds, workArea) ?? bounds }));
   }
 
-  async #monitors(): Promise<{ id: number; bounds: Bounds }[]> {
-    const randr = this.#randr;
-    if (!randr) return [];
-    const [{ crtcs, config_timestamp }, primary] = await Promise.all([
-      ask<{ crtcs: number[]; config_timestamp: number }>((reply) => randr.GetScreenResourcesCurrent(this.#root, reply)),
-      ask<number>((reply) => randr.GetOutputPrimary(this.#root, reply)),
-    ]);
-    const infos = await Promise.all(
-      crtcs.map((crtc) =>
-        ask<Bounds & { mode: number; output: number[] }>((reply) => randr.GetCrtcInfo(crtc, config_timestamp, reply)),
-      ),
-    );
-    return infos
-      .filter(({ mode }) => mode !== 0)
-      .sort((a, b) => Number(b.output.includes(primary)) - Number(a.output.includes(primary)))
-      .map(({ x, y, width, height, output }, at) => ({ id: output[0] ?? at + 1, bounds: { x, y, width, height } }));
+  /** As the person has set them up: one screen may be several monitors, and several panels one. */
+  async #monitors(): Promise<Bounds[] | undefined> {
+    const xinerama = this.#xinerama;
+    const found = xinerama && (await ask<Bounds[]>((reply) => xinerama.QueryScreens(reply)).catch(() => undefined));
+    return found?.length ? found : undefined;
   }
 
   close() {

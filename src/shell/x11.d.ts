@@ -19,6 +19,9 @@ declare module "x11" {
     /** The root's child that the pointer is in. */
     child: number;
     time: number;
+    /** Of a change of shape: the window, and whether it is still cut. */
+    window: number;
+    shaped: number;
   }
 
   export interface XClient {
@@ -119,11 +122,13 @@ declare module "x11" {
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;
     require(name: "randr", reply: Reply<RandR>): void;
+    require(name: "xinerama", reply: Reply<Xinerama>): void;
     require(name: "shape", reply: Reply<Shape>): void;
     terminate(): void;
   }
 
   export interface Shape {
+    SelectInput(window: number, enable: 0 | 1): void;
     Rectangles(
       operation: number,
       kind: number,
@@ -135,19 +140,13 @@ declare module "x11" {
   }
 
   export interface RandR {
-    QueryVersion(major: number, minor: number, reply: Reply<[number, number]>): void;
     SelectInput(window: number, mask: number): void;
-    GetScreenResourcesCurrent(
-      window: number,
-      reply: Reply<{ config_timestamp: number; crtcs: number[]; outputs: number[] }>,
-    ): void;
-    GetCrtcInfo(
-      crtc: number,
-      configTimestamp: number,
-      reply: Reply<{ x: number; y: number; width: number; height: number; mode: number; output: number[] }>,
-    ): void;
-    GetOutputPrimary(window: number, reply: Reply<number>): void;
     NotifyMask: { ScreenChange: number };
+  }
+
+  export interface Xinerama {
+    /** The primary one first. */
+    QueryScreens(reply: Reply<{ x: number; y: number; width: number; height: number }[]>): void;
   }
 
   export interface XDisplay {

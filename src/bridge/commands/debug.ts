@@ -31,5 +31,7 @@ export interface DebugCommands {
   };
   /** What the desktop showed last in the place of a phone or mailbox, such as a code. */
   "debug/lastNotice": { args: void; data: Notice };
+  /** From now on colleagues who are signed in nowhere answer, as they do outside of trials. */
+  "debug/wakeColleagues": { args: void; data: void };
   "debug/listCalls": { args: void | { command?: string }; data: { calls: { command: string; args: unknown }[] } };
 }

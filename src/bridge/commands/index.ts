@@ -1,7 +1,23 @@
 import type { ApplicationCommands } from "./application.ts";
+import type { ConversationCommands } from "./conversation.ts";
 import type { DebugCommands } from "./debug.ts";
+import type { DriveCommands } from "./drive.ts";
 import type { FeaturesCommands } from "./features.ts";
+import type { MessageCommands } from "./message.ts";
 import type { ProfileCommands } from "./profile.ts";
+import type { SettingCommands } from "./setting.ts";
+import type { UtilsCommands } from "./utils.ts";
+import type { WorkbenchCommands } from "./workbench.ts";
 
 /** Every command of the engine: its name, its arguments and the data of its answer. */
-export interface Commands extends ApplicationCommands, DebugCommands, FeaturesCommands, ProfileCommands {}
+export interface Commands
+  extends ApplicationCommands,
+    ConversationCommands,
+    DebugCommands,
+    DriveCommands,
+    FeaturesCommands,
+    MessageCommands,
+    ProfileCommands,
+    SettingCommands,
+    UtilsCommands,
+    WorkbenchCommands {}

@@ -18,7 +18,13 @@ export interface ServerCommands {
   "profile/autoGetAdminConfig": { args: void; data: void };
   /** Checks the server and keeps it when it is there. */
   "profile/getAgency": {
-    args: { domain?: string; useIPPort?: boolean; ipport?: { inner?: ServerAddress; outer?: ServerAddress } };
+    args: {
+      domain?: string;
+      useIPPort?: boolean;
+      ipport?: { inner?: ServerAddress; outer?: ServerAddress };
+      /** Leaves the client's server as it is. */
+      isOnlyCheck?: boolean;
+    };
     data: { agencyname: string; corp_name: string; corp_full_name: string };
   };
   "profile/SetLoginServerAgencyName": { args: { domain: string }; data: void };

@@ -1,6 +1,10 @@
+import { addConversations } from "../conversation/sample.ts";
+import { conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
 import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
+import { addServices } from "../setting/tables.ts";
+import { addApps } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
 
@@ -32,7 +36,16 @@ const eventTable = `
     event TEXT NOT NULL
   ) STRICT;`;
 
-const versions = [eventTable, switchTable, peopleTables, addSample];
+const versions = [
+  eventTable,
+  switchTable,
+  peopleTables,
+  addSample,
+  addServices,
+  addApps,
+  conversationTables,
+  addConversations,
+];
 
 export function openOrganisation(file: string): Organisation {
   const writing = openDatabase(file, { versions, synchronous: "NORMAL" });

@@ -3,6 +3,7 @@ import type { GeneralSetting } from "../../bridge/settings.ts";
 import type { ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
 import type { Locale } from "../../common/texts.ts";
 import type { Installation } from "../data/installation.ts";
+import type { StoredProxy } from "../setting/proxy.ts";
 
 /** What this installation remembers, unseen by pages. */
 export interface Facts {
@@ -15,6 +16,7 @@ export interface Facts {
   lastSignIn: { account: string; method: SignInMethod };
   /** Signs in again without a password. */
   session: { userId: UserId; token: string };
+  proxy: StoredProxy;
   /** One for each person who uses this machine. */
   generalSetting: Partial<GeneralSetting>;
 }

@@ -1,6 +1,7 @@
 import type { Context } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 import type { Push } from "../events.ts";
+import { offeredUpdate } from "../setting/organisation.ts";
 import { recall } from "./facts.ts";
 import { type Policies, policy } from "./policies.ts";
 import { keepHelpAddress, onlyMethod } from "./server.ts";
@@ -19,6 +20,8 @@ const WATERMARKS: (keyof Policies)[] = [
 export function configurationNews(context: Context): Push[] {
   const { installation, organisation, session } = context;
   keepHelpAddress(context);
+  const netStatus = policy(organisation, "netStatus");
+  const update = offeredUpdate(context);
   const loginType = policy(organisation, "loginType");
   const lastLoginType = onlyMethod(recall(installation, "lastSignIn")?.method);
   const subjects: [push: Push, state: unknown[]][] = [
@@ -31,6 +34,12 @@ export function configurationNews(context: Context): Push[] {
       { eventName: "profile/adminServerConfigRefresh", eventData: { loginType, lastLoginType } },
       [loginType, policy(organisation, "helpUrl")],
     ],
+    [
+      { eventName: "config/restrictedMessageType", eventData: policy(organisation, "restrictions") },
+      [policy(organisation, "restrictions")],
+    ],
+    [{ eventName: "config/netStatus", eventData: { netStatus } }, [netStatus]],
+    [{ eventName: "setting/hasNewVersion", eventData: update }, [update.hasNewVersion && update]],
   ];
   return subjects.flatMap(([push, state]) => {
     const seen = session.seenConfiguration.get(push.eventName);

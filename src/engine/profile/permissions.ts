@@ -4,6 +4,7 @@ import { i18n } from "../../common/translator.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { Beside } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import type { Reader } from "../data/database.ts";
 import type { Push } from "../events.ts";
 import { personalValue, setPersonalValue } from "./personal.ts";
 import { pictureFile } from "./pictures.ts";
@@ -33,7 +34,7 @@ export const permissions: Handlers<Pick<PermissionCommands, ChatCommand>> = {
 };
 
 /** Whether these people may be written to, must be asked first, or cannot be reached at all. */
-function chatRules({ organisation, me }: Context, userIds: readonly UserId[]) {
+export function chatRules({ organisation, me }: { organisation: Reader; me: UserId }, userIds: readonly UserId[]) {
   return organisation.rows<{ userId: UserId; rule: "open" | "ask" | "closed" }>`
     SELECT people.id AS userId, CASE
         WHEN status = 'left' THEN 'closed'

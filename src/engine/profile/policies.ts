@@ -1,8 +1,9 @@
 import type { LoginTypeRecord } from "../../bridge/signIn.ts";
 import type { Reader } from "../data/database.ts";
+import type { ServicePolicies } from "../setting/tables.ts";
 
 /** What the organisation has decided for everybody. */
-export interface Policies {
+export interface Policies extends ServicePolicies {
   agencyName: string;
   /** The company that runs the server. */
   home: string;

@@ -1,6 +1,7 @@
 import { scryptSync } from "node:crypto";
 import { kMvCorpId, UserType } from "../../common/codes/user.ts";
 import type { Writer } from "../data/database.ts";
+import type { ServicePolicies } from "../setting/tables.ts";
 import { Hidden } from "./hidden.ts";
 import { drawLandscape } from "./landscape.ts";
 import { addPicture } from "./pictures.ts";
@@ -116,7 +117,7 @@ const people: Person[] = [
   ["Mia Torres", "mia torres", 2, 0, ""],
 ];
 
-const policies: Policies = {
+const policies: Omit<Policies, keyof ServicePolicies> = {
   agencyName: "qinghe",
   home: HOME,
   inner: { ip: "10.20.0.8", port: 8443 },

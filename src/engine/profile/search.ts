@@ -23,7 +23,7 @@ export const search: Handlers<Pick<PeopleCommands, "profile/search">> = {
  * Colleagues and contacts outside, or only those among whom to look; the best matches first. A mobile number finds its
  * owner only when it is whole: nobody can guess it digit by digit.
  */
-function findPeople(context: Context, wanted: string, most: number, among?: readonly UserId[]): UserId[] {
+export function findPeople(context: Context, wanted: string, most: number, among?: readonly UserId[]): UserId[] {
   const { organisation, me } = context;
   const typed = wanted.replaceAll(" ", "");
   const found = organisation.rows<{ userId: UserId }>`

@@ -22,6 +22,8 @@ test("a new client knows no server until the right one is found", async () => {
     message: "未找到此组织机构域，请检查后重试",
   });
   expect((await client.ask("profile/getAgency", { useIPPort: true, ipport: { outer: nowhere } })).code).toBe(4);
+  const isOnlyCheck = true;
+  expect((await client.ask("profile/getAgency", { useIPPort: true, ipport: { outer }, isOnlyCheck })).code).toBe(0);
   expect(await status()).toMatchObject({ hasNotSettedLoginServer: true });
 
   expect(await client.ask("profile/getAgency", { domain: " Qinghe " })).toMatchObject({

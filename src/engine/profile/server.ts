@@ -28,17 +28,17 @@ export const server: Handlers<ServerCommands> = {
     keepServer(context, { ...known, isConfigured: true });
   },
 
-  "profile/getAgency": ({ domain = "", useIPPort, ipport }, context) => {
+  "profile/getAgency": ({ domain = "", useIPPort, ipport, isOnlyCheck }, context) => {
     const { organisation } = context;
     const agencyName = policy(organisation, "agencyName");
     if (useIPPort) {
       const { inner, outer } = ipport ?? {};
       const isThere = isSame(inner, policy(organisation, "inner")) || isSame(outer, policy(organisation, "outer"));
       if (!isThere) throw new Refusal(UNREACHABLE);
-      keepServer(context, { agencyName, isConfigured: true, inner, outer });
+      if (!isOnlyCheck) keepServer(context, { agencyName, isConfigured: true, inner, outer });
     } else {
       if (domain.trim().toLowerCase() !== agencyName) throw unknownDomain();
-      keepServer(context, { agencyName, isConfigured: true });
+      if (!isOnlyCheck) keepServer(context, { agencyName, isConfigured: true });
     }
     const home = organisation.row<{ corp_name: string; corp_full_name: string }>`
       SELECT short_name AS corp_name, name AS corp_full_name FROM companies

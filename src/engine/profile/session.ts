@@ -7,6 +7,7 @@ import type { Context } from "../context.ts";
 import type { Installation } from "../data/installation.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { loadInitialData } from "../initialData.ts";
 import type { SentCode } from "./codes.ts";
 import { forget, recall, remember } from "./facts.ts";
 import { configurationNews } from "./news.ts";
@@ -30,6 +31,8 @@ export interface Session {
   /** People whose presence was asked for. */
   watched: Set<UserId>;
   heartbeat?: NodeJS.Timeout;
+  /** Colleagues whom nobody plays answer by themselves. Tests have their quiet. */
+  hasLiveColleagues: boolean;
   /** The organisation's configuration as this client saw it last, by the push that tells of a change. */
   seenConfiguration: Map<string, string>;
 }
@@ -39,8 +42,8 @@ export interface SessionEnd {
   reason: LogoutPushCode;
 }
 
-export function newSession(): Session {
-  return { codes: new Map(), watched: new Set(), seenConfiguration: new Map() };
+export function newSession({ hasLiveColleagues = false } = {}): Session {
+  return { codes: new Map(), watched: new Set(), hasLiveColleagues, seenConfiguration: new Map() };
 }
 
 export function deviceOf(installation: Installation): string {
@@ -119,6 +122,7 @@ function enter(context: Context, userId: UserId, token: string, isNewDevice: boo
     eventName: "profile/autoResumeMobilePushConfigDidChange",
     eventData: { result: policy(organisation, "awayAfter") },
   });
+  loadInitialData(context);
 }
 
 /** Signs out: first here, whatever the organisation answers. */

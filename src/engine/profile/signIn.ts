@@ -145,7 +145,7 @@ export function isDeviceLocked({ organisation, installation }: Context, userId: 
       AND wrong_checks >= ${WRONG_CHECKS} AND last_wrong_check > ${Date.now() - DEVICE_LOCK_MS}`);
 }
 
-function isOlder(version: string, least: string): boolean {
+export function isOlder(version: string, least: string): boolean {
   const [have, need] = [version, least].map((text) => text.split(".").map(Number));
   for (const [place, number] of need!.entries()) {
     const difference = (have![place] ?? 0) - number;

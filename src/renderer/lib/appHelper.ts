@@ -1,14 +1,8 @@
+import type { DialogOptions, DialogResult } from "../../bridge/dialog.ts";
+import type { WindowId } from "../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcSend, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 
-export interface DialogOptions {
-  title?: string;
-  message?: string;
-  /** The last one confirms. */
-  buttons?: string[];
-  showClose?: boolean;
-}
-
-export type DialogResult = { index: number } | { close: true };
+type OnResult = (result: DialogResult) => void;
 
 export interface ToastOptions {
   tips: string;
@@ -17,9 +11,22 @@ export interface ToastOptions {
 
 /** What the page's root offers to code that is no component and therefore cannot import it. */
 export interface AppContext {
+  /** The page's own dialog. The next one takes its place, and whoever asked before hears nothing any more. */
   $dialog: {
-    show(options: DialogOptions, callback?: (result: DialogResult) => void): void;
+    /** With another window's id the dialog shows there. Has an outcome only with `needPromise`. */
+    show(options?: DialogOptions, callback?: OnResult, targetWindowId?: WindowId): Promise<DialogResult | undefined>;
     close(): void;
+  };
+  /** Chooses where a dialog shows by its options. */
+  dialog: {
+    show(options?: DialogOptions, callback?: OnResult, windowId?: WindowId): void;
+    closeAll(): void;
+  };
+  /** For windows too small for a dialog: one window shows the dialogs of all, one after the other. */
+  dialogBox: {
+    show(options: DialogOptions, callback?: OnResult): void;
+    /** Also those that other windows wait for. Nobody gets an answer. */
+    hideAllWindow(): void;
   };
   $toast(options: ToastOptions): void;
 }

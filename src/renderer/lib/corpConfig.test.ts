@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { COMMAND_CHANNEL, PUSH_CHANNEL } from "../../bridge/broadcast.ts";
 import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
+import { FeatureSwitchKey, WatermarkScene } from "../../common/codes/organisation.ts";
 
 const MAIN = 1;
 const KEY = "qz255_show_mark_unread";
@@ -9,14 +10,15 @@ type Page = ReturnType<typeof openMemoryChannel>;
 const pages = new Map<number, Page>();
 const pushes: unknown[] = [];
 let switches: Record<string, unknown>;
-let corpInfo: { code: number; data: unknown };
+/** To every command that is not about a switch. */
+let answer: { code: number; data: unknown };
 let asked: string[];
 
 beforeEach(() => {
   pages.clear();
   pushes.length = 0;
   switches = { [KEY]: true };
-  corpInfo = { code: 0, data: {} };
+  answer = { code: 0, data: {} };
   asked = [];
   vi.spyOn(console, "warn").mockReturnValue();
 });
@@ -26,10 +28,10 @@ async function openPage(id: number) {
   const page: Page = openMemoryChannel({
     message: (name, [reply, command, args]) => {
       if (name !== COMMAND_CHANNEL) return;
-      const { key = "", corpInfo_key = key } = args as { key?: string; corpInfo_key?: string };
+      const { key = String(command), corpInfo_key = key } = (args ?? {}) as { key?: string; corpInfo_key?: string };
       asked.push(corpInfo_key);
       const switched = key in switches ? { code: 0, data: { data: switches[key] } } : { code: 1, data: {} };
-      queueMicrotask(() => page.deliver(String(reply), command === "features/switch" ? switched : corpInfo));
+      queueMicrotask(() => page.deliver(String(reply), command === "features/switch" ? switched : answer));
     },
     request: (name, [receiver, message, ...args]) => {
       if (name === "get_mainWinId") return MAIN;
@@ -78,9 +80,23 @@ test.each([
 ] as const)("%s, answered with code %i and %o", async (key, code, data, expected) => {
   const [main, other] = [await openPage(MAIN), await openPage(2)];
   main.register();
-  corpInfo = { code, data };
+  answer = { code, data };
   expect([await other.get(key), await main.get(key), await other.get(key)]).toEqual([expected, expected, expected]);
   expect(asked).toEqual([key]);
+});
+
+test.each([
+  ["a watermark", WatermarkScene.OPEN_WEBVIEW_WATERMARKING, "features/isOpenWaterMarkingScence", { result: true }],
+  ["read receipts", FeatureSwitchKey.isReadReceiptMode, "message/isReadReceiptMode", { isReadReceiptMode: true }],
+] as const)("%s has a command of its own", async (_, key, command, data) => {
+  const main = await openPage(MAIN);
+  main.register();
+  answer = { code: 0, data };
+  expect(await main.get(key)).toBe(true);
+  answer = { code: 1, data: {} };
+  await main.updateCorpConfig(key);
+  expect(await main.get(key)).toBe(false);
+  expect(asked).toEqual([command, command]);
 });
 
 test("everything is asked for again before windows are told", async () => {

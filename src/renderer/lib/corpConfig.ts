@@ -7,18 +7,19 @@ import {
   ipcSendMsgByWinId,
   ipcSendToWithCallback,
 } from "../../bridge/pageHelpers.ts";
-import { CorpInfoKey, type FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { CorpInfoKey, FeatureSwitchKey, type WatermarkScene } from "../../common/codes/organisation.ts";
 
-/** Read receipts are asked for by a command of their own. */
-type Switch = Exclude<FeatureSwitchKey, "isReadReceiptMode">;
-type Key = Switch | CorpInfoKey;
+export type CorpConfigKey = FeatureSwitchKey | CorpInfoKey | WatermarkScene;
 type CorpInfo = DataOf<"profile/getCorpInfo">;
 
-type Value<Name extends Key> = Name extends "chatTitleInfo" | "waterMarkDisplayField"
+/** Most switches are on or off. */
+export type CorpConfigValue<Key extends CorpConfigKey> = Key extends "chatTitleInfo" | "waterMarkDisplayField"
   ? CorpInfo
-  : Name extends keyof CorpInfo
-    ? CorpInfo[Name]
-    : boolean | number | string;
+  : Key extends keyof CorpInfo
+    ? CorpInfo[Key]
+    : Key extends WatermarkScene
+      ? boolean
+      : boolean | number | string;
 
 const GET = "MAIN_RENDER_CORPCONFIG";
 const UPDATE = "UPDATE_CORPCONFIG_WITH_KEY";
@@ -26,18 +27,18 @@ const ANSWERED_WITHIN_MS = 1000;
 const LARGEST_FILE = 2 ** 31;
 
 const { request, broadcast } = new ipcBridge();
-const values = new Map<Key, unknown>();
+const values = new Map<CorpConfigKey, unknown>();
 let isOwner = false;
 
 /** What the organisation has set. The main window asks the engine once and remembers it for all windows. */
 export const corpConfig = {
-  async get<Name extends Key>(key: Name): Promise<Value<Name>> {
-    if (!isOwner) return (await askOwner(key)) as Value<Name>;
-    return (values.has(key) ? values.get(key) : await fetchValue(key)) as Value<Name>;
+  async get<Key extends CorpConfigKey>(key: Key): Promise<CorpConfigValue<Key>> {
+    if (!isOwner) return (await askOwner(key)) as CorpConfigValue<Key>;
+    return (values.has(key) ? values.get(key) : await fetchValue(key)) as CorpConfigValue<Key>;
   },
 
   /** With a value: remembers it. With a key alone: asks for it again. With neither: asks for everything again. */
-  async updateCorpConfig<Name extends Key>(key?: Name, value?: Value<Name>): Promise<void> {
+  async updateCorpConfig<Key extends CorpConfigKey>(key?: Key, value?: CorpConfigValue<Key>): Promise<void> {
     if (key && value !== undefined) values.set(key, value);
     else if (key) await fetchValue(key);
     else {
@@ -47,7 +48,7 @@ export const corpConfig = {
   },
 
   /** From any window: the value has changed, and all windows shall know it. */
-  async needUpdateConfigWithKey(key: Key): Promise<void> {
+  async needUpdateConfigWithKey(key: CorpConfigKey): Promise<void> {
     const mainId = await ipcGetMainWinId();
     if (mainId) ipcSendMsgByWinId(mainId, UPDATE, key);
   },
@@ -56,8 +57,8 @@ export const corpConfig = {
   register(): void {
     if (isOwner) return;
     isOwner = true;
-    ipcOnWithReturn(GET, async (reply, key: Key) => reply(await corpConfig.get(key)));
-    ipcOn(UPDATE, async (key: Key) => {
+    ipcOnWithReturn(GET, async (reply, key: CorpConfigKey) => reply(await corpConfig.get(key)));
+    ipcOn(UPDATE, async (key: CorpConfigKey) => {
       const data = await fetchValue(key);
       broadcast({ eventName: "corpConfig/updateKey", eventData: { key, data }, pushSeq: Date.now() });
     });
@@ -67,17 +68,34 @@ export const corpConfig = {
 };
 
 /** What the engine refuses has a default until it is asked for again. */
-async function fetchValue(key: Key): Promise<unknown> {
-  const value = await (isCorpInfo(key) ? readCorpInfo(key) : readSwitch(key));
+async function fetchValue(key: CorpConfigKey): Promise<unknown> {
+  const value = await readValue(key);
   values.set(key, value);
   return value;
 }
 
-function isCorpInfo(key: Key): key is CorpInfoKey {
+function readValue(key: CorpConfigKey): Promise<unknown> {
+  if (typeof key === "number") return readWatermark(key);
+  if (isCorpInfo(key)) return readCorpInfo(key);
+  return key === FeatureSwitchKey.isReadReceiptMode ? readReceiptMode() : readSwitch(key);
+}
+
+function isCorpInfo(key: FeatureSwitchKey | CorpInfoKey): key is CorpInfoKey {
   return key in CorpInfoKey;
 }
 
-async function readSwitch(key: Switch): Promise<Value<Switch>> {
+async function readWatermark(scene: WatermarkScene): Promise<boolean> {
+  const { code, data } = await request("features/isOpenWaterMarkingScence", { scene });
+  if (code !== 0) console.warn("[corpConfig] newWaterMarkReq faild!", scene);
+  return code === 0 && data.result;
+}
+
+async function readReceiptMode(): Promise<boolean> {
+  const { code, data } = await request("message/isReadReceiptMode");
+  return code === 0 && data.isReadReceiptMode;
+}
+
+async function readSwitch(key: FeatureSwitchKey): Promise<boolean | number | string> {
   const { code, data } = await request("features/switch", { key });
   if (code !== 0) console.warn("[corpConfig] switchReq faild!", key);
   return code === 0 && data.data;
@@ -99,7 +117,7 @@ async function readCorpInfo(key: CorpInfoKey): Promise<unknown> {
 }
 
 /** Without an owner that answers, as before the sign-in, the engine does. */
-async function askOwner(key: Key): Promise<unknown> {
+async function askOwner(key: CorpConfigKey): Promise<unknown> {
   const mainId = await ipcGetMainWinId();
   if (!mainId) return fetchValue(key);
   return new Promise((resolve) => {

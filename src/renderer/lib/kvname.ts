@@ -8,9 +8,6 @@ export const kvname = {
   readInfoMessage: "ELECTRON_readInfoMessage",
   loginAuthTypeKey: "kLoginAuthTypeKey",
   thirdAuthModifyPwdUrl: "kThirdAuthTypeModifyPwdUrl",
-  /** These two are no keys: they name the store's mutations that hand its state to another window. */
-  vuexload: "ELECTRON_VUEXLOAD",
-  vuexsave: "ELECTRON_VUEXSAVE",
 } as const;
 
 /** What lies under each key of the engine's key-value store, as JSON. */

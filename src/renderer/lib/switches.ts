@@ -1,13 +1,15 @@
-import { request } from "../../bridge/ipcBridge.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { type CorpConfigKey, type CorpConfigValue, corpConfig } from "./corpConfig.ts";
 
-/** Read receipts are asked for by a command of their own. */
-type Switch = Exclude<FeatureSwitchKey, "isReadReceiptMode">;
+/** What the organisation has set, as the main window knows it. */
+export function getSwitch<Key extends CorpConfigKey>(key: Key): Promise<CorpConfigValue<Key>> {
+  return corpConfig.get(key);
+}
 
-/** What the organisation has set: yes or no for most switches. One that the engine refuses is off. */
-export async function getSwitch(key: Switch): Promise<boolean | number | string> {
-  const { code, data } = await request("features/switch", { key });
-  return code === 0 && data.data;
+/** In the main window the engine is asked again. */
+export async function forceGetSwitch<Key extends CorpConfigKey>(key: Key): Promise<CorpConfigValue<Key>> {
+  await corpConfig.updateCorpConfig(key);
+  return corpConfig.get(key);
 }
 
 /** How many members a group can have. */

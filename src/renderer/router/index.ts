@@ -5,9 +5,23 @@ import { windowPages } from "./windowPages.ts";
 export const router = createRouter({
   history: createWebHashHistory(),
   routes: [
-    { path: "/", redirect: "/login" },
-    { path: "/login", name: "login", component: () => import("../pages/start/StartPage.vue") },
+    {
+      path: "/",
+      redirect: "/login",
+      component: () => import("../components/loginGlobal/LoginGlobal.vue"),
+      children: [
+        { path: "login", name: "login", component: () => import("../pages/login/LoginPage.vue") },
+        { path: "domain", name: "domain", component: () => import("../pages/login/DomainPage.vue") },
+        { path: "modify", name: "modify", component: () => import("../pages/login/ModifyPage.vue") },
+        { path: "loginEquip", name: "loginEquip", component: () => import("../pages/login/DevicePage.vue") },
+        { path: "verifyInfo", name: "verifyInfo", component: () => import("../pages/login/VerifyInfoPage.vue") },
+        { path: "verifyResult", name: "verifyResult", component: () => import("../pages/login/VerifyResultPage.vue") },
+        { path: "home", redirect: "/home/message" },
+        { path: "home/message", name: "home", component: () => import("../pages/home/HomePage.vue") },
+      ],
+    },
     { path: "/new", component: () => import("../pages/window/ChildWindowHost.vue"), props: { pages: windowPages } },
+    { path: "/dialog", component: () => import("../pages/dialog/DialogWin.vue") },
     /** Nothing but the title bar. */
     { path: "/browsertopbar", name: "browsertopbar", component: { render: () => null } },
   ],

@@ -5,5 +5,6 @@ export type WindowPages = Partial<Record<WindowRoute, () => Promise<{ default: C
 
 /** What a window from the pool can show. A page is given `params`, the record that its window was asked for with. */
 export const windowPages: WindowPages = {
+  loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
 };

@@ -1,33 +1,83 @@
-import { shallowRef } from "vue";
-import type { AppContext, DialogOptions, DialogResult } from "../../lib/appHelper.ts";
+import { shallowReactive } from "vue";
+import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
+import type { WindowId } from "../../../bridge/ids.ts";
+import { ipcGetCurrentWinId, ipcOn, ipcRemoveListener, ipcSendMsgByWinId } from "../../../bridge/pageHelpers.ts";
+import type { AppContext } from "../../lib/appHelper.ts";
 import { Event } from "../../lib/event.ts";
-import { t } from "../../lib/translator.ts";
+import { dialogBox } from "../dialogWindow/dialogBox.ts";
+import { applyOptions, type DialogState, freshState, isSet } from "./dialogState.ts";
 
-export interface OpenDialog extends Required<DialogOptions> {
-  answer(result: DialogResult): void;
+type OnResult = (result: DialogResult) => void;
+
+export interface OpenDialog {
+  id: number;
+  state: DialogState;
+  onResult?: OnResult;
 }
 
-/** One at a time: whoever asked before the last one hears nothing any more. */
-export const openDialog = shallowRef<OpenDialog>();
+/** In the order they lie on each other. */
+export const openDialogs = shallowReactive<Set<OpenDialog>>(new Set());
+
+let lastId = 0;
+
+/** The page's own. All others stand beside it. */
+let own: OpenDialog | undefined;
+
+/** An extra class, once given, stays for later dialogs of the page. */
+let dialogWrapperClass = "";
 
 export const $dialog: AppContext["$dialog"] = {
-  show(options, callback) {
-    const { title = "", message = "", buttons = [t("取消"), t("确定")], showClose = false } = options;
-    openDialog.value = {
-      title,
-      message,
-      buttons,
-      showClose,
-      answer(result) {
-        $dialog.close();
+  async show(options = {}, callback, targetWindowId) {
+    if (targetWindowId) return showElsewhere(targetWindowId, options, callback);
+    $dialog.close();
+    const answered = Promise.withResolvers<DialogResult>();
+    own = {
+      id: ++lastId,
+      state: applyOptions({ ...freshState(), dialogWrapperClass }, options),
+      onResult(result) {
         callback?.(result);
+        if (!("subMessageClick" in result)) answered.resolve(result);
       },
     };
+    dialogWrapperClass = own.state.dialogWrapperClass;
+    openDialogs.add(own);
+    return options.needPromise ? answered.promise : undefined;
   },
 
   close() {
-    openDialog.value = undefined;
+    if (own) openDialogs.delete(own);
   },
 };
 
-Event.$on("closeAllDialog", $dialog.close);
+export const dialog: AppContext["dialog"] = {
+  show(options = {}, callback, windowId) {
+    if (options.needWin) dialogBox.show(options, callback);
+    else if (!isSet(options.partMount)) $dialog.show(options, callback, windowId);
+    else if (windowId) showElsewhere(windowId, options, callback);
+    else openDialogs.add({ id: ++lastId, state: applyOptions(freshState(), options), onResult: callback });
+  },
+
+  closeAll: () => Event.$emit("closeAllDialog"),
+};
+
+Event.$on("closeAllDialog", () => openDialogs.clear());
+
+/** The other window's page shows the dialog and sends back what the person chose. */
+async function showElsewhere(id: WindowId, options: DialogOptions, callback?: OnResult): Promise<undefined> {
+  const request = crypto.randomUUID();
+  const hear = (result: DialogResult, answered: string) => {
+    if (answered !== request) return; // somebody else's
+    ipcRemoveListener("onDialogResult", hear);
+    callback?.(result);
+  };
+  ipcOn("onDialogResult", hear);
+  ipcSendMsgByWinId(id, "showDialog", await ipcGetCurrentWinId(), options, request);
+}
+
+/** For pages that ask as above. Each gets a dialog of its own, so that none takes the place of another's. */
+export function showForOthers(): void {
+  ipcOn("showDialog", (askerId: WindowId, options: DialogOptions, request?: string) => {
+    const answer = (result: DialogResult) => ipcSendMsgByWinId(askerId, "onDialogResult", result, request);
+    dialog.show({ ...options, partMount: true, needWin: false }, answer);
+  });
+}

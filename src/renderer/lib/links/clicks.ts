@@ -1,5 +1,5 @@
-import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import { error } from "../log.ts";
+import { pellix } from "../pellix.ts";
 import { checkUrlHost, LINK_CLASS } from "./rules.ts";
 
 /** As long as the second click of a double click may take. */
@@ -27,5 +27,5 @@ function followLink(event: MouseEvent): void {
 
 /** Opens an address in the system's browser, or in the program that is there for its scheme. */
 export async function openUrl(url: string): Promise<void> {
-  await ipcInvoke("open_external", { url }).catch((cause) => error(`[openExternal] ${cause}`));
+  await pellix.openExternal(url).catch((cause) => error(`[openExternal] ${cause}`));
 }

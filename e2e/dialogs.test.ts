@@ -1,0 +1,98 @@
+/** Questions in the window that shows dialogs for windows too small for them. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { DialogOptions } from "../src/bridge/dialog.ts";
+import { startApp } from "./app.ts";
+import { listWindows } from "./desktop.ts";
+import { heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { click, press } from "./input.ts";
+
+const DIALOG_WIDTH = 400;
+
+/** The answers arrive under the name "answer". */
+async function ask(page: Page, options: DialogOptions): Promise<void> {
+  await page.evaluate(
+    (options) => ipcInvoke("show_dialog_win", { options, answer: { name: "answer", type: "IPC_FUNCTION_TYPE" } }),
+    options,
+  );
+}
+
+const seen = async () => (await listWindows()).find(({ bounds }) => bounds.width === DIALOG_WIDTH)?.bounds;
+const dialogShown = () =>
+  eventually(async () => {
+    const bounds = await seen();
+    expect(bounds).toBeDefined();
+    return bounds!;
+  });
+
+test("a dialog wider than the window that asks stands whole in its middle, and Escape closes it", async () => {
+  const app = await startApp();
+  const page = app.mainPage();
+  await listen(page, "answer");
+  const [main] = await listWindows();
+  const middle = main!.bounds.y + main!.bounds.height / 2;
+
+  await ask(page, { message: "短" });
+  const short = await dialogShown();
+  expect(short).toEqual({ x: main!.bounds.x - 50, y: middle - 80, width: DIALOG_WIDTH, height: 160 });
+  await press("Escape");
+  await eventually(async () => expect(await heard(page, "answer")).toEqual([[{ close: true }]]));
+  expect(await seen()).toBeUndefined();
+
+  await ask(page, { message: "第一行\n".repeat(15), checkText: "不再提示" });
+  const long = await dialogShown();
+  expect(long.height).toBeGreaterThan(15 * 20);
+  expect(long.y + long.height / 2).toBeCloseTo(middle, -1);
+  const dialog = app.pages().find((page) => page.url().endsWith("#/dialog"))!;
+  const button = (await dialog.getByRole("button", { name: "取消" }).boundingBox())!;
+  await dialog.getByRole("checkbox").check();
+  await click({ x: long.x + button.x + 10, y: long.y + button.y + 10 });
+  await eventually(async () => expect((await heard(page, "answer"))[1]).toEqual([{ index: 0, checked: true }]));
+});
+
+test("windows that ask at once are answered one after the other, each in its own place", async () => {
+  const app = await startApp();
+  const main = app.mainPage();
+  await main.evaluate(() => ipcInvoke("invoke_window_manager", { showMiniChat: [{ param: { x: 0, y: 100 } }] }));
+  const chat = await eventually(async () => {
+    for (const page of app.pages()) {
+      if (page !== main && (await page.evaluate(() => sessionStorage.length > 0))) return page;
+    }
+    throw new Error("The window is not open yet");
+  });
+  await Promise.all([listen(main, "answer"), listen(chat, "answer")]);
+
+  await ask(chat, { message: "甲", buttons: ["好"] });
+  await ask(main, { message: "乙" });
+  await ask(chat, { message: "丙" });
+  expect((await dialogShown()).x).toBe(0);
+  await press("Enter");
+  await eventually(async () => expect(await heard(chat, "answer")).toEqual([[{ index: 0 }]]));
+
+  await eventually(async () => expect((await seen())?.x).toBeGreaterThan(500));
+  await press("Enter");
+  await eventually(async () => expect(await heard(main, "answer")).toEqual([[{ index: 1 }]]));
+
+  await eventually(async () => expect((await seen())?.x).toBe(0));
+  await chat.evaluate(() => ipcInvoke("invoke_current_window", "close")).catch(() => {});
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+});
+
+test("the page that asks stands still meanwhile, and finds its focus again", async () => {
+  const app = await startApp();
+  const page = app.mainPage();
+  await page.getByRole("textbox").waitFor();
+  await press(..."qinghe", "Enter");
+  const password = page.getByRole("textbox", { name: "密码" });
+  await password.waitFor();
+  await press(..."code137", "Tab", ..."qinghe123", "Enter");
+  await dialogShown();
+
+  const [main] = await listWindows();
+  await click({ x: main!.bounds.x + 150, y: main!.bounds.y + 400 });
+  await press("a", "Escape");
+  await eventually(async () => expect(await seen()).toBeUndefined());
+  await eventually(async () => expect(await password.evaluate((field) => field === document.activeElement)).toBe(true));
+  expect(await password.inputValue()).toBe("qinghe123");
+});

@@ -1,0 +1,258 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { type App, startApp } from "./app.ts";
+import { listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { DOMAIN, frameOf, PASSWORD, signIn, startAtLogin } from "./signIn.ts";
+
+const FRAME = { width: 960, height: 680 };
+const SIGN_IN = { width: 300, height: 420 };
+
+async function expectSize(size: object) {
+  await eventually(async () => expect((await listWindows()).map(({ bounds }) => bounds)).toMatchObject([size]));
+}
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+async function callsOf(page: Page, command: string) {
+  return (await ask(page, "debug/listCalls", { command })).data.calls;
+}
+
+/** Dialogs of the small window open in a window of their own. */
+function dialogPage(app: App): Promise<Page> {
+  return eventually(async () => {
+    const page = app.pages().find((page) => page.url().endsWith("#/dialog"));
+    if (!page || (await page.getByRole("button").count()) === 0) throw new Error("There is no dialog");
+    return page;
+  });
+}
+
+/** From now on the page waits a twentieth of what it means to. */
+const hurry = (page: Page) =>
+  page.evaluate(() => {
+    const wait = globalThis.setTimeout;
+    Reflect.set(globalThis, "setTimeout", (then: () => void, ms = 0) => wait(then, ms / 20));
+  });
+
+/** As if the last code had been asked for that much earlier. */
+const letPass = (page: Page, seconds: number) =>
+  page.evaluate((seconds) => {
+    const key = "verifyPhonePausedPayload";
+    const { time, count } = JSON.parse(sessionStorage.getItem(key)!);
+    sessionStorage.setItem(key, JSON.stringify({ time: time - seconds * 1000, count }));
+  }, seconds);
+
+/** Everything that the client has written in its folder or printed. */
+function traces({ dataDir, output }: App): string {
+  const files = readdirSync(dataDir, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  return files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), "latin1")).join("\n") + output();
+}
+
+test("a first start by mouse: organisation, account, password, frame", async () => {
+  const page = (await startApp()).mainPage();
+  const domain = page.getByLabel("组织机构域");
+  await domain.fill("nowhere");
+  await button(page, "开始使用").click();
+  await page.getByText("未找到此组织机构域，请检查后重试").waitFor();
+  await domain.fill(" qing he ");
+  await button(page, "开始使用").click();
+
+  await page.locator("#accountInput").fill("linxiaoyu");
+  await page.locator("#pwdInput").fill("wrong");
+  await button(page, "登录").click();
+  await page.getByText("帐号或密码不正确，请重新输入").waitFor();
+  await page.locator("#pwdInput").fill(PASSWORD);
+  await button(page, "登录").dblclick();
+
+  await frameOf(page, "林晓雨").waitFor();
+  await frameOf(page, "青禾研究院").waitFor();
+  await expectSize(FRAME);
+  await eventually(async () => {
+    const pictures = page.locator(".avatar img");
+    const widths = await pictures.evaluateAll((all) =>
+      all.map((picture) => (picture as HTMLImageElement).naturalWidth),
+    );
+    expect(widths).toEqual([expect.any(Number), expect.any(Number)]);
+    expect(widths).not.toContain(0);
+  });
+  expect(await callsOf(page, "profile/login")).toHaveLength(2);
+});
+
+test("the same by keyboard alone; the Enter that ends a word in the making signs nobody in", async () => {
+  const app = await startApp();
+  const page = app.mainPage();
+  const type = async (text: string, ...keys: string[]) => {
+    await page.keyboard.type(text);
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await page.waitForFunction(() => document.activeElement instanceof HTMLInputElement);
+  await type(DOMAIN, "Enter");
+  await page.waitForFunction(() => document.activeElement?.id === "accountInput");
+  await type("linxiaoyu", "Tab");
+  await type(PASSWORD);
+  await page.evaluate(() => {
+    for (const name of ["compositionstart", "compositionend"]) {
+      document.activeElement!.dispatchEvent(new CompositionEvent(name, { bubbles: true }));
+    }
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
+  });
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(await callsOf(page, "profile/login")).toEqual([]);
+
+  await type("", "Enter", "Enter");
+  await frameOf(page, "林晓雨").waitFor();
+  expect(await callsOf(page, "profile/login")).toHaveLength(1);
+  await app.quit();
+  expect(traces(app)).not.toContain(PASSWORD);
+});
+
+test("a restart signs in by itself, after a sign-out it does not; the next person finds nothing of the last", async () => {
+  const { app, page: first } = await startAtLogin();
+  await signIn(first, "linxiaoyu");
+  await frameOf(first, "林晓雨").waitFor();
+  await expectSize(FRAME);
+  await app.quit();
+
+  const again = await startApp({ dataDir: app.dataDir });
+  const page = again.mainPage();
+  await frameOf(page, "林晓雨").waitFor();
+  await page.evaluate(() => {
+    document.cookie = "left=behind";
+  });
+  await button(page, "退出登录").click();
+  await page.locator("#accountInput").waitFor();
+  await expectSize(SIGN_IN);
+  await again.quit();
+
+  const third = await startApp({ dataDir: app.dataDir });
+  const last = third.mainPage();
+  await last.locator("#accountInput").waitFor();
+  await signIn(last, "chenzhiyuan");
+  await frameOf(last, "陈志远").waitFor();
+  const left = await last.evaluate(() => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    const state = JSON.stringify(config.globalProperties.$pinia.state.value);
+    return [document.cookie, state, JSON.stringify(sessionStorage), document.body.textContent].join();
+  });
+  expect(left).toContain("陈志远");
+  expect(left).not.toMatch(/林晓雨|linxiaoyu|behind/);
+});
+
+test("each result leads where a person can go on, and back", async () => {
+  const { app, page } = await startAtLogin();
+  const inPage = (text: string) => page.getByText(text, { exact: true }).waitFor();
+  const inDialog = async (text: string) => {
+    const dialog = await dialogPage(app);
+    await dialog.getByText(text).waitFor();
+    await button(dialog, "取消").click();
+  };
+  const roads: [account: string, shown: (text: string) => Promise<void>, text: string][] = [
+    ["code4", inPage, "服务器连接失败，请重试"],
+    ["code20", inPage, "帐号已禁用。如有疑问，请联系管理员。"],
+    ["code129", inDialog, "当前密码已过期，请修改密码"],
+    ["code130", inPage, "设置新密码"],
+    ["code137", inDialog, "当前版本已停止使用，请更新后登录"],
+    ["code144", inPage, "设置新密码"],
+    ["code145", inPage, "安全验证"],
+    ["code146", inPage, "安全验证"],
+    ["code149", inPage, "绑定手机号或邮箱"],
+    ["code150", inPage, "安全验证"],
+  ];
+  for (const [account, shown, text] of roads) {
+    await signIn(page, account);
+    await shown(text);
+    const back = page.getByRole("button", { name: /^返回/ });
+    if ((await back.count()) > 0) await back.click();
+    await page.locator("#accountInput").waitFor();
+  }
+  await signIn(page, "linxiaoyu");
+  await frameOf(page, "林晓雨").waitFor();
+});
+
+test("whoever has to choose a password first is in the frame afterwards", async () => {
+  const { page } = await startAtLogin();
+  await signIn(page, "newcomer");
+  await page.getByLabel("请输入新密码").fill("qinghe456");
+  await page.getByLabel("请再次输入新密码").fill("qinghe457");
+  await page.keyboard.press("Enter");
+  await page.getByText("两次密码输入不一致").waitFor();
+  await page.getByLabel("请再次输入新密码").fill("qinghe456");
+  await page.keyboard.press("Enter");
+  await button(page, "进入").click();
+  await frameOf(page, "潘予白").waitFor();
+});
+
+test("a phone number signs in with its code, to the one organisation or to the chosen one", async () => {
+  const { page } = await startAtLogin();
+  const signInByPhone = async (phone: string) => {
+    await page.locator("#phoneInput").fill(phone);
+    await button(page, "获取验证码").click();
+    const code = await eventually(async () => {
+      const { text } = (await ask(page, "debug/lastNotice")).data;
+      expect(text).toContain(phone);
+      return /(\d{6})，/.exec(text)![1]!;
+    });
+    await page.locator("#codeInput").fill(code);
+    await page.keyboard.press("Enter");
+  };
+  await button(page, "手机号登录").click();
+  await signInByPhone("15400001002");
+  await frameOf(page, "陈志远").waitFor();
+
+  await button(page, "退出登录").click();
+  await page.locator("#phoneInput").waitFor();
+  await page.evaluate(() => sessionStorage.clear()); // a minute later
+  await button(page, "帐号登录").click();
+  await button(page, "手机号登录").click();
+  await signInByPhone("15400001003");
+  await button(page, "云麓设计").click();
+  await button(page, "进入").click();
+  await frameOf(page, "周若彤").waitFor();
+  await frameOf(page, "云麓设计").waitFor();
+});
+
+test("the wait for another code goes on while its form is left", async () => {
+  const { page } = await startAtLogin();
+  await button(page, "手机号登录").click();
+  await page.locator("#phoneInput").fill("15400001002");
+  await button(page, "获取验证码").click();
+  await letPass(page, 20);
+  await page.getByText(/^\((40|39)\)秒后重新获取/).waitFor();
+  await button(page, "帐号登录").click();
+  await letPass(page, 10);
+  await button(page, "手机号登录").click();
+  await page.getByText(/^\((30|29|28)\)秒后重新获取/).waitFor();
+});
+
+test("a sign-in on another computer ends this one, with its windows and all that was theirs", async () => {
+  const { app, page } = await startAtLogin();
+  await signIn(page, "linxiaoyu");
+  await frameOf(page, "林晓雨").waitFor();
+  await page.evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [{}] }));
+  await eventually(async () => expect(await listWindows()).toHaveLength(2));
+
+  const { page: elsewhere } = await startAtLogin({ organisation: join(app.dataDir, "organisation.db") });
+  await signIn(elsewhere, "linxiaoyu");
+  await page.locator("#accountInput").waitFor();
+  const dialog = await dialogPage(app);
+  await dialog.getByText("帐号在其他电脑登录，当前已退出登录").waitFor();
+  await button(dialog, "确定").click();
+  await frameOf(elsewhere, "林晓雨").waitFor();
+  await eventually(async () => expect((await listWindows()).map(({ title }) => title)).toEqual(["Kelvo", "Kelvo"]));
+  await signIn(page, "chenzhiyuan");
+  await frameOf(page, "陈志远").waitFor();
+});
+
+test("an engine that does not answer leaves the form to its person", async () => {
+  const { page } = await startAtLogin();
+  await hurry(page);
+  await ask(page, "debug/disturb", { command: "profile/login", silent: true, times: 1 });
+  await signIn(page, "linxiaoyu");
+  await button(page, "登录中...").waitFor();
+  await page.getByText("服务器没有响应，请稍后重试").waitFor();
+  await button(page, "登录").click();
+  await frameOf(page, "林晓雨").waitFor();
+});

@@ -1,0 +1,27 @@
+import type { Page } from "playwright-core";
+import { type App, type AppOptions, startApp } from "./app.ts";
+
+/** What every new organisation begins with. */
+export const DOMAIN = "qinghe";
+export const PASSWORD = "qinghe123";
+
+/** A client that knows its organisation and waits for somebody to sign in. */
+export async function startAtLogin(options: AppOptions = {}): Promise<{ app: App; page: Page }> {
+  const app = await startApp(options);
+  const page = app.mainPage();
+  await page.getByLabel("组织机构域").fill(DOMAIN);
+  await page.keyboard.press("Enter");
+  await page.locator("#accountInput").waitFor();
+  return { app, page };
+}
+
+export async function signIn(page: Page, account: string, password = PASSWORD): Promise<void> {
+  await page.locator("#accountInput").fill(account);
+  await page.locator("#pwdInput").fill(password);
+  await page.keyboard.press("Enter");
+}
+
+/** The home frame of whoever has signed in. */
+export function frameOf(page: Page, name: string) {
+  return page.getByRole("heading", { name, exact: true });
+}

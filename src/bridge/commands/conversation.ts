@@ -1,0 +1,180 @@
+import type { ConversationRecord } from "../conversation.ts";
+import type { ConversationId, MessageId, UserId } from "../ids.ts";
+import type { MessageRecord } from "../message.ts";
+import type { DepartmentRecord, UserRecord } from "../people.ts";
+
+/** Those with a favourite or a presence in them belong to the profile's tables. */
+export interface ConversationCommands extends ConversationListCommands, ConversationStateCommands, GroupCommands {}
+
+type Conversation = { conversationId: ConversationId };
+
+export interface ConversationListCommands {
+  /** "ids" answers in the order asked; ids of no conversation are left out. */
+  "conversation/getConversations": {
+    args: { filterType: "allActive" | "hiddenApp" | "outerActive" | "ids"; conversationIds?: ConversationId[] };
+    data: { conversations: ConversationRecord[] };
+  };
+  "conversation/getAllCollected": { args: void | object; data: { conversations: ConversationRecord[] } };
+  "conversation/hasCollectSaasConversation": { args: void | object; data: { result: boolean } };
+  "conversation/getConversationUnreadCount": { args: Conversation; data: { unreadCount: number } };
+  /** A page has the newest first; without a page size all messages of the time asked for come, the oldest first. */
+  "conversation/search": {
+    args: MessageSearch | { searchType: "workbench"; keyword: string; appConversationCount: number };
+    data: { totalSize?: number; messages?: MessageRecord[]; applicationConversationIdList?: ConversationId[] };
+  };
+  "conversation/searchUserAndConver": {
+    args: PlaceSearch;
+    data: {
+      users?: UserRecord[];
+      matchItem?: { userId: UserId; frequence: number }[];
+      conversations?: ConversationRecord[];
+      /** The member that matched is the second in each list. */
+      conversationUserListMap?: Record<ConversationId, UserId[]>;
+      applicationConversationList?: ConversationRecord[];
+      departmentList?: DepartmentRecord[];
+      serverDepartmentList?: DepartmentRecord[];
+      messageConversations?: ConversationRecord[];
+      /** One list for each of `messageConversations`. */
+      conversationToMessageList?: MessageRecord[][];
+    };
+  };
+}
+
+export interface MessageSearch {
+  searchType: "messagesInConver";
+  conversationId: ConversationId;
+  /** Seconds; 0 is no limit. */
+  startTime: number;
+  endTime: number;
+  senderId?: UserId | number;
+  converKeywords?: string[];
+  isNeedKeyword: boolean;
+  /** From 1. */
+  pageIndex?: number;
+  pageCount?: number;
+}
+
+export interface PlaceSearch {
+  searchType: "userAndConversation" | "user" | "department" | "collectionConversation" | "server" | "messageManager";
+  keyword?: string;
+  userCount?: number;
+  conversationCount?: number;
+  appConversationCount?: number;
+  departmentCount?: number;
+  serverSearchType?: 1 | 2;
+  startTime?: number;
+  endTime?: number;
+  isNeedKeyword?: boolean;
+  keywords?: { type: "participant" | "groupConversation" | "message" | "file" | "all"; words: string[] }[];
+}
+
+/** What a conversation is for the person who asks. Nobody else notices. */
+export interface ConversationStateCommands {
+  "conversation/topConversation": { args: Conversation & { isTop: boolean }; data: void };
+  "conversation/blockConversation": { args: Conversation & { isBlocked: boolean }; data: void };
+  "conversation/setCollected": { args: Conversation & { isCollect: boolean }; data: void };
+  "conversation/markAsUnread": { args: Conversation; data: void };
+  "conversation/clearConversationUnreadCount": { args: Conversation; data: void };
+  /** The marks for mentions, receipts, important people and waiting invitations. */
+  "conversation/clearConfirmInviteMessageCount": { args: Conversation; data: void };
+  "conversation/removeConversation": { args: Conversation; data: void };
+  /** A draft was written there. */
+  "conversation/updateConversationTime": { args: { conversationIds: ConversationId[] }; data: void };
+  "conversation/saveModelMessageAndNotify": {
+    args: Conversation & { messageContent: string; contentType?: number };
+    data: void;
+  };
+  "conversation/AddUserFreqByConversation": { args: { userId: UserId; sourceType: number }; data: void };
+  /** 0 entered, 1 left, 2 begins to type, 3 stops */
+  "conversation/setTypingConversationStatus": {
+    args: Conversation & { conversationTypingStatus: 0 | 1 | 2 | 3 };
+    data: void;
+  };
+  "conversation/getMemberTypingStatusInConversation": {
+    args: Conversation;
+    data: { userTypeStatus: { userId: UserId; typeStatus: TypingStatus }[] };
+  };
+  /** A voice message was heard, a call record seen. */
+  "conversation/sendReadState": { args: { messageId: MessageId }; data: void };
+}
+
+/** 0 stopped, 1 typing, 2 speaking */
+export type TypingStatus = 0 | 1 | 2;
+
+type Members = Conversation & { userIds: UserId[] };
+
+/** What a group is for all of its members. A refusal says why. */
+export interface GroupCommands {
+  "conversation/createConversation": {
+    args: { userIds: UserId[]; conversationName: string; otherUserId?: UserId | number };
+    data: Conversation;
+  };
+  "conversation/createConversationByParam": {
+    args: { groupName: string; userIdList: UserId[]; saveToContacts: boolean; openNickName: boolean };
+    data: Conversation & { roomId: string };
+  };
+  "conversation/canOpenConversation": {
+    args: { userIds: UserId[] };
+    data: { conversationId?: ConversationId; userIdList?: UserId[] };
+  };
+  "conversation/createConversationBeforeVerifyUserId": {
+    args: { agentId: string | number; userIds: UserId[]; externalIds?: UserId[] };
+    data: { userIdList: UserId[]; msg?: string; userList?: UserId[] };
+  };
+  "conversation/openFeedback": { args: void | object; data: Conversation };
+  "conversation/exchangeRoomIdToChatId": {
+    args: { roomId: string; agentId: string | number };
+    data: { chatId: string };
+  };
+  "conversation/exchangeChatIdToRoomId": {
+    args: { chatId: string; agentId: string | number; corpId?: string };
+    data: Conversation;
+  };
+
+  /** Another id when external people made a new group of it. */
+  "conversation/addConversationMembers": { args: Members; data: Conversation };
+  "conversation/removeConversationMembers": { args: Members; data: void };
+  "conversation/requestAddMemebers": { args: Members & { reason: string }; data: void };
+  "conversation/allowAddMembers": {
+    args: Conversation & { requestId: UserId; newMemberIds: UserId[]; serverId: string; ticket: string };
+    data: void;
+  };
+  "conversation/exitGroupConversation": { args: Conversation; data: void };
+  "conversation/dismissGroupConversation": { args: Conversation; data: void };
+  "conversation/checkConversationLeaveMember": { args: Conversation; data: void };
+  "conversation/reportReginedMembers": { args: Members; data: void };
+  /** The greatest `od` comes first, then the smallest `jt`. */
+  "profile/getGroupMembersDisplayInfo": {
+    args: Conversation;
+    data: { users: (UserRecord & { od: number; jt: number })[] };
+  };
+  "profile/getConversationMembersEmail": { args: Conversation; data: Record<UserId, string> };
+  "conversation/getConversationMembersAccount": { args: { userIds: UserId[] }; data: { userStr: string } };
+
+  "conversation/addConversationAdmin": { args: Members; data: void };
+  "conversation/removeConversationAdmin": { args: Members; data: void };
+  "conversation/changeConversationMaster": { args: Conversation & { newAdminId: UserId }; data: void };
+  "conversation/resortConversationMember": { args: Members; data: void };
+  "conversation/modifyConversationMemberGapType": {
+    args: Members & { disableSendMsg: boolean; isRemove?: boolean };
+    data: void;
+  };
+  "conversation/modifyConversationNickName": { args: Conversation & { nickName: string }; data: void };
+
+  "conversation/updateConversationName": { args: Conversation & { conversationName: string }; data: void };
+  "conversation/publishConversationNotice": {
+    args: Conversation & { notice: ConversationRecord["notice"] };
+    data: void;
+  };
+  "conversation/changeConversationGag": { args: Conversation & { isOpen: boolean }; data: void };
+  /** `isOpen` closes the department's group. */
+  "conversation/operationDepartmentConversationTag": { args: Conversation & { isOpen: boolean }; data: void };
+
+  // These answer 151 when it was so already.
+
+  "conversation/changeConversationForbiddenQuitRoom": { args: Conversation & { isForbid: boolean }; data: void };
+  "conversation/changeConversationMasterControl": { args: Conversation & { isMasterControl: boolean }; data: void };
+  "conversation/openConversationAddMemberConfir": { args: Conversation & { isOpenConfirm: boolean }; data: void };
+  "conversation/openConversationNickName": { args: Conversation & { isOpenNickName: boolean }; data: void };
+  "conversation/forbidConversationModifyName": { args: Conversation & { isForbid: boolean }; data: void };
+}

@@ -1,0 +1,162 @@
+import type { ConversationId, MessageId, UserId } from "../ids.ts";
+import type { MessageRecord } from "../message.ts";
+
+export interface MessageCommands {
+  /** The newest come first, whichever way one reads. The anchor itself is not among them; 0 is the newest page. */
+  "message/getConversationMessages": {
+    args: { conversationId: ConversationId; count?: number; firstMessageId: MessageId | number | "0"; isNew: boolean };
+    data: { messages: MessageRecord[] };
+  };
+  /** In the order asked, without those that are unknown or deleted. */
+  "message/getMessages": { args: { messageIds: (MessageId | number)[] }; data: { messages: MessageRecord[] } };
+
+  "message/sendMessage": {
+    args: OutgoingContent & {
+      conversationId: ConversationId;
+      messageId?: MessageId;
+      sourceConversationId?: ConversationId;
+      isNeedConfirm?: boolean;
+    };
+    data: { messageId: MessageId };
+  };
+  "message/resendMessage": { args: { messageId: MessageId }; data: { messageId: MessageId } };
+  "message/cancelUpload": { args: { messageId: MessageId }; data: void };
+  "message/forwardMessage": { args: Forwarding; data: { messages: MessageRecord[] } };
+  /** Refused, it says why in a line that pages can show. */
+  "message/canSendSessionMessage": {
+    args: { conversationId: ConversationId };
+    data: void;
+    beside: { controlContent?: string; contentType?: number };
+  };
+  "message/checkCanSendMessage": { args: { conversationId: ConversationId }; data: void };
+
+  "message/isMessageCanRevoke": { args: { messageId: MessageId }; data: { isMessageCanRevoke: boolean } };
+  "message/revokeMessage": { args: { messageId: MessageId }; data: void };
+  "message/deleteMessages": { args: { messageIds: MessageId[] }; data: void };
+  "message/deleteConversationMessages": { args: { conversationId: ConversationId }; data: void };
+
+  "message/isReadReceiptMode": { args: void | object; data: { isReadReceiptMode: boolean } };
+  "message/confirmMessage": { args: { messageIds: MessageId[] }; data: void };
+  "message/getConfirmMessageReaders": { args: { messageId: MessageId }; data: { users: { userId: UserId }[] } };
+  "message/getConfirmMessageUnreadUsers": { args: { messageId: MessageId }; data: { userIdList: UserId[] } };
+  "message/getMessageSensitiveWords": { args: void | object; data: void };
+
+  /** For somebody who wants to be asked before others write to them. */
+  "message/sendChatPermissionsApply": { args: { userId: UserId; description: string }; data: void };
+  "message/confirmChatPermissions": { args: { messageId: MessageId }; data: void };
+
+  /** Looks on this machine only. */
+  "message/getCachedFile": {
+    args: PictureRequest | { fileCacheType: "file" | "video"; fileId: string } | { files: PictureRequest[] };
+    data: { fileLocalPath: string; files?: { fileId: string; path: string }[] };
+  };
+  "message/downloadFile": { args: PictureRequest | FileRequest; data: { fileLocalPath: string } };
+  "message/cancelDownload": { args: { messageId: MessageId; fileId: string }; data: void };
+}
+
+export interface PictureRequest {
+  fileCacheType: "image";
+  imageUrl: string;
+  needThumbnail?: boolean;
+  isEmotion?: boolean;
+  isVideoPreview?: boolean;
+}
+
+export interface FileRequest {
+  fileCacheType?: undefined;
+  fileId: string;
+  messageId?: MessageId;
+  index?: number;
+  /** Seconds. */
+  fileTime?: number;
+  fileName: string;
+  fileSize: number;
+  isNeedDownloadProgress?: boolean;
+  /** Empty: the engine chooses. */
+  saveFilePath?: string;
+  fileCheckMesasgeId?: string;
+}
+
+export type OutgoingContent =
+  | { texts: OutgoingText[]; applicationEmotion?: OutgoingSticker }
+  | { image: { path: string; width: number; height: number } }
+  | { file: OutgoingFile }
+  | { video: OutgoingVideo }
+  | { link: OutgoingLink }
+  /** `notaro` is JSON text. */
+  | { notaro: OutgoingLink & { notaro: string } }
+  | { location: { title: string; name: string; longitude: number; latitude: number; icon?: string; zoom: number } }
+  | { cabora: OutgoingFile & { storeId: string; encryKey: string } }
+  | { forward: OutgoingRecord };
+
+export interface OutgoingText {
+  type: "text" | "emotion" | "atUser" | "applicationEmotion";
+  content: string;
+  emotionType?: "pindo_emotion" | "emoji";
+}
+
+export interface OutgoingSticker {
+  fileId: string;
+  isCustomer: boolean;
+  width: number;
+  height: number;
+  groupId?: string;
+  emotionId?: number;
+}
+
+export interface OutgoingFile {
+  name: string;
+  size: number;
+  isNeedUploadProgress?: boolean;
+  isNeedCompressProgress?: boolean;
+  path?: string;
+  /** The server has it already. */
+  fileId?: string;
+}
+
+export interface OutgoingVideo {
+  size: string;
+  time: number;
+  width: number;
+  height: number;
+  previewImageUrl: string;
+  path?: string;
+  videoId?: string;
+}
+
+export interface OutgoingLink {
+  title: string;
+  description: string;
+  imageUrl: string;
+  url: string;
+}
+
+export interface OutgoingRecord {
+  title: string;
+  sender?: UserId;
+  forwardMessages: OutgoingRecordItem[];
+}
+
+export type OutgoingRecordItem = {
+  time: number;
+  senderAvatar?: string;
+  conversationId: ConversationId;
+  conversationType?: string;
+  corpanyid?: string;
+  sender: UserId;
+  uin?: string;
+  from?: string;
+  name: string;
+  netStatus?: number;
+} & (OutgoingContent | { title: string; forwardMessages: OutgoingRecordItem[] });
+
+export type Forwarding = {
+  targetConversationId: ConversationId;
+  isCombinedAsSingleMessage?: boolean;
+  isShareHistory?: boolean;
+  sourceConversationName?: string;
+  sourceConversationId?: ConversationId;
+} & (
+  | { messageSenderNameDictionary: { messageId: MessageId; senderName: string }[] }
+  | { messageId: MessageId; senderName?: string }
+);

@@ -1,0 +1,83 @@
+import type { LogType, ReportStringType } from "../../common/codes/statistics.ts";
+import type { VersionData } from "../update.ts";
+
+export interface SettingCommands {
+  "setting/getProxyInfo": {
+    args: void | object;
+    data: ProxySettings & {
+      proxyType: "" | ProxyType;
+      /** The organisation has a proxy of its own for web apps. */
+      proxyHasSmartProxy: boolean;
+      proxySamrtServerAddress: string;
+      proxySmartServerPort: number;
+      proxyHeaderSmartProxyFlag: string;
+    };
+  };
+  "setting/setProxy": { args: ProxySettings & { proxyType: "none" | ProxyType }; data: void };
+  /** An empty address and port 0 when the desktop uses none. */
+  "settings/getSystemBrowserProxy": { args: object; data: { ip: string; port: number } };
+
+  /** Of the organisation's site, its terms and its rules of privacy. */
+  "setting/getAdminConfigUrl": { args: { suffix: "/" | "/eula" | "/privacy" }; data: { url: string } };
+  "setting/getPCTabAppInfo": { args: void | object; data: TabApp };
+  "setting/getPCH5WorkbenchTabInfo": { args: void | object; data: WebWorkbench };
+  "setting/enableConsoleLog": { args: { enableConsoleLog: boolean }; data: void };
+
+  "setting/getUpdateInfo": { args: void; data: VersionData };
+  /** The next download begins anew. */
+  "setting/resetCheckUpdateState": { args: void; data: void };
+
+  "restricted/getNetStatus": { args: void | object; data: { netStatus: number } };
+  "restricted/getRestrictedType": { args: void | object; data: MessageRestrictions };
+
+  "statistic/report": { args: { reportStringType: ReportStringType }; data: void };
+  "statistic/reportNetworkLog": { args: { logType: LogType }; data: void };
+}
+
+export type ProxyType = "http" | "sock5s";
+
+export interface ProxySettings {
+  proxyUseBrowser: boolean;
+  proxyServerAddress: string;
+  /** 0 is none. */
+  proxyServerPort: number;
+  proxyAccount: string;
+  proxyPassword: string;
+  /** What goes through the proxy: messages, the built-in browser, calls and cloud services. */
+  proxyIm: boolean;
+  proxyInnerBrowser: boolean;
+  proxyVoip: boolean;
+}
+
+/** A web application with a tab of its own in the main window. */
+export interface TabApp {
+  show: boolean;
+  appId: string;
+  content_url: string;
+  tab_title: string;
+  isCustomSetting: boolean;
+  select_icon: string;
+  default_icon: string;
+}
+
+/** Takes the place of the workbench. Both texts are empty when there is none. */
+export interface WebWorkbench {
+  appId: string;
+  content_url: string;
+}
+
+/** What must not be sent from the inner network to the outer one, and back. */
+export interface MessageRestrictions {
+  in2out: RestrictionRules;
+  out2in: RestrictionRules;
+}
+
+export interface RestrictionRules {
+  restrictedVideo: boolean;
+  restrictedImage: boolean;
+  restrictedVoice: boolean;
+  restrictedAllFile: boolean;
+  /** Extensions without a dot. */
+  restrictedFileType: string[];
+  clickTips: string;
+}

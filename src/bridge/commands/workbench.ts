@@ -1,0 +1,14 @@
+import type { WorkbenchApp, WorkbenchGroup } from "../workbench.ts";
+
+export interface WorkbenchCommands {
+  /** What this person may see, in the order shown. The applications used most are in `commonAppList` too. */
+  "workbench/getWorkbenchApps": {
+    args: void | object;
+    data: {
+      appGroupList: WorkbenchGroup[];
+      groupAppMap: Record<string, WorkbenchApp[]>;
+      commonAppList: WorkbenchApp[];
+    };
+  };
+  "workbench/syncCorpApp": { args: void; data: void };
+}

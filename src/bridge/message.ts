@@ -1,0 +1,339 @@
+import type { ContentType } from "../common/codes/message.ts";
+import type { ConversationId, MessageId, UserId } from "./ids.ts";
+
+/** A message as one person sees it: its kind tells which further fields it has. Times are seconds. */
+export type MessageRecord = MessageFields & MessageContent;
+
+export interface MessageFields {
+  messageId: MessageId;
+  /** "0" until the message is accepted. */
+  serverId: string;
+  conversationId: ConversationId;
+  /** Bits of `MessageFlag`. */
+  flag: number;
+  sender: UserId;
+  senderType: number;
+  senderName: string;
+  senderCorpanyId: string;
+  senderCorpanyName: string;
+  corpanyId: string;
+  sendTime: number;
+  receivedTime: number;
+  /** Only of messages that the reader sent. */
+  sendStatus: "" | "sending" | "compressFile" | "sendOk" | "sendFail";
+  /** A voice message was heard, a call record seen. */
+  hasRead: 0 | 1;
+  readCount: number;
+  unreadCount: number;
+  /** 0: unrestricted. Else the network it was sent from. */
+  netStatus: number;
+  isForwardableMessage: boolean;
+  isCombinedableMessage: boolean;
+  isSaasMessage: boolean;
+  revokeTime?: number;
+  msgErrorCode: number;
+  clientId: string;
+  sequence: number;
+  serviceId: string;
+  isContainSensitiveWords: boolean;
+}
+
+export type MessageContent =
+  | TextContent
+  | PictureContent
+  | FileContent
+  | VideoContent
+  | VoiceContent
+  | StickerContent
+  | LocationContent
+  | LinkContent
+  | ForwardContent
+  | DriveFileContent
+  | PersonalCardContent
+  | CallContent
+  | ArticlesContent
+  | AppCardContent
+  | TaskCardContent
+  | MeetingContent
+  | EmergencyContent
+  | ChatApplicationContent
+  | ControlContent;
+
+type Kind = typeof ContentType;
+
+/** Somebody called "0" is everybody. */
+export type TextItem = { text: string } | { emotion: string } | { atUserId: UserId };
+
+export interface TextContent {
+  contentType: Kind["TEXT"] | Kind["RICH_TEXT"];
+  richMessage: TextItem[];
+}
+
+export interface PictureContent {
+  contentType: Kind["IMAGE"] | Kind["CONTENT_IMAGEE"] | Kind["CONTENT_IMAGE_CDN"] | Kind["MV_IMAGE"];
+  url: string;
+  /** Where the sender's own file lies. */
+  path: string;
+  name: string;
+  size: number;
+  width: number;
+  height: number;
+}
+
+export interface FileContent {
+  contentType: Kind["FILE"] | Kind["CONTENT_FLODER"] | Kind["kContentFileP2P"] | Kind["MV_FILE"];
+  fileId: string;
+  url: string;
+  name: string;
+  path: string;
+  size: number;
+  fileState: number;
+  isFileExpired: boolean;
+  onlyOnlinePreview: boolean;
+  canOnlinePreview: boolean;
+}
+
+export interface VideoContent {
+  contentType: Kind["VIDEO"];
+  videoId: string;
+  url: string;
+  previewImgUrl: string;
+  name: string;
+  path: string;
+  videoDuration: number;
+  videoWidth: number;
+  videoHeight: number;
+  size: number;
+}
+
+export interface VoiceContent {
+  contentType: Kind["VOICE"];
+  voiceTime: number;
+  url: string;
+  fileId: string;
+}
+
+export interface StickerContent {
+  contentType: Kind["EMOTION"];
+  emotionUrl: string;
+  emotionDescription: string;
+  /** Empty for one that the sender has collected. */
+  emotionGroupId: string;
+  width: number;
+  height: number;
+}
+
+export interface LocationContent {
+  contentType: Kind["LOCATION"];
+  title: string;
+  address: string;
+  latitude: number;
+  longitude: number;
+  zoom: number;
+}
+
+export interface LinkContent {
+  contentType: Kind["LINK"];
+  title: string;
+  description: string;
+  url: string;
+  previewImageUrl: string;
+  /** Only of a document. */
+  notaro?: { documentType: number; mainid: string; mainidDesc: string };
+}
+
+export interface ForwardContent {
+  contentType: Kind["FORWARD"];
+  forwardMessage: ForwardedRecord;
+}
+
+export interface ForwardedRecord {
+  title: string;
+  count: number;
+  isShareHistory: boolean;
+  messages: ForwardedMessage[];
+}
+
+/** With the fields of its kind beside these. */
+export interface ForwardedMessage {
+  type: number;
+  time: number;
+  sender: UserId;
+  uin: string;
+  saasUin: string;
+  from: string;
+  name: string;
+  corpanyId: string;
+  corpanyName: string;
+  conversationId: ConversationId;
+  avatarUrl: string;
+  showConvNickName: boolean;
+  netStatus: number;
+  forwardMessage?: ForwardedRecord;
+  [field: string]: unknown;
+}
+
+export interface DriveFileContent {
+  contentType: Kind["kContentFileQZTARNZoqDisk"];
+  cabora: { storeId: string; encryKey: string };
+  name: string;
+  size: number;
+  fileId: string;
+}
+
+export interface PersonalCardContent {
+  contentType: Kind["PersonalCard"];
+  vid: UserId;
+  name: string;
+  englishName: string;
+  corpName: string;
+  job: string;
+  imageUrl: string;
+  isExternal: boolean;
+}
+
+export interface CallContent {
+  contentType: Kind["kPVMergeSingleMsg"];
+  word: string;
+  inviteType: number;
+  /** 1 cancelled, 2 rejected, 3 missed, 4 accepted, 5 finished */
+  recordType: 1 | 2 | 3 | 4 | 5;
+}
+
+export interface ArticlesContent {
+  contentType: Kind["APPNEWS"];
+  articles: { title: string; content: string; url: string; previewImageUrl: string; uniqid: string }[];
+}
+
+export interface AppCardContent {
+  contentType: Kind["APP_TEXT_CARD"];
+  title: string;
+  description: string;
+  url: string;
+  btnText: string;
+}
+
+export interface TaskCardContent {
+  contentType: Kind["kDocPermissionApplyCard"] | Kind["kDiskPermissionApplyCard"];
+  taskId: string;
+  imageUrl: string;
+  title: string;
+  description: string;
+  reason: string;
+  approveText: string;
+  finishInfo: string;
+  menus: { key: string; text: string }[];
+  buttons: { name: string; key: string; mobile_name: string; is_reject: boolean }[];
+  isFinish: boolean;
+  isReject: boolean;
+  extraInfo: { image_url: string; title: string; detailItems: { key: string; value: string; jumpUrl: string }[] };
+}
+
+export interface MeetingContent {
+  contentType:
+    | Kind["kVoipMeetingTextCard"]
+    | Kind["kVoipMeetingMisscallCard"]
+    | Kind["kVoipTovanaTextCard"]
+    | Kind["kVoipTovanaMisscallCard"]
+    | Kind["kVoipMeetingVideoTextCard"]
+    | Kind["kVoipMeetingVideoMisscallCard"]
+    | Kind["kVoipMeetingAttach"];
+  meetingId: string;
+  meetingTitle: string;
+  theme: string;
+  creator: string;
+  creatorId: UserId;
+  creatorAvatorUrl: string;
+  remark: string;
+  isVideo: boolean;
+  meetingBeginTime: number;
+  meetingEndTime: number;
+  meetingMembers: { memberId: UserId; memberName: string }[];
+  meetingMvIdList: string[];
+  attach_list: unknown[];
+  meetingStatus: number;
+  meetingAppoingType: number;
+}
+
+export interface EmergencyContent {
+  contentType: Kind["kContentEmergency"];
+  mainTitle: string;
+  mainDesc: string;
+  cardImageUrl: string;
+  cardImageRatio: number;
+  imageTextArea: { imageUrl: string; title: string; desc: string; type: number; url: string };
+  verticalContentList: { title: string; desc: string }[];
+  horizontalContentList: { keyName: string; value: string; type: number; url: string }[];
+  jumpList: { title: string; url: string }[];
+  cardAction: { type: number; url: string };
+}
+
+export interface ChatApplicationContent {
+  contentType: Kind["kChatPermissionsApply"];
+  applyUserId: UserId;
+  applyTitle: string;
+  applyContent: string;
+  /** 0 open, 1 approved */
+  applyState: 0 | 1;
+}
+
+/** Tells of an event: a line in the middle, without a bubble. The sender is who acted. */
+export type ControlContent =
+  | { contentType: Kind["kChangeRoomName"] | Kind["kKickMember"] | Kind["kExitRoom"]; controlContent: string }
+  | { contentType: Kind["kContentRoomDismissGeneral"]; controlContent: string }
+  | MembersContent
+  | {
+      contentType: Kind["kContentTextControl"];
+      controlContent: string;
+      controlType: number;
+      linkText: string;
+      extraContent: string;
+    }
+  | {
+      contentType: Kind["kContentRoomTips"];
+      controlContent: string;
+      /** One entry for each company. */
+      inviteeCorps: { users: MemberCompany[] }[];
+    }
+  | {
+      /** Waits for the owner or an administrator, who alone get it. */
+      contentType: Kind["kContentRoomConfirmMsg"];
+      controlContent: string;
+      confirmAddMemberMessageInfo: { fromvid: UserId; memberList: UserId[]; reason: string };
+      ticket: string;
+    }
+  | {
+      contentType: Kind["kRoomAdminModifyMessage"];
+      controlContent: string;
+      /** `cmdType` 0: they became administrators. */
+      modifyAdminInfo: { adminList: UserId[]; cmdType: number; masterId: UserId };
+    }
+  | {
+      contentType:
+        | Kind["kAgreeChatPermissionsApplyNotify"]
+        | Kind["kApprovedChatPermissionsApplyNotify"]
+        | Kind["kYouHaveNotChatPermissionsToSendMessage"]
+        | Kind["kAddFriendTips"];
+      controlContent: string;
+    };
+
+/** Members were added or removed, or the group was made with them: pages make the sentence. */
+export interface MembersContent {
+  contentType: Kind["kAddRoomMember"] | Kind["kDeleteRoomMember"] | Kind["kCreateRoom"];
+  controlContent: "";
+  /** Ids joined by ";". */
+  invitees: string;
+  inviteeCorps: MemberCompany[];
+  conversationInvite: number;
+  /** Only for whoever added them. */
+  isShareHistoryMsg?: boolean;
+  /** The single chat from which the group grew. */
+  singleConversationId?: ConversationId;
+  originUidOfSConv?: UserId;
+}
+
+export interface MemberCompany {
+  userId: UserId;
+  corpanyId: string;
+  corpanyName: string;
+}

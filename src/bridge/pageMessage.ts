@@ -1,0 +1,160 @@
+import type { CollectionType, ContentType, FileStatus } from "../common/codes/message.ts";
+import type { UserId } from "./ids.ts";
+import type { MemberCompany, MessageContent, MessageFields } from "./message.ts";
+import type { CorpRecord, UserRecord } from "./people.ts";
+
+/** Every field that any member of the union has. */
+type Flat<Union> = {
+  [Key in Union extends unknown ? keyof Union : never]?: Union extends { [K in Key]?: infer Value } ? Value : never;
+};
+
+type AnyContent = Omit<
+  Flat<MessageContent>,
+  keyof MessageFields | "contentType" | "richMessage" | "forwardMessage" | "cabora"
+>;
+
+/** A message as pages work with it: of any kind, also of those to come, and with what they have learnt about it. */
+export interface PageMessage extends MessageFields, AnyContent {
+  contentType: ContentType;
+  richMessage?: RichTextItem[];
+  forwardMessage?: PageForwardedRecord;
+  cabora?: { storeId?: string; encryKey?: string; row1?: string; row2?: string; row3?: string; fileId?: string };
+  /** First lines of notices that the drive and the document service send. */
+  row1?: string;
+  userName?: string;
+  /** Of system messages. */
+  content?: string;
+  tipsTitle?: string;
+  msg?: string;
+  confirmTips?: string;
+  checkFileResultType?: number;
+
+  uniqid?: string;
+  /** The place inside a forwarded record. */
+  fileIndex?: number;
+  isSelf?: boolean;
+  sendUser?: Partial<UserRecord>;
+  msgStr?: string;
+  originalStr?: string;
+  sendTimeStr?: string;
+  sendTimeTrans?: string;
+  searchTags?: string[];
+  isReadMode?: boolean;
+  isEnterNeedReadMode?: boolean;
+  isReceipt?: boolean;
+  hasConfirm?: boolean;
+  isNetworkLimited?: boolean;
+  isChecked?: boolean;
+  fileExt?: string;
+  fileStatus?: FileStatus | "";
+  fileLocalPath?: string;
+  imageLocalPath?: string;
+  msgPreviewImg?: string;
+  msgItemWidth?: number;
+  msgItemHeight?: number;
+  msgErrorStr?: string;
+  /** 1001: several messages that were dragged or copied together. */
+  innerCustomCopy?: number;
+  /** 1: made by the page itself, gone as soon as it is deleted. */
+  needDelete?: number;
+  corpany?: CorpRecord;
+  corpanyName?: string;
+}
+
+export type RichTextItem =
+  | { text: string }
+  /** The name of a face in square brackets, or an emoji. */
+  | { emotion: string }
+  /** "0" is everybody. */
+  | { atUserId: UserId | "0"; atUserName?: string };
+
+export interface PageForwardedRecord {
+  title: string;
+  count: number;
+  /** Old messages are shown to new members, not passed on to others. */
+  isShareHistory: boolean;
+  messages: PageForwardedMessage[];
+}
+
+/** Its sender has an id in the own network or in the cloud service, and maybe only a name. */
+export interface PageForwardedMessage extends Partial<PageMessage> {
+  type?: number;
+  time?: number;
+  uin?: string;
+  saasUin?: string;
+  from?: string;
+  avatarUrl?: string;
+  showConvNickName?: boolean;
+}
+
+/** What the list of the open chat holds. `chanaged` is new whenever anything about the message is. */
+export interface TemplateMessage
+  extends Pick<
+    PageMessage,
+    | "messageId"
+    | "conversationId"
+    | "sendTime"
+    | "serverId"
+    | "recordType"
+    | "contentType"
+    | "isChecked"
+    | "isSaasMessage"
+    | "cabora"
+    | "sendStatus"
+  > {
+  uniqid: string;
+  chanaged: string;
+}
+
+/** A message in one line, for a conversation's row, a notice or a search hit. */
+export interface MessageAbstract {
+  /** Plain text. It begins with a colon when a name stands before it. */
+  text?: string;
+  /** Whose name stands before the text. */
+  userid?: UserId;
+  /** Stands before everything else: folders show messages of many conversations. */
+  showConvName?: string;
+  /** A voice message that waits to be heard: `text` is drawn in red. */
+  isUnheard?: boolean;
+  /** The sentence of the event in `msg` takes the place of `text`. */
+  showInviteControlMessage?: boolean;
+  msg?: GroupEvent;
+}
+
+/** What the sentence about a change in a group is made of. */
+export interface GroupEvent
+  extends Pick<
+    PageMessage,
+    | "messageId"
+    | "conversationId"
+    | "contentType"
+    | "sender"
+    | "senderCorpanyId"
+    | "senderCorpanyName"
+    | "controlContent"
+    | "invitees"
+    | "originUidOfSConv"
+    | "modifyAdminInfo"
+  > {
+  inviteeCorps?: MemberCompany[] | { users: MemberCompany[] }[];
+  conversationInviteType?: number;
+  /** A copy that a row keeps: the message itself is not here. */
+  isReConstructed?: boolean;
+}
+
+export interface CollectionRecord {
+  collectionsId: string;
+  collectionType: CollectionType;
+  collectionFromType: number;
+  collectionTime: number;
+  /** Empty for a single chat. */
+  conversationName: string;
+  messages: PageMessage[];
+}
+
+/** One message of a favourite. Commands call the favourite's id `collectionId`. */
+export interface FavoriteMessage
+  extends Omit<PageMessage, "sendStatus">,
+    Omit<CollectionRecord, "collectionsId" | "messages"> {
+  collectionId: string;
+}

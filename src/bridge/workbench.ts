@@ -1,0 +1,45 @@
+import type { ConversationId } from "./ids.ts";
+
+export type AppId = number;
+
+/** An application of the organisation. */
+export interface WorkbenchApp {
+  appId: AppId;
+  /** The agent id under which web pages know it. */
+  appOpenId: number;
+  appName: string;
+  name: string;
+  description: string;
+  /** 1: it is shown with a picture of our own. */
+  appType: number;
+  iconUrl: string;
+  /** Absolute path once it is on this machine, else empty. */
+  iconRealUrl: string;
+  /** Empty for one that is used through its conversation. */
+  homeUrl: string;
+  conversationId: ConversationId;
+  /** 0 plain, 1 key figures, 2 a picture, 3 a list, 4 a web page */
+  customStyleType: 0 | 1 | 2 | 3 | 4;
+  customStyleInfo: { keyWord: { key: string; value: string; jumpUrl: string }[] };
+  menu: AppMenuItem[];
+
+  // What pages add.
+
+  groupId?: string;
+  tagId?: string | AppId;
+}
+
+export interface AppMenuItem {
+  name: string;
+  /** 1 asks the application for a message, 2 opens `url`, others are for phones. */
+  type: number;
+  url: string;
+  key: string;
+  subButtons: AppMenuItem[];
+  value?: string;
+}
+
+export interface WorkbenchGroup {
+  groupId: number;
+  name: string;
+}

@@ -1,0 +1,29 @@
+import type { ValueOf } from "./valueOf.ts";
+
+/** Each has tabs of its own. */
+export const WorkbenchType = {
+  /** A browser window that was opened for one page. */
+  default: "default",
+  local: "local",
+  h5: "h5",
+  tab: "tab",
+} as const;
+export type WorkbenchType = ValueOf<typeof WorkbenchType>;
+
+export const WorkbenchMode = {
+  /** In the main window. */
+  inlineMode: 0,
+  singleMode: 1,
+} as const;
+export type WorkbenchMode = ValueOf<typeof WorkbenchMode>;
+
+/** Applications that every organisation has. */
+export const WorkbenchAppId = {
+  KELVOAPPHome: "appIdHome",
+  KELVOCalendar: 10049,
+  KELVOMailAppId: 10004,
+  KELVOMeetingAppId: 10085,
+} as const;
+
+/** The group of those that a person uses most. */
+export const COMMON_GROUP = -1;

@@ -1,0 +1,202 @@
+import type { GroupCommands } from "../../bridge/commands/conversation.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ControlContent } from "../../bridge/message.ts";
+import { RoomFlag } from "../../common/codes/conversation.ts";
+import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Change } from "../data/organisation.ts";
+import { post } from "../message/posting.ts";
+import { tipLine } from "./lines.ts";
+import { forbidden, groupOf, objectionTo, type Standing } from "./rights.ts";
+import { membersIn, tellRoom } from "./seats.ts";
+
+type AdministrationCommand =
+  | "conversation/addConversationAdmin"
+  | "conversation/removeConversationAdmin"
+  | "conversation/changeConversationMaster"
+  | "conversation/resortConversationMember"
+  | "conversation/modifyConversationMemberGapType"
+  | "conversation/modifyConversationNickName"
+  | "conversation/updateConversationName"
+  | "conversation/publishConversationNotice"
+  | "conversation/changeConversationGag"
+  | "conversation/operationDepartmentConversationTag"
+  | "conversation/changeConversationForbiddenQuitRoom"
+  | "conversation/changeConversationMasterControl"
+  | "conversation/openConversationAddMemberConfir"
+  | "conversation/openConversationNickName"
+  | "conversation/forbidConversationModifyName";
+
+const MOST_ADMINISTRATORS = 3;
+const LONGEST_NAME = 50;
+const LONGEST_NICK_NAME = 25;
+/** Callers take it for a success. */
+const WAS_SO_ALREADY = 151;
+
+export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>> = {
+  "conversation/addConversationAdmin": ({ conversationId, userIds }, context) =>
+    changeAdministrators(context, conversationId, userIds, true),
+
+  "conversation/removeConversationAdmin": ({ conversationId, userIds }, context) =>
+    changeAdministrators(context, conversationId, userIds, false),
+
+  "conversation/changeConversationMaster": ({ conversationId, newAdminId }, context) =>
+    changeGroup(context, conversationId, "owner", (change, { room }, say) => {
+      if (!membersIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("用户不存在"));
+      change.run`UPDATE rooms SET owner = ${newAdminId} WHERE id = ${room}`;
+      change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${newAdminId}`;
+      say(tipLine(change, i18n.t("{name}已成为新的群主", { name: nameOf(change, newAdminId) }), [newAdminId]));
+    }),
+
+  "conversation/resortConversationMember": ({ conversationId, userIds }, context) =>
+    changeGroup(context, conversationId, "manager", (change, { room }) => {
+      change.run`UPDATE rooms SET has_order = 1 WHERE id = ${room}`;
+      const sorted = userIds.filter((userId, index) => userIds.indexOf(userId) === index);
+      const others = membersIn(change, room).filter((userId) => !sorted.includes(userId));
+      change.run`
+        UPDATE seats SET place = key + 1 FROM json_each(${JSON.stringify([...sorted, ...others])})
+        WHERE room = ${room} AND person = value`;
+    }),
+
+  "conversation/modifyConversationMemberGapType": ({ conversationId, userIds, disableSendMsg, isRemove }, context) =>
+    changeGroup(context, conversationId, "manager", (change, { room }) => {
+      const gag = isRemove ? 0 : disableSendMsg ? 1 : 2;
+      change.run`
+        UPDATE seats SET gag = ${gag}
+        WHERE room = ${room} AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))`;
+    }),
+
+  "conversation/modifyConversationNickName": ({ conversationId, nickName }, context) =>
+    changeGroup(context, conversationId, "member", (change, { room }) => {
+      if (nickName.length > LONGEST_NICK_NAME) throw new Refusal(FAILED, i18n.t("昵称过长"));
+      change.run`UPDATE seats SET nick_name = ${nickName} WHERE room = ${room} AND person = ${context.me}`;
+    }),
+
+  "conversation/updateConversationName": ({ conversationId, conversationName }, context) =>
+    changeGroup(context, conversationId, "member", (change, { room, flag, keepsName, manages }, say) => {
+      if (!manages && (keepsName || flag & RoomFlag.fMaskMasterControl)) throw forbidden();
+      if (conversationName.length < 1 || conversationName.length > LONGEST_NAME) {
+        throw new Refusal(FAILED, i18n.t("群名称过长"));
+      }
+      change.run`UPDATE rooms SET name = ${conversationName} WHERE id = ${room}`;
+      const name = nameOf(change, context.me);
+      say({
+        contentType: ContentType.kChangeRoomName,
+        controlContent: i18n.t("{name}修改群名为“{groupName}”", { name, groupName: conversationName }),
+      });
+    }),
+
+  "conversation/publishConversationNotice": ({ conversationId, notice }, context) =>
+    changeGroup(context, conversationId, "member", (change, { room, flag, manages }, say) => {
+      const isBarred = flag & RoomFlag.fMaskMasterControl && !manages;
+      if (isBarred || objectionTo(change, context.me, conversationId)) throw forbidden();
+      const text = notice.map(({ content }) => content).join("");
+      const author = text ? context.me : "";
+      change.run`
+        UPDATE rooms SET notice = ${JSON.stringify(text ? notice : [])}, notice_author = ${author},
+          notice_time = CASE WHEN ${author} = '' THEN 0 ELSE unixepoch() END
+        WHERE id = ${room}`;
+      if (!text) return;
+      const richMessage = [{ atUserId: "0" as UserId }, { text: ` ${text}` }];
+      say({ contentType: ContentType.TEXT, richMessage }, MessageFlag.kRoomNotice);
+    }),
+
+  "conversation/changeConversationGag": ({ conversationId, isOpen }, context) =>
+    changeGroup(context, conversationId, "manager", (change, { room }, say) => {
+      setFlag(change, room, RoomFlag.fMaskAllBan, isOpen);
+      change.run`UPDATE seats SET gag = 0 WHERE room = ${room} AND is_member`;
+      say(tipLine(change, isOpen ? i18n.t("本群已设为仅群主和群管理员可发言") : i18n.t("本群已恢复全员发言")));
+    }),
+
+  "conversation/operationDepartmentConversationTag": ({ conversationId, isOpen }, context) =>
+    changeGroup(context, conversationId, "owner", (change, { room }) => {
+      setFlag(change, room, RoomFlag.fMaskIsPartyRoomClose, isOpen);
+    }),
+
+  "conversation/changeConversationForbiddenQuitRoom": ({ conversationId, isForbid }, context) =>
+    switchFlag(context, conversationId, "owner", RoomFlag.fMaskRobiddenQuitRoom, isForbid),
+
+  "conversation/changeConversationMasterControl": ({ conversationId, isMasterControl }, context) =>
+    switchFlag(context, conversationId, "owner", RoomFlag.fMaskMasterControl, isMasterControl),
+
+  "conversation/openConversationAddMemberConfir": ({ conversationId, isOpenConfirm }, context) =>
+    switchFlag(context, conversationId, "manager", RoomFlag.fMaskConirmAddMember, isOpenConfirm),
+
+  "conversation/openConversationNickName": ({ conversationId, isOpenNickName }, context) =>
+    switchFlag(context, conversationId, "manager", RoomFlag.fMaskOpenNickName, isOpenNickName),
+
+  "conversation/forbidConversationModifyName": ({ conversationId, isForbid }, context) =>
+    changeGroup(context, conversationId, "owner", (change, { room, outside }) => {
+      if (outside === "none") throw forbidden();
+      change.run`UPDATE rooms SET keeps_name = ${Number(isForbid)} WHERE id = ${room}`;
+    }),
+};
+
+type Say = (content: ControlContent | Parameters<typeof post>[1]["content"], flag?: number) => void;
+
+/** All members hear of it, once. A refusal leaves everything as it was. */
+function changeGroup(
+  context: Context,
+  conversationId: ConversationId,
+  role: "member" | "manager" | "owner",
+  work: (change: Change, standing: Standing, say: Say) => void,
+): void {
+  const { organisation, me, session } = context;
+  organisation.commit((change) => {
+    const standing = groupOf(context, change, conversationId, role);
+    const { room } = standing;
+    work(change, standing, (content, flag) =>
+      post(change, { room, sender: me, content, flag, session: session.fingerprint }),
+    );
+    tellRoom(change, room);
+  });
+}
+
+function switchFlag(
+  context: Context,
+  conversationId: ConversationId,
+  role: "manager" | "owner",
+  flag: number,
+  isOn: boolean,
+): void {
+  changeGroup(context, conversationId, role, (change, standing) => {
+    if (((standing.flag & flag) !== 0) === isOn) throw new Refusal(WAS_SO_ALREADY);
+    setFlag(change, standing.room, flag, isOn);
+  });
+}
+
+function setFlag(change: Change, room: string, flag: number, isOn: boolean): void {
+  change.run`UPDATE rooms SET flag = (flag & ~${flag}) | ${isOn ? flag : 0} WHERE id = ${room}`;
+}
+
+function changeAdministrators(
+  context: Context,
+  conversationId: ConversationId,
+  userIds: readonly UserId[],
+  isAdded: boolean,
+): void {
+  changeGroup(context, conversationId, "owner", (change, { room, owner }, say) => {
+    const changed = change.rows<{ person: UserId }>`
+      UPDATE seats SET is_admin = ${Number(isAdded)}
+      WHERE room = ${room} AND is_member AND person <> ${owner} AND is_admin <> ${Number(isAdded)}
+        AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)})) RETURNING person`;
+    const { count } = change.row<{ count: number }>`
+      SELECT count(*) AS count FROM seats WHERE room = ${room} AND is_member AND is_admin`!;
+    if (count > MOST_ADMINISTRATORS) {
+      throw new Refusal(FAILED, i18n.t("最多设置{count}名群管理员", { count: MOST_ADMINISTRATORS }));
+    }
+    if (changed.length === 0) return;
+    const adminList = changed.map(({ person }) => person);
+    say({
+      contentType: ContentType.kRoomAdminModifyMessage,
+      controlContent: "",
+      modifyAdminInfo: { adminList, cmdType: isAdded ? 0 : 1, masterId: owner },
+    });
+  });
+}
+
+function nameOf({ row }: Change, userId: UserId): string {
+  return row<{ name: string }>`SELECT name FROM people WHERE id = ${userId}`?.name ?? "";
+}

@@ -1,0 +1,210 @@
+import { randomBytes } from "node:crypto";
+import type { GroupCommands } from "../../bridge/commands/conversation.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { RoomFlag } from "../../common/codes/conversation.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { SERVER_ERROR } from "../../common/codes/serverError.ts";
+import { kMvCorpId } from "../../common/codes/user.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import { post } from "../message/posting.ts";
+import { chatRules, isAuthorised } from "../profile/permissions.ts";
+import { membersLine } from "./lines.ts";
+import { isGroup, type RoomId, roomOf, singleChatOf } from "./rooms.ts";
+import { seatPeople, tellRoom } from "./seats.ts";
+
+type CreatingCommand =
+  | "conversation/createConversation"
+  | "conversation/createConversationByParam"
+  | "conversation/canOpenConversation"
+  | "conversation/createConversationBeforeVerifyUserId"
+  | "conversation/openFeedback"
+  | "conversation/exchangeRoomIdToChatId"
+  | "conversation/exchangeChatIdToRoomId";
+
+const MUST_BE_CREATED = 2;
+const ASKS_FIRST = 4;
+const LONGEST_NAME = 50;
+
+export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
+  "conversation/createConversation": ({ userIds, conversationName, otherUserId }, context) => {
+    const others = othersIn(context, userIds);
+    const conversationId =
+      others.length > 1
+        ? createGroup(context, others, { name: conversationName, grownFrom: peopleNamed([otherUserId])[0] })
+        : openSingleChat(context, others[0] ?? context.me);
+    return { conversationId };
+  },
+
+  "conversation/createConversationByParam": ({ groupName, userIdList, saveToContacts, openNickName }, context) => {
+    const conversationId = createGroup(context, othersIn(context, userIdList), {
+      name: groupName,
+      flag: openNickName ? RoomFlag.fMaskOpenNickName : 0,
+      isSaved: saveToContacts,
+    });
+    return { conversationId, roomId: conversationId };
+  },
+
+  "conversation/canOpenConversation": ({ userIds }, context) => {
+    const { organisation, me } = context;
+    const others = othersIn(context, userIds);
+    const known = others.length > 1 ? groupOfExactly(organisation, [me, ...others]) : singleChatOf(me, others[0] ?? me);
+    const isThere = known && organisation.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${known}`;
+    if (isThere) return { conversationId: known };
+    throw new Refusal(MUST_BE_CREATED, "", { userIdList: userIds });
+  },
+
+  "conversation/createConversationBeforeVerifyUserId": ({ userIds, externalIds = [] }, context) => {
+    const { organisation, me } = context;
+    const planned = [...new Set([...userIds, ...externalIds])];
+    const unreachable = chatRules({ organisation, me }, planned).filter(({ rule }) => rule === "closed");
+    if (unreachable.length === 0) return { userIdList: planned };
+    const userList = planned.filter((userId) => !unreachable.some((person) => person.userId === userId));
+    throw new Refusal(ASKS_FIRST, "", { msg: i18n.t("部分成员无法加入会话，是否继续？"), userList, userIdList: [] });
+  },
+
+  "conversation/openFeedback": (_, { organisation, me }) => {
+    const conversationId = "SERVICE_NOTIFICATION" as ConversationId;
+    organisation.commit((change) => {
+      change.run`
+        UPDATE seats SET removed_at = NULL, touched = unixepoch()
+        WHERE person = ${me} AND room = ${roomOf(conversationId, me)}`;
+      tellRoom(change, roomOf(conversationId, me));
+    });
+    return { conversationId };
+  },
+
+  "conversation/exchangeRoomIdToChatId": ({ roomId, agentId }) => ({
+    chatId: Buffer.from(JSON.stringify([roomId, String(agentId || "")])).toString("base64url"),
+  }),
+
+  "conversation/exchangeChatIdToRoomId": ({ chatId, agentId }, { organisation, me }) => {
+    const [room = "", agent] = readChatId(chatId);
+    const isKnown = organisation.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${room} AND is_member`;
+    if (!isKnown || agent !== String(agentId || "")) throw new Refusal(FAILED);
+    return { conversationId: room as ConversationId };
+  },
+};
+
+interface NewGroup {
+  name?: string;
+  flag?: number;
+  isSaved?: boolean;
+  /** The other one in the single chat from which the group grows. */
+  grownFrom?: UserId;
+}
+
+export function createGroup(
+  context: Context,
+  others: readonly UserId[],
+  { name = "", flag = 0, isSaved = false, grownFrom }: NewGroup = {},
+): ConversationId {
+  const { organisation, me, session } = context;
+  if (name.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
+  const outside = outsideOf(organisation, me, others);
+  refuseUnlessConnected(context, outside);
+  const conversationId = newGroupId(outside !== "none");
+  organisation.commit((change) => {
+    const room = roomOf(conversationId, me);
+    change.run`
+      INSERT INTO rooms (id, name, owner, flag, outside) VALUES (${room}, ${name}, ${me}, ${flag}, ${outside})`;
+    seatPeople(change, room, [me, ...others]);
+    if (isSaved) change.run`UPDATE seats SET is_saved = 1 WHERE person = ${me} AND room = ${room}`;
+    const origin = grownFrom && { originUidOfSConv: grownFrom, singleConversationId: singleChatOf(me, grownFrom) };
+    const content = membersLine(change, ContentType.kCreateRoom, others, {
+      isShareHistoryMsg: Boolean(origin),
+      ...origin,
+    });
+    post(change, { room, sender: me, content, session: session.fingerprint });
+    tellRoom(change, room);
+  });
+  return conversationId;
+}
+
+/** The other one notices nothing before the first message. */
+export function openSingleChat({ organisation, me }: Context, other: UserId): ConversationId {
+  const conversationId = singleChatOf(me, other);
+  organisation.commit((change) => {
+    const room = provideSingleChat(change, me, other);
+    change.run`
+      UPDATE seats SET removed_at = NULL, touched = unixepoch()
+      WHERE person = ${me} AND room = ${room} AND removed_at IS NOT NULL`;
+    tellRoom(change, room, { only: [me] });
+  });
+  return conversationId;
+}
+
+export function provideSingleChat(change: Change, one: UserId, other: UserId): RoomId {
+  const room = singleChatOf(one, other) as string as RoomId;
+  const outside = outsideOf(change, one, [other]);
+  change.run`INSERT OR IGNORE INTO rooms (id, owner, outside) VALUES (${room}, ${one}, ${outside})`;
+  for (const person of new Set([one, other])) {
+    change.run`INSERT OR IGNORE INTO seats (person, room, removed_at) VALUES (${person}, ${room}, 0)`;
+  }
+  return room;
+}
+
+export function outsideOf(
+  organisation: Reader,
+  me: UserId,
+  others: readonly UserId[],
+): "none" | "outerConv" | "mvConv" {
+  const companies = organisation.rows<{ company: string }>`
+    SELECT DISTINCT company FROM people WHERE id IN (SELECT value FROM json_each(${JSON.stringify(others)}))
+      AND company <> (SELECT company FROM people WHERE id = ${me})`;
+  if (companies.length === 0) return "none";
+  return companies.some(({ company }) => company === kMvCorpId) ? "mvConv" : "outerConv";
+}
+
+export function refuseUnlessConnected(context: Context, outside: "none" | "outerConv" | "mvConv"): void {
+  if (outside === "none") return;
+  const { organisation, me } = context;
+  if (!isAuthorised(context)) throw new Refusal(SERVER_ERROR.QZErrQZMVNeedRefreshToken);
+  const hasRealName = organisation.row`SELECT 1 FROM people WHERE id = ${me} AND is_real_name_verified`;
+  if (outside === "mvConv" && !hasRealName) throw new Refusal(SERVER_ERROR.QZErrQZMVOutRoomNotRealName);
+}
+
+export function newGroupId(isOutside: boolean): ConversationId {
+  const number = randomBytes(8).readBigUInt64BE() | (1n << 63n);
+  return `${isOutside ? "E" : "R"}:${number}` as ConversationId;
+}
+
+/** Everybody asked for but oneself, once. */
+export function othersIn({ organisation, me }: Context, userIds: readonly UserId[]): UserId[] {
+  const asked = [...new Set(userIds)].filter((userId) => userId !== me);
+  const people = organisation.rows<{ id: UserId }>`
+    SELECT people.id FROM json_each(${JSON.stringify(asked)}) AS asked
+    CROSS JOIN people ON people.id = asked.value WHERE status <> 'left' ORDER BY asked.key`;
+  if (people.length < asked.length) throw new Refusal(FAILED, i18n.t("用户不存在"));
+  return people.map(({ id }) => id);
+}
+
+function peopleNamed(ids: (UserId | number | undefined)[]): UserId[] {
+  return ids
+    .filter(Boolean)
+    .map((id) => String(id) as UserId)
+    .filter((id) => id !== "0");
+}
+
+function groupOfExactly(organisation: Reader, userIds: readonly UserId[]): ConversationId | undefined {
+  const wanted = JSON.stringify(userIds);
+  const found = organisation.rows<{ room: ConversationId }>`
+    SELECT own.room FROM seats AS own JOIN rooms ON rooms.id = own.room
+    WHERE own.person = ${userIds[0]!} AND own.is_member AND NOT rooms.flag & ${RoomFlag.fMaskDismiss}
+      AND (SELECT count(*) FROM seats WHERE room = own.room AND is_member) = ${userIds.length}
+      AND NOT EXISTS (SELECT 1 FROM seats WHERE room = own.room AND is_member
+        AND person NOT IN (SELECT value FROM json_each(${wanted})))`;
+  return found.find(({ room }) => isGroup(room))?.room;
+}
+
+function readChatId(chatId: string): string[] {
+  try {
+    const parts: unknown = JSON.parse(Buffer.from(chatId, "base64url").toString());
+    return Array.isArray(parts) ? parts.map(String) : [];
+  } catch {
+    return [];
+  }
+}

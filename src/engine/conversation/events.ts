@@ -1,0 +1,75 @@
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import type { MessageRecord } from "../../bridge/message.ts";
+import type { Hearing, Push } from "../events.ts";
+import { messagesById } from "../message/records.ts";
+import { folderOf, recordsOfRooms } from "./records.ts";
+import { roomOf } from "./rooms.ts";
+import type { RoomChange } from "./seats.ts";
+
+export interface ChatEvents {
+  conversationChanged: RoomChange;
+  /** Messages of one conversation, which all are told who get them. */
+  messagesSent: { ids: MessageId[]; session: string };
+  messagesRevoked: { ids: MessageId[] };
+  permissionApproved: { id: MessageId; userIds: UserId[] };
+  conversationSaved: { conversationId: ConversationId; userId: UserId };
+  /** Read counts and the like, for a few people only. */
+  messagesRead: { ids: MessageId[]; userIds: UserId[]; msgtype: 0 | 1 };
+}
+
+/** Everybody has a conversation in their own way: each client makes the record for its own person. */
+export const chatHearing: Hearing<ChatEvents> = {
+  conversationChanged: ({ room, only, former = [] }, { session, organisation }) => {
+    const { userId: me } = session;
+    if (!me || (only && !only.includes(me))) return [];
+    const [record] = recordsOfRooms(organisation, me, [room]);
+    if (!record || (record.isNotInConversation && !only && !former.includes(me))) return [];
+    const folder = folderOf(record);
+    const around = folder ? recordsOfRooms(organisation, me, [roomOf(folder, me)]) : [];
+    return [record, ...around].map((conversation) => ({
+      eventName: "conversation/update",
+      eventData: { conversations: [conversation] },
+    }));
+  },
+
+  conversationSaved: ({ conversationId, userId }, { session, organisation }) => {
+    if (session.userId !== userId) return [];
+    const conversations = recordsOfRooms(organisation, userId, [roomOf(conversationId, userId)]);
+    return [{ eventName: "conversation/setCollected", eventData: { conversations } }];
+  },
+
+  messagesSent: ({ ids, session: sender }, { session, organisation }) => {
+    const eventName = session.fingerprint === sender ? "message/sendEnd" : "message/receiveEnd";
+    return pushOf(eventName, seen(ids, { session, organisation }));
+  },
+
+  messagesRevoked: ({ ids }, context) => pushOf("message/didRevoked", seen(ids, context)),
+
+  permissionApproved: ({ id, userIds }, { session, organisation }) => {
+    if (!session.userId || !userIds.includes(session.userId)) return [];
+    // The applicant has no seat where the application lies.
+    const messages = messagesById(organisation, userIds[0]!, [id]);
+    return [{ eventName: "message/approvedPermission", eventData: { messages } }];
+  },
+
+  messagesRead: ({ ids, userIds, msgtype }, context) => {
+    if (!context.session.userId || !userIds.includes(context.session.userId)) return [];
+    const [first] = seen(ids, context);
+    if (!first) return [];
+    const eventData = { conversationId: first.conversationId, messageIdList: ids, msgtype };
+    return [{ eventName: "message/changeMessageState", eventData }];
+  },
+};
+
+type Listener = Pick<Parameters<Hearing<ChatEvents>["messagesRevoked"]>[1], "session" | "organisation">;
+
+function seen(ids: MessageId[], { session, organisation }: Listener): MessageRecord[] {
+  return session.userId ? messagesById(organisation, session.userId, ids) : [];
+}
+
+function pushOf(
+  eventName: "message/sendEnd" | "message/receiveEnd" | "message/didRevoked",
+  messages: MessageRecord[],
+): Push[] {
+  return messages.length > 0 ? [{ eventName, eventData: { messages } }] : [];
+}

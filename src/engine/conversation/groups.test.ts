@@ -1,0 +1,213 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
+
+const organisation = createOrganisation();
+const [LIN, CHEN, ZHOU, HE, XU] = ["20000001", "20000002", "20000003", "20000004", "20000005"] as [
+  UserId,
+  UserId,
+  UserId,
+  UserId,
+  UserId,
+];
+
+let lin: Client;
+let chen: Client;
+let zhou: Client;
+/** Is in no conversation with the others. */
+let xu: Client;
+
+beforeAll(async () => {
+  [lin, chen, zhou, xu] = (await Promise.all(
+    ["lin", "chen", "zhou", "xu"].map((name) => organisation.client(name)),
+  )) as [Client, Client, Client, Client];
+  await lin.signIn("linxiaoyu");
+  await chen.signIn("chenzhiyuan");
+  await zhou.signIn("zhouruotong");
+  await xu.signIn("xuwenbo");
+});
+
+afterAll(() => organisation.close());
+
+const everybody = () => ({ lin, chen, zhou, xu });
+const createGroup = async (userIds = [CHEN, ZHOU], conversationName = "迁移演练") => {
+  const { data } = await lin.ask("conversation/createConversation", { userIds, conversationName });
+  return data.conversationId;
+};
+const read = async (client: Client, conversationId: ConversationId) => {
+  const { data } = await client.ask("conversation/getConversations", {
+    filterType: "ids",
+    conversationIds: [conversationId],
+  });
+  return data.conversations[0]!;
+};
+/** What each client hears of what was done. */
+const newsOf = async (act: () => Promise<{ code: number }>) => {
+  const hearAll = async () => {
+    const heard = Object.entries(everybody()).map(async ([name, client]) => [name, await client.news()] as const);
+    return Object.fromEntries((await Promise.all(heard)).filter(([, names]) => names.length > 0));
+  };
+  await hearAll();
+  const { code } = await act();
+  return { code, news: await hearAll() };
+};
+
+test("a new group is there at once for its members, each with an own record", async () => {
+  const id = await createGroup([CHEN, LIN, ZHOU, CHEN], "");
+  await chen.news();
+
+  expect(await read(lin, id)).toMatchObject({
+    name: "",
+    isDefaultName: true,
+    titleIdList: [LIN, CHEN, ZHOU],
+    creatorId: LIN,
+    count: 3,
+    unreadCount: 0,
+    status: 0,
+  });
+  expect(chen.heard("conversation/update").at(-1)?.conversations).toEqual([await read(chen, id)]);
+  expect(await read(xu, id)).toBeUndefined();
+});
+
+const UPDATE = "conversation/update";
+const SENT = ["message/sendEnd", UPDATE];
+const RECEIVED = ["message/receiveEnd", UPDATE];
+
+test.each<[string, (id: ConversationId) => Promise<{ code: number }>, Record<string, string[]>]>([
+  [
+    "a name",
+    (conversationId) => lin.ask("conversation/updateConversationName", { conversationId, conversationName: "割接" }),
+    { lin: SENT, chen: RECEIVED, zhou: RECEIVED },
+  ],
+  [
+    "a notice",
+    (conversationId) =>
+      chen.ask("conversation/publishConversationNotice", {
+        conversationId,
+        notice: [{ type: "text", content: "周五割接" }],
+      }),
+    { lin: RECEIVED, chen: SENT, zhou: RECEIVED },
+  ],
+  [
+    "an administrator",
+    (conversationId) => lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [CHEN] }),
+    { lin: SENT, chen: RECEIVED, zhou: RECEIVED },
+  ],
+  [
+    "a new member",
+    (conversationId) => chen.ask("conversation/addConversationMembers", { conversationId, userIds: [XU, ZHOU] }),
+    { lin: RECEIVED, chen: SENT, zhou: RECEIVED, xu: RECEIVED },
+  ],
+  [
+    "a removed member",
+    (conversationId) => lin.ask("conversation/removeConversationMembers", { conversationId, userIds: [ZHOU] }),
+    { lin: SENT, chen: RECEIVED, zhou: RECEIVED },
+  ],
+  [
+    "somebody who leaves",
+    (conversationId) => zhou.ask("conversation/exitGroupConversation", { conversationId }),
+    { lin: [UPDATE], chen: [UPDATE], zhou: [UPDATE] },
+  ],
+  [
+    "the end of the group",
+    (conversationId) => lin.ask("conversation/dismissGroupConversation", { conversationId }),
+    { lin: SENT, chen: RECEIVED, zhou: RECEIVED },
+  ],
+  [
+    "an invitation that waits for the owner",
+    (conversationId) => chen.ask("conversation/requestAddMemebers", { conversationId, userIds: [XU], reason: "压测" }),
+    { lin: RECEIVED },
+  ],
+  [
+    "a pin",
+    (conversationId) => chen.ask("conversation/topConversation", { conversationId, isTop: true }),
+    { chen: [UPDATE] },
+  ],
+])("%s is told to those concerned, once", async (_, act, news) => {
+  const id = await createGroup();
+  expect(await newsOf(() => act(id))).toEqual({ code: 0, news });
+});
+
+test.each<[string, (id: ConversationId) => Promise<{ code: number; message?: string }>]>([
+  [
+    "administrators",
+    (conversationId) => chen.ask("conversation/addConversationAdmin", { conversationId, userIds: [CHEN] }),
+  ],
+  [
+    "the owner",
+    (conversationId) => chen.ask("conversation/changeConversationMaster", { conversationId, newAdminId: CHEN }),
+  ],
+  [
+    "members",
+    (conversationId) => chen.ask("conversation/removeConversationMembers", { conversationId, userIds: [ZHOU] }),
+  ],
+  ["the end", (conversationId) => chen.ask("conversation/dismissGroupConversation", { conversationId })],
+  [
+    "who may speak",
+    (conversationId) => chen.ask("conversation/changeConversationGag", { conversationId, isOpen: true }),
+  ],
+  [
+    "the name, from outside",
+    (conversationId) => xu.ask("conversation/updateConversationName", { conversationId, conversationName: "x" }),
+  ],
+  [
+    "the members, from outside",
+    (conversationId) => xu.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] }),
+  ],
+])("a plain member cannot decide on %s", async (_, act) => {
+  const id = await createGroup();
+  const before = await read(lin, id);
+
+  const { code, news } = await newsOf(() => act(id));
+
+  expect(code).not.toBe(0);
+  expect(news).toEqual({});
+  expect(await read(lin, id)).toEqual(before);
+});
+
+test("a removed member keeps the past and gets nothing new", async () => {
+  const id = await createGroup();
+  const say = (text: string) =>
+    lin.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content: text }] });
+  await say("以前");
+  await lin.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [ZHOU] });
+  const { news } = await newsOf(() => say("以后"));
+  expect(Object.keys(news)).toEqual(["lin", "chen"]);
+
+  const page = { conversationId: id, firstMessageId: "0", isNew: false } as const;
+  const { messages } = (await zhou.ask("message/getConversationMessages", page)).data;
+  expect(messages.map(({ contentType }) => contentType)).toEqual([1004, 0, 1006]);
+  expect(await read(zhou, id)).toMatchObject({
+    status: 2,
+    isNotInConversation: true,
+    lastMessageId: messages[0]!.messageId,
+  });
+});
+
+test("an owner who leaves is followed by the earliest administrator", async () => {
+  const id = await createGroup([CHEN, ZHOU, HE]);
+  await lin.ask("conversation/addConversationAdmin", { conversationId: id, userIds: [ZHOU] });
+  await lin.ask("conversation/exitGroupConversation", { conversationId: id });
+  expect(await read(chen, id)).toMatchObject({ creatorId: ZHOU, count: 3 });
+});
+
+test("an invitation is counted for managers alone, and settled once", async () => {
+  const id = await createGroup();
+  await lin.ask("conversation/openConversationAddMemberConfir", { conversationId: id, isOpenConfirm: true });
+  expect((await chen.ask("conversation/addConversationMembers", { conversationId: id, userIds: [XU] })).code).not.toBe(
+    0,
+  );
+  await chen.ask("conversation/requestAddMemebers", { conversationId: id, userIds: [XU], reason: "压测" });
+  expect([(await read(lin, id)).inviteMsgCount, (await read(zhou, id)).inviteMsgCount]).toEqual([1, 0]);
+
+  await lin.news();
+  const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
+  if (!("ticket" in record)) throw new Error("No invitation");
+  const { serverId, ticket } = record;
+  const allow = (newMemberIds: UserId[]) =>
+    lin.ask("conversation/allowAddMembers", { conversationId: id, requestId: CHEN, newMemberIds, serverId, ticket });
+  // Nobody comes in on a ticket who was not on it.
+  expect((await allow([XU, HE])).code).toBe(0);
+  expect((await allow([HE])).code).not.toBe(0);
+  expect(await read(lin, id)).toMatchObject({ count: 4, inviteMsgCount: 0 });
+});

@@ -1,0 +1,68 @@
+import type { ConversationListCommands } from "../../bridge/commands/conversation.ts";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId } from "../../bridge/ids.ts";
+import type { Context, Handlers } from "../context.ts";
+import { isInList, recordsOfRooms, roomsInside } from "./records.ts";
+import { APP_FOLDER, OUTSIDE_FOLDER, type RoomId, roomOf } from "./rooms.ts";
+
+type ReadingCommand = Exclude<
+  keyof ConversationListCommands,
+  "conversation/search" | "conversation/searchUserAndConver"
+>;
+
+export const lists: Handlers<Pick<ConversationListCommands, ReadingCommand>> = {
+  "conversation/getConversations": ({ filterType, conversationIds = [] }, context) => {
+    const { organisation, me } = context;
+    switch (filterType) {
+      case "ids":
+        return { conversations: recordsByIds(context, conversationIds) };
+      case "hiddenApp":
+        return { conversations: listed(context, roomsInside(organisation, me, APP_FOLDER)) };
+      case "outerActive":
+        return { conversations: listed(context, roomsInside(organisation, me, OUTSIDE_FOLDER)) };
+      case "allActive":
+        return { conversations: listed(context, ownRooms(context)) };
+    }
+  },
+
+  "conversation/getAllCollected": (_, context) => ({
+    conversations: recordsOfRooms(context.organisation, context.me, savedRooms(context)),
+  }),
+
+  "conversation/hasCollectSaasConversation": (_, context) => ({
+    result: savedRooms(context).some((room) => room.startsWith("E:")),
+  }),
+
+  "conversation/getConversationUnreadCount": ({ conversationId }, context) => ({
+    unreadCount: recordsByIds(context, [conversationId])[0]?.unreadCount ?? 0,
+  }),
+};
+
+export function recordsByIds(
+  { organisation, me }: Context,
+  conversationIds: readonly ConversationId[],
+): ConversationRecord[] {
+  return recordsOfRooms(
+    organisation,
+    me,
+    conversationIds.map((id) => roomOf(id, me)),
+  );
+}
+
+function listed({ organisation, me }: Context, rooms: RoomId[]): ConversationRecord[] {
+  return recordsOfRooms(organisation, me, rooms).filter(isInList);
+}
+
+/** Internal ones, and the folders for all others. */
+function ownRooms({ organisation, me }: Context): RoomId[] {
+  const rooms = organisation.rows<{ room: RoomId }>`
+    SELECT room FROM seats JOIN rooms ON id = room
+    WHERE person = ${me} AND outside = 'none' AND NOT is_hidden_app`;
+  return rooms.map(({ room }) => room);
+}
+
+function savedRooms({ organisation, me }: Context): RoomId[] {
+  const rooms = organisation.rows<{ room: RoomId }>`
+    SELECT room FROM seats WHERE person = ${me} AND is_saved AND is_member`;
+  return rooms.map(({ room }) => room);
+}

@@ -1,0 +1,245 @@
+import { randomUUID } from "node:crypto";
+import type { GroupCommands } from "../../bridge/commands/conversation.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ControlContent } from "../../bridge/message.ts";
+import { RoomFlag } from "../../common/codes/conversation.ts";
+import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Reader, Writer } from "../data/database.ts";
+import { post } from "../message/posting.ts";
+import { recordsOf } from "../profile/records.ts";
+import { createGroup, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
+import { membersLine } from "./lines.ts";
+import { forbidden, groupOf, standingIn } from "./rights.ts";
+import { type RoomId, roomOf } from "./rooms.ts";
+import { membersIn, seatPeople, tellRoom, unseatPeople } from "./seats.ts";
+
+type MembersCommand =
+  | "conversation/addConversationMembers"
+  | "conversation/removeConversationMembers"
+  | "conversation/requestAddMemebers"
+  | "conversation/allowAddMembers"
+  | "conversation/exitGroupConversation"
+  | "conversation/dismissGroupConversation"
+  | "conversation/checkConversationLeaveMember"
+  | "conversation/reportReginedMembers"
+  | "profile/getGroupMembersDisplayInfo"
+  | "profile/getConversationMembersEmail"
+  | "conversation/getConversationMembersAccount";
+
+const LONGEST_REASON = 50;
+const FIRST_PLACE = 1_000_000;
+
+export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
+  "conversation/addConversationMembers": ({ conversationId, userIds }, context) => {
+    const { organisation, me } = context;
+    const { room, flag, manages, outside } = groupOf(context, organisation, conversationId, "member");
+    const needsManager = flag & (RoomFlag.fMaskMasterControl | RoomFlag.fMaskConirmAddMember);
+    if (needsManager && !manages) throw forbidden();
+    const present = membersIn(organisation, room);
+    const added = othersIn(context, userIds).filter((userId) => !present.includes(userId));
+    if (added.length === 0) return { conversationId };
+    const comeFrom = outsideOf(organisation, me, added);
+    refuseUnlessConnected(context, comeFrom);
+    // An internal group never opens to people from outside: they and all members meet in a new one.
+    if (outside === "none" && comeFrom !== "none") {
+      const others = [...present.filter((userId) => userId !== me), ...added];
+      return { conversationId: createGroup(context, others) };
+    }
+    addPeople(context, room, added);
+    return { conversationId };
+  },
+
+  "conversation/removeConversationMembers": ({ conversationId, userIds }, context) => {
+    const { organisation, me, session } = context;
+    organisation.commit((change) => {
+      const { room, owner, isOwner } = groupOf(context, change, conversationId, "manager");
+      const isManager = (person: UserId) =>
+        person === owner ||
+        Boolean(change.row`SELECT 1 FROM seats WHERE room = ${room} AND person = ${person} AND is_admin`);
+      const present = membersIn(change, room);
+      const removed = [...new Set(userIds)].filter((userId) => userId !== me && present.includes(userId));
+      if (!isOwner && removed.some(isManager)) throw forbidden();
+      if (removed.length === 0) return;
+
+      const send = (content: ControlContent, reader?: UserId) =>
+        post(change, { room, sender: me, content, reader, session: session.fingerprint });
+      const told = { contentType: ContentType.kKickMember, controlContent: i18n.t("你已被移出群聊") } as const;
+      for (const userId of removed) send(told, userId);
+      unseatPeople(change, room, removed);
+      send(membersLine(change, ContentType.kDeleteRoomMember, removed));
+      tellRoom(change, room, { former: removed });
+    });
+  },
+
+  "conversation/requestAddMemebers": ({ conversationId, userIds, reason }, context) => {
+    const { organisation, me, session } = context;
+    const memberList = othersIn(context, userIds);
+    organisation.commit((change) => {
+      const { room } = groupOf(context, change, conversationId, "member");
+      const content: ControlContent = {
+        contentType: ContentType.kContentRoomConfirmMsg,
+        controlContent: i18n.t("邀请{count}人加入群聊，等待确认", { count: memberList.length }),
+        confirmAddMemberMessageInfo: { fromvid: me, memberList, reason: reason.slice(0, LONGEST_REASON) },
+        ticket: randomUUID(),
+      };
+      const managers = managersOf(change, room);
+      for (const reader of managers) post(change, { room, sender: me, content, reader, session: session.fingerprint });
+      tellRoom(change, room, { only: managers });
+    });
+  },
+
+  "conversation/allowAddMembers": ({ conversationId, newMemberIds, serverId, ticket }, context) => {
+    const { organisation } = context;
+    const { room } = groupOf(context, organisation, conversationId, "manager");
+    const asked = invitationOf(organisation, room, serverId);
+    if (asked?.ticket !== ticket || asked.isSettled) throw new Refusal(FAILED, i18n.t("此申请已处理"));
+    const added = newMemberIds.filter((userId) => asked.memberList.includes(userId));
+    const settle = (change: Writer) => {
+      // Each manager has a copy of the invitation.
+      const settled = change.rows`
+        UPDATE messages SET flag = flag | ${MessageFlag.kHasRead}
+        WHERE room = ${room} AND kind = 1029 AND content ->> 'ticket' = ${ticket} AND NOT flag & ${MessageFlag.kHasRead}
+        RETURNING id`;
+      if (settled.length === 0) throw new Refusal(FAILED, i18n.t("此申请已处理"));
+    };
+    addPeople(context, room, added, settle);
+  },
+
+  "conversation/exitGroupConversation": ({ conversationId }, context) => {
+    const { organisation, me } = context;
+    organisation.commit((change) => {
+      const { room, flag, manages, isOwner } = groupOf(context, change, conversationId, "member");
+      if (flag & RoomFlag.fMaskRobiddenQuitRoom && !manages) throw forbidden();
+      unseatPeople(change, room, [me], { bySelf: true });
+      if (isOwner) passOn(change, room);
+      tellRoom(change, room, { former: [me] });
+    });
+  },
+
+  "conversation/dismissGroupConversation": ({ conversationId }, context) => {
+    const { organisation, me, session } = context;
+    organisation.commit((change) => {
+      const { room, flag } = groupOf(context, change, conversationId, "owner");
+      if (flag & RoomFlag.fMaskIsDepartment) throw forbidden();
+      const former = membersIn(change, room).filter((userId) => userId !== me);
+      const content = {
+        contentType: ContentType.kContentRoomDismissGeneral,
+        controlContent: i18n.t("群主已解散该群聊"),
+      } as const;
+      post(change, { room, sender: me, content, session: session.fingerprint });
+      change.run`UPDATE rooms SET flag = flag | ${RoomFlag.fMaskDismiss} WHERE id = ${room}`;
+      unseatPeople(change, room, former);
+      tellRoom(change, room, { former });
+    });
+  },
+
+  "conversation/checkConversationLeaveMember": ({ conversationId }, context) => dropDeleted(context, conversationId),
+
+  // Who has left is for the directory to say, whatever a client believes.
+  "conversation/reportReginedMembers": ({ conversationId }, context) => dropDeleted(context, conversationId),
+
+  "profile/getGroupMembersDisplayInfo": ({ conversationId }, { organisation, me }) => {
+    const { room } = standingIn(organisation, me, conversationId);
+    const places = organisation.rows<{ person: UserId; place: number; hasOrder: number }>`
+      SELECT person, place, has_order AS hasOrder FROM seats JOIN rooms ON id = room
+      WHERE room = ${room} AND is_member ORDER BY place`;
+    const users = recordsOf(
+      organisation,
+      me,
+      places.map(({ person }) => person),
+    );
+    return {
+      users: users.map((user, index) => {
+        const { place, hasOrder } = places[index]!;
+        return { ...user, od: hasOrder ? FIRST_PLACE - place : 0, jt: place };
+      }),
+    };
+  },
+
+  "profile/getConversationMembersEmail": ({ conversationId }, { organisation, me }) => {
+    const { room } = standingIn(organisation, me, conversationId);
+    const users = recordsOf(organisation, me, membersIn(organisation, room));
+    return Object.fromEntries(users.filter(({ emailAddr }) => emailAddr).map((user) => [user.userId, user.emailAddr]));
+  },
+
+  "conversation/getConversationMembersAccount": ({ userIds }, { organisation, me }) => ({
+    userStr: recordsOf(organisation, me, userIds)
+      .map(({ account }) => account)
+      .filter(Boolean)
+      .join(";"),
+  }),
+};
+
+function addPeople(
+  { organisation, me, session }: Context,
+  room: RoomId,
+  userIds: readonly UserId[],
+  before: (change: Writer) => void = () => {},
+): void {
+  organisation.commit((change) => {
+    before(change);
+    const present = membersIn(change, room);
+    const added = userIds.filter((userId) => !present.includes(userId));
+    if (added.length > 0) {
+      seatPeople(change, room, added);
+      const content = membersLine(change, ContentType.kAddRoomMember, added, { isShareHistoryMsg: true });
+      post(change, { room, sender: me, content, session: session.fingerprint });
+    }
+    tellRoom(change, room);
+  });
+}
+
+interface Invitation {
+  ticket: string;
+  memberList: UserId[];
+  isSettled: boolean;
+}
+
+function invitationOf(organisation: Reader, room: RoomId, id: string): Invitation | undefined {
+  const stored = organisation.row<{ content: string; flag: number }>`
+    SELECT content, flag FROM messages WHERE id = ${id} AND room = ${room} AND kind = 1029`;
+  if (!stored) return undefined;
+  const { ticket, confirmAddMemberMessageInfo } = JSON.parse(stored.content);
+  const isSettled = (stored.flag & MessageFlag.kHasRead) !== 0;
+  return { ticket, memberList: confirmAddMemberMessageInfo.memberList, isSettled };
+}
+
+function managersOf(organisation: Reader, room: RoomId): UserId[] {
+  const managers = organisation.rows<{ person: UserId }>`
+    SELECT person FROM seats JOIN rooms ON id = room WHERE room = ${room} AND is_member AND (is_admin OR person = owner)`;
+  return managers.map(({ person }) => person);
+}
+
+/** A group is never without an owner: first the earliest administrator, then the earliest member. */
+function passOn(change: Writer, room: RoomId): void {
+  const heir = change.row<{ person: UserId }>`
+    SELECT person FROM seats WHERE room = ${room} AND is_member ORDER BY is_admin DESC, place LIMIT 1`;
+  if (!heir) return;
+  change.run`UPDATE rooms SET owner = ${heir.person} WHERE id = ${room}`;
+  change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${heir.person}`;
+}
+
+function dropDeleted({ organisation, me }: Context, conversationId: ConversationId): void {
+  organisation.commit((change) => {
+    const room = roomOf(conversationId, me);
+    if (!change.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${room} AND is_member`) return;
+    const gone = change.rows<{ person: UserId }>`
+      SELECT person FROM seats JOIN people ON people.id = person
+      WHERE room = ${room} AND is_member AND status = 'left'`;
+    if (gone.length === 0 || !/^[RE]:/.test(room)) return;
+    unseatPeople(
+      change,
+      room,
+      gone.map(({ person }) => person),
+    );
+    if (
+      change.row`SELECT 1 FROM rooms JOIN seats ON room = rooms.id AND person = owner WHERE rooms.id = ${room} AND NOT is_member`
+    ) {
+      passOn(change, room);
+    }
+    tellRoom(change, room);
+  });
+}

@@ -1,0 +1,253 @@
+import type { ConversationMember, ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import { ConversationStatusEnum } from "../../common/codes/conversation.ts";
+import { MessageFlag } from "../../common/codes/message.ts";
+import type { Reader } from "../data/database.ts";
+import { APP_FOLDER, conversationOf, isFolder, isGroup, OUTSIDE_FOLDER, type RoomId, roomOf } from "./rooms.ts";
+
+/** A title of more names would be cut off anyway. */
+const NAMES_IN_A_TITLE = 10;
+
+interface Seat {
+  room: RoomId;
+  name: string;
+  owner: UserId;
+  flag: number;
+  hasOrder: number;
+  outside: ConversationRecord["externalType"];
+  isHiddenApp: number;
+  keepsName: number;
+  notice: string;
+  noticeTime: number;
+  noticeAuthor: UserId;
+
+  isMember: number;
+  leftBySelf: number;
+  removedAt: number | null;
+  touched: number;
+  isMarkedUnread: number;
+  isPinned: number;
+  isMuted: number;
+  isSaved: number;
+  marksSeenTo: number;
+
+  lastNumber: number | null;
+  lastId: MessageId | null;
+  lastTime: number | null;
+  unread: number;
+  importantUsers: string;
+  invitations: number;
+
+  // The newest message with the mark, or nothing.
+
+  atMe: number | null;
+  atAll: number | null;
+  receipt: number | null;
+
+  iconUrl: string | null;
+  homeUrl: string | null;
+}
+
+/** These conversations as this person has them, in the order asked. Those without a seat are left out. */
+export function recordsOfRooms(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): ConversationRecord[] {
+  const members = membersOf(organisation, rooms);
+  const seats = seatsOf(organisation, viewer, rooms);
+  return seats.map((seat) => {
+    const folder = conversationOf(seat.room);
+    const record = recordOf(seat, members.get(seat.room) ?? []);
+    return isFolder(folder) ? { ...record, ...folderFields(organisation, viewer, folder, seat) } : record;
+  });
+}
+
+/** What lies inside a folder, whatever its state. */
+export function roomsInside(organisation: Reader, viewer: UserId, folder: ConversationId): RoomId[] {
+  const rooms = organisation.rows<{ room: RoomId }>`
+    SELECT room FROM seats JOIN rooms ON id = room WHERE person = ${viewer}
+      AND CASE WHEN ${folder} = ${APP_FOLDER} THEN is_hidden_app ELSE outside <> 'none' END`;
+  return rooms.map(({ room }) => room);
+}
+
+export function isInList({ status }: ConversationRecord): boolean {
+  return (
+    status === ConversationStatusEnum.kConversationActiveStatus ||
+    status === ConversationStatusEnum.kConversationExitStatus
+  );
+}
+
+function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): Seat[] {
+  const important =
+    organisation.row<{ value: string }>`
+      SELECT value FROM personal_values WHERE owner = ${viewer} AND key = 'importantContacts'`?.value ?? "[]";
+  return organisation.rows<Seat>`
+    SELECT seats.room, rooms.name, owner, rooms.flag, has_order AS hasOrder, outside, is_hidden_app AS isHiddenApp,
+      keeps_name AS keepsName, notice, notice_time AS noticeTime, notice_author AS noticeAuthor,
+      is_member AS isMember, left_by_self AS leftBySelf, removed_at AS removedAt, touched,
+      is_marked_unread AS isMarkedUnread, is_pinned AS isPinned, is_muted AS isMuted, is_saved AS isSaved,
+      marks_seen_to AS marksSeenTo,
+      last.number AS lastNumber, last.id AS lastId, last.time AS lastTime,
+      (SELECT count(*) FROM messages AS unread
+        WHERE unread.room = seats.room AND unread.number > read_to AND unread.number <= until
+          AND unread.sender <> ${viewer} AND unread.counts
+          AND NOT EXISTS (SELECT 1 FROM marks WHERE message = unread.number AND person = ${viewer} AND is_deleted)
+      ) AS unread,
+      CASE WHEN ${important} = '[]' THEN '[]' ELSE
+        (SELECT json_group_array(DISTINCT unread.sender) FROM messages AS unread
+          WHERE unread.room = seats.room AND unread.number > max(read_to, marks_seen_to) AND unread.number <= until
+            AND unread.counts AND unread.sender IN (SELECT value FROM json_each(${important})))
+      END AS importantUsers,
+      (SELECT count(*) FROM messages AS invitation
+        WHERE invitation.reader = ${viewer} AND invitation.room = seats.room AND invitation.number > marks_seen_to
+          AND invitation.kind = 1029 AND NOT invitation.flag & ${MessageFlag.kHasRead}
+      ) AS invitations,
+      (SELECT max(message) FROM mentions JOIN messages AS said ON said.number = message
+        WHERE mentions.room = seats.room AND message > marks_seen_to AND message <= until
+          AND mentions.person = ${viewer} AND said.sender <> ${viewer} AND said.counts
+      ) AS atMe,
+      (SELECT max(message) FROM mentions JOIN messages AS said ON said.number = message
+        WHERE mentions.room = seats.room AND message > marks_seen_to AND message <= until
+          AND mentions.person = '0' AND said.sender <> ${viewer} AND said.counts
+      ) AS atAll,
+      (SELECT max(asked.number) FROM messages AS asked
+        WHERE asked.room = seats.room AND asked.number > marks_seen_to AND asked.number <= until
+          AND asked.flag & 16384 AND asked.sender <> ${viewer} AND asked.counts
+          AND NOT EXISTS (SELECT 1 FROM marks WHERE message = asked.number AND person = ${viewer} AND is_confirmed)
+      ) AS receipt,
+      apps.icon AS iconUrl, apps.home_url AS homeUrl
+    FROM json_each(${JSON.stringify(rooms)}) AS wanted
+    CROSS JOIN seats ON seats.person = ${viewer} AND seats.room = wanted.value
+    JOIN rooms ON rooms.id = seats.room
+    LEFT JOIN apps ON rooms.id GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
+    LEFT JOIN messages AS last ON last.number = (
+      SELECT number FROM messages AS newest
+      WHERE newest.room = seats.room AND newest.number > after AND newest.number <= until
+        AND newest.reader IN ('', ${viewer})
+        AND NOT EXISTS (SELECT 1 FROM marks WHERE message = newest.number AND person = ${viewer} AND is_deleted)
+      ORDER BY newest.number DESC LIMIT 1)
+    ORDER BY wanted.key`;
+}
+
+type Member = Omit<ConversationMember, "isAdmin" | "isUserDeleted"> & {
+  room: RoomId;
+  isAdmin: number;
+  isUserDeleted: number;
+};
+
+function membersOf(organisation: Reader, rooms: readonly RoomId[]): Map<RoomId, ConversationMember[]> {
+  const members = organisation.rows<Member>`
+    SELECT seats.room, person AS userId, nick_name AS nickName, is_admin AS isAdmin, gag AS gagType,
+      people.type AS userType, people.status = 'left' AS isUserDeleted
+    FROM json_each(${JSON.stringify(rooms)}) AS wanted
+    CROSS JOIN seats INDEXED BY members_of_room ON seats.room = wanted.value AND is_member
+    CROSS JOIN people ON people.id = person
+    ORDER BY wanted.key, place`;
+  const byRoom = new Map<RoomId, ConversationMember[]>();
+  for (const { room, userId, nickName, isAdmin, gagType, userType, isUserDeleted } of members) {
+    const list = byRoom.get(room) ?? [];
+    if (list.length === 0) byRoom.set(room, list);
+    // Written out: copying the rest of a row takes several times as long, and there may be 25,000.
+    list.push({ userId, nickName, isAdmin: isAdmin === 1, gagType, userType, isUserDeleted: isUserDeleted === 1 });
+  }
+  return byRoom;
+}
+
+function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRecord {
+  const conversationId = conversationOf(seat.room);
+  const isDefaultName = isGroup(seat.room) && seat.name === "";
+  return {
+    conversationId,
+    name: seat.name,
+    isDefaultName,
+    titleIdList: isDefaultName ? memberList.slice(0, NAMES_IN_A_TITLE).map(({ userId }) => userId) : [],
+    status: statusOf(seat),
+    memberList,
+    count: memberList.length,
+    creatorId: seat.owner,
+    flag: seat.flag,
+    orderType: seat.hasOrder,
+    externalType: seat.outside,
+    isHiddenApp: seat.isHiddenApp === 1,
+    modifyTime: Math.max(seat.lastTime ?? 0, seat.touched),
+    unreadCount: Math.max(seat.unread, seat.isMarkedUnread),
+    markUnRead: seat.isMarkedUnread === 1,
+    isStickied: seat.isPinned === 1,
+    isBlocked: seat.isMuted === 1,
+    isCollect: seat.isSaved === 1,
+    lastMessageId: seat.lastId ?? ("0" as MessageId),
+    lastMessageSendTime: seat.lastTime ?? 0,
+    notice: JSON.parse(seat.notice),
+    noticeTime: seat.noticeTime,
+    noticeUserid: seat.noticeAuthor,
+    importantUsers: JSON.parse(seat.importantUsers),
+    hasAtMe: seat.atMe !== null,
+    hasAtAll: seat.atAll !== null,
+    hasRecieptMessage: seat.receipt !== null,
+    inviteMsgCount: seat.invitations,
+    isForbidModify: seat.keepsName === 1,
+    isNotInConversation: seat.isMember === 0,
+    isAlreadyExitGroupConversation: seat.leftBySelf === 1,
+    ...(seat.homeUrl !== null && {
+      appId: seat.owner,
+      iconUrl: seat.iconUrl ?? "",
+      iconRealUrl: "",
+      homeUrl: seat.homeUrl,
+    }),
+  };
+}
+
+/** The next message brings back what was taken out of the list. */
+function statusOf({ removedAt, lastNumber, isMember }: Seat): ConversationRecord["status"] {
+  if (removedAt !== null && (lastNumber ?? 0) <= removedAt) return ConversationStatusEnum.kConversationInactiveStatus;
+  return isMember ? ConversationStatusEnum.kConversationActiveStatus : ConversationStatusEnum.kConversationExitStatus;
+}
+
+/** A folder shows the newest of what lies inside, and exists only while there is something. */
+function folderFields(
+  organisation: Reader,
+  viewer: UserId,
+  folder: ConversationId,
+  own: Seat,
+): Partial<ConversationRecord> {
+  const seats = seatsOf(organisation, viewer, roomsInside(organisation, viewer, folder));
+  const inside = seats.filter((seat) => isInList(recordOf(seat, [])));
+  const newest = inside.reduce<Seat | undefined>(
+    (latest, seat) => ((seat.lastNumber ?? 0) > (latest?.lastNumber ?? 0) ? seat : latest),
+    undefined,
+  );
+  const common: Partial<ConversationRecord> = {
+    memberList: [],
+    count: 0,
+    status:
+      inside.length > 0
+        ? ConversationStatusEnum.kConversationActiveStatus
+        : ConversationStatusEnum.kConversationInactiveStatus,
+    lastMessageId: newest?.lastId ?? ("0" as MessageId),
+    lastMessageSendTime: newest?.lastTime ?? 0,
+    modifyTime: newest?.lastTime ?? 0,
+  };
+  if (folder === APP_FOLDER) {
+    const { unread } = organisation.row<{ unread: number }>`
+      SELECT count(*) AS unread FROM json_each(${JSON.stringify(inside.map(({ room }) => room))}) AS wanted
+      CROSS JOIN messages ON room = wanted.value AND counts AND sender <> ${viewer}
+        AND number > (SELECT read_to FROM seats WHERE person = ${viewer} AND room = ${roomOf(APP_FOLDER, viewer)})`!;
+    return { ...common, unreadCount: unread };
+  }
+  const isNew = (mark: number | null) => (mark ?? 0) > own.marksSeenTo;
+  return {
+    ...common,
+    unreadCount: inside.reduce(
+      (sum, { isMuted, unread, isMarkedUnread }) => sum + (isMuted ? 0 : Math.max(unread, isMarkedUnread)),
+      0,
+    ),
+    hasAtMe: inside.some(({ atMe }) => isNew(atMe)),
+    hasAtAll: inside.some(({ atAll }) => isNew(atAll)),
+    hasRecieptMessage: inside.some(({ receipt }) => isNew(receipt)),
+    importantUsers: [...new Set(inside.flatMap((seat): UserId[] => JSON.parse(seat.importantUsers)))],
+    inviteMsgCount: inside.reduce((sum, { invitations }) => sum + invitations, 0),
+  };
+}
+
+/** A conversation with another company also changes the folder in which it lies. */
+export function folderOf({ externalType, isHiddenApp }: ConversationRecord): ConversationId | undefined {
+  if (externalType !== "none") return OUTSIDE_FOLDER;
+  return isHiddenApp ? APP_FOLDER : undefined;
+}

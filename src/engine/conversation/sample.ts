@@ -1,0 +1,390 @@
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { MessageContent } from "../../bridge/message.ts";
+import { RoomFlag } from "../../common/codes/conversation.ts";
+import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import type { Writer } from "../data/database.ts";
+import { idAt, newestNumber, store } from "../message/posting.ts";
+import { contentWritten } from "../message/written.ts";
+import { membersLine } from "./lines.ts";
+import { FILE_ASSISTANT, type RoomId, roomOf, singleChatOf } from "./rooms.ts";
+import { type Line, officeTalks, privateTalks, projectTalks } from "./sampleTalk.ts";
+import { membersIn, seatAtOwnRooms, seatPeople, unseatPeople } from "./seats.ts";
+
+/** Answers whoever writes to it. */
+export const ASSISTANT_APP = 3001;
+
+const apps = [
+  { id: ASSISTANT_APP, name: "青禾助手", description: "有问题就问我", isHidden: false },
+  { id: 3002, name: "班车通知", description: "每日班车时刻", isHidden: true },
+  { id: 3003, name: "食堂菜单", description: "今天吃什么", isHidden: true },
+];
+
+interface Group {
+  name: string;
+  members: string[];
+  talks: Line[][];
+  talksADay: number;
+  flag?: number;
+  outside?: "none" | "outerConv" | "mvConv";
+  notice?: string;
+  isDismissed?: boolean;
+}
+
+const PROJECT = ["linxiaoyu", "chenzhiyuan", "xuwenbo", "gaoyuanhang", "dingruoshui"];
+const OFFICE = ["shenjiashu", "linxiaoyu", "gusiqi", "luozimo", "tangyutong", "chengyifan"];
+
+const groups: Group[] = [
+  {
+    name: "平台迁移专项组",
+    members: [...PROJECT, "zhouruotong", "hejingyi", "jiangyuan", "mengzhaoyang"],
+    talks: projectTalks,
+    talksADay: 2,
+    notice: "第三轮演练：周六 22:00 开始。割接期间请保持电话畅通。",
+  },
+  {
+    name: "信息化部",
+    members: [
+      ...OFFICE,
+      "chenzhiyuan",
+      "xuwenbo",
+      "gaoyuanhang",
+      "jiangyuan",
+      "mengzhaoyang",
+      "bailuzhou",
+      "yenanxing",
+      "fengxuejian",
+      "danielbrandt",
+    ],
+    talks: officeTalks,
+    talksADay: 1,
+    flag: RoomFlag.fMaskIsDepartment,
+  },
+  { name: "", members: ["linxiaoyu", "chenzhiyuan", "zhouruotong"], talks: projectTalks, talksADay: 0.3 },
+  {
+    name: "数据开放平台试点",
+    members: ["zhouruotong", "linxiaoyu", "lutinglan", "inesmoreau"],
+    talks: projectTalks,
+    talksADay: 0.5,
+  },
+  {
+    name: "午饭去哪吃",
+    members: ["tangyutong", "linxiaoyu", "luozimo", "fengxuejian", "bailuzhou"],
+    talks: officeTalks,
+    talksADay: 0.6,
+  },
+  { name: "爬山小分队", members: OFFICE, talks: officeTalks, talksADay: 0.2 },
+  {
+    name: "Larkfield calibration",
+    members: ["emmalindqvist", "linxiaoyu", "tomasokafor", "jianghuaiyuan", "yaojiayin", "inesmoreau", "danielbrandt"],
+    talks: projectTalks.slice(-1),
+    talksADay: 0.2,
+  },
+  {
+    name: "年会筹备",
+    members: [
+      "fangzhixia",
+      "linxiaoyu",
+      "songyiming",
+      "wenyining",
+      "ouyangjing",
+      "jiyunshu",
+      "yaojiayin",
+      "fengxuejian",
+    ],
+    talks: officeTalks,
+    talksADay: 0.3,
+  },
+  { name: "旧系统下线", members: ["linxiaoyu"], talks: officeTalks.slice(-1), talksADay: 0.05 },
+  {
+    name: "年报视觉设计",
+    members: ["linxiaoyu", "jimingxuan", "qiaoanna", "fengxuejian"],
+    talks: officeTalks.slice(3),
+    talksADay: 0.4,
+    outside: "outerConv",
+  },
+  {
+    name: "新居装修",
+    members: ["linxiaoyu", "康乐"],
+    talks: privateTalks.slice(1, 3),
+    talksADay: 0.1,
+    outside: "mvConv",
+  },
+  {
+    name: "春季团建",
+    members: ["fangzhixia", "linxiaoyu", "songyiming"],
+    talks: officeTalks,
+    talksADay: 0.1,
+    isDismissed: true,
+  },
+];
+
+/** Each pair has a chat of its own. */
+const pairs: [one: string, other: string, talksADay: number][] = [
+  ["linxiaoyu", "chenzhiyuan", 0.8],
+  ["linxiaoyu", "zhouruotong", 0.6],
+  ["linxiaoyu", "hejingyi", 0.3],
+  ["linxiaoyu", "xuwenbo", 0.4],
+  ["linxiaoyu", "shenjiashu", 0.2],
+  ["linxiaoyu", "gusiqi", 0.1],
+  ["linxiaoyu", "tangyutong", 0.3],
+  ["linxiaoyu", "emmalindqvist", 0.1],
+  ["linxiaoyu", "fangzhixia", 0.1],
+  ["linxiaoyu", "jimingxuan", 0.2],
+  ["chenzhiyuan", "xuwenbo", 0.3],
+  ["chenzhiyuan", "gaoyuanhang", 0.3],
+  ["zhouruotong", "hejingyi", 0.3],
+];
+
+const DAY = 24 * 60 * 60;
+const DAYS = 28;
+const FIRST_HOUR = 9;
+const HOURS = 9;
+
+interface Said {
+  time: number;
+  room: RoomId;
+  sender: UserId;
+  content: MessageContent;
+  flag?: number;
+}
+
+/** Weeks in which the people of a new organisation have talked to each other. */
+export function addConversations(organisation: Writer): void {
+  addApplications(organisation);
+  const now = Math.floor(Date.now() / 1000);
+  const people = new Map(
+    organisation.rows<{ account: string; id: UserId }>`
+      SELECT CASE account WHEN '' THEN name ELSE account END AS account, id FROM people`.map(({ account, id }) => [
+      account,
+      id,
+    ]),
+  );
+  const person = (account: string): UserId => {
+    const id = people.get(account);
+    if (!id) throw new Error(`Nobody is called ${account}`);
+    return id;
+  };
+  const said = [
+    ...groups.flatMap((group, index) => groupTalk(organisation, group, index, person, now)),
+    ...pairs.flatMap(([one, other, talksADay]) => {
+      const members = [person(one), person(other)];
+      const room = singleChatOf(members[0]!, members[1]!) as string as RoomId;
+      const isOutside = organisation.row`
+        SELECT 1 FROM people AS one JOIN people AS other ON one.company <> other.company
+        WHERE one.id = ${members[0]!} AND other.id = ${members[1]!}`;
+      organisation.run`
+        INSERT INTO rooms (id, owner, outside) VALUES (${room}, ${members[0]!}, ${isOutside ? "outerConv" : "none"})`;
+      seatPeople(organisation, room, members);
+      return talk(organisation, { room, members, talks: privateTalks, talksADay, now });
+    }),
+    ...assistantsNews(organisation, person("linxiaoyu"), now),
+    ...assistantsNews(organisation, person("chenzhiyuan"), now),
+  ];
+  said.sort((one, other) => one.time - other.time);
+  for (const [count, { time, ...message }] of said.entries())
+    store(organisation, { ...message, time, id: idAt(time, count) });
+  for (const { name } of groups.filter(({ isDismissed }) => isDismissed)) dismiss(organisation, name);
+  readAlmostAll(organisation, person("linxiaoyu"));
+}
+
+function dismiss(organisation: Writer, name: string): void {
+  const { id, owner } = organisation.row<{ id: RoomId; owner: UserId }>`
+    SELECT id, owner FROM rooms WHERE name = ${name}`!;
+  const others = membersIn(organisation, id).filter((userId) => userId !== owner);
+  organisation.run`UPDATE rooms SET flag = flag | ${RoomFlag.fMaskDismiss} WHERE id = ${id}`;
+  unseatPeople(organisation, id, others);
+}
+
+function addApplications(organisation: Writer): void {
+  for (const [place, { id, name, description, isHidden }] of apps.entries()) {
+    organisation.run`
+      INSERT INTO apps VALUES (${id}, ${3_000_000 + id}, 1, ${10 + place}, ${name}, ${description}, '', '')`;
+    if (isHidden) organisation.run`INSERT INTO hidden_apps VALUES (${id})`;
+  }
+}
+
+function groupTalk(
+  organisation: Writer,
+  { name, members, talks, talksADay, flag = 0, outside = "none", notice = "", isDismissed }: Group,
+  index: number,
+  person: (account: string) => UserId,
+  now: number,
+): Said[] {
+  const ids = members.map(person);
+  const owner = ids[0]!;
+  const room = `${outside === "none" ? "R" : "E"}:${10_000_000_000_000_000_000n + BigInt(index)}` as RoomId;
+  const time = now - (DAYS + 1) * DAY;
+  organisation.run`
+    INSERT INTO rooms (id, name, owner, flag, outside, notice, notice_time, notice_author) VALUES (
+      ${room}, ${name}, ${owner}, ${flag}, ${outside}, ${JSON.stringify(notice ? [{ type: "text", content: notice }] : [])},
+      ${notice ? now - 3 * DAY : 0}, ${notice ? owner : ""})`;
+  seatPeople(organisation, room, ids);
+  const isLarge = ids.length > 6;
+  if (isLarge) organisation.run`UPDATE seats SET is_admin = 1 WHERE room = ${room} AND person = ${ids[1]!}`;
+  const created = membersLine(organisation, ContentType.kCreateRoom, ids.slice(1, isLarge ? -1 : undefined));
+  const events: Said[] = [{ time, room, sender: owner, content: created }];
+  if (isLarge) {
+    const content = membersLine(organisation, ContentType.kAddRoomMember, ids.slice(-1));
+    events.push({ time: now - 9 * DAY, room, sender: ids[1]!, content });
+  }
+  if (isDismissed) {
+    const content = {
+      contentType: ContentType.kContentRoomDismissGeneral,
+      controlContent: "群主已解散该群聊",
+    } as const;
+    events.push({ time: now - DAY, room, sender: owner, content });
+  }
+  if (notice) {
+    const richMessage = [{ atUserId: "0" as UserId }, { text: ` ${notice}` }];
+    const content = { contentType: ContentType.TEXT, richMessage };
+    events.push({ time: now - 3 * DAY, room, sender: owner, content, flag: MessageFlag.kRoomNotice });
+  }
+  return [...events, ...talk(organisation, { room, members: ids, talks, talksADay, now })];
+}
+
+interface Talking {
+  room: RoomId;
+  members: readonly UserId[];
+  talks: readonly Line[][];
+  talksADay: number;
+  now: number;
+}
+
+/** Spread over the working hours of four weeks; where people talk every day, the last talk has just ended. */
+function talk(organisation: Writer, { room, members, talks, talksADay, now }: Talking): Said[] {
+  const fitting = talks.filter(
+    (lines) => members.length === 1 || lines.every(({ speaker }) => speaker < members.length),
+  );
+  const count = Math.max(1, Math.round(DAYS * talksADay));
+  const today = new Date(now * 1000).setHours(0, 0, 0, 0) / 1000;
+  return Array.from({ length: count }, (_, index) => {
+    const isLast = index === count - 1 && talksADay >= 0.5;
+    const hour = FIRST_HOUR + ((index * 7 + room.length + members.length * 3) % HOURS);
+    const begin = isLast
+      ? now - (5 + members.length) * 60
+      : onWorkday(today - (DAYS - Math.floor((index / count) * DAYS)) * DAY) + hour * 60 * 60;
+    const lines = fitting[(index + members.length) % fitting.length]!;
+    // Who begins is another one each time.
+    const turned = members.map((_, place) => members[(place + index) % members.length]!);
+    return lines.map(
+      ({ speaker, text }, place): Said => ({
+        time: begin + place * 50 + ((index * 13) % 40),
+        room,
+        sender: turned[speaker % turned.length]!,
+        content: contentWritten(organisation, text, turned),
+      }),
+    );
+  }).flat();
+}
+
+/** What would fall on a weekend was said on the Friday before. */
+function onWorkday(midnight: number): number {
+  const day = new Date(midnight * 1000).getDay();
+  const late = day === 6 ? 1 : day === 0 ? 2 : 0;
+  return midnight - late * DAY;
+}
+
+/** What applications and assistants have told one person. */
+function assistantsNews(organisation: Writer, me: UserId, now: number): Said[] {
+  seatAtOwnRooms(organisation, me);
+  const from = (conversationId: string, sender: string, daysAgo: number, content: MessageContent): Said => ({
+    time: now - Math.round(daysAgo * DAY),
+    room: roomOf(conversationId as ConversationId, me),
+    sender: sender as UserId,
+    content,
+  });
+  const text = (line: string) => contentWritten(organisation, line, [me]);
+  const shuttle = (daysAgo: number) =>
+    from("O:3002", "3002", daysAgo, text("今日班车：17:40、18:20、19:30，东门发车。"));
+  const menu = (daysAgo: number) => from("O:3003", "3003", daysAgo, text("今日推荐：糖醋小排、清炒时蔬、番茄牛腩。"));
+  return [
+    from(FILE_ASSISTANT, me, 6, text("!file 述职材料（初稿）.pptx 921600")),
+    from(FILE_ASSISTANT, me, 2, text("!picture 250x1000 手机长截图")),
+    from(
+      `O:${ASSISTANT_APP}`,
+      String(ASSISTANT_APP),
+      5,
+      text("你好，我是青禾助手。想查日程、找人或者随便聊聊，都可以直接问我。"),
+    ),
+    ...[1, 2, 3, 4].flatMap((daysAgo) => [shuttle(daysAgo), menu(daysAgo + 0.3)]),
+    from("ANNOUNCE", "ANNOUNCE", 4, {
+      contentType: ContentType.APPNEWS,
+      articles: [
+        {
+          title: "关于国庆假期值班安排的通知",
+          content: "请各部门于周五前提交值班表。",
+          url: "https://www.qinghe.example/news/101",
+          previewImageUrl: "",
+          uniqid: "101",
+        },
+        {
+          title: "新版数据分级标准发布",
+          content: "自下月起施行。",
+          url: "https://www.qinghe.example/news/102",
+          previewImageUrl: "",
+          uniqid: "102",
+        },
+      ],
+    }),
+    from("Y:10085", "10085", 1.2, {
+      contentType: ContentType.kVoipMeetingTextCard,
+      meetingId: "830415",
+      meetingTitle: "迁移专项例会",
+      theme: "迁移专项例会",
+      creator: "陈志远",
+      creatorId: "20000002" as UserId,
+      creatorAvatorUrl: "",
+      remark: "第三轮演练复盘",
+      isVideo: true,
+      meetingBeginTime: now + DAY,
+      meetingEndTime: now + DAY + 3600,
+      meetingMembers: [],
+      meetingMvIdList: [],
+      attach_list: [],
+      meetingStatus: 0,
+      meetingAppoingType: 0,
+    }),
+    from("Y:10077", "10077", 8, {
+      contentType: ContentType.kContentEmergency,
+      mainTitle: "台风蓝色预警",
+      mainDesc: "今晚 20 时起减少外出，关好门窗。",
+      cardImageUrl: "",
+      cardImageRatio: 0,
+      imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
+      verticalContentList: [{ title: "影响时间", desc: "今晚 20 时至明早 6 时" }],
+      horizontalContentList: [{ keyName: "值班电话", value: "8201", type: 0, url: "" }],
+      jumpList: [],
+      cardAction: { type: 0, url: "" },
+    }),
+  ];
+}
+
+/** Somebody who comes back finds a few things unread, one of them meant for her. */
+function readAlmostAll(organisation: Writer, me: UserId): void {
+  const now = newestNumber(organisation);
+  organisation.run`UPDATE seats SET read_to = ${now}, marks_seen_to = ${now}`;
+  const unread = [
+    { name: "平台迁移专项组", count: 5 },
+    { name: "午饭去哪吃", count: 2 },
+    { name: "年报视觉设计", count: 3 },
+  ];
+  for (const { name, count } of unread) {
+    organisation.run`
+      UPDATE seats SET read_to = mark.number, marks_seen_to = mark.number FROM (
+        SELECT number FROM messages JOIN rooms ON rooms.id = room WHERE name = ${name}
+        ORDER BY number DESC LIMIT 1 OFFSET ${count}) AS mark
+      WHERE person = ${me} AND room = (SELECT id FROM rooms WHERE name = ${name})`;
+  }
+  organisation.run`
+    UPDATE seats SET is_pinned = 1 WHERE person = ${me} AND room = (SELECT id FROM rooms WHERE name = '平台迁移专项组')`;
+  organisation.run`
+    UPDATE seats SET is_muted = 1 WHERE person = ${me} AND room = (SELECT id FROM rooms WHERE name = '爬山小分队')`;
+  organisation.run`
+    UPDATE seats SET is_saved = 1 WHERE person = ${me} AND room = (SELECT id FROM rooms WHERE name = '信息化部')`;
+  organisation.run`
+    INSERT OR IGNORE INTO marks (message, person, is_confirmed)
+    SELECT number, person, 1 FROM messages JOIN seats ON seats.room = messages.room
+    WHERE counts AND sender <> person AND number <= read_to`;
+  organisation.run`
+    UPDATE messages SET confirmations = (SELECT count(*) FROM marks WHERE message = number AND is_confirmed)`;
+}

@@ -1,0 +1,165 @@
+import type { ConversationListCommands, MessageSearch, PlaceSearch } from "../../bridge/commands/conversation.ts";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import type { DepartmentRecord } from "../../bridge/people.ts";
+import type { Context, Handlers } from "../context.ts";
+import { messagesById } from "../message/records.ts";
+import { recordsOf } from "../profile/records.ts";
+import { findPeople } from "../profile/search.ts";
+import { recordsOfRooms } from "./records.ts";
+import { type RoomId, roomOf } from "./rooms.ts";
+
+export const search: Handlers<
+  Pick<ConversationListCommands, "conversation/search" | "conversation/searchUserAndConver">
+> = {
+  "conversation/search": (asked, context) => {
+    if (asked.searchType === "messagesInConver") return searchMessages(asked, context);
+    const apps = roomsNamed(context, asked.keyword, "app", asked.appConversationCount);
+    return { applicationConversationIdList: recordsOfRooms(context.organisation, context.me, apps).map(idOf) };
+  },
+
+  "conversation/searchUserAndConver": (asked, context) => {
+    switch (asked.searchType) {
+      case "user":
+        return foundPeople(asked, context);
+      case "userAndConversation":
+        return { ...foundPeople(asked, context), ...foundConversations(asked, context) };
+      case "collectionConversation": {
+        const { conversations } = foundConversations({ ...asked, conversationCount: ALL }, context);
+        return { conversations: conversations.filter(({ isCollect }) => isCollect).slice(0, asked.conversationCount) };
+      }
+      case "department":
+        return { departmentList: foundDepartments(asked, context) };
+      case "server":
+        return asked.serverSearchType === 2
+          ? { serverDepartmentList: foundDepartments(asked, context) }
+          : foundPeople(asked, context);
+      case "messageManager":
+        return foundMessages(asked, context);
+    }
+  },
+};
+
+const ALL = 10_000;
+const HITS_IN_A_CONVERSATION = 200;
+const idOf = ({ conversationId }: ConversationRecord) => conversationId;
+
+function searchMessages(asked: MessageSearch, context: Context) {
+  const { organisation, me } = context;
+  const { conversationId, startTime, endTime, senderId, converKeywords = [], pageIndex = 1, pageCount } = asked;
+  const sender = senderId ? String(senderId) : "";
+  const words = JSON.stringify(converKeywords.map((word) => word.trim().toLowerCase()).filter(Boolean));
+  const hits = organisation.rows<{ id: MessageId }>`
+    SELECT id FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
+      AND number > after AND number <= until
+    WHERE messages.room = ${roomOf(conversationId, me)} AND reader IN ('', ${me})
+      AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime}) AND ${sender} IN ('', sender)
+      AND NOT EXISTS (SELECT 1 FROM json_each(${words}) AS word
+        WHERE NOT instr(lower(words), word.value) OR revoked)
+      AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
+    ORDER BY number DESC`.map(({ id }) => id);
+  const page = pageCount ? hits.slice((pageIndex - 1) * pageCount, pageIndex * pageCount) : hits.reverse();
+  return { totalSize: hits.length, messages: messagesById(organisation, me, page) };
+}
+
+function foundPeople({ keyword = "", userCount = 0 }: PlaceSearch, context: Context) {
+  const { organisation, me } = context;
+  const wanted = keyword.trim().toLowerCase();
+  const found = wanted ? findPeople(context, wanted, userCount) : [];
+  const matchItem = organisation.rows<{ userId: UserId; frequence: number }>`
+    SELECT value AS userId, coalesce(count, 0) AS frequence FROM json_each(${JSON.stringify(found)})
+    LEFT JOIN contact_counts ON owner = ${me} AND person = value ORDER BY key`;
+  return { users: recordsOf(organisation, me, found), matchItem };
+}
+
+function foundConversations(asked: PlaceSearch, context: Context) {
+  const { organisation, me } = context;
+  const { keyword = "", conversationCount = 0, appConversationCount = 0 } = asked;
+  const wanted = keyword.trim().toLowerCase();
+  const groups = wanted ? roomsNamed(context, wanted, "group", conversationCount) : [];
+  const people = wanted ? findPeople(context, wanted, ALL) : [];
+  const withMember = organisation.rows<{ room: RoomId; person: UserId }>`
+    SELECT own.room, min(other.person) AS person FROM seats AS own
+    JOIN seats AS other ON other.room = own.room AND other.is_member
+      AND other.person IN (SELECT value FROM json_each(${JSON.stringify(people)}))
+    WHERE own.person = ${me} AND own.is_member AND own.room GLOB '[RE]:*' AND other.person <> ${me}
+      AND own.room NOT IN (SELECT value FROM json_each(${JSON.stringify(groups)}))
+    GROUP BY own.room LIMIT ${Math.max(conversationCount - groups.length, 0)}`;
+  const matched = withMember.map(({ room, person }): [ConversationId, UserId[]] => [
+    room as string as ConversationId,
+    [me, person],
+  ]);
+  const rooms = [...groups, ...withMember.map(({ room }) => room)];
+  return {
+    conversations: recordsOfRooms(organisation, me, rooms),
+    conversationUserListMap: Object.fromEntries(matched),
+    applicationConversationList: recordsOfRooms(
+      organisation,
+      me,
+      wanted ? roomsNamed(context, wanted, "app", appConversationCount) : [],
+    ),
+  };
+}
+
+function roomsNamed({ organisation, me }: Context, keyword: string, kind: "group" | "app", most: number): RoomId[] {
+  const wanted = keyword.trim().toLowerCase();
+  const rooms = organisation.rows<{ room: RoomId }>`
+    SELECT room FROM seats JOIN rooms ON rooms.id = room
+    LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
+    WHERE person = ${me} AND is_member AND instr(lower(coalesce(apps.name, rooms.name)), ${wanted})
+      AND CASE WHEN ${kind} = 'app' THEN apps.id IS NOT NULL ELSE room GLOB '[RE]:*' END
+    ORDER BY length(rooms.name), room LIMIT ${most}`;
+  return rooms.map(({ room }) => room);
+}
+
+function foundDepartments({ keyword = "", departmentCount = 0 }: PlaceSearch, { organisation, me }: Context) {
+  const wanted = keyword.trim().toLowerCase();
+  if (!wanted) return [];
+  const departments = organisation.rows<Omit<DepartmentRecord, "parentDepartmentName">>`
+    SELECT departments.id AS departmentId, departments.name, above.id AS superiorDepartmentId,
+      coalesce(above.name, '') AS superiorName
+    FROM departments LEFT JOIN departments AS above ON above.id = departments.parent
+    WHERE departments.company = (SELECT company FROM people WHERE id = ${me}) AND instr(lower(departments.name), ${wanted})
+    ORDER BY length(departments.name), departments.place LIMIT ${departmentCount}`;
+  return departments.map((department) => ({ ...department, parentDepartmentName: department.superiorName }));
+}
+
+function foundMessages({ keywords = [], startTime = 0, endTime = 0 }: PlaceSearch, context: Context) {
+  const { organisation, me } = context;
+  const wordsOf = (...types: string[]) =>
+    keywords
+      .filter(({ type }) => types.includes(type))
+      .flatMap(({ words }) => words.map((word) => word.trim()).filter(Boolean));
+  const places = wordsOf("participant", "groupConversation", "all").map((keyword) =>
+    foundConversations(
+      { searchType: "userAndConversation", keyword, conversationCount: ALL, appConversationCount: ALL },
+      context,
+    ),
+  );
+  const words = wordsOf("message", "file", "all").map((word) => word.toLowerCase());
+  const isOnlyFiles = words.length > 0 && wordsOf("message", "all").length === 0;
+  const hits = organisation.rows<{ id: MessageId; room: RoomId }>`
+    SELECT id, messages.room FROM seats CROSS JOIN messages ON messages.room = seats.room
+      AND number > after AND number <= until
+    WHERE seats.person = ${me} AND ${words.length} > 0 AND reader IN ('', ${me}) AND revoked = 0
+      AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime}) AND (NOT ${Number(isOnlyFiles)} OR kind IN (3, 5, 999))
+      AND NOT EXISTS (SELECT 1 FROM json_each(${JSON.stringify(words)}) AS word WHERE NOT instr(lower(words), word.value))
+      AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
+    ORDER BY number DESC`;
+  const byRoom = Map.groupBy(hits, ({ room }) => room);
+  const unique = (records: ConversationRecord[]) => [
+    ...new Map(records.map((record) => [idOf(record), record])).values(),
+  ];
+  return {
+    conversations: unique(places.flatMap(({ conversations }) => conversations)),
+    applicationConversationList: unique(places.flatMap((place) => place.applicationConversationList)),
+    messageConversations: recordsOfRooms(organisation, me, [...byRoom.keys()]),
+    conversationToMessageList: [...byRoom.values()].map((found) =>
+      messagesById(
+        organisation,
+        me,
+        found.slice(0, HITS_IN_A_CONVERSATION).map(({ id }) => id),
+      ),
+    ),
+  };
+}

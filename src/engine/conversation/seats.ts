@@ -1,0 +1,61 @@
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { SpecialConversationId } from "../../common/codes/conversation.ts";
+import type { Reader, Writer } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import { newestNumber } from "../message/posting.ts";
+import { APP_FOLDER, type RoomId, roomOf } from "./rooms.ts";
+
+/** People see what is said from now on, also when they were here before. */
+export function seatPeople(change: Writer, room: RoomId, userIds: readonly UserId[]): void {
+  const now = newestNumber(change);
+  const { place } = change.row<{ place: number }>`
+    SELECT coalesce(max(place), 0) AS place FROM seats WHERE room = ${room} AND is_member`!;
+  change.run`
+    INSERT INTO seats (person, room, place, after, read_to, marks_seen_to)
+    SELECT value, ${room}, ${place} + 1 + key, ${now}, ${now}, ${now} FROM json_each(${JSON.stringify(userIds)}) WHERE true
+    ON CONFLICT DO UPDATE SET place = excluded.place, after = ${now}, read_to = ${now}, marks_seen_to = ${now},
+      until = ${Number.MAX_SAFE_INTEGER}, is_member = 1, left_by_self = 0, removed_at = NULL, is_admin = 0, gag = 0,
+      nick_name = '', is_marked_unread = 0
+      WHERE NOT is_member`;
+}
+
+/** Whoever leaves keeps what was said until now. */
+export function unseatPeople(change: Writer, room: RoomId, userIds: readonly UserId[], { bySelf = false } = {}): void {
+  change.run`
+    UPDATE seats SET is_member = 0, is_admin = 0, left_by_self = ${Number(bySelf)}, until = ${newestNumber(change)}
+    WHERE room = ${room} AND is_member AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))`;
+}
+
+export function membersIn(organisation: Reader, room: RoomId): UserId[] {
+  const members = organisation.rows<{ person: UserId }>`
+    SELECT person FROM seats WHERE room = ${room} AND is_member ORDER BY place`;
+  return members.map(({ person }) => person);
+}
+
+/** Everybody has these from the start, although the list shows them only once something was said there. */
+export function seatAtOwnRooms(change: Writer, person: UserId): void {
+  const apps = change.rows<{ id: string; isHidden: number }>`
+    SELECT CAST(id AS TEXT) AS id, id IN (SELECT app FROM hidden_apps) AS isHidden FROM apps`;
+  const fixed = [...Object.values(SpecialConversationId), APP_FOLDER].map((id) => ({ id, owner: "", isHidden: 0 }));
+  const ofApps = apps
+    .filter(({ id }) => !Object.hasOwn(SpecialConversationId, id))
+    .map(({ id, isHidden }) => ({ id: `O:${id}`, owner: id, isHidden }));
+  for (const { id, owner, isHidden } of [...fixed, ...ofApps]) {
+    const room = roomOf(id as ConversationId, person);
+    change.run`INSERT OR IGNORE INTO rooms (id, owner, is_hidden_app) VALUES (${room}, ${owner}, ${isHidden})`;
+    change.run`INSERT OR IGNORE INTO seats (person, room, removed_at) VALUES (${person}, ${room}, 0)`;
+  }
+}
+
+/** What a change of a conversation's members, fields or messages is for the people concerned. */
+export interface RoomChange {
+  room: RoomId;
+  /** Nobody else notices. */
+  only?: UserId[];
+  /** They are no members any more. */
+  former?: UserId[];
+}
+
+export function tellRoom(change: Change, room: RoomId, concerned: Omit<RoomChange, "room"> = {}): void {
+  change.announce("conversationChanged", { room, ...concerned });
+}

@@ -1,0 +1,31 @@
+import type { Context } from "../context.ts";
+import { overhearColleagues } from "../message/colleagues.ts";
+import { recordsOfRooms } from "./records.ts";
+import type { RoomId } from "./rooms.ts";
+import { seatAtOwnRooms } from "./seats.ts";
+
+/** Pages show these before they have asked for all. */
+const FIRST_BATCH = 20;
+
+/** Makes sure that somebody who has just signed in has all that everybody has, and shows what was used last. */
+export function beginConversations(context: Context): void {
+  const { organisation, me, push, log } = context;
+  organisation.commit((change) => {
+    seatAtOwnRooms(change, me);
+    // The program ended before these were sent, or while somebody was writing.
+    change.run`UPDATE messages SET state = 'failed' WHERE sender = ${me} AND state = 'sending'`;
+    change.run`DELETE FROM typing WHERE person = ${me}`;
+  });
+  const latest = organisation.rows<{ room: RoomId }>`
+    SELECT seats.room FROM seats JOIN rooms ON rooms.id = seats.room
+    WHERE person = ${me} AND outside = 'none' AND NOT is_hidden_app AND removed_at IS NULL
+    ORDER BY is_pinned DESC, (SELECT max(number) FROM messages WHERE messages.room = seats.room) DESC
+    LIMIT ${FIRST_BATCH}`;
+  const conversations = recordsOfRooms(
+    organisation,
+    me,
+    latest.map(({ room }) => room),
+  );
+  push({ eventName: "conversation/initBatchUpdate", eventData: { conversations } });
+  overhearColleagues(context).catch((error) => log.note(3, `[engine] colleagues: ${error}`));
+}

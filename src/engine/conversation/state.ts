@@ -1,0 +1,152 @@
+import type { ConversationStateCommands } from "../../bridge/commands/conversation.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Change } from "../data/organisation.ts";
+import { newestNumber, post } from "../message/posting.ts";
+import { Presence } from "../profile/presence.ts";
+import { roomsInside } from "./records.ts";
+import { OUTSIDE_FOLDER, peerIn, type RoomId, roomOf } from "./rooms.ts";
+import { tellRoom } from "./seats.ts";
+
+export const state: Handlers<ConversationStateCommands> = {
+  "conversation/topConversation": ({ conversationId, isTop }, context) =>
+    changeSeat(context, conversationId, (change, room, me) => {
+      change.run`UPDATE seats SET is_pinned = ${Number(isTop)} WHERE person = ${me} AND room = ${room}`;
+    }),
+
+  "conversation/blockConversation": ({ conversationId, isBlocked }, context) =>
+    changeSeat(context, conversationId, (change, room, me) => {
+      change.run`UPDATE seats SET is_muted = ${Number(isBlocked)} WHERE person = ${me} AND room = ${room}`;
+    }),
+
+  "conversation/setCollected": ({ conversationId, isCollect }, context) => {
+    const { organisation, me } = context;
+    organisation.commit((change) => {
+      const saved = change.row`
+        UPDATE seats SET is_saved = ${Number(isCollect)} WHERE person = ${me} AND room = ${roomOf(conversationId, me)}
+        RETURNING room`;
+      if (saved) change.announce("conversationSaved", { conversationId, userId: me });
+    });
+  },
+
+  "conversation/markAsUnread": ({ conversationId }, context) =>
+    changeSeat(context, conversationId, (change, room, me) => {
+      change.run`UPDATE seats SET is_marked_unread = 1 WHERE person = ${me} AND room = ${room}`;
+    }),
+
+  "conversation/clearConversationUnreadCount": ({ conversationId }, context) =>
+    changeSeat(context, conversationId, (change, room, me) => {
+      const rooms = conversationId === OUTSIDE_FOLDER ? [room, ...roomsInside(change, me, OUTSIDE_FOLDER)] : [room];
+      change.run`
+        UPDATE seats SET read_to = ${newestNumber(change)}, is_marked_unread = 0
+        WHERE person = ${me} AND room IN (SELECT value FROM json_each(${JSON.stringify(rooms)}))`;
+    }),
+
+  "conversation/clearConfirmInviteMessageCount": ({ conversationId }, context) =>
+    changeSeat(context, conversationId, (change, room, me) => {
+      change.run`UPDATE seats SET marks_seen_to = ${newestNumber(change)} WHERE person = ${me} AND room = ${room}`;
+    }),
+
+  "conversation/removeConversation": ({ conversationId }, context) =>
+    changeSeat(context, conversationId, (change, room, me) => {
+      const now = newestNumber(change);
+      change.run`
+        UPDATE seats SET removed_at = ${now}, read_to = ${now}, marks_seen_to = ${now}, is_marked_unread = 0
+        WHERE person = ${me} AND room = ${room}`;
+    }),
+
+  "conversation/updateConversationTime": ({ conversationIds }, context) => {
+    for (const conversationId of conversationIds) {
+      changeSeat(context, conversationId, (change, room, me) => {
+        change.run`UPDATE seats SET touched = unixepoch() WHERE person = ${me} AND room = ${room}`;
+      });
+    }
+  },
+
+  "conversation/saveModelMessageAndNotify": ({ conversationId, messageContent }, context) =>
+    changeSeat(context, conversationId, (change, room, me) => {
+      post(change, {
+        room,
+        sender: me,
+        reader: me,
+        content: {
+          contentType: ContentType.kContentTextControl,
+          controlContent: messageContent,
+          controlType: 0,
+          linkText: "",
+          extraContent: "",
+        },
+        session: context.session.fingerprint,
+      });
+    }),
+
+  "conversation/AddUserFreqByConversation": ({ userId }, { organisation, me }) =>
+    organisation.commit(
+      (change) => change.run`
+        INSERT INTO contact_counts SELECT ${me}, id, 1 FROM people WHERE id = ${userId}
+        ON CONFLICT DO UPDATE SET count = count + 1`,
+    ),
+
+  "conversation/setTypingConversationStatus": ({ conversationId, conversationTypingStatus }, context) => {
+    const { organisation, me } = context;
+    const peer = peerIn(conversationId, me);
+    if (!peer || conversationTypingStatus === ENTERED) return;
+    organisation.commit((change) => {
+      if (!change.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${conversationId}`) return;
+      tellTyping(change, { conversationId, userId: me, peer, isTyping: conversationTypingStatus === BEGINS });
+    });
+  },
+
+  "conversation/getMemberTypingStatusInConversation": ({ conversationId }, { organisation, me }) => ({
+    // Whoever has gone without a word is not typing any more.
+    userTypeStatus: organisation.rows<{ userId: UserId; typeStatus: 1 }>`
+      SELECT typing.person AS userId, 1 AS typeStatus FROM typing
+      JOIN seats ON seats.person = ${me} AND seats.room = typing.room
+      JOIN presences ON presences.person = typing.person AND presences.status <> ${Presence.offline}
+      WHERE typing.room = ${roomOf(conversationId, me)} AND typing.person <> ${me}`,
+  }),
+
+  "conversation/sendReadState": ({ messageId }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const heard = change.row`
+        INSERT INTO marks (message, person, is_heard)
+        SELECT number, ${me}, 1 FROM messages JOIN seats ON seats.room = messages.room AND person = ${me}
+        WHERE id = ${messageId} ON CONFLICT DO UPDATE SET is_heard = 1 WHERE NOT is_heard RETURNING message`;
+      if (heard) change.announce("messagesRead", { ids: [messageId], userIds: [me], msgtype: 0 });
+    }),
+};
+
+const [ENTERED, , BEGINS] = [0, 1, 2] as const;
+
+export interface TypingChange {
+  conversationId: ConversationId;
+  userId: UserId;
+  peer: UserId;
+  isTyping: boolean;
+}
+
+export function tellTyping(change: Change, { conversationId, userId, peer, isTyping }: TypingChange): void {
+  const changed = isTyping
+    ? change.row`INSERT OR IGNORE INTO typing VALUES (${conversationId}, ${userId}) RETURNING person`
+    : change.row`DELETE FROM typing WHERE room = ${conversationId} AND person = ${userId} RETURNING person`;
+  if (!changed || peer === userId) return;
+  const eventData = { conversationId, userId, typeStatus: isTyping ? 1 : 0 } as const;
+  const push = { eventName: "conversation/memberTypingStatusDidChange", eventData } as const;
+  change.announce("pushTo", { userIds: [peer], push });
+}
+
+/** For the person alone: only their own clients hear of it. */
+function changeSeat(
+  context: Context,
+  conversationId: ConversationId,
+  work: (change: Change, room: RoomId, me: UserId) => void,
+): void {
+  const { organisation, me } = context;
+  const room = roomOf(conversationId, me);
+  organisation.commit((change) => {
+    if (!change.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${room}`) return;
+    work(change, room, me);
+    tellRoom(change, room, { only: [me] });
+  });
+}

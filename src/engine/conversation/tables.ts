@@ -1,0 +1,111 @@
+/**
+ * A room is a conversation with all its messages; a seat is what it is for one person, who stays seated after leaving.
+ * What has been read, removed or left is kept as the number of a message: counts and marks follow from the messages
+ * behind it and can never contradict them. Messages are numbered in the order of their arrival.
+ */
+export const conversationTables = `
+  CREATE TABLE rooms (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL DEFAULT '',
+    owner TEXT NOT NULL DEFAULT '',
+    flag INTEGER NOT NULL DEFAULT 0,
+    has_order INTEGER NOT NULL DEFAULT 0,
+    outside TEXT NOT NULL DEFAULT 'none' CHECK (outside IN ('none', 'outerConv', 'mvConv')),
+    is_hidden_app INTEGER NOT NULL DEFAULT 0,
+    keeps_name INTEGER NOT NULL DEFAULT 0,
+    notice TEXT NOT NULL DEFAULT '[]',
+    notice_time INTEGER NOT NULL DEFAULT 0,
+    notice_author TEXT NOT NULL DEFAULT ''
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE seats (
+    person TEXT NOT NULL REFERENCES people,
+    room TEXT NOT NULL REFERENCES rooms,
+    place INTEGER NOT NULL DEFAULT 0,
+    nick_name TEXT NOT NULL DEFAULT '',
+    is_admin INTEGER NOT NULL DEFAULT 0,
+    gag INTEGER NOT NULL DEFAULT 0,
+    is_member INTEGER NOT NULL DEFAULT 1,
+    left_by_self INTEGER NOT NULL DEFAULT 0,
+    after INTEGER NOT NULL DEFAULT 0,
+    until INTEGER NOT NULL DEFAULT ${Number.MAX_SAFE_INTEGER},
+    read_to INTEGER NOT NULL DEFAULT 0,
+    marks_seen_to INTEGER NOT NULL DEFAULT 0,
+    removed_at INTEGER,
+    touched INTEGER NOT NULL DEFAULT 0,
+    is_marked_unread INTEGER NOT NULL DEFAULT 0,
+    is_pinned INTEGER NOT NULL DEFAULT 0,
+    is_muted INTEGER NOT NULL DEFAULT 0,
+    is_saved INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (person, room)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX members_of_room ON seats (room, place) WHERE is_member;
+
+  CREATE TABLE messages (
+    number INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    room TEXT NOT NULL REFERENCES rooms,
+    sender TEXT NOT NULL,
+    kind INTEGER NOT NULL,
+    flag INTEGER NOT NULL DEFAULT 0,
+    time INTEGER NOT NULL,
+    revoked INTEGER NOT NULL DEFAULT 0,
+    state TEXT NOT NULL DEFAULT 'sent' CHECK (state IN ('sending', 'sent', 'failed')),
+    /** The only one who gets it, or empty. What is still being sent is only for its sender. */
+    reader TEXT NOT NULL DEFAULT '',
+    recipients INTEGER NOT NULL DEFAULT 0,
+    confirmations INTEGER NOT NULL DEFAULT 0,
+    content TEXT NOT NULL,
+    /** What a search looks through. */
+    words TEXT NOT NULL,
+    counts INTEGER NOT NULL GENERATED ALWAYS AS (kind < 1000 AND revoked = 0 AND reader = '') VIRTUAL
+  ) STRICT;
+  CREATE INDEX messages_of_room ON messages (room, number);
+  CREATE INDEX counted_messages ON messages (room, number, sender) WHERE counts;
+  CREATE INDEX wanted_receipts ON messages (room, number) WHERE flag & 16384;
+  CREATE INDEX waiting_invitations ON messages (reader, room, number) WHERE kind = 1029;
+  CREATE INDEX unfinished_messages ON messages (sender) WHERE state = 'sending';
+
+  CREATE TABLE mentions (
+    room TEXT NOT NULL,
+    message INTEGER NOT NULL REFERENCES messages ON UPDATE CASCADE,
+    /** '0' is everybody. */
+    person TEXT NOT NULL,
+    PRIMARY KEY (room, message, person)
+  ) STRICT, WITHOUT ROWID;
+
+  /** What somebody did with a message, for oneself. */
+  CREATE TABLE marks (
+    person TEXT NOT NULL REFERENCES people,
+    message INTEGER NOT NULL REFERENCES messages ON UPDATE CASCADE,
+    is_deleted INTEGER NOT NULL DEFAULT 0,
+    is_confirmed INTEGER NOT NULL DEFAULT 0,
+    is_heard INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (message, person)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE typing (
+    room TEXT NOT NULL,
+    person TEXT NOT NULL REFERENCES people,
+    PRIMARY KEY (room, person)
+  ) STRICT, WITHOUT ROWID;
+
+  /** Their conversations lie in a folder. */
+  CREATE TABLE hidden_apps (app INTEGER PRIMARY KEY REFERENCES apps) STRICT;
+
+  CREATE TABLE contact_counts (
+    owner TEXT NOT NULL REFERENCES people,
+    person TEXT NOT NULL REFERENCES people,
+    count INTEGER NOT NULL,
+    PRIMARY KEY (owner, person)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE files (id TEXT PRIMARY KEY, name TEXT NOT NULL, size INTEGER NOT NULL) STRICT, WITHOUT ROWID;
+  CREATE TABLE file_parts (
+    file TEXT NOT NULL REFERENCES files,
+    place INTEGER NOT NULL,
+    bytes BLOB NOT NULL,
+    PRIMARY KEY (file, place)
+  ) STRICT;
+
+  INSERT INTO switches VALUES ('isReadReceiptMode', 'true');`;

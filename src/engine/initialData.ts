@@ -1,0 +1,12 @@
+import type { Context } from "./context.ts";
+import { beginConversations } from "./conversation/start.ts";
+
+/** Until the last of these pages ignore what changes: they must come even when there is nothing to load. */
+export function loadInitialData(context: Context): void {
+  const { push } = context;
+  push({ eventName: "initialData/conversationDidBeginLoading", eventData: {} });
+  beginConversations(context);
+  push({ eventName: "initialData/conversationDidEndLoading", eventData: {} });
+  push({ eventName: "initialData/messageDidBeginLoading", eventData: {} });
+  push({ eventName: "initialData/messageDidEndLoading", eventData: {} });
+}

@@ -1,0 +1,66 @@
+import type { MessageCommands } from "../../bridge/commands/message.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Handlers } from "../context.ts";
+import { provideSingleChat } from "../conversation/creating.ts";
+import { CHAT_APPLICATIONS, type RoomId, roomOf } from "../conversation/rooms.ts";
+import { seatAtOwnRooms, tellRoom } from "../conversation/seats.ts";
+import { post } from "./posting.ts";
+
+/** Some people want to be asked before others write to them. */
+export const chatPermissions: Handlers<
+  Pick<MessageCommands, "message/sendChatPermissionsApply" | "message/confirmChatPermissions">
+> = {
+  "message/sendChatPermissionsApply": ({ userId, description }, { organisation, me, session }) =>
+    organisation.commit((change) => {
+      const applicant = change.row<{ name: string }>`SELECT name FROM people WHERE id = ${me}`!;
+      const asked = change.row`SELECT 1 FROM people WHERE id = ${userId} AND chat_rule = 'ask'`;
+      if (!asked) throw new Refusal(FAILED, i18n.t("用户不存在"));
+      seatAtOwnRooms(change, userId);
+      const room = roomOf(CHAT_APPLICATIONS, userId);
+      const content = {
+        contentType: ContentType.kChatPermissionsApply,
+        applyUserId: me,
+        applyTitle: i18n.t("{name}申请与你聊天", { name: applicant.name }),
+        applyContent: description,
+        applyState: 0,
+      } as const;
+      post(change, { room, sender: me, content, session: session.fingerprint });
+      tellRoom(change, room);
+    }),
+
+  "message/confirmChatPermissions": ({ messageId }, { organisation, me, session }) =>
+    organisation.commit((change) => {
+      const application = change.row<{ room: RoomId; applicant: UserId }>`
+        UPDATE messages SET content = json_set(content, '$.applyState', 1)
+        WHERE id = ${messageId} AND room = ${roomOf(CHAT_APPLICATIONS, me)} AND kind = 63
+        RETURNING room, sender AS applicant`;
+      if (!application) throw new Refusal(FAILED, i18n.t("此申请已处理"));
+      const { room, applicant } = application;
+      const isNew = change.row`
+        INSERT OR IGNORE INTO chat_permissions VALUES (${applicant}, ${me}) RETURNING person`;
+      change.announce("permissionApproved", { id: messageId, userIds: [me, applicant] });
+      if (!isNew) return;
+      const chat = provideSingleChat(change, me, applicant);
+      const say = (content: Parameters<typeof post>[1]["content"], reader: UserId) =>
+        post(change, { room: chat, sender: me, reader, content, session: session.fingerprint });
+      say(
+        {
+          contentType: ContentType.kAgreeChatPermissionsApplyNotify,
+          controlContent: i18n.t("你已同意对方的聊天申请，可收藏联系人方便下次联系"),
+        },
+        me,
+      );
+      say(
+        {
+          contentType: ContentType.kApprovedChatPermissionsApplyNotify,
+          controlContent: i18n.t("对方已同意你的聊天申请，可收藏联系人方便下次联系"),
+        },
+        applicant,
+      );
+      tellRoom(change, chat);
+      tellRoom(change, room);
+    }),
+};

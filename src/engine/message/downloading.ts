@@ -1,0 +1,104 @@
+import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/commands/message.ts";
+import type { FileTransfer } from "../../bridge/pushes.ts";
+import { Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import {
+  Cancelled,
+  cachePlace,
+  download,
+  freePlace,
+  keepPlace,
+  localFile,
+  type Progress,
+  storedFile,
+} from "./files.ts";
+
+type DownloadingCommand = "message/getCachedFile" | "message/downloadFile" | "message/cancelDownload";
+
+const FAILURE = { failed: 1, cancelled: 2, missing: 9 } as const;
+
+const downloads = new Map<string, { controller: AbortController; path: Promise<string> }>();
+
+export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = {
+  "message/getCachedFile": (asked, context) => {
+    if (!("files" in asked)) return { fileLocalPath: localFile(context, idIn(asked)) };
+    const files = asked.files.map(({ imageUrl }) => ({ fileId: imageUrl, path: localFile(context, imageUrl) }));
+    return { fileLocalPath: "", files };
+  },
+
+  "message/downloadFile": async (asked, context) => {
+    const id = idIn(asked);
+    const target = asked.fileCacheType === undefined ? (asked.saveFilePath ?? "") : "";
+    const present = target ? "" : localFile(context, id);
+    if (present) return { fileLocalPath: present };
+    // Whoever asks again waits for the same transfer.
+    const key = `${id}\n${target}`;
+    const running = downloads.get(key) ?? begin(context, id, target, asked);
+    downloads.set(key, running);
+    try {
+      return { fileLocalPath: await running.path };
+    } finally {
+      downloads.delete(key);
+    }
+  },
+
+  "message/cancelDownload": ({ fileId }) => {
+    for (const [key, { controller }] of downloads) if (key.startsWith(`${fileId}\n`)) controller.abort();
+  },
+};
+
+function idIn(asked: PictureRequest | FileRequest | { fileId: string }): string {
+  return "imageUrl" in asked ? asked.imageUrl : asked.fileId;
+}
+
+function begin(context: Context, id: string, target: string, asked: PictureRequest | FileRequest) {
+  const controller = new AbortController();
+  return { controller, path: fetchFile(context, id, target, asked, controller.signal) };
+}
+
+async function fetchFile(
+  context: Context,
+  id: string,
+  target: string,
+  asked: PictureRequest | FileRequest,
+  signal: AbortSignal,
+): Promise<string> {
+  const stored = storedFile(context.organisation, id);
+  if (!stored) throw new Refusal(FAILURE.missing);
+  const path = target ? freePlace(target) : cachePlace(context, stored);
+  const isTold = asked.fileCacheType === undefined && asked.isNeedDownloadProgress === true;
+  const messageId = asked.fileCacheType === undefined ? (asked.messageId ?? "") : "";
+  let last: Partial<Progress> = { total: stored.size };
+  const tell = (
+    eventName: "file/onDownloadStart" | "file/onDownloadProgress" | "file/onDownloadFinished",
+    isSuccess = false,
+  ) => {
+    const eventData: FileTransfer = {
+      messageId,
+      fileId: id,
+      current: 0,
+      total: stored.size,
+      currentTransferBaseValue: 0,
+      transferTime: 0,
+      progressCounter: 0,
+      isP2p: false,
+      isSuccess,
+      ...last,
+    };
+    if (isTold) context.push({ eventName, eventData });
+  };
+  const report = (progress: Progress) => {
+    last = progress;
+    tell("file/onDownloadProgress");
+  };
+  tell("file/onDownloadStart");
+  try {
+    await download(context, stored, path, { report, signal });
+    keepPlace(context, id, path);
+    tell("file/onDownloadFinished", true);
+    return path;
+  } catch (error) {
+    tell("file/onDownloadFinished");
+    throw new Refusal(error instanceof Cancelled ? FAILURE.cancelled : FAILURE.failed);
+  }
+}

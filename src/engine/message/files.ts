@@ -1,0 +1,151 @@
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync } from "node:fs";
+import { open, rename, rm } from "node:fs/promises";
+import { basename, dirname, extname, join } from "node:path";
+import type { FileTransfer } from "../../bridge/pushes.ts";
+import type { Context } from "../context.ts";
+import type { Reader, Writer } from "../data/database.ts";
+import { pictureFile } from "../profile/pictures.ts";
+
+/** Other commands, and other clients, come between two parts. */
+const PART = 1024 * 1024;
+
+export interface StoredFile {
+  id: string;
+  name: string;
+  size: number;
+}
+
+/** How far a transfer is. */
+export type Progress = Pick<
+  FileTransfer,
+  "current" | "total" | "currentTransferBaseValue" | "transferTime" | "progressCounter"
+>;
+
+export type Report = (progress: Progress) => void;
+
+export class Cancelled extends Error {}
+
+/** Copies a file to the organisation, where all who get its message find it. */
+export async function upload(
+  { organisation }: Context,
+  path: string,
+  name: string,
+  { report = () => {}, signal }: { report?: Report; signal?: AbortSignal },
+): Promise<StoredFile> {
+  const file = await open(path);
+  const id = randomUUID();
+  try {
+    const { size } = await file.stat();
+    organisation.commit((change) => change.run`INSERT INTO files VALUES (${id}, ${name}, ${size})`);
+    const tell = reporter(size, report);
+    const bytes = new Uint8Array(PART);
+    for (let place = 0, sent = 0; sent < size; place++) {
+      const { bytesRead } = await file.read(bytes, 0, PART, sent);
+      if (bytesRead === 0) throw new Error("The file has become shorter");
+      if (signal?.aborted) throw new Cancelled();
+      organisation.commit(
+        (change) => change.run`INSERT INTO file_parts VALUES (${id}, ${place}, ${bytes.subarray(0, bytesRead)})`,
+      );
+      sent += bytesRead;
+      tell(sent);
+    }
+    return { id, name, size };
+  } catch (error) {
+    organisation.commit((change) => {
+      change.run`DELETE FROM file_parts WHERE file = ${id}`;
+      change.run`DELETE FROM files WHERE id = ${id}`;
+    });
+    throw error;
+  } finally {
+    await file.close();
+  }
+}
+
+/** Under its own name only when complete. */
+export async function download(
+  { organisation }: Context,
+  { id, size }: StoredFile,
+  target: string,
+  { report = () => {}, signal }: { report?: Report; signal?: AbortSignal } = {},
+): Promise<void> {
+  mkdirSync(dirname(target), { recursive: true });
+  const part = `${target}.${randomUUID()}.part`;
+  const file = await open(part, "wx");
+  try {
+    const tell = reporter(size, report);
+    for (let place = 0, loaded = 0; loaded < size; place++) {
+      const stored = organisation.row<{ bytes: Uint8Array }>`
+        SELECT bytes FROM file_parts WHERE file = ${id} AND place = ${place}`;
+      if (!stored) throw new Error(`A part of the file ${id} is missing`);
+      await file.write(stored.bytes);
+      if (signal?.aborted) throw new Cancelled();
+      loaded += stored.bytes.length;
+      tell(loaded);
+    }
+    await file.close();
+    await rename(part, target);
+  } catch (error) {
+    await file.close().catch(() => {});
+    await rm(part, { force: true });
+    throw error;
+  }
+}
+
+function reporter(total: number, report: Report): (current: number) => void {
+  let progressCounter = 0;
+  let base = 0;
+  let since = performance.now();
+  return (current) => {
+    const now = performance.now();
+    progressCounter += 1;
+    report({ current, total, currentTransferBaseValue: base, transferTime: now - since, progressCounter });
+    [base, since] = [current, now];
+  };
+}
+
+export function storedFile(organisation: Reader, id: string): StoredFile | undefined {
+  return organisation.row<StoredFile>`SELECT id, name, size FROM files WHERE id = ${id}`;
+}
+
+/** For files made by code. */
+export function addFile(organisation: Writer, name: string, bytes: Uint8Array): string {
+  const id = randomUUID();
+  organisation.run`INSERT INTO files VALUES (${id}, ${name}, ${bytes.length})`;
+  organisation.run`INSERT INTO file_parts VALUES (${id}, 0, ${bytes})`;
+  return id;
+}
+
+/** Where this file lies on this machine, or the empty text. */
+export function localFile(context: Context, id: string): string {
+  const { installation, organisation } = context;
+  const kept = installation.row<{ path: string }>`SELECT path FROM local_files WHERE file = ${id}`;
+  if (kept && existsSync(kept.path)) return kept.path;
+  const stored = storedFile(organisation, id);
+  const cached = stored && cachePlace(context, stored);
+  if (cached && existsSync(cached)) return cached;
+  return stored ? "" : pictureFile(context, id);
+}
+
+export function keepPlace({ installation }: Context, id: string, path: string): void {
+  installation.run`INSERT OR REPLACE INTO local_files VALUES (${id}, ${path})`;
+}
+
+/** Names come from other people: none may lead out of the folder. */
+export function cachePlace({ dataDir, me }: Context, { id, name }: StoredFile): string {
+  return join(dataDir, "people", me, "files", id, safeName(name));
+}
+
+/** Never in the place of another file. */
+export function freePlace(wanted: string): string {
+  const extension = extname(wanted);
+  const stem = join(dirname(wanted), basename(wanted, extension));
+  let place = wanted;
+  for (let count = 1; existsSync(place); count++) place = `${stem}(${count})${extension}`;
+  return place;
+}
+
+export function safeName(name: string): string {
+  const safe = basename(name.replace(/[\p{Cc}\\]/gu, "_"));
+  return /^\.*$/.test(safe) ? "file" : safe;
+}

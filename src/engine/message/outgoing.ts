@@ -1,0 +1,153 @@
+import { basename } from "node:path";
+import type {
+  OutgoingContent,
+  OutgoingFile,
+  OutgoingRecord,
+  OutgoingRecordItem,
+  OutgoingText,
+} from "../../bridge/commands/message.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import type { FileContent, ForwardedMessage, ForwardedRecord, MessageContent, TextItem } from "../../bridge/message.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { FAILED, Refusal } from "../answers.ts";
+
+const RECORD_TITLE = "的聊天记录";
+
+/** What a page wants to send, as it is stored. Files that lie on this machine only are still without an id. */
+export function contentOf(given: OutgoingContent): MessageContent {
+  if ("texts" in given) return given.applicationEmotion ? stickerOf(given.applicationEmotion) : textOf(given.texts);
+  if ("image" in given) {
+    const { path, width, height } = given.image;
+    return { contentType: ContentType.IMAGE, url: "", path, name: basename(path), size: 0, width, height };
+  }
+  if ("file" in given) return fileOf(given.file);
+  if ("video" in given) {
+    const { size, time, width, height, previewImageUrl, path = "", videoId = "" } = given.video;
+    return {
+      contentType: ContentType.VIDEO,
+      videoId,
+      url: videoId,
+      previewImgUrl: previewImageUrl,
+      name: basename(path),
+      path,
+      videoDuration: time,
+      videoWidth: width,
+      videoHeight: height,
+      size: Number(size),
+    };
+  }
+  if ("link" in given) {
+    const { title, description, url, imageUrl } = given.link;
+    return { contentType: ContentType.LINK, title, description, url, previewImageUrl: imageUrl };
+  }
+  if ("notaro" in given) {
+    const { title, description, url, imageUrl, notaro } = given.notaro;
+    return {
+      contentType: ContentType.LINK,
+      title,
+      description,
+      url,
+      previewImageUrl: imageUrl,
+      notaro: JSON.parse(notaro),
+    };
+  }
+  if ("location" in given) {
+    const { title, name, longitude, latitude, zoom } = given.location;
+    return { contentType: ContentType.LOCATION, title, address: name, longitude, latitude, zoom };
+  }
+  if ("cabora" in given) {
+    const { storeId, encryKey, name, size, fileId = "" } = given.cabora;
+    return { contentType: ContentType.kContentFileQZTARNZoqDisk, cabora: { storeId, encryKey }, name, size, fileId };
+  }
+  if ("forward" in given) return { contentType: ContentType.FORWARD, forwardMessage: recordOf(given.forward) };
+  throw new Refusal(FAILED);
+}
+
+function textOf(texts: OutgoingText[]): MessageContent {
+  const richMessage = texts
+    .filter(({ content }) => content !== "")
+    .map(({ type, content }): TextItem => {
+      if (type === "atUser") return { atUserId: content as UserId };
+      return type === "text" ? { text: content } : { emotion: content };
+    });
+  if (richMessage.length === 0) throw new Refusal(FAILED);
+  return { contentType: ContentType.TEXT, richMessage };
+}
+
+function stickerOf({
+  fileId,
+  width,
+  height,
+  groupId = "",
+}: {
+  fileId: string;
+  width: number;
+  height: number;
+  groupId?: string;
+}): MessageContent {
+  return {
+    contentType: ContentType.EMOTION,
+    emotionUrl: fileId,
+    emotionDescription: "",
+    emotionGroupId: groupId,
+    width,
+    height,
+  };
+}
+
+function fileOf({ name, size, path = "", fileId = "" }: OutgoingFile): FileContent {
+  return {
+    contentType: ContentType.FILE,
+    fileId,
+    url: fileId,
+    name,
+    path,
+    size,
+    fileState: 0,
+    isFileExpired: false,
+    onlyOnlinePreview: false,
+    canOnlinePreview: false,
+  };
+}
+
+function recordOf({ title, forwardMessages }: OutgoingRecord): ForwardedRecord {
+  return {
+    title: title.endsWith(RECORD_TITLE) ? title : title + RECORD_TITLE,
+    count: forwardMessages.length,
+    isShareHistory: false,
+    messages: forwardMessages.map(itemOf),
+  };
+}
+
+function itemOf(item: OutgoingRecordItem): ForwardedMessage {
+  const {
+    time,
+    sender,
+    name,
+    conversationId,
+    senderAvatar = "",
+    corpanyid = "",
+    uin = "",
+    from = "",
+    netStatus = 0,
+  } = item;
+  const content: MessageContent =
+    "forwardMessages" in item ? { contentType: ContentType.FORWARD, forwardMessage: recordOf(item) } : contentOf(item);
+  const { contentType, ...fields } = content;
+  return {
+    ...fields,
+    type: contentType,
+    time,
+    sender,
+    uin,
+    saasUin: "",
+    from,
+    name,
+    corpanyId: corpanyid,
+    corpanyName: "",
+    conversationId,
+    avatarUrl: senderAvatar,
+    showConvNickName: false,
+    netStatus,
+  };
+}

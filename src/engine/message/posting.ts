@@ -1,0 +1,80 @@
+import type { MessageId, UserId } from "../../bridge/ids.ts";
+import type { MessageContent } from "../../bridge/message.ts";
+import { MessageFlag } from "../../common/codes/message.ts";
+import type { RoomId } from "../conversation/rooms.ts";
+import type { Reader, Writer } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import { switchValue } from "../data/switches.ts";
+import { wordsOf } from "./words.ts";
+
+/** Clients number the files inside a forwarded record from its own id on: the next message must not come near. */
+const GAP = 10_000n;
+const MS = 100n * GAP;
+
+export interface Post {
+  room: RoomId;
+  sender: UserId;
+  content: MessageContent;
+  flag?: number;
+  /** The only one who gets it. */
+  reader?: UserId;
+  /** An upload is not finished when its message appears at its sender's. */
+  state?: "sending" | "sent";
+  /** The sender's session, whose client is told differently from all others. */
+  session: string | undefined;
+}
+
+/** Adds a message and tells everybody who gets it. The conversation's own change is for the caller to tell. */
+export function post(change: Change, { session, ...given }: Post): MessageId {
+  const id = store(change, { ...given, id: nextId(change), time: Math.floor(Date.now() / 1000) });
+  if (given.state !== "sending") change.announce("messagesSent", { ids: [id], session: session ?? "" });
+  return id;
+}
+
+export interface StoredPost extends Omit<Post, "session"> {
+  id: MessageId;
+  time: number;
+}
+
+export function store(change: Writer, given: StoredPost): MessageId {
+  const { room, sender, content, flag = 0, reader = "", state = "sent", id, time } = given;
+  const isOrdinary = content.contentType < 1000;
+  const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
+  const { number } = change.row<{ number: number }>`
+    INSERT INTO messages (id, room, sender, kind, flag, time, state, reader, recipients, content, words) VALUES (
+      ${id}, ${room}, ${sender}, ${content.contentType},
+      ${flag | (wantsReceipts ? MessageFlag.kReadModeReceipt | MessageFlag.kIsReceipt : 0)}, ${time}, ${state},
+      ${state === "sending" ? sender : reader},
+      (SELECT count(*) FROM seats WHERE room = ${room} AND is_member AND person <> ${sender}),
+      ${JSON.stringify(content)}, ${wordsOf(content)}
+    ) RETURNING number`!;
+  for (const person of mentionsIn(content)) {
+    change.run`INSERT OR IGNORE INTO mentions VALUES (${room}, ${number}, ${person})`;
+  }
+  return id;
+}
+
+function mentionsIn(content: MessageContent): string[] {
+  if (!("richMessage" in content)) return [];
+  return content.richMessage.flatMap((item) => ("atUserId" in item ? [item.atUserId] : []));
+}
+
+/** Ids grow with time, by whichever client they are given. */
+function nextId(organisation: Reader): MessageId {
+  const newest = organisation.row<{ id: string }>`SELECT max(id) AS id FROM messages`?.id ?? "0";
+  const now = BigInt(Date.now()) * MS;
+  const next = BigInt(newest) + GAP;
+  return String(now > next ? now : next) as MessageId;
+}
+
+/** For messages of the past; the count tells apart those of one moment. */
+export function idAt(seconds: number, count: number): MessageId {
+  return String(
+    (BigInt(seconds) * 1000n + BigInt(count % 1000)) * MS + BigInt(Math.floor(count / 1000) % 100) * GAP,
+  ) as MessageId;
+}
+
+/** The number of the newest message: what comes next has a greater one. */
+export function newestNumber(organisation: Reader): number {
+  return organisation.row<{ number: number | null }>`SELECT max(number) AS number FROM messages`?.number ?? 0;
+}

@@ -1,0 +1,103 @@
+import type { MessageCommands } from "../../bridge/commands/message.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
+import { MessageFlag } from "../../common/codes/message.ts";
+import type { Handlers } from "../context.ts";
+import { type RoomId, roomOf } from "../conversation/rooms.ts";
+import { tellRoom } from "../conversation/seats.ts";
+import { switchValue } from "../data/switches.ts";
+import { messagesById } from "./records.ts";
+
+type ReadingCommand =
+  | "message/getConversationMessages"
+  | "message/getMessages"
+  | "message/isReadReceiptMode"
+  | "message/confirmMessage"
+  | "message/getConfirmMessageReaders"
+  | "message/getConfirmMessageUnreadUsers"
+  | "message/getMessageSensitiveWords";
+
+const PAGE = 21;
+
+export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
+  "message/getConversationMessages": (asked, { organisation, me }) => {
+    const { conversationId, count = PAGE, firstMessageId, isNew } = asked;
+    const room = roomOf(conversationId, me);
+    const anchor = String(firstMessageId || "0");
+    const known = organisation.row<{ number: number }>`
+      SELECT number FROM messages WHERE id = ${anchor} AND room = ${room}`?.number;
+    // Nothing is newer than the newest.
+    const number = known ?? Number.MAX_SAFE_INTEGER;
+    const ids = isNew
+      ? organisation.rows<{ id: MessageId }>`
+          SELECT id FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
+          WHERE messages.room = ${room} AND number > max(after, ${number}) AND number <= until AND reader IN ('', ${me})
+            AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
+          ORDER BY number LIMIT ${count}`.reverse()
+      : organisation.rows<{ id: MessageId }>`
+          SELECT id FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
+          WHERE messages.room = ${room} AND number > after AND number <= until AND number < ${number}
+            AND reader IN ('', ${me})
+            AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
+          ORDER BY number DESC LIMIT ${count}`;
+    return {
+      messages: messagesById(
+        organisation,
+        me,
+        ids.map(({ id }) => id),
+      ),
+    };
+  },
+
+  "message/getMessages": ({ messageIds }, { organisation, me }) => ({
+    messages: messagesById(
+      organisation,
+      me,
+      messageIds.map((id) => String(id) as MessageId),
+    ),
+  }),
+
+  "message/isReadReceiptMode": (_, { organisation }) => ({
+    isReadReceiptMode: switchValue(organisation, "isReadReceiptMode") === true,
+  }),
+
+  "message/confirmMessage": ({ messageIds }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const confirmed = change.rows<{ message: number }>`
+        INSERT INTO marks (message, person, is_confirmed)
+        SELECT number, ${me}, 1 FROM json_each(${JSON.stringify(messageIds)}) AS asked
+        CROSS JOIN messages ON messages.id = asked.value
+        JOIN seats ON seats.person = ${me} AND seats.room = messages.room AND number > after AND number <= until
+        WHERE sender <> ${me} AND counts
+        ON CONFLICT DO UPDATE SET is_confirmed = 1 WHERE NOT is_confirmed RETURNING message`;
+      const numbers = JSON.stringify(confirmed.map(({ message }) => message));
+      const read = change.rows<{ id: MessageId; room: RoomId; sender: UserId; flag: number }>`
+        UPDATE messages SET confirmations = min(confirmations + 1, recipients)
+        WHERE number IN (SELECT value FROM json_each(${numbers})) RETURNING id, room, sender, flag`;
+      for (const [room, messages] of Map.groupBy(read, (message) => message.room)) {
+        for (const [sender, own] of Map.groupBy(messages, (message) => message.sender)) {
+          change.announce("messagesRead", { ids: own.map(({ id }) => id), userIds: [sender, me], msgtype: 1 });
+        }
+        const wantedReceipt = messages.some(({ flag }) => flag & MessageFlag.kEnterNeedReadMode);
+        if (wantedReceipt) tellRoom(change, room, { only: [me] });
+      }
+    }),
+
+  "message/getConfirmMessageReaders": ({ messageId }, { organisation, me }) => ({
+    users: organisation.rows<{ userId: UserId }>`
+      SELECT marks.person AS userId FROM messages JOIN marks ON message = number AND is_confirmed
+      JOIN seats AS own ON own.person = ${me} AND own.room = messages.room WHERE id = ${messageId}`,
+  }),
+
+  "message/getConfirmMessageUnreadUsers": ({ messageId }, { organisation, me }) => {
+    const people = organisation.rows<{ person: UserId }>`
+      SELECT seats.person FROM messages
+      JOIN seats ON seats.room = messages.room AND number > seats.after AND number <= seats.until
+      JOIN seats AS own ON own.person = ${me} AND own.room = messages.room
+      WHERE id = ${messageId} AND seats.person <> sender
+        AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND is_confirmed)
+      ORDER BY seats.place`;
+    return { userIdList: people.map(({ person }) => person) };
+  },
+
+  "message/getMessageSensitiveWords": () => {},
+};

@@ -1,0 +1,101 @@
+import type { MessageId, UserId } from "../../bridge/ids.ts";
+import type { MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
+import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { UserType } from "../../common/codes/user.ts";
+import { conversationOf, type RoomId } from "../conversation/rooms.ts";
+import type { Reader } from "../data/database.ts";
+
+interface StoredMessage {
+  number: number;
+  id: MessageId;
+  room: RoomId;
+  sender: UserId;
+  kind: MessageContent["contentType"];
+  flag: number;
+  time: number;
+  revoked: number;
+  state: "sending" | "sent" | "failed";
+  recipients: number;
+  confirmations: number;
+  content: string;
+  senderName: string | null;
+  senderType: number | null;
+  company: string | null;
+  companyName: string | null;
+  isConfirmed: number | null;
+  isHeard: number | null;
+  mentionsViewer: number;
+}
+
+const STAYS_HERE: readonly number[] = [
+  ContentType.VOICE,
+  ContentType.kPVMergeSingleMsg,
+  ContentType.PersonalCard,
+  ContentType.kRedPacket,
+  ContentType.kCompanyRedPacket,
+  ContentType.kMchRedPacketMsg,
+];
+
+const SEND_STATUS = { sending: "sending", sent: "sendOk", failed: "sendFail" } as const;
+
+/** These messages as this person may see them, in the order asked. Others are left out. */
+export function messagesById(organisation: Reader, viewer: UserId, ids: readonly MessageId[]): MessageRecord[] {
+  const stored = organisation.rows<StoredMessage>`
+    SELECT messages.number, messages.id, messages.room, sender, kind, messages.flag, time, revoked, state, recipients,
+      confirmations, content, coalesce(people.name, apps.name) AS senderName, people.type AS senderType, company,
+      companies.short_name AS companyName, marks.is_confirmed AS isConfirmed, marks.is_heard AS isHeard,
+      EXISTS (SELECT 1 FROM mentions WHERE mentions.room = messages.room AND message = number
+        AND mentions.person IN ('0', ${viewer})) AS mentionsViewer
+    FROM json_each(${JSON.stringify(ids)}) AS asked
+    CROSS JOIN messages ON messages.id = asked.value
+    JOIN seats ON seats.person = ${viewer} AND seats.room = messages.room AND number > after AND number <= until
+    LEFT JOIN people ON people.id = sender
+    LEFT JOIN companies ON companies.id = company
+    LEFT JOIN apps ON people.id IS NULL AND apps.id = CAST(sender AS INTEGER)
+    LEFT JOIN marks ON marks.message = number AND marks.person = ${viewer}
+    WHERE reader IN ('', ${viewer}) AND coalesce(is_deleted, 0) = 0
+    ORDER BY asked.key`;
+  return stored.map((message) => recordOf(message, viewer));
+}
+
+function recordOf(message: StoredMessage, viewer: UserId): MessageRecord {
+  const isOwn = message.sender === viewer;
+  const content: MessageContent = JSON.parse(message.content);
+  // Only whoever added new members is asked to share the history with them.
+  if ("isShareHistoryMsg" in content && !isOwn) delete content.isShareHistoryMsg;
+  const canGoOn = message.kind < 1000 && !STAYS_HERE.includes(message.kind);
+  const fields: MessageFields = {
+    messageId: message.id,
+    serverId: message.state === "sent" ? message.id : "0",
+    conversationId: conversationOf(message.room),
+    flag:
+      message.flag |
+      (message.mentionsViewer && !isOwn ? MessageFlag.kHasAtMe : 0) |
+      (message.isConfirmed ? MessageFlag.kHasConfirm : 0) |
+      (message.revoked ? MessageFlag.kIsRevoke : 0) |
+      (message.state === "failed" ? MessageFlag.kMessageSendFailed : 0),
+    sender: message.sender,
+    senderType: message.senderType ?? UserType.kApp,
+    senderName: message.senderName ?? "",
+    senderCorpanyId: message.company ?? "",
+    senderCorpanyName: message.companyName ?? "",
+    corpanyId: message.company ?? "",
+    sendTime: message.time,
+    receivedTime: message.time,
+    sendStatus: isOwn ? SEND_STATUS[message.state] : "",
+    hasRead: message.isHeard || isOwn ? 1 : 0,
+    readCount: message.confirmations,
+    unreadCount: message.recipients - message.confirmations,
+    netStatus: 0,
+    isForwardableMessage: canGoOn,
+    isCombinedableMessage: canGoOn,
+    isSaasMessage: false,
+    ...(message.revoked && { revokeTime: message.revoked }),
+    msgErrorCode: message.state === "failed" ? 1 : 0,
+    clientId: message.id,
+    sequence: message.number,
+    serviceId: message.state === "sent" ? message.id : "",
+    isContainSensitiveWords: false,
+  };
+  return { ...content, ...fields };
+}

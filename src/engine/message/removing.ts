@@ -1,0 +1,85 @@
+import type { MessageCommands } from "../../bridge/commands/message.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Handlers } from "../context.ts";
+import { type RoomId, roomOf } from "../conversation/rooms.ts";
+import { tellRoom } from "../conversation/seats.ts";
+import type { Reader } from "../data/database.ts";
+import { switchValue } from "../data/switches.ts";
+import { newestNumber } from "./posting.ts";
+
+type RemovingCommand =
+  | "message/isMessageCanRevoke"
+  | "message/revokeMessage"
+  | "message/deleteMessages"
+  | "message/deleteConversationMessages";
+
+const LONGEST_MINUTES = 1440;
+const MINUTES_OUTSIDE = 2;
+
+export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
+  "message/isMessageCanRevoke": ({ messageId }, { organisation, me }) => ({
+    isMessageCanRevoke: revocable(organisation, me, messageId) !== undefined,
+  }),
+
+  "message/revokeMessage": ({ messageId }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const room = revocable(change, me, messageId);
+      if (!room) throw new Refusal(FAILED, i18n.t("消息已超过可撤回的时间"));
+      change.run`UPDATE messages SET revoked = unixepoch() WHERE id = ${messageId}`;
+      change.announce("messagesRevoked", { ids: [messageId] });
+      tellRoom(change, room);
+    }),
+
+  "message/deleteMessages": ({ messageIds }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const newest = (room: RoomId) => newestSeen(change, me, room);
+      const asked = change.rows<{ id: MessageId; room: RoomId }>`
+        SELECT id, messages.room FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
+        WHERE id IN (SELECT value FROM json_each(${JSON.stringify(messageIds)})) AND reader IN ('', ${me})`;
+      const before = new Map(asked.map(({ room }) => [room, newest(room)]));
+      const ids = JSON.stringify(asked.map(({ id }) => id));
+      change.run`
+        INSERT INTO marks (message, person, is_deleted)
+        SELECT number, ${me}, 1 FROM messages WHERE id IN (SELECT value FROM json_each(${ids}))
+        ON CONFLICT DO UPDATE SET is_deleted = 1`;
+      const push = { eventName: "message/didDelete", eventData: { messageIds } } as const;
+      if (asked.length > 0) change.announce("pushTo", { userIds: [me], push });
+      for (const [room, last] of before) if (newest(room) !== last) tellRoom(change, room, { only: [me] });
+    }),
+
+  "message/deleteConversationMessages": ({ conversationId }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const room = roomOf(conversationId, me);
+      const now = newestNumber(change);
+      const cleared = change.row`
+        UPDATE seats SET after = ${now}, read_to = ${now}, marks_seen_to = ${now}, is_marked_unread = 0,
+          touched = max(touched, coalesce((SELECT max(time) FROM messages WHERE messages.room = ${room}), 0))
+        WHERE person = ${me} AND room = ${room} RETURNING room`;
+      if (!cleared) return;
+      const push = { eventName: "conversation/batchMessagesDidDelete", eventData: { conversationId } } as const;
+      change.announce("pushTo", { userIds: [me], push });
+      tellRoom(change, room, { only: [me] });
+    }),
+};
+
+/** The room of a message that its sender may still take back. */
+function revocable(organisation: Reader, me: UserId, messageId: MessageId): RoomId | undefined {
+  const sent = organisation.row<{ room: RoomId; time: number; isOutside: number }>`
+    SELECT messages.room, time, outside <> 'none' AS isOutside FROM messages JOIN rooms ON rooms.id = messages.room
+    JOIN seats ON seats.person = ${me} AND seats.room = messages.room AND is_member
+    WHERE messages.id = ${messageId} AND sender = ${me} AND state = 'sent' AND counts`;
+  if (!sent) return undefined;
+  const set = Number(switchValue(organisation, "qz254_revoke_time_setting"));
+  const inside = set >= 1 && set <= LONGEST_MINUTES ? set : LONGEST_MINUTES;
+  const minutes = sent.isOutside ? MINUTES_OUTSIDE : inside;
+  return Date.now() / 1000 - sent.time <= minutes * 60 ? sent.room : undefined;
+}
+
+function newestSeen(organisation: Reader, me: UserId, room: RoomId): number | undefined {
+  return organisation.row<{ number: number }>`
+    SELECT number FROM messages WHERE messages.room = ${room} AND reader IN ('', ${me})
+      AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND person = ${me} AND is_deleted)
+    ORDER BY number DESC LIMIT 1`?.number;
+}

@@ -1,0 +1,191 @@
+import type { MessageCommands } from "../../bridge/commands/message.ts";
+import type { ConversationId, MessageId } from "../../bridge/ids.ts";
+import type { FileContent, MessageContent, MessageRecord, PictureContent, VideoContent } from "../../bridge/message.ts";
+import type { FileTransfer, Pushes } from "../../bridge/pushes.ts";
+import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { Beside, FAILED, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import { objectionTo } from "../conversation/rights.ts";
+import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
+import { tellRoom } from "../conversation/seats.ts";
+import type { Change } from "../data/organisation.ts";
+import { answerSoon } from "./colleagues.ts";
+import { Cancelled, keepPlace, type Progress, upload } from "./files.ts";
+import { contentOf } from "./outgoing.ts";
+import { newestNumber, post } from "./posting.ts";
+import { messagesById } from "./records.ts";
+
+type SendingCommand =
+  | "message/sendMessage"
+  | "message/resendMessage"
+  | "message/cancelUpload"
+  | "message/canSendSessionMessage"
+  | "message/checkCanSendMessage";
+
+/** Callers tell a transfer that was stopped from one that failed. */
+const CANCELLED = 2;
+
+const uploads = new Map<MessageId, AbortController>();
+
+export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
+  "message/sendMessage": ({ conversationId, isNeedConfirm, ...given }, context) => {
+    const content = contentOf(given);
+    const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
+    return { messageId: send(context, conversationId, content, flag) };
+  },
+
+  "message/resendMessage": ({ messageId }, context) => {
+    const { organisation, me } = context;
+    organisation.commit((change) => {
+      const failed = change.row<{ room: RoomId }>`
+        UPDATE messages SET state = 'sending', time = unixepoch()
+        WHERE id = ${messageId} AND sender = ${me} AND state = 'failed' RETURNING room`;
+      if (!failed) throw new Refusal(FAILED);
+      refuseToWrite(change, context, conversationOf(failed.room));
+    });
+    startUpload(context, messageId);
+    return { messageId };
+  },
+
+  "message/cancelUpload": ({ messageId }) => uploads.get(messageId)?.abort(),
+
+  "message/canSendSessionMessage": ({ conversationId }, { organisation, me }) => {
+    const objection = objectionTo(organisation, me, conversationId);
+    if (!objection) return new Beside({}, undefined);
+    const { controlContent, contentType } = objection;
+    throw new Refusal(FAILED, "", {}, { controlContent, contentType });
+  },
+
+  "message/checkCanSendMessage": ({ conversationId }, { organisation, me }) => {
+    const objection = objectionTo(organisation, me, conversationId);
+    if (objection) throw new Refusal(FAILED, objection.controlContent);
+  },
+};
+
+/** Answers as soon as the message is accepted. Files follow on their own. */
+export function send(context: Context, conversationId: ConversationId, content: MessageContent, flag = 0): MessageId {
+  const { organisation, me, session } = context;
+  const room = roomOf(conversationId, me);
+  refuseAloud(context, conversationId);
+  const isUpload = needsUpload(content);
+  const id = organisation.commit((change) => {
+    const state = isUpload ? "sending" : "sent";
+    const added = post(change, { room, sender: me, content, flag, state, session: session.fingerprint });
+    change.run`DELETE FROM typing WHERE room = ${room} AND person = ${me}`;
+    tellRoom(change, room, isUpload ? { only: [me] } : {});
+    return added;
+  });
+  if (isUpload) startUpload(context, id);
+  else tell(context, "message/sending", id, { sendStatus: "sending", serverId: "0", serviceId: "" });
+  answerSoon(context, conversationId, content).catch((error) => context.log.note(3, `[engine] colleagues: ${error}`));
+  return id;
+}
+
+type Uploaded = PictureContent | FileContent | VideoContent;
+
+function needsUpload(content: MessageContent): content is Uploaded {
+  return "path" in content && content.path !== "" && content.url === "";
+}
+
+/** Whoever is muted also gets a line in the chat: pages give the text back to its writer when they see it. */
+function refuseAloud(context: Context, conversationId: ConversationId): void {
+  const { organisation, me } = context;
+  const objection = objectionTo(organisation, me, conversationId);
+  if (!objection) return;
+  const { contentType, controlContent, isMuted } = objection;
+  const isLine = isMuted || contentType !== ContentType.kContentTextControl;
+  if (isLine) {
+    organisation.commit((change) => {
+      const room = roomOf(conversationId, me);
+      const line: MessageContent =
+        contentType === ContentType.kContentTextControl
+          ? { contentType, controlContent, controlType: 0, linkText: "", extraContent: "" }
+          : { contentType, controlContent };
+      // From nobody's session: it comes like a message from the group.
+      post(change, { room, sender: me, reader: me, content: line, session: undefined });
+      tellRoom(change, room, { only: [me] });
+    });
+  }
+  throw new Refusal(FAILED, controlContent);
+}
+
+function refuseToWrite(change: Change, { me }: Context, conversationId: ConversationId): void {
+  const objection = objectionTo(change, me, conversationId);
+  if (objection) throw new Refusal(FAILED, objection.controlContent);
+}
+
+type SendPush = "message/sending" | "message/sendEnd" | "message/sendFailed";
+
+/** To the sending client alone. */
+function tell(context: Context, eventName: SendPush, id: MessageId, more: Partial<MessageRecord> = {}): void {
+  const messages = messagesById(context.organisation, context.me, [id]);
+  if (messages.length === 0) return;
+  const eventData: Pushes[SendPush] = {
+    messages: messages.map((message) => ({ ...message, ...more }) as MessageRecord),
+  };
+  context.push({ eventName, eventData });
+}
+
+function startUpload(context: Context, id: MessageId): void {
+  const controller = new AbortController();
+  uploads.set(id, controller);
+  tell(context, "message/sending", id);
+  // The answer comes first: pages connect what follows with it.
+  setImmediate(() => runUpload(context, id, controller.signal).finally(() => uploads.delete(id)));
+}
+
+async function runUpload(context: Context, id: MessageId, signal: AbortSignal): Promise<void> {
+  const { organisation, push, session, log } = context;
+  const stored = organisation.row<{
+    content: string;
+    room: RoomId;
+  }>`SELECT content, room FROM messages WHERE id = ${id}`;
+  if (!stored) return;
+  const content: Uploaded = JSON.parse(stored.content);
+  const transfer = (progress: Partial<Progress>, isSuccess = false): FileTransfer => ({
+    messageId: id,
+    fileId: "",
+    current: 0,
+    total: content.size,
+    currentTransferBaseValue: 0,
+    transferTime: 0,
+    progressCounter: 0,
+    isP2p: false,
+    isSuccess,
+    ...progress,
+  });
+  try {
+    push({ eventName: "file/onUploadStart", eventData: transfer({}) });
+    let last: Partial<Progress> = {};
+    const report = (progress: Progress) => {
+      last = progress;
+      push({ eventName: "file/onUploadProgress", eventData: transfer(progress) });
+    };
+    const file = await upload(context, content.path, content.name, { report, signal });
+    keepPlace(context, file.id, content.path);
+    push({ eventName: "file/onUploadFinished", eventData: { ...transfer(last, true), fileId: file.id } });
+    const sent = { ...content, size: file.size, url: file.id, ...idField(content, file.id) };
+    organisation.commit((change) => {
+      // It arrives now, whatever was said since it was begun.
+      change.run`
+        UPDATE messages SET number = ${newestNumber(change) + 1}, state = 'sent', reader = '',
+          content = ${JSON.stringify(sent)} WHERE id = ${id}`;
+      change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
+      tellRoom(change, stored.room);
+    });
+  } catch (error) {
+    log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
+    organisation.commit((change) => change.run`UPDATE messages SET state = 'failed' WHERE id = ${id}`);
+    if (!(error instanceof Cancelled)) return tell(context, "message/sendFailed", id);
+    const messages = messagesById(organisation, context.me, [id]);
+    push({
+      eventName: "message/sendEnd",
+      eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
+    });
+  }
+}
+
+function idField(content: Uploaded, id: string): object {
+  if (content.contentType === ContentType.VIDEO) return { videoId: id };
+  return "fileId" in content ? { fileId: id } : {};
+}

@@ -1,0 +1,85 @@
+import type { UserId } from "../../bridge/ids.ts";
+import type { MessageContent, TextItem } from "../../bridge/message.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import type { Writer } from "../data/database.ts";
+import { drawPicture } from "./drawing.ts";
+import { addFile } from "./files.ts";
+
+const SPECIAL = /(@[a-z0]\b|\[[\p{L}\d]+\])/u;
+
+/** Makes a message of a written line. `people` are those whom "@a", "@b" and so on mean. */
+export function contentWritten(organisation: Writer, line: string, people: readonly UserId[]): MessageContent {
+  if (!line.startsWith("!")) return { contentType: ContentType.TEXT, richMessage: itemsOf(line, people) };
+  const [, kind, rest = ""] = /^!(\w+) (.+)$/.exec(line) ?? [];
+  const parts = rest.split("|");
+  switch (kind) {
+    case "picture":
+      return pictureNamed(organisation, rest);
+    case "file": {
+      const [, name = "", size = "0"] = /^(.+) (\d+)$/.exec(rest) ?? [];
+      const fileId = fileNamed(organisation, name, () => Buffer.alloc(Number(size), `${name}\n`));
+      return {
+        contentType: ContentType.FILE,
+        fileId,
+        url: fileId,
+        name,
+        path: "",
+        size: Number(size),
+        fileState: 0,
+        isFileExpired: false,
+        onlyOnlinePreview: false,
+        canOnlinePreview: false,
+      };
+    }
+    case "link": {
+      const [title = "", description = "", url = ""] = parts;
+      return { contentType: ContentType.LINK, title, description, url, previewImageUrl: "" };
+    }
+    case "location": {
+      const [title = "", address = "", latitude, longitude] = parts;
+      return {
+        contentType: ContentType.LOCATION,
+        title,
+        address,
+        latitude: Number(latitude),
+        longitude: Number(longitude),
+        zoom: 15,
+      };
+    }
+    default:
+      throw new Error(`Nobody can send "${line}"`);
+  }
+}
+
+function itemsOf(line: string, people: readonly UserId[]): TextItem[] {
+  return line
+    .split(SPECIAL)
+    .filter(Boolean)
+    .map((part): TextItem => {
+      if (part === "@0") return { atUserId: "0" as UserId };
+      if (/^@[a-z]$/.test(part)) return { atUserId: people[part.charCodeAt(1) - 97] ?? people[0]! };
+      return /^\[.+\]$/.test(part) ? { emotion: part } : { text: part };
+    });
+}
+
+function pictureNamed(organisation: Writer, size: string): MessageContent {
+  const [, width = "0", height = "0", title = ""] = /^(\d+)x(\d+) (.+)$/.exec(size) ?? [];
+  const name = `${title}.png`;
+  const url = fileNamed(organisation, name, () => drawPicture(title, Number(width), Number(height)));
+  const { bytes } = organisation.row<{ bytes: number }>`SELECT size AS bytes FROM files WHERE id = ${url}`!;
+  return {
+    contentType: ContentType.IMAGE,
+    url,
+    path: "",
+    name,
+    size: bytes,
+    width: Number(width),
+    height: Number(height),
+  };
+}
+
+/** What was sent several times is kept once. */
+function fileNamed(organisation: Writer, name: string, make: () => Uint8Array): string {
+  const known = organisation.row<{ id: string }>`SELECT id FROM files WHERE name = ${name}`;
+  return known?.id ?? addFile(organisation, name, make());
+}

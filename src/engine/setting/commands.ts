@@ -1,0 +1,16 @@
+import type { SettingCommands } from "../../bridge/commands/setting.ts";
+import type { Handlers } from "../context.ts";
+import { organisation } from "./organisation.ts";
+import { proxy } from "./proxy.ts";
+import { forgetMissingPackage } from "./updateDownload.ts";
+
+export const setting: Handlers<SettingCommands> = {
+  ...proxy,
+  ...organisation,
+
+  "setting/resetCheckUpdateState": (_, context) => forgetMissingPackage(context),
+
+  "setting/enableConsoleLog": ({ enableConsoleLog }, { log }) => {
+    log.isOnConsole = enableConsoleLog;
+  },
+};

@@ -1,0 +1,51 @@
+import type { SettingCommands } from "../../bridge/commands/setting.ts";
+import type { VersionData } from "../../bridge/update.ts";
+import type { Context, Handlers } from "../context.ts";
+import { policy } from "../profile/policies.ts";
+import { isOlder } from "../profile/signIn.ts";
+
+type OrganisationCommand =
+  | "setting/getAdminConfigUrl"
+  | "setting/getPCTabAppInfo"
+  | "setting/getPCH5WorkbenchTabInfo"
+  | "setting/getUpdateInfo"
+  | "restricted/getNetStatus"
+  | "restricted/getRestrictedType"
+  | "statistic/report"
+  | "statistic/reportNetworkLog";
+
+/** What the organisation has set up for its clients, and what it counts of their use. */
+export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> = {
+  "setting/getAdminConfigUrl": ({ suffix }, { organisation }) => {
+    const { ip, port } = policy(organisation, "outer");
+    return { url: new URL(suffix, `https://${ip}:${port}`).href };
+  },
+
+  "setting/getPCTabAppInfo": (_, { organisation }) => policy(organisation, "tabApp"),
+
+  "setting/getPCH5WorkbenchTabInfo": (_, { organisation }) => policy(organisation, "webWorkbench"),
+
+  "setting/getUpdateInfo": (_, context) => offeredUpdate(context),
+
+  "restricted/getNetStatus": (_, { organisation }) => ({ netStatus: policy(organisation, "netStatus") }),
+
+  "restricted/getRestrictedType": (_, { organisation }) => policy(organisation, "restrictions"),
+
+  "statistic/report": ({ reportStringType }, context) => count(context, reportStringType),
+
+  "statistic/reportNetworkLog": ({ logType }, context) => count(context, String(logType)),
+};
+
+export function offeredUpdate({ organisation, version }: Context): VersionData {
+  const offer = policy(organisation, "update");
+  if (!offer || !isOlder(version, offer.version)) return { hasNewVersion: false, version };
+  return { ...offer, hasNewVersion: true };
+}
+
+/** Nobody's name is kept with it. */
+function count({ organisation }: Context, kind: string): void {
+  organisation.commit(
+    (change) => change.run`
+      INSERT INTO uses VALUES (date('now'), ${kind}, 1) ON CONFLICT DO UPDATE SET count = count + 1`,
+  );
+}

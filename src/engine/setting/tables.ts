@@ -1,0 +1,47 @@
+import type { MessageRestrictions, RestrictionRules, TabApp, WebWorkbench } from "../../bridge/commands/setting.ts";
+import type { VersionData } from "../../bridge/update.ts";
+import type { Writer } from "../data/database.ts";
+
+export interface ServicePolicies {
+  tabApp: TabApp;
+  webWorkbench: WebWorkbench;
+  /** 0 no restriction, 1 clients are in the outer network, others in the inner one. */
+  netStatus: number;
+  restrictions: MessageRestrictions;
+  update: Omit<VersionData, "hasNewVersion"> | null;
+}
+
+const unrestricted: RestrictionRules = {
+  restrictedVideo: false,
+  restrictedImage: false,
+  restrictedVoice: false,
+  restrictedAllFile: false,
+  restrictedFileType: [],
+  clickTips: "",
+};
+
+const policies: ServicePolicies = {
+  tabApp: {
+    show: false,
+    appId: "",
+    content_url: "",
+    tab_title: "",
+    isCustomSetting: false,
+    select_icon: "",
+    default_icon: "",
+  },
+  webWorkbench: { appId: "", content_url: "" },
+  netStatus: 0,
+  restrictions: { in2out: unrestricted, out2in: unrestricted },
+  update: null,
+};
+
+export function addServices(organisation: Writer): void {
+  organisation.run`
+    CREATE TABLE uses (
+      day TEXT NOT NULL, kind TEXT NOT NULL, count INTEGER NOT NULL, PRIMARY KEY (day, kind)
+    ) STRICT, WITHOUT ROWID`;
+  for (const [key, value] of Object.entries(policies)) {
+    organisation.run`INSERT INTO policies VALUES (${key}, ${JSON.stringify(value)})`;
+  }
+}

@@ -1,0 +1,38 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+
+const CIPHER = "aes-256-gcm";
+const KEY_LENGTH = 32;
+const NONCE_LENGTH = 12;
+const TAG_LENGTH = 16;
+
+/**
+ * Keeps a secret unreadable in the store: the key lies in a file beside it that only this user can read. A copy of the
+ * store alone gives nothing away. Whoever can read the whole data folder can read the secret too.
+ */
+export function seal(dataDir: string, secret: string): string {
+  const nonce = randomBytes(NONCE_LENGTH);
+  const cipher = createCipheriv(CIPHER, keyOf(dataDir), nonce);
+  const text = Buffer.concat([cipher.update(secret, "utf8"), cipher.final()]);
+  return Buffer.concat([nonce, cipher.getAuthTag(), text]).toString("base64");
+}
+
+/** Fails when the key is another one than that of the sealing. */
+export function unseal(dataDir: string, sealed: string): string {
+  const bytes = Buffer.from(sealed, "base64");
+  const decipher = createDecipheriv(CIPHER, keyOf(dataDir), bytes.subarray(0, NONCE_LENGTH));
+  decipher.setAuthTag(bytes.subarray(NONCE_LENGTH, NONCE_LENGTH + TAG_LENGTH));
+  const text = bytes.subarray(NONCE_LENGTH + TAG_LENGTH);
+  return Buffer.concat([decipher.update(text), decipher.final()]).toString("utf8");
+}
+
+function keyOf(dataDir: string): Buffer {
+  const file = join(dataDir, "engine.key");
+  if (!existsSync(file)) {
+    // A key cut short by a crash would lock everything out for ever.
+    writeFileSync(`${file}.part`, randomBytes(KEY_LENGTH), { mode: 0o600 });
+    renameSync(`${file}.part`, file);
+  }
+  return readFileSync(file);
+}

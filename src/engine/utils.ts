@@ -1,0 +1,18 @@
+import type { UtilsCommands } from "../bridge/commands/utils.ts";
+import { Beside } from "./answers.ts";
+import type { Handlers } from "./context.ts";
+import { policy } from "./profile/policies.ts";
+import { abortDownload } from "./setting/updateDownload.ts";
+
+export const utils: Handlers<UtilsCommands> = {
+  "utils/abortTask": ({ taskId }) => abortDownload(taskId),
+
+  "utils/replaceAdminIpOrDomainForExternal": ({ url }, { organisation }) => {
+    const outer = policy(organisation, "outer");
+    const address = URL.parse(url);
+    if (address?.hostname !== policy(organisation, "inner").ip) return new Beside({ url }, undefined);
+    address.hostname = outer.ip;
+    address.port = String(outer.port);
+    return new Beside({ url: address.href }, undefined);
+  },
+};

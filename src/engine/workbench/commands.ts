@@ -1,0 +1,44 @@
+import type { WorkbenchCommands } from "../../bridge/commands/workbench.ts";
+import type { ConversationId } from "../../bridge/ids.ts";
+import type { AppId, WorkbenchApp, WorkbenchGroup } from "../../bridge/workbench.ts";
+import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
+import { WorkbenchAppId } from "../../common/workbench.ts";
+import type { Context, Handlers } from "../context.ts";
+
+export const workbench: Handlers<WorkbenchCommands> = {
+  "workbench/getWorkbenchApps": (_, context) => {
+    const appGroupList = context.organisation.rows<WorkbenchGroup>`
+      SELECT id AS groupId, name FROM app_groups ORDER BY place`;
+    const groupAppMap = Object.fromEntries(appGroupList.map(({ groupId }) => [groupId, appsOf(context, groupId)]));
+    return { appGroupList, groupAppMap, commonAppList: [] };
+  },
+
+  /** Each answer is read from the organisation's file: there is nothing to catch up with. */
+  "workbench/syncCorpApp": () => {},
+};
+
+type StoredApp = Pick<WorkbenchApp, "appId" | "appOpenId" | "name" | "description" | "iconUrl" | "homeUrl">;
+
+const OWN_PICTURES: unknown[] = Object.values(WorkbenchAppId);
+
+function appsOf({ organisation }: Context, group: number): WorkbenchApp[] {
+  const apps = organisation.rows<StoredApp>`
+    SELECT id AS appId, agent AS appOpenId, name, description, icon AS iconUrl, home_url AS homeUrl
+    FROM apps WHERE app_group = ${group} ORDER BY place`;
+  return apps.map((app) => ({
+    ...app,
+    appName: app.name,
+    appType: OWN_PICTURES.includes(app.appId) ? 1 : 0,
+    iconRealUrl: "",
+    conversationId: conversationOf(app.appId),
+    customStyleType: 0,
+    customStyleInfo: { keyWord: [] },
+    menu: [],
+  }));
+}
+
+/** Some applications are known by a kind of conversation of their own. */
+function conversationOf(app: AppId): ConversationId {
+  const own = `Y:${app}` as ConversationId;
+  return getConversationTypeByConversationId(own) ? own : (`O:${app}` as ConversationId);
+}

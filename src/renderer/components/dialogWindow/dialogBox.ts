@@ -1,0 +1,21 @@
+import { nextTick, ref } from "vue";
+import type { DialogResult } from "../../../bridge/dialog.ts";
+import { ipcFunctionWarp, ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import type { AppContext } from "../../lib/appHelper.ts";
+
+/** Questions of this page that the dialog window has or will have on show. Until then the page stands still. */
+export const openQuestions = ref(0);
+
+export const dialogBox: AppContext["dialogBox"] = {
+  show(options, callback) {
+    openQuestions.value++;
+    const answered = async (result?: DialogResult) => {
+      openQuestions.value--;
+      await nextTick(); // from then on the page can be used
+      if (result) callback?.(result);
+    };
+    ipcInvoke("show_dialog_win", { options, answer: ipcFunctionWarp(answered) });
+  },
+
+  hideAllWindow: () => void ipcInvoke("hide_all_dialog_wins"),
+};

@@ -1,0 +1,27 @@
+import type { Bounds } from "../../../bridge/geometry.ts";
+import { ipcInvokeMainWindow, ipcInvokeSync, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+
+/** Removes whatever the person who leaves has left in this client. */
+export async function clearLoginData(): Promise<void> {
+  ipcInvokeSync("logoutUser");
+  const message = useMessage();
+  await message.clearAccountInfo();
+  ipcSend("configMenuWithLoginState", false);
+  ipcSend("unread-message-update", "");
+  await message.clearCurrUserAllStoreCache();
+
+  const { $dialog, dialog, dialogBox } = appHelper.getContext();
+  $dialog.close();
+  dialog.closeAll();
+  dialogBox.hideAllWindow();
+  await saveWindowBounds();
+}
+
+/** Where the next person's frame opens. */
+async function saveWindowBounds(): Promise<void> {
+  if (!(await appHelper.isEnteredHome())) return;
+  const { x, y, width, height } = (await ipcInvokeMainWindow("getBounds")) as Bounds;
+  await ipcSetGlobalAttr("homeWinBounds", { width, height, x, y });
+}

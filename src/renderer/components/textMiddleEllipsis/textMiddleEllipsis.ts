@@ -1,0 +1,29 @@
+import type { ObjectDirective } from "vue";
+import { shortenMiddle } from "./shortenMiddle.ts";
+
+interface Shortened {
+  text: string;
+  /** Lines that it may fill. */
+  row?: number;
+}
+
+export const textMiddleEllipsis: ObjectDirective<HTMLElement, Shortened> = {
+  mounted: (element, { value }) => show(element, value),
+  updated: (element, { value, oldValue }) => {
+    if (value.text !== oldValue?.text) show(element, value);
+  },
+};
+
+function show(element: HTMLElement, { text, row = 1 }: Shortened): void {
+  const line = document.createElement("span");
+  line.style.cssText = "display: inline-block; white-space: nowrap; visibility: hidden";
+  element.replaceChildren(line);
+  const widthOf = (text: string) => {
+    line.textContent = text;
+    return line.getBoundingClientRect().width;
+  };
+  widthOf(text); // some elements are as wide as what they hold
+  const shown = shortenMiddle(text, row, element.getBoundingClientRect().width, widthOf);
+  element.textContent = shown;
+  element.title = shown === text ? "" : text;
+}

@@ -1,0 +1,49 @@
+import type { MenuItem, MenuOptions } from "../../bridge/menu.ts";
+import { ipcFunctionWarp, ipcInvoke, ipcOnce, ipcRemoveListener } from "../../bridge/pageHelpers.ts";
+import { t } from "./translator.ts";
+
+type Item = MenuItem<() => void>;
+
+interface Options extends MenuOptions {
+  closeCallback?: () => void;
+}
+
+/** Shows a menu of the desktop. Its key closes it before the person does. */
+export async function showMenu(items: Item[], { closeCallback, ...options }: Options = {}): Promise<string> {
+  if (!Array.isArray(items)) throw new Error("menuItem is not an array");
+  const callbacks: string[] = [];
+  const key = await ipcInvoke("show_menu", options, forHost(items, callbacks));
+  // Heard from now on: the notice of a menu that this one has replaced came before the answer.
+  if (items.length > 0) {
+    ipcOnce("menu-will-close", () => {
+      for (const name of callbacks) ipcRemoveListener(name);
+      closeCallback?.();
+    });
+  }
+  return key;
+}
+
+/** Functions stay here; the host gets names to call them by. */
+function forHost(items: Item[], callbacks: string[]): MenuItem[] {
+  return items.map(({ click, submenu, ...item }) => {
+    const callback = click && ipcFunctionWarp(click);
+    if (callback) callbacks.push(callback.name);
+    return { ...item, click: callback, submenu: submenu && forHost(submenu, callbacks) };
+  });
+}
+
+/** For a right click: what can be done with the text there. */
+export function showEditContextMenu({ target }: Pick<MouseEvent, "target">): void {
+  const selection = getSelection();
+  if (!selection || !(target instanceof HTMLElement)) return;
+  if (target.isContentEditable || target.matches("textarea, input")) {
+    const enabled = selection.toString() !== "";
+    showMenu([
+      { label: t("剪切"), role: "cut", enabled },
+      { label: t("复制"), role: "copy", enabled },
+      { label: t("粘贴"), role: "paste" },
+    ]);
+  } else if (!selection.isCollapsed && target.firstChild instanceof Text && selection.containsNode(target.firstChild)) {
+    showMenu([{ label: t("复制"), role: "copy" }]);
+  }
+}

@@ -1,0 +1,103 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { AppId, WorkbenchApp } from "../../../bridge/workbench.ts";
+import { ConversationType } from "../../../common/codes/conversation.ts";
+import { customizationConfig } from "../../../common/customizationConfig.ts";
+import { Event } from "../event.ts";
+import { i18n, t } from "../translator.ts";
+import { userPool } from "../userPool.ts";
+import { conversationKind, isExternalConv, isMvNotiConv, isSingleConversation } from "./rules.ts";
+import { userDisplayName, type Viewer } from "./userNames.ts";
+
+/** The workbench knows the organisation's applications. */
+export type FindApp = (appId: AppId) => Pick<WorkbenchApp, "appName"> | undefined;
+
+const FIXED_NAMES: Partial<Record<ConversationType, string>> = {
+  [ConversationType.Admin]: "小秘书",
+  [ConversationType.Mail]: "邮箱",
+  [ConversationType.ServiceNotification]: "服务通知",
+  [ConversationType.Cabora]: "Cabora",
+  [ConversationType.Notaro]: "Notaro",
+  [ConversationType.AppFolder]: "应用提醒",
+};
+
+/** The name that a conversation has of itself. That of a single chat is the other person's: see `getConvDisplayName`. */
+export function getConvName(conversation: ConversationRecord | undefined, findApp?: FindApp): string {
+  if (!conversation) return "";
+  const kind = conversationKind(conversation);
+  const fixed = kind && FIXED_NAMES[kind];
+  if (fixed) return t(fixed);
+  const name = isMvNotiConv(conversation) ? messengerName() : conversation.name;
+  // People who are abroad shall recognise it too: it is called the same in every language.
+  if (kind === ConversationType.Emergency && !name) return "紧急通知";
+  const isOfApp = kind === ConversationType.App || Boolean(conversation.appId);
+  const app = isOfApp ? (conversation.appInfo ?? findApp?.(Number(conversation.creatorId))) : undefined;
+  return app?.appName || name;
+}
+
+function messengerName(): string {
+  return t("{a}提醒", { a: customizationConfig[i18n.locale].appName });
+}
+
+/** The name that views show. What is learnt about the other person of a single chat goes into the record. */
+export async function getConvDisplayName(
+  conversation: ConversationRecord | undefined,
+  viewer: Viewer,
+  findApp?: FindApp,
+): Promise<string> {
+  if (!conversation) return "";
+  if (!isSingleConversation(conversation) || isMvNotiConv(conversation)) return getConvName(conversation, findApp);
+
+  const { memberList = [], name } = conversation;
+  const isAlone = memberList.length === 1 && memberList[0]?.userId === viewer.user.userId;
+  if (isAlone) return userDisplayName(viewer.user, viewer);
+  const userId = getUserIdFromSingleConv(conversation, viewer.user.userId);
+  if (!userId) return name;
+  const user = userPool.getCachedByUserId(userId) ?? (await userPool.getByUserId(userId, { needAvatar: false }));
+  if (!user) return getConvName(conversation, findApp);
+
+  Object.assign(conversation, { gender: user.gender, localAvatar: user.avatarLocalPath });
+  if (user.corpany && conversation.externalType) {
+    conversation.convcorpname = user.externalCompanyName || user.corpany.corpShortName;
+  }
+  return userDisplayName(user, viewer) || name;
+}
+
+export async function setConvData(
+  conversation: ConversationRecord | undefined,
+  viewer: Viewer,
+  findApp?: FindApp,
+): Promise<ConversationRecord | undefined> {
+  const name = await getConvDisplayName(conversation, viewer, findApp);
+  if (conversation && name) conversation.name = name;
+  return conversation;
+}
+
+/** The other person. */
+export function getUserIdFromSingleConv(
+  conversation: ConversationRecord | undefined,
+  currentUserId: UserId | undefined,
+): UserId | "" {
+  if (!isSingleConversation(conversation) || !conversation?.memberList) return "";
+  const [first, second, third] = conversation.memberList;
+  if (!first || !second || third) return conversation.creatorId;
+  return first.userId === currentUserId ? second.userId : first.userId;
+}
+
+export function conversationIsSingle(conversation: ConversationRecord | undefined): boolean {
+  return isSingleConversation(conversation) && Boolean(conversation?.memberList?.length);
+}
+
+/** Looks for the company of the other person. The row hears of it by "updateConvCorpShortName". */
+export async function setConvCorpName(conversation: ConversationRecord, viewer: Viewer): Promise<void> {
+  if (!conversationIsSingle(conversation) || conversation.convcorpname || !isExternalConv(conversation)) return;
+  const peer = conversation.memberList.find(({ userId }) => userId !== viewer.user.userId);
+  const user = peer && (await userPool.getByUserId(peer.userId));
+  if (!user?.isExternal || !user.corpany?.corpShortName) {
+    console.error("[item] shortname is null!", peer?.userId);
+    return;
+  }
+  const { conversationId } = conversation;
+  const corpName = user.externalCompanyName || user.corpany.corpShortName;
+  Event.$emit("updateConvCorpShortName", { conversationId, corpName });
+}

@@ -1,0 +1,121 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { MessageAbstract, PageMessage } from "../../../bridge/pageMessage.ts";
+import { bigIntMoreThanOther } from "../../../common/bigIntTool.ts";
+import { conversation_cache } from "../conversationCache.ts";
+import { getIsControlMsg } from "../message/events.ts";
+import { messageSort } from "../message/order.ts";
+import { isSendFail } from "../message/state.ts";
+import { RecentMap } from "../recentMap.ts";
+import type { UsersById } from "../userPool.ts";
+import { getMessageAbstract } from "./abstracts.ts";
+import { APP_FOLDER, EXTERNAL_FOLDER, isExternalConv, isHiddenAppConversation, isOutterConv } from "./rules.ts";
+import type { Viewer } from "./userNames.ts";
+
+export type LastMessage = PageMessage & { lastMessageText: MessageAbstract };
+export type MessageEvent = "" | "sending" | "sendEnd" | "sendFailed" | "receiveEnd" | "didRevoked";
+
+const MOST_CONVERSATIONS = 5000;
+const newCache = () => new RecentMap<ConversationId, LastMessage>(MOST_CONVERSATIONS);
+
+/** Replaced when it is emptied: what somebody still waits for ends up in the old one. */
+let cache = newCache();
+
+/** The newest message of each conversation with its text, so that rows are drawn without a question to the engine. */
+export const lastMessageCache = {
+  get: (id: ConversationId): LastMessage | undefined => cache.get(id),
+  deleteWithConvId: (id: ConversationId): void => void cache.delete(id),
+  reset(): void {
+    cache = newCache();
+  },
+  getLastMessageFromCache,
+  updateLastMessageSendStatusFromCache,
+  getNewestLastMsgFromMessages,
+};
+
+/** For a row. Nothing when the conversation has no message. */
+async function getLastMessageFromCache(
+  { conversation, users = {} }: { conversation: ConversationRecord; users?: UsersById },
+  viewer: Viewer,
+): Promise<LastMessage | undefined> {
+  const { conversationId, lastMessageId } = conversation;
+  if (!conversationId || !lastMessageId || lastMessageId === "0") return undefined;
+  const entries = cache;
+  const known = entries.get(conversationId);
+  if (known && (known.messageId === lastMessageId || isFailedSince(known, conversation))) return known;
+
+  const { code, data } = await request("message/getMessages", { messageIds: [lastMessageId] });
+  const message: PageMessage | undefined = code === 0 ? data.messages[0] : undefined;
+  if (!message) return undefined;
+  const entry = await makeEntry({ ...message, sendUser: users[message.sender] }, conversation, viewer);
+  // A push may have been faster.
+  const pushed = entries.get(conversationId);
+  if (pushed && pushed !== known && !isNews(entry, pushed)) return pushed;
+  entries.set(conversationId, entry);
+  return entry;
+}
+
+/** What could not be sent stays in the row until something newer comes. The folder shows other people's news. */
+function isFailedSince(known: PageMessage, conversation: ConversationRecord): boolean {
+  const isOlder = bigIntMoreThanOther(known.messageId, conversation.lastMessageId) === -1;
+  return isSendFail(known) && !isOlder && !isOutterConv(conversation);
+}
+
+/** Takes pushed messages in. Answers which rows show something new: also those of folders. */
+async function updateLastMessageSendStatusFromCache(
+  messages: PageMessage[],
+  viewer: Viewer,
+  event: MessageEvent = "",
+): Promise<Map<ConversationId, LastMessage>> {
+  const entries = cache;
+  const changed = new Map<ConversationId, LastMessage>();
+  for (const message of getNewestLastMsgFromMessages(messages)) {
+    for (const place of placesOf(message)) {
+      const entry = await makeEntry(message, place, viewer);
+      const known = entries.get(place.conversationId);
+      if (known ? !isNews(entry, known) : !["receiveEnd", "sendEnd", "sendFailed"].includes(event)) continue;
+      entries.set(place.conversationId, entry);
+      changed.set(place.conversationId, entry);
+    }
+  }
+  return changed;
+}
+
+/** The message's conversation, and the folder that it lies in. */
+function placesOf({ conversationId }: PageMessage): ConversationRecord[] {
+  const conversation = conversation_cache.getConv(conversationId);
+  if (!conversation) return [];
+  const folderId = isExternalConv(conversation)
+    ? EXTERNAL_FOLDER
+    : isHiddenAppConversation(conversation)
+      ? APP_FOLDER
+      : undefined;
+  const folder = folderId && conversation_cache.getConv(folderId);
+  return folder ? [conversation, folder] : [conversation];
+}
+
+/** Pushes about one message overtake each other: what was sent is not being sent any more. */
+function isNews(message: PageMessage, known: PageMessage): boolean {
+  if (message.messageId !== known.messageId) return messageSort(known, message) < 0;
+  return !(known.sendStatus === "sendOk" && message.sendStatus === "sending");
+}
+
+async function makeEntry(message: PageMessage, conversation: ConversationRecord, viewer: Viewer): Promise<LastMessage> {
+  return {
+    ...message,
+    isSelf: message.sender === viewer.user.userId,
+    sendStatus: getIsControlMsg(message.contentType) ? "" : message.sendStatus,
+    lastMessageText: await getMessageAbstract(message, viewer, { conversation }),
+  };
+}
+
+/** The newest of each conversation. */
+function getNewestLastMsgFromMessages(messages: PageMessage[]): PageMessage[] {
+  const newest = new Map<ConversationId, PageMessage>();
+  for (const message of messages) {
+    const known = newest.get(message.conversationId);
+    if (!known || messageSort(known, message) <= 0) newest.set(message.conversationId, message);
+  }
+  return [...newest.values()];
+}

@@ -1,0 +1,80 @@
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import type { CorpRecord, UserRecord } from "../../../bridge/people.ts";
+import { type NameOrder, userDisplayName } from "./userNames.ts";
+
+/** `od` and `jt` are the place that the owner has given the member. */
+export type MemberDisplayRecord = UserRecord & { od: number; jt: number; idx?: string };
+type CompanyRow = CorpRecord & { idx: string; userType: UserRecord["userType"] };
+export type MemberRow = (MemberDisplayRecord & { idx: string }) | CompanyRow;
+
+const { compare } = new Intl.Collator();
+
+interface Members {
+  convid: ConversationId;
+  creatorId: UserId | "";
+  memberListInfo: MemberDisplayRecord[];
+  hasManualDispOrder: boolean;
+}
+
+/** The rows of a member list. The members of each other company have a line with its name above them. */
+export function createMemberListInfoForDisplay(
+  { convid, creatorId, memberListInfo, hasManualDispOrder }: Members,
+  order: NameOrder,
+): { mem: MemberRow[]; covid: ConversationId } {
+  const compareMembers = hasManualDispOrder
+    ? (a: MemberDisplayRecord, b: MemberDisplayRecord) => b.od - a.od || a.jt - b.jt
+    : conversationMemberSortFun(creatorId, order);
+  const companies = new Set<string>();
+  const mem = memberListInfo.toSorted(compareMembers).flatMap((member): MemberRow[] => {
+    const { corpany, userType, userId, idx = userId } = member;
+    const row = { ...member, idx };
+    if (!corpany || companies.has(corpany.corpanyId)) return [row];
+    companies.add(corpany.corpanyId);
+    return [{ ...corpany, idx: corpany.corpanyId, userType }, row];
+  });
+  return { mem, covid: convid };
+}
+
+/** Own people, then company by company; the owner first, the others by the spelling of their names. */
+export function conversationMemberSortFun(creatorId: UserId | "", order: NameOrder) {
+  return (a: UserRecord, b: UserRecord): number =>
+    compareExternalInfo(a, b) ||
+    Number(b.userId === creatorId) - Number(a.userId === creatorId) ||
+    compareName(a.py, b.py) ||
+    compare(userDisplayName(a, order), userDisplayName(b, order));
+}
+
+export function compareExternalInfo(a: UserRecord, b: UserRecord): number {
+  if (!a.isExternal || !b.isExternal) return Number(a.isExternal) - Number(b.isExternal);
+  return compareName(getCoprName(a), getCoprName(b));
+}
+
+export function getCoprName({ externalCompanyName, corpany }: UserRecord): string {
+  return externalCompanyName || corpany?.corpShortName || corpany?.name || "";
+}
+
+/** Latin letters first, no name at all last. */
+export function compareName(a: string, b: string): number {
+  if (!a || !b) return Number(!a) - Number(!b);
+  const startsWithLetter = (name: string) => /^[a-z]/i.test(name);
+  return Number(startsWithLetter(b)) - Number(startsWithLetter(a)) || compare(a, b);
+}
+
+/** For the people whom a message can mention: letters, numbers, other signs, and last what cannot be read. */
+export function AZSortWithUser(a: Pick<UserRecord, "py" | "name">, b: Pick<UserRecord, "py" | "name">): number {
+  const names = a.py && b.py ? [a.py, b.py] : [a.name, b.name];
+  const [first = [], second = []] = names.map((name) => [...name.toLowerCase().trim()].map(rankOf));
+  const at = first.findIndex(([kind, value], place) => {
+    const other = second[place];
+    return other && (kind !== other[0] || value !== other[1]);
+  });
+  const [[kind = 0, value = 0] = [], [otherKind = 0, otherValue = 0] = []] = [first[at], second[at]];
+  return kind - otherKind || value - otherValue;
+}
+
+function rankOf(character: string): [kind: number, value: number] {
+  const code = character.codePointAt(0)!;
+  if (/[a-z]/.test(character)) return [0, code];
+  if (/[\d\s]/.test(character)) return [1, Number(character)];
+  return [character === "\ufffd" ? 3 : 2, code];
+}

@@ -1,0 +1,81 @@
+import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
+import { UserType } from "../../../common/codes/user.ts";
+import { conversation_cache } from "../conversationCache.ts";
+import { corpConfig } from "../corpConfig.ts";
+import { isConversationForbiddenTalk, isExternalConv, isOuterGroup } from "./rules.ts";
+
+/** Above this, external groups are named by those who manage them. */
+const NAMED_BY_ALL = 100;
+
+/** The source of content that comes from the favourites. */
+export const FAVOURITES = "favoriteType";
+
+function memberOf(conversation: ConversationRecord | undefined, userId: UserId): ConversationMember | undefined {
+  return conversation?.memberList?.find((member) => member.userId === userId);
+}
+
+/** Owner of the group. */
+export function isMaster(conversation: ConversationRecord | undefined, userId: UserId): boolean {
+  return conversation !== undefined && conversation.creatorId === userId;
+}
+
+export { isMaster as checkCurrUserIsMaster };
+
+/** Owner or administrator. */
+export function checkCurrUserIsAdmin(conversation: ConversationRecord | undefined, userId: UserId): boolean {
+  return isMaster(conversation, userId) || memberOf(conversation, userId)?.isAdmin === true;
+}
+
+/** `result`: muted. `isBlacklist`: as a person, not with everybody. False for people who are not in the group. */
+export function isCurrUserForbiddenTalk(
+  userId: UserId,
+  conversation: ConversationRecord | undefined,
+): false | { result: boolean; isBlacklist: boolean } {
+  const member = memberOf(conversation, userId);
+  if (!conversation || !member) return false;
+  const isBlacklist = !isConversationForbiddenTalk(conversation.flag);
+  const isMuted = isBlacklist ? member.gagType === 1 : member.gagType !== 2;
+  return { result: isMuted && !checkCurrUserIsAdmin(conversation, userId), isBlacklist };
+}
+
+/** Whoever may not rename a group is told whom to ask. */
+export async function checkEditNameInConv(
+  conversation: ConversationRecord,
+  userId: UserId,
+  getUser: (userId: UserId) => Promise<UserRecord | undefined>,
+): Promise<{ canEdit: true } | { canEdit: false; owner: UserRecord | undefined }> {
+  const isLargeOuterGroup =
+    Boolean(conversation.memberList) && conversation.count > NAMED_BY_ALL && isOuterGroup(conversation);
+  if (!isLargeOuterGroup || checkCurrUserIsAdmin(conversation, userId)) return { canEdit: true };
+  return { canEdit: false, owner: await getUser(conversation.creatorId) };
+}
+
+/** Content stays on its side of the company's border. */
+export function canSendMsgFromConvToConv(
+  fromId: ConversationId | typeof FAVOURITES | undefined,
+  toId: ConversationId | undefined,
+): { canSend: boolean } {
+  if (!fromId || !toId) return { canSend: true };
+  const target = conversation_cache.getConv(toId);
+  const source = fromId === FAVOURITES ? undefined : conversation_cache.getConv(fromId);
+  if (!target || (!source && fromId !== FAVOURITES)) return { canSend: false };
+  return { canSend: fromId === toId || isExternalConv(source) === isExternalConv(target) };
+}
+
+/** What the organisation wants said before something is shared outside. */
+export async function isNeedShowExternalShareTips(
+  force = false,
+  conversationId?: ConversationId,
+): Promise<{ isNeed: false } | { isNeed: true; tip: string }> {
+  const isOutside = force || (conversationId && isExternalConv(conversation_cache.getConv(conversationId)));
+  const tip = isOutside && (await corpConfig.get(FeatureSwitchKey.externalShareTips));
+  return tip ? { isNeed: true, tip: String(tip) } : { isNeed: false };
+}
+
+/** Writes from the consumer messenger. */
+export function isMvOuterCorpany(user: Partial<UserRecord> | undefined): boolean {
+  return user?.userType === UserType.kOuterUser;
+}

@@ -1,0 +1,182 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import {
+  ConversationStatusEnum,
+  ConversationType,
+  RoomFlag,
+  SpecialConversationId,
+} from "../../../common/codes/conversation.ts";
+import { getConversationTypeByConversationId } from "../../../common/conversationKind.ts";
+import { isWin32 } from "../platform.ts";
+
+export { getConversationTypeByConversationId };
+
+/** Lists have light entries, the cache has full records, and a conversation may be gone: most rules ask little. */
+type Some<Field extends keyof ConversationRecord> = Pick<ConversationRecord, Field> | undefined;
+type Identified = Some<"conversationId" | "conversationType">;
+
+export const EXTERNAL_FOLDER = "Y:11002" as ConversationId;
+export const APP_FOLDER = "HIDDEN_APP_CONVERGE" as ConversationId;
+
+/** The account in whose name the consumer messenger writes to people here. */
+const MESSENGER_ACCOUNT = "1620000000000021";
+
+const READ_ONLY = ["Y:10050", "Y:10085", "SERVICE_NOTIFICATION", "Y:10081", "Y:10082", "Y:10077"];
+
+// What a conversation is
+
+/** A kind that a record carries wins over that of its id. */
+export function conversationKind(conversation: Identified): ConversationType | undefined {
+  return conversation?.conversationType ?? kindOfId(conversation);
+}
+
+function kindOfId(conversation: Some<"conversationId">): ConversationType | undefined {
+  return conversation?.conversationId && getConversationTypeByConversationId(conversation.conversationId);
+}
+
+export const isGroupConversation = (conversation: Identified): boolean =>
+  conversationKind(conversation) === ConversationType.Group;
+
+export const isSingleConversation = (conversation: Identified): boolean =>
+  conversationKind(conversation) === ConversationType.Single;
+
+export const isAppConversation = (conversation: Identified): boolean =>
+  conversationKind(conversation) === ConversationType.App;
+
+export function isHiddenAppConversation(conversation: Some<"conversationId" | "isHiddenApp">): boolean {
+  return isAppConversation(conversation) && conversation?.isHiddenApp === true;
+}
+
+/** Of an application, be it the organisation's or built in. */
+export function isCorpAppConversation(conversation: Identified): boolean {
+  return isAppConversation(conversation) || isSystemApp(conversation);
+}
+
+export function isSystemApp(conversation: Some<"conversationId">): boolean {
+  return Object.hasOwn(SpecialConversationId, idBehindKind(conversation));
+}
+
+function idBehindKind(conversation: Some<"conversationId">): string {
+  const [kind = "", id] = conversation?.conversationId.split(":") ?? [];
+  return id ?? kind;
+}
+
+export const isAppFolderConv = (conversation: Some<"conversationId">): boolean =>
+  conversation?.conversationId === APP_FOLDER;
+
+export const isOutterConv = (conversation: Some<"conversationId">): boolean =>
+  conversation?.conversationId === EXTERNAL_FOLDER;
+
+export const isFileAssistConv = (conversation: Some<"conversationId">): boolean =>
+  kindOfId(conversation) === ConversationType.FileAssist;
+
+/** A person's chat with nobody else. */
+export function isSelfConversation(
+  conversation: Some<"conversationId" | "conversationType" | "creatorId" | "memberList">,
+  userId: UserId,
+): boolean {
+  if (!conversation || !isSingleConversation(conversation) || conversation.creatorId !== userId) return false;
+  const { memberList = [] } = conversation;
+  return memberList.length > 0 && memberList.every((member) => member.userId === userId);
+}
+
+/** With people of other companies. */
+export function isExternalConv(conversation: Some<"conversationId" | "externalType">): boolean {
+  const kind = kindOfId(conversation);
+  return isOuter(conversation) && kind !== ConversationType.Meeting && kind !== ConversationType.App;
+}
+
+function isOuter(conversation: Some<"externalType">): boolean {
+  return Boolean(conversation?.externalType) && conversation?.externalType !== "none";
+}
+
+export { isExternalConv as isOuterConversation, isOuter as isCurrConvOuter, isOuter as isOuterGroup };
+
+export function isMvNotiConv(conversation: Some<"conversationId" | "creatorId">): boolean {
+  if (!conversation) return false;
+  return conversation.creatorId === MESSENGER_ACCOUNT || conversation.conversationId.includes(MESSENGER_ACCOUNT);
+}
+
+// What state a group is in
+
+export function isExitConversation(conversation: Some<"conversationId" | "status">): boolean {
+  return isGroupConversation(conversation) && conversation?.status === ConversationStatusEnum.kConversationExitStatus;
+}
+
+/** A group of one is over too. */
+export function isDismissGroupConversation(conversation: Some<"conversationId" | "memberList" | "flag">): boolean {
+  if (!conversation || kindOfId(conversation) !== ConversationType.Group) return false;
+  return hasFlag(conversation, "fMaskDismiss") || (conversation.memberList ?? []).length <= 1;
+}
+
+export function isMasterAloneAfterConvDismissed(
+  conversation: Some<"conversationId" | "memberList" | "creatorId">,
+): boolean {
+  if (!isGroupConversation(conversation) || !conversation?.memberList) return false;
+  const [first, second] = conversation.memberList;
+  return !first || (!second && first.userId === conversation.creatorId);
+}
+
+function hasFlag(conversation: Some<"flag">, name: keyof typeof RoomFlag): boolean {
+  return ((conversation?.flag ?? 0) & RoomFlag[name]) !== 0;
+}
+
+const flagRule = (name: keyof typeof RoomFlag) => (conversation: Some<"flag">) => hasFlag(conversation, name);
+
+export const isMvOuterConversation = flagRule("fMaskMivoraExternalRoom");
+/** Only owner and administrators manage the group. */
+export const isGroupAuthLimitedEnabled = flagRule("fMaskMasterControl");
+export const isForbiddenQuit = flagRule("fMaskRobiddenQuitRoom");
+export const isGroupInviteConfirmEnabled = flagRule("fMaskConirmAddMember");
+export const isGroupModifyNicknameEnabled = flagRule("fMaskOpenNickName");
+export const isDepartmentGroupConversation = flagRule("fMaskIsDepartment");
+export const isDepartmentGroupConversationClosed = flagRule("fMaskIsPartyRoomClose");
+
+/** Everybody is muted. */
+export const isConversationForbiddenTalk = (flag: number): boolean => hasFlag({ flag }, "fMaskAllBan");
+
+// What views offer in it
+
+/** Conversations in which programs write, and nobody answers. */
+export function isCanSendMsgConversation(conversation: Some<"conversationId" | "creatorId">): boolean {
+  return !isMvNotiConv(conversation) && !READ_ONLY.includes(conversation?.conversationId ?? "");
+}
+
+export const hiddenEditor = (conversation: Some<"conversationId" | "creatorId">): boolean =>
+  !isCanSendMsgConversation(conversation);
+
+export const hiddenConversationHistory = (conversation: Some<"conversationId">): boolean =>
+  kindOfId(conversation) === ConversationType.App;
+
+// What an id alone tells
+
+export const isWorkbenAppConversation = (id: string): boolean => id.startsWith("O");
+export const isChatApplyConversation = (id: string): boolean => id === "Y:10050";
+export const isEmergencyConversation = (id: string): boolean => id === "Y:10077";
+export const isMeetingConversation = (id: string): boolean => id === "Y:10085";
+export const isServiceConversation = (id: string): boolean => id === "SERVICE_NOTIFICATION";
+export const isCaboraConversation = (id: string): boolean => id === "Y:10081";
+export const isNotaroConversation = (id: string): boolean => id === "Y:10082";
+export const isCaboraNotificationConversation = (id: string): boolean =>
+  isCaboraConversation(id) || isNotaroConversation(id);
+
+/** Their unread messages are left out of the totals. */
+export function needDiscardUnreadConv(id: string): boolean {
+  return !isWin32() && (id === "" || isCaboraNotificationConversation(id) || isMeetingConversation(id));
+}
+
+// Applications and their conversations
+
+export function getAppConvIdByAppId(appId: string | number): ConversationId | undefined {
+  if (!appId) return undefined;
+  const fixed = Object.hasOwn(SpecialConversationId, appId) ? SpecialConversationId[appId] : undefined;
+  return (fixed ?? `O:${appId}`) as ConversationId;
+}
+
+export { getAppConvIdByAppId as getCorpAppConversationIdFromAppId };
+
+/** 0 for conversations that belong to no application with a number. */
+export function getAppIdFromAppConv(conversation: Identified): number {
+  if (!isCorpAppConversation(conversation)) return 0;
+  return Number(conversation?.conversationId.split(":")[1]) || 0;
+}

@@ -1,0 +1,46 @@
+import type { ConversationRecord, TemplateConversation } from "../../../bridge/conversation.ts";
+import { conversation_cache } from "../conversationCache.ts";
+import { t } from "../translator.ts";
+import { userPool } from "../userPool.ts";
+import { lastMessageCache } from "./lastMessages.ts";
+import { isExternalConv, isOutterConv, needDiscardUnreadConv } from "./rules.ts";
+import { inConversation, type NameOrder, userShowName } from "./userNames.ts";
+
+/** All that is unread. Conversations with other companies count only while their folder can be opened. */
+export function calcUnreadCountFromConversations(
+  conversations: TemplateConversation[],
+  hasExternalService: boolean,
+): number {
+  const countsExternal = hasExternalService && conversations.some(isOutterConv);
+  return conversations
+    .filter(({ isBlocked, conversationId }) => !isBlocked && !needDiscardUnreadConv(conversationId))
+    .filter((conversation) => !isOutterConv(conversation) && (countsExternal || !isExternalConv(conversation)))
+    .reduce((total, { unreadCount }) => total + unreadCount, 0);
+}
+
+/** Whether the row has red marks that go when it is opened. */
+export function needClearAllRedPoint(conversation: ConversationRecord): boolean {
+  const { inviteMsgCount, hasAtMe, hasAtAll, hasRecieptMessage } = conversation;
+  return inviteMsgCount > 0 || isHasVipMsg(conversation) || hasAtMe || hasAtAll || hasRecieptMessage;
+}
+
+export function isHasVipMsg({ vipInfos, importantUsers }: ConversationRecord): boolean {
+  return Boolean(vipInfos?.length || importantUsers?.length);
+}
+
+/** The marks for important contacts who have written. They go into the record. */
+export async function processConvVipInfo(conversation: ConversationRecord, order: NameOrder): Promise<string[]> {
+  const source = writtenIn(conversation);
+  const users = await userPool.getsByUserIdArr(source.importantUsers ?? [], { arraytype: true, needAvatar: false });
+  const names = users.map((user) => userShowName(inConversation(user, source), order, { conversation: source }));
+  const marks = names.map((name) => t("[{a}的消息]", { a: name }));
+  conversation.vipInfos = marks.length > 0 ? marks : null;
+  return marks;
+}
+
+/** A folder shows the marks of the conversation whose message it shows. */
+function writtenIn(conversation: ConversationRecord): ConversationRecord {
+  if (!isOutterConv(conversation)) return conversation;
+  const newest = lastMessageCache.get(conversation.conversationId);
+  return (newest && conversation_cache.getConv(newest.conversationId)) ?? conversation;
+}

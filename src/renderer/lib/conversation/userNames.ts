@@ -1,0 +1,158 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { isMeetingMsg } from "../message/kinds.ts";
+import { getTextLen } from "../message/plainText.ts";
+import { t } from "../translator.ts";
+import { userPool } from "../userPool.ts";
+import { isExternalConv, isGroupModifyNicknameEnabled } from "./rules.ts";
+
+/** How the organisation wants names. */
+export interface NameOrder {
+  /** As long as nobody knows, it is off. */
+  isEnglishNameFirst: boolean;
+}
+
+/** The person who looks at the names. */
+export interface Viewer extends NameOrder {
+  user: Partial<UserRecord>;
+}
+
+type Person = Partial<UserRecord> | undefined;
+
+/** People of other companies may have a real name of which only the end can be read. */
+const isMasked = (realName: string) => realName.includes("*");
+
+// Everywhere
+
+/** The asker's own name for a person goes before everything, the nickname in a group before the person's names. */
+export function userDisplayName(user: Person, order: NameOrder, nickname = ""): string {
+  return user?.remarkName || nickname || fomateName(user, order);
+}
+
+/** Both names, as in "Ann(安)". */
+export function fomateName(user: Person, { isEnglishNameFirst }: NameOrder): string {
+  if (!user) return "";
+  if (user.isExternal) return externalName_main(user) ?? "";
+  const names = [user.name, user.isHideEnglishName ? "" : user.englishName];
+  const [first, second] = (isEnglishNameFirst ? names.reverse() : names).filter(Boolean);
+  return second ? `${first}(${second})` : (first ?? "");
+}
+
+/** One name only. */
+export function justGetName(user: Person, order: NameOrder): string {
+  return user?.remarkName || getTitleName(user, order);
+}
+
+export function externalName_main(user: Person): string | undefined {
+  if (!user?.isExternal) return undefined;
+  const { realName = "", name = "", englishName = "" } = user;
+  return (!isMasked(realName) && realName) || name || englishName;
+}
+
+export function externalName_sub(user: Person): string {
+  const realName = user?.realName || user?.saasRealName || "";
+  return isMasked(realName) ? t("实名：{a}", { a: realName }) : "";
+}
+
+// On a person's card
+
+export function getTitleName(user: Person, { isEnglishNameFirst }: NameOrder): string {
+  if (!user) return "";
+  return externalName_main(user) ?? ((isEnglishNameFirst && user.englishName) || user.name || "");
+}
+
+/** The line below: the name that the first one does not show. */
+export function getSubTitleName(user: Person, order: NameOrder): string {
+  if (!user) return "";
+  if (user.remarkName) return fomateName(user, order);
+  if (user.isExternal) return externalName_sub(user);
+  return (order.isEnglishNameFirst ? user.englishName && user.name : user.englishName) || "";
+}
+
+/** A real name of which only the last character can be read. */
+export function limitName(user: Person): string {
+  const realName = user?.realName ?? "";
+  return isMasked(realName) ? realName : realName.replace(/.(?=.)/gsu, "*");
+}
+
+export function getNameEllips(name: string, description = ""): boolean {
+  const [nameWidth, width] = [getTextLen(name), getTextLen(description)];
+  if (nameWidth < 10) return false;
+  return !description || width < nameWidth * 2 || width + nameWidth <= 20;
+}
+
+export function getDescEllips(name: string, description: string): boolean {
+  return Boolean(name && description) && (getTextLen(description) > 10 || !getNameEllips(name, description));
+}
+
+// In directories and searches
+
+export function getNodeName(
+  node: { userId?: UserId; userInfo?: Partial<UserRecord>; name?: string } | undefined,
+  order: NameOrder,
+  nickname?: string,
+): string {
+  return (node?.userId ? userDisplayName(node.userInfo, order, nickname) : node?.name) ?? "";
+}
+
+export function userDisplayNameBySearch(user: Person): string {
+  if (!user) return "";
+  const { remarkName, realName = "", englishName, name = "" } = user;
+  return remarkName || (!isMasked(realName) && realName) || englishName || name;
+}
+
+// In a conversation
+
+/** Between companies people go by the nickname they have given themselves in the group. */
+function hasNicknames(conversation: ConversationRecord | undefined): boolean {
+  return isExternalConv(conversation) || isGroupModifyNicknameEnabled(conversation);
+}
+
+export function nickNameInConv(conversation: ConversationRecord | undefined, userId: UserId | undefined): string {
+  return conversation?.memberList?.find((member) => member.userId === userId)?.nickName ?? "";
+}
+
+interface ShownIn {
+  conversation?: ConversationRecord;
+  /** Without it the conversation decides. */
+  useNickname?: boolean;
+  /** One name only. */
+  plain?: boolean;
+}
+
+/** The nickname is the record's own `nickName`: `inConversation` puts it there. */
+export function userShowName(
+  user: Person,
+  order: NameOrder,
+  { conversation, useNickname = hasNicknames(conversation), plain = false }: ShownIn = {},
+): string {
+  if (!user) return "";
+  const nickname = useNickname && user.nickName;
+  return user.remarkName || nickname || (plain ? justGetName(user, order) : userDisplayName(user, order));
+}
+
+/** A copy: the same person has other nicknames elsewhere. */
+export function inConversation<User extends Partial<UserRecord>>(user: User, conversation?: ConversationRecord): User {
+  return { ...user, nickName: nickNameInConv(conversation, user.userId) };
+}
+
+/** Everybody reads it: the writer's own name for the person stays out. */
+export function getAtName(user: Person, order: NameOrder, conversation?: ConversationRecord): string {
+  const nickname = hasNicknames(conversation) && nickNameInConv(conversation, user?.userId);
+  return nickname || fomateName(user, order);
+}
+
+export function messageSendName(
+  message: Partial<PageMessage>,
+  conversation: ConversationRecord | undefined,
+  viewer: Viewer,
+): string {
+  if (isMeetingMsg(message)) return t("会议");
+  const { sender, sendUser, senderName = "" } = message;
+  if (!sendUser && !sender) return senderName;
+  const isOwn = sender !== undefined && sender === viewer.user.userId;
+  const user = isOwn ? viewer.user : (sendUser ?? (sender && userPool.getCachedByUserId(sender)));
+  return user ? userShowName(inConversation(user, conversation), viewer, { conversation }) : "";
+}

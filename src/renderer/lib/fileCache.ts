@@ -1,0 +1,58 @@
+import { request } from "../../bridge/ipcBridge.ts";
+import { RecentMap } from "./recentMap.ts";
+
+/** Whose picture this is has none. */
+export const defaultAvatar = "static/image/contact/icon_default.png";
+
+const DOWNLOADED_WITHIN_MS = 30_000;
+
+const avatars = new RecentMap<string, string>(5000);
+const downloads = new Map<string, Promise<string | undefined>>();
+
+/** Where the files behind the server's addresses lie on this machine. */
+export const fileCache = {
+  hasAvatar: (url: string): boolean => avatars.has(url),
+  getAvatar: (url: string): string | undefined => avatars.get(url),
+
+  setAvatar(url: string | undefined, path: string | undefined): boolean {
+    if (!url || !path) return false;
+    avatars.set(url, path);
+    return true;
+  },
+
+  /** However many ask for a picture at once, it is fetched once. A failure is not kept. */
+  async getAvatarFromCache(url: string, useDefault = true): Promise<string> {
+    const path = avatars.get(url) ?? (await download(url));
+    return path ?? (useDefault ? defaultAvatar : "");
+  },
+
+  clear(): void {
+    avatars.clear();
+    downloads.clear();
+  },
+};
+
+async function download(url: string): Promise<string | undefined> {
+  if (!url) return undefined;
+  const running = downloads.get(url);
+  if (running) return running;
+  const started = fetchAvatar(url);
+  downloads.set(url, started);
+  const path = await started;
+  // After a sign-out the file is gone.
+  if (downloads.get(url) === started) {
+    downloads.delete(url);
+    fileCache.setAvatar(url, path);
+  }
+  return path;
+}
+
+function fetchAvatar(url: string): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    const late = setTimeout(resolve, DOWNLOADED_WITHIN_MS);
+    request("profile/getUserAvatar", { avatarUrl: url, avatarExpectSize: 0 }, ({ code, data }) => {
+      clearTimeout(late);
+      resolve(code === 0 ? data.avatarLocalPath : undefined);
+    });
+  });
+}

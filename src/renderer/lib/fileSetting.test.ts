@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { request } from "../../bridge/ipcBridge.ts";
+import type { GeneralSetting, PersonalSettings } from "../../bridge/settings.ts";
+import { updateFileDownLoadSetting, updateSettingGenery } from "./fileSetting.ts";
+
+vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("./userSetting.ts", () => ({
+  getItem: async (key: keyof PersonalSettings) => items[key],
+  setItem: async (key: keyof PersonalSettings, value: unknown) => {
+    items = { ...items, [key]: value };
+  },
+}));
+
+let items: Partial<PersonalSettings>;
+let engine: Partial<GeneralSetting>;
+let writes: object[];
+
+beforeEach(() => {
+  items = {};
+  writes = [];
+  vi.mocked(request).mockImplementation(async (_, ...[args]) => {
+    const { operation, ...change } = args as { operation: string };
+    if (operation !== "get") writes.push({ operation, ...change });
+    Object.assign(engine, change);
+    return { code: 0, data: { ...engine } };
+  });
+});
+
+test.each([
+  ["in MB", 3, 3, [{ operation: "modifyAutoDownloadSize", autoDownloadSize: 3072 }]],
+  ["in whole MB", 2048, 2, []],
+  ["between two MB", 1536, 1.5, []],
+])("a size stored %s", async (_, stored, shown, written) => {
+  items = { isAutoDownloadFromAdmin: true };
+  engine = { isAutoDownload: false, isAutoDownloadFromAdmin: true, autoDownloadSize: stored };
+  expect(await updateFileDownLoadSetting()).toMatchObject({ isAutoDownload: false, autoDownloadSize: shown });
+  expect(writes).toEqual(written);
+});
+
+test("the organisation's word counts when it is new, then the person's", async () => {
+  engine = { isAutoDownload: true, isAutoDownloadFromAdmin: false, autoDownloadSize: 9216 };
+  expect(await updateFileDownLoadSetting()).toMatchObject({ isAutoDownload: false, autoDownloadSize: 3 });
+  await vi.waitFor(() => expect(engine).toMatchObject({ isAutoDownload: false, autoDownloadSize: 3072 }));
+
+  await updateSettingGenery("modifyAutoDownload", "isAutoDownload", true);
+  expect(items.OperationGeneralSetting).toMatchObject({ isAutoDownload: true, autoDownloadSize: 3 });
+  expect(await updateFileDownLoadSetting()).toMatchObject({ isAutoDownload: true });
+});
+
+test("what the engine refuses changes nothing here", async () => {
+  vi.mocked(request).mockResolvedValue({ code: 1, data: undefined });
+  expect(await updateFileDownLoadSetting()).toBeUndefined();
+  await updateSettingGenery("modifyFontSize", "fontSize", 3);
+  expect(items).toEqual({});
+});

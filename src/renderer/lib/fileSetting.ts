@@ -1,0 +1,75 @@
+import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts";
+import { request } from "../../bridge/ipcBridge.ts";
+import type { GeneralSetting } from "../../bridge/settings.ts";
+import { getItem, setItem } from "./userSetting.ts";
+
+type Operation = SettingsCommands["profile/OperationGeneralSetting"]["args"]["operation"];
+
+const KB_IN_MB = 1024;
+const SUGGESTED_MB = 3;
+
+const defaults: GeneralSetting = {
+  isAutoStart: true,
+  isAutoLogin: true,
+  isCloseExit: false,
+  isShowRemote: false,
+  isLeftBubleMode: false,
+  fontSize: 0,
+  fileDownloadPath: "",
+  isAutoDownload: true,
+  autoDownloadSize: SUGGESTED_MB,
+  isAutoDownloadFromAdmin: false,
+  isExistAutoDownloadFileSetting: false,
+};
+
+/** The engine counts in KB, people in MB. Clients once stored what people saw: so small a number is in MB already. */
+export function toMegabytes(size: number): number {
+  return size < KB_IN_MB ? size : size / KB_IN_MB;
+}
+
+/** Reads the record with "get", else changes one value of it. Other windows find what is new in the settings document. */
+export async function updateSettingGenery(operation: "get"): Promise<void>;
+export async function updateSettingGenery<Key extends keyof GeneralSetting>(
+  operation: Exclude<Operation, "get">,
+  key: Key,
+  value: GeneralSetting[Key],
+): Promise<void>;
+export async function updateSettingGenery(
+  operation: Operation,
+  key?: keyof GeneralSetting,
+  value?: unknown,
+): Promise<void> {
+  if (key) {
+    const { code } = await request("profile/OperationGeneralSetting", { operation, [key]: value });
+    if (code !== 0) return;
+  }
+  const { code, data } = await request("profile/OperationGeneralSetting", { operation: "get" });
+  if (code !== 0 || !data) return;
+  const autoDownloadSize = toMegabytes(data.autoDownloadSize);
+  await setItem("OperationGeneralSetting", { ...data, autoDownloadSize }, true);
+}
+
+/**
+ * The person's settings with the size in MB. What the organisation says about automatic downloads counts once, when it
+ * is new; after that the person decides. Nothing when the engine does not answer.
+ */
+export async function updateFileDownLoadSetting(): Promise<GeneralSetting | undefined> {
+  const { code, data } = await request("profile/OperationGeneralSetting", { operation: "get" });
+  if (code !== 0) return undefined;
+  const stored: GeneralSetting = { ...defaults, ...data };
+  const { isAutoDownloadFromAdmin } = stored;
+
+  const isNews = (await getItem("isAutoDownloadFromAdmin", true)) !== isAutoDownloadFromAdmin;
+  const isAutoDownload = isNews ? isAutoDownloadFromAdmin : stored.isAutoDownload;
+  const autoDownloadSize = isNews ? SUGGESTED_MB : toMegabytes(stored.autoDownloadSize);
+  if (isNews) await setItem("isAutoDownloadFromAdmin", isAutoDownloadFromAdmin);
+
+  if (stored.isAutoDownload !== isAutoDownload) {
+    await updateSettingGenery("modifyAutoDownload", "isAutoDownload", isAutoDownload);
+  }
+  const sizeInEngine = autoDownloadSize * KB_IN_MB;
+  if (stored.autoDownloadSize !== sizeInEngine) {
+    updateSettingGenery("modifyAutoDownloadSize", "autoDownloadSize", sizeInEngine);
+  }
+  return { ...stored, isAutoDownload, autoDownloadSize };
+}

@@ -1,0 +1,41 @@
+import { escapeHTML } from "../markup.ts";
+import { emoji, getPindoEmotion, pindo_emotion_HD, pindo_emotion_SD } from "./emotionData.ts";
+
+/** Whole emoji: a family or a coloured hand is one, though it is made of several that we have pictures of. */
+const EMOJI = /\p{RGI_Emoji}|\p{Extended_Pictographic}/gv;
+const TAG_OR_EMOJI = new RegExp(`<[^<>]*>|${EMOJI.source}`, "gv");
+const EMOTION_TAG = /<img class="message_item_emotion(?:_emoji)?" src="([\w/.@]+)"\s*\/?>/g;
+
+const characters = new Set(Object.values(emoji));
+
+/** Puts something in the place of each emoji that the client has a picture of. */
+export function replaceEmoji(text: string, replacement: (character: string) => string): string {
+  return text.replace(EMOJI, (character) => (characters.has(character) ? replacement(character) : character));
+}
+
+/** Pictures for the emoji in markup. Addresses in it stay as they are. */
+export function withEmojiPictures(markup: string): string {
+  return markup.replace(TAG_OR_EMOJI, (part) => (characters.has(part) ? emotionMarkup(part) : part));
+}
+
+/** The picture of a face, whose name comes in square brackets, or of an emoji. What is neither is text. */
+export function emotionMarkup(emotion: string): string {
+  const name = emotion.replace(/[[\]]/g, "");
+  const emojiPicture = pictureOf(name, emoji);
+  if (emojiPicture) return `<img class="message_item_emotion_emoji" src="${emojiPicture}">`;
+  const face = pictureOf(name, getPindoEmotion());
+  return face ? `<img class="message_item_emotion" src="${face}">` : escapeHTML(emotion);
+}
+
+/** Some names stand for two pictures: the last one is shown. */
+function pictureOf(name: string, table: Readonly<Record<string, string>>): string | undefined {
+  return Object.keys(table).findLast((picture) => table[picture] === name);
+}
+
+/** Markup with each picture turned back into what was sent. */
+export function getEmotionStrFromHtmlStr(markup = ""): string {
+  return markup.replace(EMOTION_TAG, (tag, picture: string) => {
+    const face = pindo_emotion_SD[picture] ?? pindo_emotion_HD[picture];
+    return face ? `[${face}]` : (emoji[picture] ?? tag);
+  });
+}

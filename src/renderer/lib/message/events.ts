@@ -1,0 +1,70 @@
+import { ContentType } from "../../../common/codes/message.ts";
+import { kinds, type MessageRule, type SomeMessage } from "./kinds.ts";
+
+/** What nobody wrote: it stands in the middle of a chat, without a bubble. */
+const CONTROL: ReadonlySet<number | undefined> = new Set([
+  ContentType.kChangeRoomName,
+  ContentType.kAddRoomMember,
+  ContentType.kDeleteRoomMember,
+  ContentType.kKickMember,
+  ContentType.kExitRoom,
+  ContentType.kCreateRoom,
+  ContentType.kContentTextControl,
+  ContentType.kContentRoomTips,
+  ContentType.kContentRoomDismissGeneral,
+  ContentType.kContentRoomConfirmMsg,
+  ContentType.kRoomAdminModifyMessage,
+  ContentType.kFileAssistControlLogin,
+  ContentType.kAgreeChatPermissionsApplyNotify,
+  ContentType.kApprovedChatPermissionsApplyNotify,
+  ContentType.kYouHaveNotChatPermissionsToSendMessage,
+  ContentType.kChatHasExpiredAndNotPermissionToSendMessage,
+  ContentType.kWaitingForOtherApproveChatPermissionApply,
+  ContentType.kRedPacket,
+  ContentType.kMchRedPacketMsg,
+  ContentType.kCorpRoomInvite,
+  ContentType.kCorpRoomControl,
+  ContentType.kPVMergeMultiMsg,
+  ContentType.kAddFriendTips,
+  ContentType.kLocalDefineControlText,
+  ContentType.kContentIdSysTips,
+  ContentType.READANDBURN,
+  ContentType.kJobSummarySuperAdminMsg,
+  ContentType.kConfirmMessageSender,
+]);
+
+export const getIsControlMsg = (type: ContentType | undefined): boolean => CONTROL.has(type);
+export const isCreateRoomControlMsg = (type: ContentType | undefined): boolean => type === ContentType.kCreateRoom;
+export const isAddRoomMemberControlMsg = (type: ContentType | undefined): boolean =>
+  type === ContentType.kAddRoomMember;
+
+/** Its sentence names people, whose names change: see `groupEventLine`. */
+export const shouldRenderWithUserCorpMessage = kinds(
+  ContentType.kCreateRoom,
+  ContentType.kAddRoomMember,
+  ContentType.kContentIdSysTips,
+  ContentType.kContentRoomTips,
+  ContentType.kDeleteRoomMember,
+  ContentType.kRoomAdminModifyMessage,
+);
+
+const changesMembers = kinds(ContentType.kAddRoomMember, ContentType.kCreateRoom);
+export const isShareHistoryMsg: MessageRule = (message) =>
+  changesMembers(message) && message?.isShareHistoryMsg === true;
+
+const isTextControl = kinds(ContentType.kContentTextControl);
+export const isLearnMore: MessageRule = (message) => isTextControl(message) && message?.controlType === 1;
+
+const isFriendAdvice = kinds(ContentType.kAddFriendTips);
+export const isNeedAddFriendsMsg: MessageRule = (message) =>
+  isFriendAdvice(message) || (isTextControl(message) && message?.extraContent?.includes("kelvo://notfriend") === true);
+
+/** The first that says anything. */
+export function checkControlContent(message: SomeMessage): string {
+  return message?.controlContent || message?.linkText || message?.confirmTips || "";
+}
+
+/** The attributes of the link that an event ends with. */
+export function getAlinkText(message: SomeMessage): string | false {
+  return /<a ([^>]*)>/.exec(message?.linkText ?? "")?.[1] ?? false;
+}

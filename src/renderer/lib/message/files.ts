@@ -1,0 +1,28 @@
+import { isCustomEmotionMsg, isFileMsg, isImageMsg, isVideoMsg, type SomeMessage } from "./kinds.ts";
+
+/** A local path that may be shown or opened; empty as long as there is none. */
+export function getMessageFileLocalPath(message: SomeMessage): string {
+  const { fileLocalPath, imageLocalPath, path } = message ?? {};
+  if (isImageMsg(message)) return fileLocalPath || imageLocalPath || "";
+  if (isFileMsg(message)) return fileLocalPath || path || "";
+  return (isVideoMsg(message) && fileLocalPath) || "";
+}
+
+export function getFileLocalPathFromMsg(message: SomeMessage): string | undefined {
+  const { fileLocalPath, imageLocalPath, path } = message ?? {};
+  return isImageMsg(message) || isCustomEmotionMsg(message) ? fileLocalPath || imageLocalPath || path : fileLocalPath;
+}
+
+const DOWNLOADS = ["file/onDownloadProgress", "file/onDownloadStart", "file/onDownloadFinished", "file/fileCheckState"];
+const UPLOADS = [
+  "file/onUploadProgress",
+  "file/onUploadStart",
+  "file/onUploadFinished",
+  "file/onCompressProgress",
+  "file/onCompressFinished",
+  "file/onCompressStart",
+];
+
+export const isDownloadProgressPush = ({ eventName }: { eventName: string }): boolean => DOWNLOADS.includes(eventName);
+export const isProgressPush = (push: { eventName: string }): boolean =>
+  isDownloadProgressPush(push) || UPLOADS.includes(push.eventName);

@@ -1,0 +1,67 @@
+import type { PageForwardedMessage } from "../../../bridge/pageMessage.ts";
+import { t } from "../translator.ts";
+import {
+  isCaboraFileMsg,
+  isCommunicationMsg,
+  isFileMsg,
+  isForwardMsg,
+  isNotaroMsg,
+  isP2pFile,
+  isPersonalCardMsg,
+  isRedPacket,
+  isVideoMsg,
+  isVoiceMsg,
+  type SomeMessage,
+} from "./kinds.ts";
+import { formatMsgItem } from "./records.ts";
+
+/** Pages do not see the disk: whoever asks has looked there. */
+type IsFileExist = (path: string | undefined) => boolean;
+
+const MB = 1024 * 1024;
+
+export function canForwardMsg(message: SomeMessage, isFileExist: IsFileExist): boolean {
+  return (
+    canPastDragBlueMsg(message) &&
+    !isVoiceMsg(message) &&
+    !isCommunicationMsg(message) &&
+    !isP2pFileAndNotExist(message, isFileExist)
+  );
+}
+
+export function isP2pFileAndNotExist(message: SomeMessage, isFileExist: IsFileExist): boolean {
+  return isP2pFile(message) && !isFileExist(message?.fileLocalPath);
+}
+
+export function isP2pFileExist(message: SomeMessage, isFileExist: IsFileExist): boolean {
+  return isP2pFile(message) && isFileExist(message?.fileLocalPath);
+}
+
+/** Whether it may be among several messages that are pasted into the editor. */
+export function canPastDragBlueMsg(message: SomeMessage): boolean {
+  return !isPersonalCardMsg(message) && !isRedPacket(message);
+}
+
+/** Why a message cannot go to people of other companies, or nothing. A forwarded record is refused for what is in it. */
+export function checkMsgCanForward(given: PageForwardedMessage): string | undefined {
+  const message = given.contentType === undefined ? formatMsgItem(given) : given;
+  if (isForwardMsg(message)) {
+    for (const item of message.forwardMessage?.messages ?? []) {
+      const refusal = checkMsgCanForward(item);
+      if (refusal) return refusal;
+    }
+    return undefined;
+  }
+  const { size = 0 } = message;
+  if (isFileMsg(message) && size > 100 * MB) return t("外部沟通时，最大支持100M的文件");
+  if (isVideoMsg(message) && size > 20 * MB) return t("外部沟通时，最大支持20M的视频");
+  return isOfDrive(message) ? t("Cabora消息暂不支持发送到外部聊天") : undefined;
+}
+
+const isOfDrive = (message: SomeMessage) => isNotaroMsg(message) || isCaboraFileMsg(message);
+
+/** At any depth. */
+export function isForwardMessagehasCaboraMsg(message: SomeMessage): boolean {
+  const items = message?.forwardMessage?.messages ?? [];
+  return items.map(formatMsgItem).some((item) => isOfDrive(item) || isForwardMessagehasCaboraMsg(item));
+}

@@ -1,0 +1,48 @@
+import type { PageMessage, TemplateMessage } from "../../../bridge/pageMessage.ts";
+import { createTemplateMessage, getMsgUniqid } from "./records.ts";
+
+const messages = new Map<string, PageMessage>();
+
+/** The full records of the open conversation. Lists hold light entries: one change redraws one row. */
+export const message_cache = {
+  /** A new record is kept as it is, so that whoever works on it need not store it again. A known one is merged. */
+  setMessage(message: PageMessage): void {
+    if (!message?.conversationId || !message.messageId || "chanaged" in message) {
+      console.error("[messageCache] no full record:", message?.uniqid);
+      return;
+    }
+    message.uniqid ||= getMsgUniqid(message);
+    const known = messages.get(message.uniqid);
+    messages.set(message.uniqid, known && known !== message ? { ...known, ...message } : message);
+  },
+
+  /** A copy: what a view does to it stays its own. */
+  getMessage(uniqid: string): PageMessage | undefined {
+    const message = messages.get(uniqid);
+    return message && { ...message };
+  },
+
+  updateMessageKvs(uniqid: string, fields: Partial<PageMessage>): PageMessage | undefined {
+    const message = messages.get(uniqid);
+    return message && { ...Object.assign(message, fields) };
+  },
+
+  hasMessage: (uniqid: string): boolean => messages.has(uniqid),
+  deleteMessage: (uniqid: string): void => void messages.delete(uniqid),
+  getAllcurrentMessages: (): PageMessage[] => [...messages.values()],
+  reset: (): void => messages.clear(),
+};
+
+/** The list's new entry for the changed message, or nothing when it is not known. */
+export function updateMessageKvs(uniqid: string, fields: Partial<PageMessage>): TemplateMessage | undefined {
+  const message = message_cache.updateMessageKvs(uniqid, fields);
+  return message && createTemplateMessage(message);
+}
+
+/** Adds the message at the end, or has its row drawn again. */
+export function pushNewMessageToState(list: TemplateMessage[], message: PageMessage): void {
+  message_cache.setMessage(message);
+  const entry = createTemplateMessage(message_cache.getMessage(getMsgUniqid(message)) ?? message);
+  const at = list.findIndex(({ messageId }) => messageId === message.messageId);
+  list.splice(at < 0 ? list.length : at, 1, entry);
+}

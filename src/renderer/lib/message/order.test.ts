@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { messageSort } from "./order.ts";
+
+const message = (sendTime: number, serverId: string, messageId: string) =>
+  ({ sendTime, serverId, messageId }) as PageMessage;
+
+test("by time, then by server, then by id, as whole numbers", () => {
+  const inOrder = [
+    message(1, "99", "9"),
+    message(2, "9", "9"),
+    message(2, "9223372036854775806", "1"),
+    message(2, "9223372036854775807", "1"),
+    message(2, "0", "9999999999999999999"),
+    message(2, "0", "10000000000000000000"),
+    message(3, "1", "1"),
+  ];
+  expect(inOrder.toReversed().sort(messageSort)).toEqual(inOrder);
+});

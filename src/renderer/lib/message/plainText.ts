@@ -1,0 +1,31 @@
+/** Width on the screen in half letters: a Chinese one takes two. */
+export function getTextLen(text: string): number {
+  return Array.from({ length: text.length }, (_, at) => widthAt(text, at)).reduce((total, width) => total + width, 0);
+}
+
+function widthAt(text: string, at: number): number {
+  return text.charCodeAt(at) > 255 ? 2 : 1;
+}
+
+/** The beginning of a text that fills the given width; its last character may stand out by one. */
+export function slice(text: string, width: number): string {
+  let shown = "";
+  for (const character of text) {
+    if (getTextLen(shown) >= width) break;
+    shown += character;
+  }
+  return shown;
+}
+
+/** What applications write with links and line breaks, as plain text. */
+export function getAtagContent(text: string, withAddress = true): string {
+  const anchor = /<a\b[^<>]*?href=[\s"']([^"<>]*?)["'\s][^<>]*>(.*?)<\/a>/g;
+  return text
+    .replace(anchor, (_, address, content) => (withAddress && address ? `${content}[${address}]` : content))
+    .replace(/<br\s*\/?>/g, "\n");
+}
+
+/** For sentences that may begin with a word that stands elsewhere too. */
+export function capitalised(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}

@@ -1,0 +1,31 @@
+import type { BrowserChoice } from "../../bridge/hostRequests.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { relativeToAbsolute } from "./filePathUtil.ts";
+import { log } from "./log.ts";
+
+/** Hands things over to the desktop. What it does not take fails; nothing to hand over is answered with false. */
+export const pellix = { openExternal, openFile, openItem: openFile, showItemInFolder };
+
+/** Opens an address in the named browser or, without one, in whatever program is there for it. */
+async function openExternal(url: string, browser?: BrowserChoice | ""): Promise<boolean> {
+  log(`[openExternal] url ${url} ${browser ?? ""}`);
+  if (!url) return nothingFor("openExternal");
+  await ipcInvoke("open_external", { url, browser: browser || undefined });
+  return true;
+}
+
+async function openFile(path: string): Promise<boolean> {
+  if (!path) return nothingFor("openFile");
+  await ipcInvoke("open_file", relativeToAbsolute(path));
+  return true;
+}
+
+async function showItemInFolder(path: string): Promise<void> {
+  if (path) await ipcInvoke("show_item_in_folder", relativeToAbsolute(path));
+  else nothingFor("showItemInFolder");
+}
+
+function nothingFor(operation: string): false {
+  log(`[pellix]${operation} invalid params！`);
+  return false;
+}

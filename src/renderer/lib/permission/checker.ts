@@ -1,0 +1,194 @@
+import type { UserId, WindowId } from "../../../bridge/ids.ts";
+import { ipcGetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { kMvCorpId } from "../../../common/codes/user.ts";
+import { appHelper } from "../appHelper.ts";
+import { t } from "../translator.ts";
+import { userPool } from "../userPool.ts";
+import { type ChatResult, checkChatPermission } from "./chat.ts";
+import {
+  checkAuthorized,
+  checkExternalPermission,
+  checkMeetingSwitch,
+  checkVoipSwitch,
+  queryIsOnlyOtherSideFriend,
+  queryIsStranger,
+} from "./cloud.ts";
+import {
+  ACTION,
+  type Action,
+  CODE,
+  type Code,
+  getMessageByCode,
+  getNoExternalPermissionMessage,
+  NEED_AUTH_TYPE,
+  type NeedAuthType,
+} from "./constant.ts";
+import { showPermissionDialog } from "./util.ts";
+
+export interface CheckParams {
+  /** People are added to the contacts by a dialog of its own. */
+  action: Exclude<Action, typeof ACTION.addContact>;
+  userId?: UserId;
+  user?: UserRecord;
+  users?: UserRecord[];
+  /** Only whether the cloud service is authorised. */
+  onlyAuth?: boolean;
+  /** The engine has said that the authorisation is no longer valid. */
+  authExpired?: boolean;
+  showAuthorizedToast?: boolean;
+  meetingId?: string;
+  /** Where dialogs about chats are shown. */
+  window?: WindowId;
+  forSendMsg?: boolean;
+  serverOnly?: boolean;
+  handle?: boolean;
+}
+
+export interface CheckResult extends Partial<ChatResult> {
+  code: Code;
+  message?: string;
+}
+
+export interface CloudState {
+  isUpdatedCloudServer: boolean;
+  isOpenedCloudService: boolean;
+}
+
+interface Run extends CheckParams {
+  users: UserRecord[];
+}
+
+/** Ends the check unless it is a success. What is wrong has been said by then. */
+type Step = (run: Run) => Promise<CheckResult>;
+
+const WITHOUT_CLOUD: Action[] = [ACTION.goChat, ACTION.addGroupMember];
+const CALLS: Action[] = [ACTION.voip, ACTION.voipRoom, ACTION.voipWithPicker];
+const WITHOUT_USER: Action[] = [
+  ACTION.meeting,
+  ACTION.voipRoom,
+  ACTION.externalChat,
+  ACTION.externalContact,
+  ACTION.externalConv,
+  ACTION.cloud,
+];
+
+export async function check(params: CheckParams, cloud: CloudState): Promise<CheckResult> {
+  const { action, onlyAuth } = params;
+  if (!WITHOUT_CLOUD.includes(action) && !(cloud.isUpdatedCloudServer && cloud.isOpenedCloudService)) {
+    return onlyAuth || !CALLS.includes(action) ? { code: CODE.success } : refuseCall(cloud);
+  }
+  const users = await usersOf(params);
+  if (!onlyAuth && users.length === 0 && !WITHOUT_USER.includes(action)) return refusal(CODE.paramsError);
+  const run = { ...params, users };
+  let result: CheckResult = { code: CODE.success };
+  for (const step of stepsOf(run)) {
+    result = await step(run);
+    if (result.code !== CODE.success) return result;
+  }
+  return result;
+}
+
+async function usersOf({ user, userId, users }: CheckParams): Promise<UserRecord[]> {
+  if (user) return [user];
+  if (users?.length) return users;
+  const found = userId && (await userPool.getByUserId(userId));
+  return found ? [found] : [];
+}
+
+function stepsOf({ action, onlyAuth, users }: Run): Step[] {
+  if (onlyAuth) return [checkAuthStep];
+  const isExternal = users.length === 1 && users[0]?.isExternal;
+  const acquaintance = isExternal ? checkExternalStep : checkChatStep;
+  switch (action) {
+    case ACTION.voip:
+      return [checkEmployedStep, checkAuthStep, checkVoipSwitchStep, acquaintance, checkAcquaintedStep];
+    case ACTION.remote:
+      return [checkEmployedStep, checkAuthStep, acquaintance];
+    case ACTION.voipRoom:
+      return [checkAuthStep, checkVoipSwitchStep];
+    case ACTION.meeting:
+      return [checkAuthStep, checkMeetingSwitchStep];
+    case ACTION.goChat:
+      return isExternal ? [checkExternalStep, checkChatStep, checkAcceptedStep] : [checkChatStep];
+    case ACTION.addGroupMember:
+    case ACTION.meetingWithPicker:
+      return isExternal ? [checkAuthStep, checkExternalStep] : [checkChatStep];
+    case ACTION.voipWithPicker:
+      return [...(isExternal ? [checkAuthStep, checkExternalStep] : [checkChatStep]), checkMessengerStep];
+    case ACTION.cloud:
+      return [checkAuthStep];
+    default:
+      return [checkAuthStep, checkExternalStep];
+  }
+}
+
+const checkAuthStep: Step = async ({ action, meetingId, authExpired, showAuthorizedToast }) => {
+  if (!authExpired && (await checkAuthorized(needAuthTypeOf(action), meetingId)) === CODE.success) {
+    if (showAuthorizedToast) appHelper.getContext().$toast({ tips: t("已授权") });
+    return { code: CODE.success };
+  }
+  const isRunning = (await ipcGetGlobalAttr("permission.authing")) !== 0;
+  return isRunning ? refusal(CODE.authIng) : tell(CODE.unAuthorized);
+};
+
+function needAuthTypeOf(action: Action): NeedAuthType {
+  if (CALLS.includes(action) || action === ACTION.remote) return NEED_AUTH_TYPE.voip;
+  return action === ACTION.meeting ? NEED_AUTH_TYPE.meeting : NEED_AUTH_TYPE.chat;
+}
+
+const checkVoipSwitchStep: Step = async () => tell(await checkVoipSwitch());
+const checkMeetingSwitchStep: Step = async () => tell(await checkMeetingSwitch());
+
+/** Whoever has switched it off may still look at what is there. */
+const checkExternalStep: Step = async ({ action }) => {
+  const code = await checkExternalPermission();
+  const onlyLooks = action === ACTION.externalContact || action === ACTION.externalConv;
+  if (code === CODE.outContactOpenedButSelfClose && onlyLooks) return { code: CODE.success };
+  return tell(code, getNoExternalPermissionMessage(action));
+};
+
+const checkChatStep: Step = async (run) => {
+  const result = await checkChatPermission(run);
+  return { ...result, code: result.permission, message: getMessageByCode(result.permission) };
+};
+
+const checkEmployedStep: Step = async ({ users }) =>
+  users[0]?.isUserDeleted ? tell(CODE.noVoipPermissionByUserDeleted) : { code: CODE.success };
+
+const checkAcceptedStep: Step = async ({ users }) =>
+  users[0]?.isAccepted ? { code: CODE.success } : refusal(CODE.noChatPermissionByNotFriend);
+
+/** People outside can be called only when both sides know each other. */
+const checkAcquaintedStep: Step = async ({ users: [user] }) => {
+  if (!user?.isExternal) return { code: CODE.success };
+  const isKnown = !(await queryIsOnlyOtherSideFriend(user.userId)) && !(await queryIsStranger(user.userId));
+  if (isKnown) return { code: CODE.success };
+  const name = user.remarkName || user.name;
+  const text = t("你无权查看{0}的个人信息，也无权向{1}发起通话。", { 0: name, 1: name });
+  return tell(CODE.noVoipPermission, text);
+};
+
+const checkMessengerStep: Step = async ({ users }) => {
+  const isOnMessenger = users.some(({ corpany, corpanyId }) => [corpany?.corpanyId, corpanyId].includes(kMvCorpId));
+  return isOnMessenger ? tell(CODE.noVoipWithMivoraInGroupRoom) : { code: CODE.success };
+};
+
+function refuseCall({ isUpdatedCloudServer }: CloudState): CheckResult {
+  const result = isUpdatedCloudServer
+    ? refusal(CODE.noSupportCloudByClosed, t("管理员已关闭音视频通话功能，无法发起通话,如有疑问请联系管理员"))
+    : refusal(CODE.noSupportCloudByServer, t("后台版本过低，请更新后使用音视频通话"));
+  showPermissionDialog({ message: result.message, buttons: [t("确定")] });
+  return result;
+}
+
+function refusal(code: Code, message = getMessageByCode(code)): CheckResult {
+  return { code, message };
+}
+
+/** Comes back when the person has read it. */
+async function tell(code: Code, message = getMessageByCode(code)): Promise<CheckResult> {
+  if (code === CODE.success) return { code };
+  await new Promise((resolve) => showPermissionDialog({ message, buttons: [t("确定")] }, resolve));
+  return { code, message };
+}

@@ -1,0 +1,46 @@
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { CODE, type Code, NEED_AUTH_TYPE, type NeedAuthType } from "./constant.ts";
+
+// What the engine knows of permissions. A command that fails counts as a refusal.
+
+export async function isCloudServiceSwitchOpen(): Promise<boolean> {
+  const { code, data } = await request("features/switch", { key: "isOpenQZ248CloudService" });
+  return code === 0 && Boolean(data.data);
+}
+
+export async function checkVoipSwitch(): Promise<Code> {
+  const { code, data } = await request("profile/canUseVoip", {});
+  return code === 0 && data.isSupportVoip ? CODE.success : CODE.noVoipPermission;
+}
+
+export async function checkMeetingSwitch(): Promise<Code> {
+  const { code, data } = await request("profile/canUseVoipMeeting", {});
+  return code === 0 && data.canUseMeeting ? CODE.success : CODE.noMeetingPermission;
+}
+
+export async function checkExternalPermission(): Promise<Code> {
+  const { code, data } = await request("profile/canChartWithOutContract", {});
+  if (code !== 0 || !data) return CODE.noExternalPermission;
+  if (!data.isOpenOutContact) return CODE.outContactClosed;
+  return data.isSelfOpenOutContact ? CODE.success : CODE.outContactOpenedButSelfClose;
+}
+
+export async function queryIsStranger(userId: UserId): Promise<boolean> {
+  const { code, data } = await request("profile/isStranger", { userId });
+  return code === 0 && data.isStranger;
+}
+
+export async function queryIsOnlyOtherSideFriend(userId: UserId): Promise<boolean> {
+  const { code, data } = await request("profile/isOnlyOtherSideFriend", { userId });
+  return code === 0 && data.isOnlyOtherSideFriend;
+}
+
+/** Each person authorises the cloud service once. */
+export async function checkAuthorized(type: NeedAuthType = NEED_AUTH_TYPE.others, meetingId = ""): Promise<Code> {
+  const asked = type === NEED_AUTH_TYPE.meeting && meetingId ? { type, meetingId } : { type };
+  const { code, needAuth } = await request("profile/needActiveAuthorization", asked);
+  if (code === 0 && needAuth) return CODE.unAuthorized;
+  const login = await request("profile/isSaasServiceLogin", {});
+  return login.code === 0 && login.data.isLogin ? CODE.success : CODE.unAuthorized;
+}

@@ -1,0 +1,178 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { DialogOptions } from "../../../bridge/dialog.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { type AppContext, appHelper } from "../appHelper.ts";
+import type { CheckParams, CheckResult } from "./checker.ts";
+import { ACTION, CODE, getMessageByCode } from "./constant.ts";
+import { $permission } from "./permission.ts";
+import { compareVersion } from "./util.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn();
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+vi.mock("../../../bridge/pageHelpers.ts", () => ({
+  ipcGetGlobalAttr: async () => 0,
+  ipcSetGlobalAttr: vi.fn(),
+  ipcGetMainWinId: async () => undefined,
+  ipcInvokeCurrentWindow: vi.fn(),
+}));
+
+const ann = { userId: "7" as UserId, name: "Ann" } as UserRecord;
+const bob = { userId: "8" as UserId, name: "Bob", isExternal: true, isAccepted: true } as UserRecord;
+
+/** The organisation allows everything. */
+const allowed: Record<string, object> = {
+  kCurrentVersionKey: { data: { data: "2.7.0" } },
+  isOpenQZ248CloudService: { data: { data: true } },
+  "profile/canUseVoip": { data: { isSupportVoip: true } },
+  "profile/canUseVoipMeeting": { data: { canUseMeeting: true } },
+  "profile/canChartWithOutContract": { data: { isOpenOutContact: true, isSelfOpenOutContact: true } },
+  "profile/needActiveAuthorization": { needAuth: false },
+  "profile/isSaasServiceLogin": { data: { isLogin: true } },
+  "profile/isStranger": { data: { isStranger: false } },
+  "profile/isOnlyOtherSideFriend": { data: { isOnlyOtherSideFriend: false } },
+  "profile/isNeedApplyChatPermission": { data: { result: true } },
+};
+let shown: string[];
+let shownBeside: string[];
+
+beforeEach(() => {
+  [shown, shownBeside] = [[], []];
+  const showIn = (texts: string[]) => (options: DialogOptions, callback?: (result: { index: number }) => void) => {
+    texts.push(options.message ?? "");
+    callback?.({ index: 0 });
+  };
+  appHelper.init({
+    dialog: { show: showIn(shown) },
+    dialogBox: { show: showIn(shownBeside) },
+  } as unknown as AppContext);
+  vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 500, height: 300 });
+  $permission.resetData();
+});
+
+function check(params: CheckParams, denied: Record<string, object> = {}): Promise<CheckResult> {
+  vi.mocked(request).mockImplementation(async (command, ...[args]) => {
+    const key = command === "features/switch" ? (args as { key: string }).key : command;
+    return { code: 0, ...allowed[key], ...denied[key] } as never;
+  });
+  return new Promise((resolve) => $permission.checkPermission(params, resolve));
+}
+
+const voip = { action: ACTION.voip, user: ann };
+const noCloud = { isOpenQZ248CloudService: { data: { data: false } } };
+const selfClosed = {
+  "profile/canChartWithOutContract": { data: { isOpenOutContact: true, isSelfOpenOutContact: false } },
+};
+const refused = { "profile/filterApplyChatUserIds": { noPermissionUserIds: ["7"] } };
+
+test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
+  ["a call", voip, {}, 0, []],
+  [
+    "a call while calls are off",
+    voip,
+    { "profile/canUseVoip": { code: 1 } },
+    30,
+    ["管理员已关闭音视频通话功能，无法发起通话，如有疑问请联系管理员"],
+  ],
+  [
+    "a call without cloud services",
+    voip,
+    noCloud,
+    3,
+    ["管理员已关闭音视频通话功能，无法发起通话,如有疑问请联系管理员"],
+  ],
+  [
+    "a call by an old server",
+    voip,
+    { kCurrentVersionKey: { data: { data: "2.5.19999" } } },
+    2,
+    ["后台版本过低，请更新后使用音视频通话"],
+  ],
+  [
+    "a call to somebody who has left",
+    { ...voip, user: { ...ann, isUserDeleted: true } },
+    {},
+    33,
+    ["对方已离职，无法发起通话"],
+  ],
+  [
+    "a call to a stranger",
+    { ...voip, user: bob },
+    { "profile/isStranger": { data: { isStranger: true } } },
+    30,
+    ["你无权查看Bob的个人信息，也无权向Bob发起通话。"],
+  ],
+  ["a call to somebody refused", voip, refused, 20, ["你没有权限和Ann聊天/通话"]],
+  ["a meeting without cloud services", { action: ACTION.meeting }, noCloud, 0, []],
+  [
+    "a meeting without authorisation",
+    { action: ACTION.meeting },
+    { "profile/needActiveAuthorization": { needAuth: true } },
+    13,
+    ["未授权"],
+  ],
+  ["a chat", { action: ACTION.goChat, user: ann }, noCloud, 0, []],
+  ["a chat with nobody", { action: ACTION.goChat, users: [] }, {}, 1, []],
+  ["a chat outside that was not accepted", { action: ACTION.goChat, user: { ...bob, isAccepted: false } }, {}, 22, []],
+  ["a look at people outside, switched off", { action: ACTION.externalContact }, selfClosed, 0, []],
+  [
+    "a chat outside, switched off",
+    { action: ACTION.externalChat },
+    selfClosed,
+    52,
+    ["无外部沟通权限，可向管理员申请。"],
+  ],
+])("%s", async (_, params, denied, code, texts) => {
+  expect((await check(params, denied)).code).toBe(code);
+  expect(shown).toEqual(texts);
+});
+
+test("of several people those are named who have to be left out", async () => {
+  const denied = { "profile/filterApplyChatUserIds": { applyUserIds: ["8"] } };
+  const users = [ann, bob];
+  const result = await check({ action: ACTION.addGroupMember, users, handle: false }, denied);
+  expect(result).toMatchObject({ code: 20, noPermissionUsers: [bob], noPermissionUserObj: { 8: "8" } });
+  expect(
+    (await check({ action: ACTION.goChat, user: ann }, { "profile/filterApplyChatUserIds": { applyUserIds: ["7"] } }))
+      .code,
+  ).toBe(21);
+});
+
+test("a window too small for a dialog has it shown beside it", async () => {
+  vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 499, height: 300 });
+  await check(voip, refused);
+  await vi.waitFor(() => expect([shown, shownBeside]).toEqual([[], ["你没有权限和Ann聊天/通话"]]));
+});
+
+test.each([
+  [CODE.success, undefined],
+  [CODE.authExpired, "x"],
+  [CODE.addFailed, "添加失败"],
+])("the text of code %i beside the server's", (code, text) => {
+  expect(getMessageByCode(code, "x")).toBe(text);
+});
+
+test.each([
+  ["2.5.20000", true],
+  ["2.6", true],
+  ["3", true],
+  ["10.0", true],
+  ["2.5.19999", false],
+  ["2.5", false],
+  ["1.99.99999", false],
+  ["2.5.x", false],
+  ["", false],
+])("version %j has the cloud service: %j", (version, has) => {
+  expect(compareVersion(version)).toBe(has);
+});

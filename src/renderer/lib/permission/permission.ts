@@ -1,0 +1,70 @@
+import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
+import { corpConfig } from "../corpConfig.ts";
+import { type CheckParams, type CheckResult, type CloudState, check } from "./checker.ts";
+import {
+  checkAuthorized,
+  checkExternalPermission,
+  checkMeetingSwitch,
+  checkVoipSwitch,
+  isCloudServiceSwitchOpen,
+} from "./cloud.ts";
+import { ACTION, ADD_CONTACT_FROM, CODE } from "./constant.ts";
+import { compareVersion } from "./util.ts";
+
+/** The organisation's server does not change while somebody is signed in. */
+let cloud: Promise<CloudState> | undefined;
+
+/** To be asked before a chat, a call, a meeting, or anything with people outside. It explains a refusal itself. */
+export const $permission = {
+  CODE,
+  ACTION,
+  CONTACT_FROM: ADD_CONTACT_FROM,
+
+  async checkPermission(params: CheckParams, callback: (result: CheckResult) => void): Promise<void> {
+    callback(await check(params, await readCloud()));
+  },
+
+  /** For the next person. */
+  resetData(): void {
+    cloud = undefined;
+    ipcSetGlobalAttr("permission.authing", 0);
+  },
+
+  async isSupportCloudService(): Promise<boolean> {
+    const { isUpdatedCloudServer, isOpenedCloudService } = await readCloud();
+    return isUpdatedCloudServer && isOpenedCloudService;
+  },
+  isUpdatedCloudServer: async () => (await readCloud()).isUpdatedCloudServer,
+  isOpenedCloudService: async () => (await readCloud()).isOpenedCloudService,
+
+  /** True while none is running: callers go on then. */
+  isAuthing: async () => (await ipcGetGlobalAttr("permission.authing")) === 0,
+  isAuthorized: async () => (await checkAuthorized()) === CODE.success,
+
+  isVoipPermissionOpened: async () =>
+    (await $permission.isSupportCloudService()) && (await checkVoipSwitch()) === CODE.success,
+  isMeetingPermissionOpened: async () =>
+    (await $permission.isSupportCloudService()) && (await checkMeetingSwitch()) === CODE.success,
+  isExternalPermissionOpened: async () => (await checkExternalPermission()) === CODE.success,
+  /** By the organisation: the person may have switched it off. */
+  async isExternalContactOpened(): Promise<boolean> {
+    const code = await checkExternalPermission();
+    return code === CODE.success || code === CODE.outContactOpenedButSelfClose;
+  },
+};
+
+async function readCloud(): Promise<CloudState> {
+  cloud ??= askForCloud();
+  return cloud;
+}
+
+async function askForCloud(): Promise<CloudState> {
+  const [version, isOpenedCloudService] = await Promise.all([
+    corpConfig.get(FeatureSwitchKey.serviceVersion),
+    isCloudServiceSwitchOpen(),
+  ]);
+  // Not known yet: the next one asks again.
+  if (!version) cloud = undefined;
+  return { isUpdatedCloudServer: compareVersion(String(version || "")), isOpenedCloudService };
+}

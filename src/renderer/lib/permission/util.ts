@@ -1,0 +1,36 @@
+import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
+import type { Bounds, Size } from "../../../bridge/geometry.ts";
+import type { WindowId } from "../../../bridge/ids.ts";
+import { ipcInvokeCurrentWindow, ipcInvokeWindow } from "../../../bridge/pageHelpers.ts";
+import { appHelper } from "../appHelper.ts";
+import { t } from "../translator.ts";
+
+/** The first server that has the cloud service. */
+const CLOUD_SERVER = "2.5.20000";
+const SMALLEST_FOR_DIALOG: Size = { width: 500, height: 300 };
+
+/** In the window that is given, or else in this one. One that is too small has it shown beside it. */
+export async function showPermissionDialog(
+  options: DialogOptions,
+  callback?: (result: DialogResult) => void,
+  windowId?: WindowId,
+): Promise<void> {
+  const { dialog, dialogBox } = appHelper.getContext();
+  const shown: DialogOptions = { type: "info", ...options, title: options.title || t("提示") };
+  const bounds = await (windowId ? ipcInvokeWindow(windowId, "getBounds") : ipcInvokeCurrentWindow("getBounds"));
+  const { width, height } = bounds as Bounds;
+  if (width < SMALLEST_FOR_DIALOG.width || height < SMALLEST_FOR_DIALOG.height) dialogBox.show(shown, callback);
+  else dialog.show({ ...shown, partMount: true }, callback, windowId);
+}
+
+/** Whether a version in numbers and dots is at least the other. */
+export function compareVersion(version: string, least = CLOUD_SERVER): boolean {
+  if (!version || !least) return false;
+  const [have, need] = [version, least].map((text) => text.split(".").map((part) => Number.parseInt(part, 10)));
+  for (const [place, wanted] of need!.entries()) {
+    const part = have![place];
+    if (part === undefined) return false;
+    if (part !== wanted) return part > wanted;
+  }
+  return true;
+}

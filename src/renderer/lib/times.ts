@@ -1,0 +1,180 @@
+import { t, tc } from "./translator.ts";
+
+/** Milliseconds since the epoch, or a date. */
+type Time = number | Date;
+/** What clock and calendar on a wall show. It is read by the UTC fields: no time zone changes it again. */
+type Wall = Date;
+
+const SECOND = 1000;
+const MINUTE = 60 * SECOND;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** Conversations show one time all over the world, whatever the machine's own. */
+const EAST = 8 * HOUR;
+
+const DAYS = ["星期日", "星期一", "星期二", "星期三", "星期四", "星期五", "星期六"];
+const SHORT_DAYS = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"];
+
+let isTwelveHours = true;
+
+/** As the person's system has it; Linux does not say. Anything but "12h" is the clock of 24 hours. */
+export function setTimeformat(format: string): void {
+  isTwelveHours = format === "12h";
+}
+
+const eastWall = (time: Time): Wall => new Date(Number(time) + EAST);
+const localWall = (time: Time): Wall => new Date(Number(time) - new Date(time).getTimezoneOffset() * MINUTE);
+
+const dayNumber = (wall: Wall) => Math.floor(Number(wall) / DAY);
+const isSameYear = (a: Wall, b: Wall) => a.getUTCFullYear() === b.getUTCFullYear();
+
+// Patterns
+
+/** "yyyy-MM-dd hh:mm:ss", and "q" for the quarter, "S" for milliseconds. A letter alone is not filled up with zeros. */
+export function DateFormat(time: Time, pattern: string): string {
+  return format(localWall(time), pattern);
+}
+
+function format(wall: Wall, pattern: string): string {
+  const parts: [letter: RegExp, value: number][] = [
+    [/M+/, wall.getUTCMonth() + 1],
+    [/d+/, wall.getUTCDate()],
+    [/h+/, wall.getUTCHours()],
+    [/m+/, wall.getUTCMinutes()],
+    [/s+/, wall.getUTCSeconds()],
+    [/q+/, Math.floor(wall.getUTCMonth() / 3) + 1],
+    [/S+/, wall.getUTCMilliseconds()],
+  ];
+  const withYear = pattern.replace(/y+/i, (run) => String(wall.getUTCFullYear()).slice(-run.length));
+  return parts.reduce(
+    (text, [letter, value]) => text.replace(letter, (run) => (run.length > 1 ? twoDigits(value) : String(value))),
+    withYear,
+  );
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, "0").slice(-2);
+
+export function addZero(value: number | string): string {
+  return String(value).padStart(2, "0");
+}
+
+/** Nobody needs to be told the year they live in. */
+function dateText(wall: Wall, today: Wall, keepYear = false): string {
+  return format(wall, keepYear || !isSameYear(wall, today) ? t("yyyy年M月d日") : t("M月d日"));
+}
+
+// How long ago something was
+
+/** For lists; with details for a place that has room. */
+export function getTimeStringAuto(time: Time, isDetailed = false, now: Time = Date.now()): string {
+  const past = Number(now) - Number(time);
+  if (!isDetailed && past < MINUTE) return t("刚刚");
+  if (!isDetailed && past < HOUR) return tc("{a}分钟前", Math.floor(past / MINUTE));
+
+  const [wall, today] = [eastWall(time), eastWall(now)];
+  const [half, clock] = [isTwelveHours ? getHalfDayStrByHour(wall.getUTCHours()) : "", clockText(wall)];
+  const daysAgo = dayNumber(today) - dayNumber(wall);
+  if (daysAgo === 0) return `${half} ${clock}`;
+  if (daysAgo === 1) return isDetailed ? t("昨天 {a} {b}", { a: half, b: clock }) : t("昨天");
+  if (past < 7 * DAY) return isDetailed ? `${dayName(wall)} ${half} ${clock}` : dayName(wall);
+  if (isDetailed) return t("{a} {b} {c}", { a: dateText(wall, today), b: half, c: clock });
+  return format(wall, isSameYear(wall, today) ? "M/d" : "yyyy/M/d");
+}
+
+function clockText(wall: Wall): string {
+  const hour = wall.getUTCHours();
+  const isAfternoon = isTwelveHours && hour > 12;
+  return `${isAfternoon ? hour - 12 : twoDigits(hour)}:${twoDigits(wall.getUTCMinutes())}`;
+}
+
+export function getFavoriteTimeString(time: Time, now: Time = Date.now()): string {
+  const [wall, today] = [eastWall(time), eastWall(now)];
+  const daysAgo = dayNumber(today) - dayNumber(wall);
+  if (daysAgo === 0) return t("今天");
+  if (daysAgo === 1) return t("昨天");
+  return daysAgo <= 6 ? dayName(wall) : dateText(wall, today);
+}
+
+export function setHistorySendMsgTime(seconds: number, now: Time = Date.now()): string {
+  const wall = eastWall(seconds * SECOND);
+  return format(wall, isSameYear(wall, eastWall(now)) ? "M-d hh:mm:ss" : "yyyy-M-d hh:mm:ss");
+}
+
+/** Minutes and seconds since then, with the hours in front when there are any. */
+export function diffTime(start: number): string {
+  const seconds = getMsDiffTime(start);
+  const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
+  return parts
+    .slice(parts[0] ? 0 : 1)
+    .map(addZero)
+    .join(":");
+}
+
+/** Whole seconds since then. */
+export function getMsDiffTime(start: number): number {
+  return Math.floor((Date.now() - start) / SECOND);
+}
+
+// Days
+
+export function isSameDay(a: Time, b: Time): boolean {
+  return dayNumber(localWall(a)) === dayNumber(localWall(b));
+}
+
+export function getWitchDay(time: Time, now: Time = Date.now()): string {
+  const near = ["昨天", "今天", "明天"][dayNumber(localWall(time)) - dayNumber(localWall(now)) + 1];
+  return near ? t(near) : DateFormat(time, "M.dd");
+}
+
+export function getWeek(time: Time, isShort = false): string {
+  return dayName(localWall(time), isShort);
+}
+
+function dayName(wall: Wall, isShort = false): string {
+  return t((isShort ? SHORT_DAYS : DAYS)[wall.getUTCDay()] ?? "");
+}
+
+export function getHalfDayStrByHour(hour: number): string {
+  return hour < 12 ? t("上午") : t("下午");
+}
+
+// Meetings, in the machine's own time
+
+export function getMeetingListTime(time: Time, keepYear = false): string {
+  return `${dateText(localWall(time), localWall(Date.now()), keepYear)} ${getWeek(time)}`;
+}
+
+export function getMeetingRangeTime(start: Time, end: Time, mode?: "day" | "date"): string {
+  const wall = localWall(start);
+  const date = () => dateText(wall, localWall(Date.now())) + getWeek(start, true);
+  const prefix = mode === "day" ? getHalfDayStrByHour(wall.getUTCHours()) : mode === "date" ? date() : "";
+  return `${prefix} ${DateFormat(start, "hh:mm")} - ${DateFormat(end, "hh:mm")}`;
+}
+
+export function getTimeStrWithConfig(
+  time: Time,
+  keepYear: boolean,
+  withDay: boolean,
+  withTime: boolean,
+  twelveHour = true,
+): string {
+  const date = dateText(localWall(time), localWall(Date.now()), keepYear);
+  const parts = [date, withDay && getWeek(time, true), withTime && getTimeStrHourAndMins(time, twelveHour)];
+  return parts.filter(Boolean).join(" ");
+}
+
+export function getTimeStrHourAndMins(time: Time, twelveHour = true): string {
+  const hour = localWall(time).getUTCHours();
+  const minutes = DateFormat(time, "mm");
+  if (!twelveHour) return `${twoDigits(hour)}:${minutes}`;
+  const a = twoDigits(hour > 12 ? hour - 12 : hour);
+  return `${hour < 12 ? t("上午 {a}", { a }) : t("下午 {a}", { a })}:${minutes}`;
+}
+
+/** Meetings begin at full five minutes. */
+export function getMeetingHMTime(time: Time): string {
+  const step = 5 * MINUTE;
+  const wall = Math.floor(Number(localWall(time)) / MINUTE) * MINUTE;
+  return format(new Date(Math.ceil(wall / step) * step), "hh:mm");
+}

@@ -1,0 +1,196 @@
+import type { UserId } from "../../bridge/ids.ts";
+import { ipcBridge } from "../../bridge/ipcBridge.ts";
+import { ipcGetMainWinId, ipcOnWithReturn, ipcSendToWithCallback } from "../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../bridge/people.ts";
+import { UserQuerySource } from "../../common/codes/user.ts";
+import { defaultAvatar, fileCache } from "./fileCache.ts";
+import { fileInLocal } from "./filePathUtil.ts";
+import { RecentMap } from "./recentMap.ts";
+
+export interface UserQuery {
+  needAvatar?: boolean;
+  needDeparts?: boolean;
+  /** What is known of the person signed in is too old. */
+  needRefreshSelf?: boolean;
+  /** What is known of anybody is too old. */
+  isQueryUserInfo?: boolean;
+  isForceIpcGet?: boolean;
+  isSaasUsers?: boolean;
+  simpleUser?: boolean;
+  source?: UserQuerySource;
+}
+
+export type UsersById = Partial<Record<UserId, UserRecord>>;
+
+/** The store: it asks the engine, and knows who is signed in. */
+export interface UserSource {
+  currentUserId(): UserId | undefined;
+  getUser(query: UserQuery & { userId: UserId }): Promise<UserRecord | undefined>;
+  getUsers(query: UserQuery & { userIds: UserId[]; arraytype: true }): Promise<UserRecord[]>;
+}
+
+const GET = "MAIN_RENDER_USERPOOL";
+const ANSWERED_WITHIN_MS = 10_000;
+/** Stands for everybody. */
+const NOBODY = "0";
+
+const { broadcast, onPush } = new ipcBridge();
+const users = new RecentMap<UserId, UserRecord>(500);
+const polledIds = new Set<UserId>();
+let source: UserSource | undefined;
+let isOwner = false;
+/** Counted up when everything is forgotten: what was asked for before must not come back. */
+let session = 0;
+
+/** The people whom this window has met. The main window asks the engine for all windows. */
+export const userPool = {
+  buildDefaultOption: () => ({
+    arraytype: false,
+    needAvatar: false,
+    isQueryUserInfo: false,
+    needDeparts: false,
+    needRefreshSelf: false,
+    isForceIpcGet: false,
+    source: UserQuerySource.kUNKNOWN as UserQuerySource,
+  }),
+
+  async getByUserId(userId: UserId, query: UserQuery = {}): Promise<UserRecord | undefined> {
+    return (await find([userId], query)).get(userId);
+  },
+
+  getsByUserIdArr,
+
+  getCachedByUserId: (userId: UserId): UserRecord | undefined => users.get(userId),
+
+  /** What is new goes over what is known, and the result is kept. */
+  set(record: UserRecord): UserRecord {
+    const known = users.get(record.userId);
+    const merged = known && known !== record ? merge(known, record) : record;
+    users.set(record.userId, merged);
+    return merged;
+  },
+
+  /** All windows shall know this record in the place of their own. */
+  updateToUserPool(record: UserRecord): void {
+    if (record.userId) tell("customevent/updateUserPool", { [record.userId]: record });
+  },
+
+  userUpdateBroadcast(changed: UsersById): void {
+    if (Object.keys(changed).length > 0) tell("customevent/userUpdated", changed);
+  },
+
+  // Those whom the store has asked for: news of others need not be read.
+
+  addIpcPolledUserId: (userId: UserId) => void polledIds.add(userId),
+  hasIpcPolledUserId: (userId: UserId): boolean => polledIds.has(userId),
+  removeIpcPolledUserId: (userId: UserId) => void polledIds.delete(userId),
+  clearIpcPolledUserIds: () => polledIds.clear(),
+
+  clear(): void {
+    session += 1;
+    users.clear();
+    polledIds.clear();
+  },
+
+  /** Once in each page, by the store. */
+  connect(store: UserSource): void {
+    source = store;
+    onPush((push) => {
+      if (push.eventName !== "customevent/updateUserPool") return;
+      const changed = push.eventData.users;
+      for (const record of Object.values(changed)) if (record?.userId) users.set(record.userId, record);
+      // All windows have heard the same by now: one of them tells the views.
+      if (isOwner) userPool.userUpdateBroadcast(changed);
+    }, "userPool");
+  },
+
+  /** Makes this window the one that the others ask. */
+  register(): void {
+    if (isOwner) return;
+    isOwner = true;
+    ipcOnWithReturn(GET, async (reply, userIds: UserId[], query: UserQuery) => {
+      reply([...(await find(userIds, query)).values()]);
+    });
+  },
+};
+
+/** Each person once. With `arraytype` a list in the order asked, without those who cannot be found. */
+async function getsByUserIdArr(userIds: UserId[], query: UserQuery & { arraytype: true }): Promise<UserRecord[]>;
+async function getsByUserIdArr(userIds: UserId[], query?: UserQuery & { arraytype?: false }): Promise<UsersById>;
+async function getsByUserIdArr(
+  userIds: UserId[],
+  { arraytype, ...query }: UserQuery & { arraytype?: boolean } = {},
+): Promise<UserRecord[] | UsersById> {
+  const found = await find(userIds, query);
+  return arraytype ? [...found.values()] : Object.fromEntries(found);
+}
+
+/** By the ids that were asked for: some are those of the cloud service. */
+async function find(userIds: UserId[], query: UserQuery): Promise<Map<UserId, UserRecord>> {
+  const wanted = [...new Set(userIds)].filter((id) => id && String(id) !== NOBODY);
+  const found = new Map<UserId, UserRecord>();
+  for (const id of wanted) {
+    const known = users.get(id);
+    if (known && isGoodEnough(known, query)) found.set(id, known);
+  }
+  const missing = wanted.filter((id) => !found.has(id));
+  if (missing.length > 0) {
+    const asked = session;
+    for (const record of await fetchUsers(missing, query)) {
+      const kept = asked === session ? userPool.set(record) : record;
+      for (const id of [record.userId, record.saasUserId as UserId]) if (missing.includes(id)) found.set(id, kept);
+    }
+  }
+  return new Map(wanted.flatMap((id) => (found.has(id) ? [[id, found.get(id)!]] : [])));
+}
+
+async function fetchUsers(userIds: UserId[], query: UserQuery): Promise<UserRecord[]> {
+  const mainId = isOwner ? undefined : await ipcGetMainWinId();
+  if (!mainId) return askSource(userIds, query);
+  return new Promise((resolve) => {
+    // The main window may be gone, or not as far yet.
+    const late = setTimeout(() => resolve(askSource(userIds, query)), ANSWERED_WITHIN_MS);
+    ipcSendToWithCallback(mainId, GET, userIds, query).then((records) => {
+      clearTimeout(late);
+      resolve(records as UserRecord[]);
+    });
+  });
+}
+
+async function askSource(userIds: UserId[], query: UserQuery): Promise<UserRecord[]> {
+  const [userId, ...others] = userIds;
+  if (!userId || others.length > 0) return (await source?.getUsers({ ...query, userIds, arraytype: true })) ?? [];
+  const record = await source?.getUser({ ...query, userId });
+  return record ? [record] : [];
+}
+
+function isGoodEnough(record: UserRecord, query: UserQuery): boolean {
+  if (query.isForceIpcGet || query.isQueryUserInfo) return false;
+  if (query.needRefreshSelf && record.userId === source?.currentUserId()) return false;
+  if (query.needDeparts && !record.allDepartmentInfo) return false;
+  return !query.needAvatar || !record.avatarUrl || hasOwnAvatar(record);
+}
+
+/** Somebody else may have fetched the picture since the record was. */
+function hasOwnAvatar(record: UserRecord): boolean {
+  const fetched = fileCache.getAvatar(record.avatarUrl);
+  if (fetched) record.avatarLocalPath = fileInLocal(fetched);
+  const path = record.avatarLocalPath || record.localAvatar;
+  return path !== undefined && path !== "" && path !== defaultAvatar;
+}
+
+/** An answer may leave out what an earlier one had. */
+function merge(known: UserRecord, news: UserRecord): UserRecord {
+  const kept: Partial<UserRecord> = { joinTime: known.joinTime };
+  for (const field of ["corpName", "unitName"] as const) if (!news[field]) kept[field] = known[field];
+  // A number that was held back has been asked for since.
+  if (!news.mobile && news.isMobileFilterModeOn && news.hasMobile) kept.mobile = known.mobile;
+  const told = Object.entries(news).filter(
+    ([, value]) => value !== undefined && !(Array.isArray(value) && !value.length),
+  );
+  return { ...news, ...known, ...Object.fromEntries(told), ...kept };
+}
+
+function tell(eventName: "customevent/updateUserPool" | "customevent/userUpdated", changed: UsersById): void {
+  broadcast({ eventName, eventData: { users: changed }, pushSeq: Date.now() });
+}

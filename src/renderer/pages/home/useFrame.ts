@@ -1,0 +1,51 @@
+import { onMounted, ref } from "vue";
+import { useRouter } from "vue-router";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { corpConfig } from "../../lib/corpConfig.ts";
+import { t } from "../../lib/translator.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { windowManager } from "../../lib/windowManager.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { initWindowSize } from "./windowSize.ts";
+
+/** What the main window does for the whole client while somebody is signed in. */
+export function useFrame() {
+  const user = useUser();
+  const router = useRouter();
+  const isLeaving = ref(false);
+  const { userId } = user.currUserInfo;
+
+  corpConfig.register();
+  userPool.register();
+  windowManager.toSetHomeTopBar();
+
+  onMounted(async () => {
+    // Reloaded without what it knew.
+    if (!userId) return router.replace("/login");
+    appHelper.enterHome(true);
+    ipcSend("configMenuWithLoginState", true);
+    ipcSend("sideNavListenerReady");
+    user.getUser({ userId, isForceIpcGet: true, needAvatar: true, needDeparts: true });
+    readCompany();
+    await initWindowSize();
+    document.getElementById("app")?.classList.remove("disable-border");
+  });
+
+  async function readCompany(): Promise<void> {
+    const { code, data } = await request("profile/getCorpInfoByUserId", { userId: userId! });
+    if (code === 0) user.setCurrUserCorpany(data);
+  }
+
+  /** The engine's push that the session is over leads to the sign-in. */
+  async function signOut(): Promise<void> {
+    if (isLeaving.value) return;
+    isLeaving.value = true;
+    const { code } = await request("profile/logout");
+    isLeaving.value = false;
+    if (code !== 0) appHelper.getContext().$toast({ tips: t("退出登录失败，请重试") });
+  }
+
+  return { isLeaving, signOut };
+}

@@ -1,0 +1,33 @@
+import type { NativeResult } from "../../../bridge/native.ts";
+import { inTime } from "../../lib/inTime.ts";
+import { t } from "../../lib/translator.ts";
+import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/verifyHelper.ts";
+
+/** What every form of the sign-in does while it waits for the engine. */
+export function formWork(page: { isLogining: boolean; errMsg: string }) {
+  /** Nothing when the engine does not answer in time: the form can be used again. */
+  async function busy<Answer>(asked: Promise<Answer>): Promise<Answer | undefined> {
+    page.errMsg = "";
+    page.isLogining = true;
+    const found = await inTime(asked);
+    page.isLogining = false;
+    if (!found) page.errMsg = t("服务器没有响应，请稍后重试");
+    return found;
+  }
+
+  /** Each machine and each number or mail address gets only so many a day, whether they arrive or not. */
+  async function sendCode(target: string, send: () => Promise<NativeResult>, failure = t("发送失败")): Promise<void> {
+    page.errMsg = "";
+    const limit = await countLimitCheck(target);
+    if (limit.isOverLimit) {
+      page.errMsg = t(verifyHint.overLimit);
+      return;
+    }
+    const sending = send();
+    await updateVerifyCodeCount(target, limit.count);
+    const { code, message } = await sending;
+    if (code !== 0) page.errMsg = message || failure;
+  }
+
+  return { busy, sendCode };
+}

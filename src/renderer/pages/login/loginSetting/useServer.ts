@@ -1,0 +1,115 @@
+import { reactive, ref } from "vue";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { DataOf } from "../../../../bridge/native.ts";
+import { ipcRenderToMain } from "../../../../bridge/windowEvent.ts";
+import { inTime } from "../../../lib/inTime.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { readServerForm, type ServerForm, ServerMode, type ServerQuery } from "./serverForm.ts";
+
+export interface LoginSettingParams {
+  /** 1: a new server is set by hand. */
+  type?: number;
+  /** Who waits for the server instead of being signed out. */
+  from?: string;
+}
+
+type Agency = DataOf<"profile/getAgency">;
+
+const NO_AGENCY = "local_agency_name";
+const UNREACHABLE = 4;
+
+/** The server that the client talks to. `close` ends the window. */
+export function useServer({ type, from }: LoginSettingParams, close: () => void) {
+  const form = reactive<ServerForm>({
+    mode: type === 1 ? ServerMode.byHand : ServerMode.byDomain,
+    domain: "",
+    inner: { ip: "", port: "" },
+    outer: { ip: "", port: "" },
+  });
+  const message = useMessage();
+  const problem = ref("");
+  const isBusy = ref(false);
+  /** Found by hand: the person looks whether it is the right one. */
+  const found = ref<{ title: string; value: string }[]>([]);
+  let agencyBefore: string | undefined;
+  let query: ServerQuery = {};
+
+  async function load(): Promise<void> {
+    if (type === 1) return;
+    const { code, data } = await request("profile/getAdminServerConfig");
+    if (code !== 0) return;
+    agencyBefore = data.agencyName === NO_AGENCY ? "" : data.agencyName;
+    form.domain = agencyBefore;
+    if (data.selectedSetting !== ServerMode.byDomain) {
+      form.inner = typed(data.adminAddress, data.adminPort);
+      form.outer = typed(data.externalAdminAddress, data.externalAdminPort);
+      form.mode = ServerMode.byHand;
+    }
+  }
+
+  async function save(): Promise<void> {
+    if (isBusy.value || found.value.length > 0) return;
+    problem.value = "";
+    const read = readServerForm(form);
+    if ("problem" in read) {
+      problem.value = read.problem;
+      return;
+    }
+    query = read;
+    if (form.mode === ServerMode.byDomain) return use();
+    const agency = await ask({ ...query, isOnlyCheck: true });
+    if (!agency) return;
+    found.value = rowsOf(agency);
+    if (found.value.length === 0) problem.value = t("请输入正确的服务器地址或端口");
+  }
+
+  function answerFound(isRight: boolean): void {
+    found.value = [];
+    if (isRight) use();
+  }
+
+  /** From here on the client belongs to this server. */
+  async function use(): Promise<void> {
+    const agency = await ask(query);
+    if (!agency) return;
+    const { agencyname } = agency;
+    request("profile/setLoginServerSelectedSetting", { type: form.mode });
+    if (query.useIPPort && agencyname && agencyname !== form.domain)
+      request("profile/SetLoginServerAgencyName", { domain: agencyname });
+    if (from) ipcRenderToMain("onNetworkSetCompleted", from);
+    else if (agencyname !== agencyBefore) await signOut();
+    close();
+  }
+
+  async function signOut(): Promise<void> {
+    await message.clearAccountInfo();
+    if (await message.logout()) ipcRenderToMain("reloadLogin");
+  }
+
+  async function ask(args: ServerQuery): Promise<Agency | undefined> {
+    isBusy.value = true;
+    const answer = await inTime(request("profile/getAgency", args));
+    isBusy.value = false;
+    if (answer?.code === 0) return answer.data;
+    const hasServerAnswered = "message" in (answer?.data ?? {});
+    if (!answer || answer.code === UNREACHABLE || hasServerAnswered) problem.value = t("服务器连接失败，请重试");
+    else if (form.mode === ServerMode.byHand) problem.value = t("请输入正确的服务器地址或端口");
+    else problem.value = t("请输入正确的组织架构域");
+    return undefined;
+  }
+
+  return { form, problem, isBusy, found, load, save, answerFound };
+}
+
+function typed(ip: string, port: number) {
+  return { ip, port: port ? String(port) : "" };
+}
+
+function rowsOf({ agencyname, corp_name, corp_full_name }: Partial<Agency>) {
+  return [
+    { title: t("组织机构域"), value: agencyname ?? "" },
+    { title: t("组织简称"), value: corp_name ?? "" },
+    { title: t("组织全称"), value: corp_full_name ?? "" },
+  ].filter(({ value }) => value);
+}

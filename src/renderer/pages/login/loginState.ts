@@ -1,0 +1,42 @@
+import type { LoginCorpRecord } from "../../../bridge/signIn.ts";
+
+/** The forms that exist. Other methods that a server may offer are left out of the choice. */
+export type LoginForm = "accountLogin" | "phoneLogin";
+export type LoginView = "autoLogin" | LoginForm | "corpList";
+
+export interface LoginMethod {
+  key: LoginForm;
+  value: string;
+}
+
+export interface LoginState {
+  /** Nothing but the logo at first; "failed" where the server's details cannot be had. */
+  content: "logo" | "loading" | "failed" | "login";
+  type: LoginView;
+  account: string;
+  password: string;
+  phoneInfo: { phone: string; code: string; nation: string };
+  /** What the server calls account and password. */
+  hint: { account?: string; pass?: string };
+  loginMethods: LoginMethod[];
+  corpList: LoginCorpRecord[];
+  /** Who is being signed in again. */
+  loginConfig?: { userName: string; userAvatarPath: string };
+  isLogining: boolean;
+  errMsg: string;
+}
+
+export function startState(): LoginState {
+  return {
+    content: "logo",
+    type: "autoLogin",
+    account: "",
+    password: "",
+    phoneInfo: { phone: "", code: "", nation: "86" },
+    hint: {},
+    loginMethods: [],
+    corpList: [],
+    isLogining: false,
+    errMsg: "",
+  };
+}

@@ -1,0 +1,198 @@
+import type { Router } from "vue-router";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../../bridge/native.ts";
+import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
+import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
+import { inTime } from "../../lib/inTime.ts";
+import { openUrl } from "../../lib/links/clicks.ts";
+import { goToStep } from "../../lib/signInSteps.ts";
+import { t } from "../../lib/translator.ts";
+import { isSkipedBind } from "../../lib/userSettingService.ts";
+import { verifyHint } from "../../lib/verifyHelper.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { enterHome } from "./enterHome.ts";
+import { formWork } from "./formWork.ts";
+import { lastLoginType } from "./lastLoginType.ts";
+import type { LoginState } from "./loginState.ts";
+
+type SignInAnswer = NativeResult<LoginResult | undefined>;
+
+/** Every way to sign in, and where each answer leads. */
+export function createSignIn(page: LoginState, router: Router) {
+  const user = useUser();
+  const { sendCode } = formWork(page);
+  let attempts = 0;
+
+  /** Slow servers leave the form to its person. Their answer still counts, unless another attempt was made meanwhile. */
+  async function attempt<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
+    const number = ++attempts;
+    page.isLogining = true;
+    page.errMsg = "";
+    if (!(await inTime(answer)) && number === attempts) {
+      page.isLogining = false;
+      page.errMsg = t("服务器没有响应，请稍后重试");
+    }
+    const late = await answer;
+    return number === attempts ? late : undefined;
+  }
+
+  async function doLogin(account: string, password: string): Promise<void> {
+    performance.mark("LP-start");
+    if (page.isLogining) return;
+    const answer = attempt(request("profile/login", { account, password }));
+    user.setTempLoginAccount({ loginType: "accountLogin", userName: account });
+    await handleResp(await answer);
+  }
+
+  function doSendCode({ nation, num }: { nation: string; num: string }): Promise<void> {
+    const target = { phoneInternationCode: nation, getCodeAlias: num };
+    return sendCode(num, () => request("profile/getDynamicVerifyCode", target), t(verifyHint.fetchFailed));
+  }
+
+  async function doPhoneLogin(): Promise<void> {
+    if (page.isLogining) return;
+    const { phone, code, nation } = page.phoneInfo;
+    user.setTempLoginAccount({ loginType: "phoneLogin", userName: phone });
+    const proof = { getCodeAlias: phone, phoneInternationCode: nation, code };
+    const proven = await attempt(request("profile/loginByDynamicVerifyCode", proof));
+    if (!proven) return;
+    if (proven.code !== 0) return fail(proven, t("验证失败"));
+
+    const found = await attempt(request("profile/SidGetCorpList"));
+    if (!found) return;
+    page.isLogining = false;
+    if (found.code !== 0) {
+      page.errMsg = found.message || t("获取企业列表失败");
+      return;
+    }
+    const { corpanyList } = found.data;
+    if (corpanyList.length === 1) return LoginCorp(corpanyList[0]!);
+    page.corpList = corpanyList;
+    page.type = "corpList";
+  }
+
+  async function LoginCorp(corp: LoginCorpRecord): Promise<void> {
+    if (page.isLogining) return;
+    const answer = await attempt(request("profile/SidLoginByCorp", { corpany: corp }));
+    await handleResp(answer, corp, t("登录失败"));
+  }
+
+  /** Goes on with the session from before. Refused: the forms come instead, and say why only where it is the network. */
+  async function autoLogin(): Promise<boolean> {
+    const answer = await attempt(request("profile/login", { loginType: "auto" }));
+    if (answer?.code === 0) await handleResp(answer);
+    else page.isLogining = false;
+    if (answer?.code === 4) page.errMsg = t("网络错误，请稍后再试");
+    return answer?.code === 0;
+  }
+
+  async function handleResp(answer: SignInAnswer | undefined, corp?: LoginCorpRecord, failure?: string): Promise<void> {
+    if (!answer) return;
+    const { code, data = {} } = answer;
+    if (code !== 0) return fail(answer, failure, corp);
+
+    if (data.isUnlockResetPasswordKey) {
+      const message = t("当前帐号登录重试次数过多，已被锁定，请先设置新密码，解锁帐号后使用。");
+      const options = { title: t("提示"), message, buttons: [t("确定")] };
+      return dialogBox.show(options, () => changePassOrFirst(answer, corp));
+    }
+    const bindsFirst = !corp && data.isNeedBindMobile && !(await isSkipedBind(data.loginUserId));
+    if (data.isNeedChangePassword || bindsFirst) return changePassOrFirst(answer, corp);
+    await afterLoginSuccess(corp?.userId ?? data.loginUserId);
+  }
+
+  async function fail(answer: SignInAnswer, failure?: string, corp?: LoginCorpRecord): Promise<void> {
+    page.isLogining = false;
+    await handleErr(answer, failure ?? t("帐号或密码不正确，请重新输入"), corp);
+  }
+
+  async function handleErr(answer: SignInAnswer, failure: string, corp?: LoginCorpRecord): Promise<void> {
+    const { code, message } = answer;
+    const data = answer.data ?? {};
+    switch (code) {
+      case 4:
+        page.errMsg = t("服务器连接失败，请重试");
+        return;
+      case 20:
+        page.errMsg = t("帐号已禁用。如有疑问，请联系管理员。");
+        return;
+      case 129:
+        return toModifyPassword(t("当前密码已过期，请修改密码"));
+      case 130: {
+        const isOthersPassword = (user.adminLoginConfig.curAuthType ?? 0) > 0;
+        if (lastLoginType()?.lasttype?.dynamicVerifyCode && isOthersPassword) return smsLoginVerifyPwd(corp);
+        return changePassOrFirst(answer, corp);
+      }
+      case 137:
+        return handleOnVersionLimit(data);
+      case 142:
+      case 143:
+        if (corp) await goToStep(router, "loginEquip", { type: "pass", name: corp.staffUserName, corp });
+        return;
+      case 144:
+        return changePassOrFirst(answer, corp);
+      case 145:
+      case 146:
+      case 150: {
+        const { email = "", mobile: phone = "", userName: name = "", internationCode: nation = "" } = data;
+        return goToStep(router, "loginEquip", { email, phone, name, nation });
+      }
+      case 147:
+        return goToStep(router, "verifyResult", { type: "fail" });
+      case 149:
+        return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
+      default:
+        page.errMsg = data.message || message || failure;
+    }
+  }
+
+  function toModifyPassword(message: string): void {
+    const options = { message, buttons: [t("取消"), t("重置密码")] };
+    dialogBox.show({ ...options, type: "warning" }, (result) => {
+      if ("index" in result && result.index === 1) {
+        goToStep(router, "modify", { type: "modifyPassword", pass: page.password });
+      }
+    });
+  }
+
+  function handleOnVersionLimit({ title, content, message, url }: LoginResult): void {
+    const text = content || message || t("需要立即更新版本");
+    dialogBox.show({ title, message: text, buttons: [t("取消"), t("立即更新")] }, (result) => {
+      const isWebAddress = ["http:", "https:"].includes(URL.parse(url ?? "")?.protocol ?? "");
+      if ("index" in result && result.index === 1 && url && isWebAddress) openUrl(url);
+    });
+  }
+
+  /** A password that another system keeps cannot be set anew here: it has to be known. */
+  async function changePassOrFirst({ code, data = {} }: SignInAnswer, corp?: LoginCorpRecord): Promise<void> {
+    const { isOpenAdAuth, isOpenHttpAuth } = user.adminLoginConfig;
+    const isByPhone = page.type === "phoneLogin" || page.type === "corpList";
+    page.isLogining = false;
+    if ((isOpenAdAuth || isOpenHttpAuth) && isByPhone) return smsLoginVerifyPwd(corp);
+
+    const { isNeedChangePassword, isUnlockResetPasswordKey: isUnlockReset = false, isNeedBindMobile } = data;
+    const bindsOnly = code === 0 && !isNeedChangePassword && !isUnlockReset && isNeedBindMobile;
+    await goToStep(router, "modify", {
+      type: bindsOnly ? "verifyMobile" : "resetPassword",
+      pass: isUnlockReset || isByPhone ? null : page.password,
+      corp: corp ?? null,
+      user: data,
+      code,
+      isUnlockReset,
+    });
+  }
+
+  function smsLoginVerifyPwd(corp?: LoginCorpRecord): Promise<void> {
+    return goToStep(router, "verifyInfo", { type: "account", corp, sms3rdLogin: true });
+  }
+
+  async function afterLoginSuccess(userId: UserId | undefined): Promise<void> {
+    if (userId && (await enterHome(router, userId))) return;
+    page.isLogining = false;
+    page.errMsg = t("无法读取你的资料，请重新登录");
+    if (page.type === "autoLogin" || page.type === "corpList") page.type = "accountLogin";
+  }
+
+  return { doLogin, doSendCode, doPhoneLogin, LoginCorp, autoLogin };
+}

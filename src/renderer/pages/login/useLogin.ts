@@ -1,0 +1,181 @@
+import { onBeforeUnmount, onMounted, reactive, watch } from "vue";
+import { useRoute, useRouter } from "vue-router";
+import { ipcBridge, request } from "../../../bridge/ipcBridge.ts";
+import type { DataOf } from "../../../bridge/native.ts";
+import { ipcGetAllWinIds, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
+import type { Pushes } from "../../../bridge/pushes.ts";
+import type { AdminServerConfig, LoginTypeRecord } from "../../../bridge/signIn.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { corpConfig } from "../../lib/corpConfig.ts";
+import { inTime } from "../../lib/inTime.ts";
+import { isMac, isWin32 } from "../../lib/platform.ts";
+import { t } from "../../lib/translator.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { canAutoLoginBySetting } from "../../lib/userSettingService.ts";
+import { windowManager } from "../../lib/windowManager.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { keepLoginType } from "./lastLoginType.ts";
+import { type LoginForm, type LoginMethod, startState } from "./loginState.ts";
+import { createSignIn } from "./signIn.ts";
+import { toSignInSize } from "./windowSize.ts";
+
+/** Quick answers come without a spinner. */
+const WAIT_SHOWS_AFTER_MS = 200;
+/** The main window, and one that waits to be opened. */
+const ENOUGH_WINDOWS = 2;
+
+/** The page that everybody begins with: finds out what can be done there, and does it. */
+export function useLogin() {
+  const page = reactive(startState());
+  const user = useUser();
+  const router = useRouter();
+  const { query } = useRoute();
+  const signIn = createSignIn(page, router);
+  const engine = new ipcBridge();
+
+  async function initConfig(): Promise<void> {
+    const wait = setTimeout(() => {
+      page.content = "loading";
+    }, WAIT_SHOWS_AFTER_MS);
+    const status = await inTime(request("profile/getDefaultLoginServerStatus"));
+    clearTimeout(wait);
+    if (!status) return showFailure();
+    if (status.hasNotSettedLoginServer) await router.replace("/domain");
+    else if (status.hasNotSettedLoginServerBeforeReplaceInfo) await getAdminServerConfigWithDefault();
+    else await initLoginConfig();
+  }
+
+  async function getAdminServerConfigWithDefault(): Promise<void> {
+    page.content = "loading";
+    const answer = await inTime(request("profile/autoGetAdminConfig"));
+    if (answer?.code === 0) await initLoginConfig(true);
+    else showFailure(answer?.message);
+  }
+
+  function showFailure(message?: string): void {
+    page.content = "failed";
+    page.errMsg = message || t("加载失败，请重试");
+  }
+
+  async function initLoginConfig(fromDefault = false): Promise<void> {
+    const isBack = query.action === "back";
+    if (isBack) await logout();
+    const { loginType, userName = "" } = user.tempInputAccount;
+    if (loginType === "accountLogin") page.account = userName;
+    else if (loginType) page.phoneInfo.phone = userName;
+    setHelpConfig();
+    if (fromDefault || isBack || !(await canAutoLoginBySetting()) || !(await resume())) await getAdminServerConfig();
+    prepareWindow();
+  }
+
+  async function logout(): Promise<void> {
+    const { code, data } = await request("profile/IsCurrentUserLogin");
+    if (code === 0 && data.result) await useMessage().logout();
+  }
+
+  async function setHelpConfig(): Promise<void> {
+    const { data } = await request("features/getValue", { key: "qz253_help_url" });
+    user.setHelpUrl(data?.value ?? null);
+  }
+
+  /** Whether the person of the last session is signed in again. */
+  async function resume(): Promise<boolean> {
+    const config = await inTime(request("profile/getLoginConfig", { queryCanAutoLogin: true }));
+    if (config?.code !== 0 || !config.data.isCanAutoLogin) return false;
+    page.loginConfig = config.data;
+    page.phoneInfo.phone ||= config.data.userPhone;
+    page.content = "login";
+    return signIn.autoLogin();
+  }
+
+  async function getAdminServerConfig(): Promise<void> {
+    const answer = await inTime(request("profile/getAdminServerConfig", {}));
+    if (answer?.code !== 0 || !answer.data) return showFailure(answer?.message);
+    user.getAdminLoginConfig(answer);
+    const { userLoginWording: wording, loginType, lastLoginType, account } = answer.data;
+    if (wording) {
+      page.hint.account = wording.userAccountWording || wording.typeAccountName;
+      page.hint.pass = wording.userPasswordWording;
+    }
+    setLoginType(loginType, lastLoginType);
+    if (page.type === "phoneLogin") page.phoneInfo.phone ||= account;
+    else page.account ||= account;
+    page.content = "login";
+    setAgency(answer.data);
+  }
+
+  /** Keeps the form that is shown as long as the server offers it. */
+  function setLoginType(loginType: LoginTypeRecord, last?: LoginTypeRecord): void {
+    const methods: (LoginMethod & { isOffered: boolean })[] = [
+      { key: "accountLogin", value: t("帐号登录"), isOffered: loginType.account },
+      { key: "phoneLogin", value: t("手机号登录"), isOffered: loginType.dynamicVerifyCode },
+    ];
+    page.loginMethods = methods.filter(({ isOffered }) => isOffered);
+    if (!last || page.loginMethods.some(({ key }) => key === page.type)) return;
+    const isByPhone = last.dynamicVerifyCode || !loginType.account;
+    page.type = isByPhone && loginType.dynamicVerifyCode ? "phoneLogin" : "accountLogin";
+  }
+
+  async function setAgency(config: AdminServerConfig): Promise<void> {
+    const { selectedSetting, agencyName: domain } = config;
+    const inner = { ip: config.adminAddress, port: config.adminPort };
+    const outer = { ip: config.externalAdminAddress, port: config.externalAdminPort };
+    const useIPPort = selectedSetting === 1;
+    const isKnown = useIPPort ? [inner, outer].some(({ ip, port }) => ip && port) : domain;
+    if (!isKnown) return;
+    const { code, data } = await request("profile/getAgency", { domain, useIPPort, ipport: { inner, outer } });
+    if (code === 0) keepAgency(data);
+  }
+
+  function keepAgency(agency: DataOf<"profile/getAgency">): void {
+    if (!agency.corp_name) return;
+    user.setAgencyInfo(agency);
+    user.setCorpName(agency.corp_name);
+    if (agency.agencyname) user.SET_AGENCY_NAME(agency.agencyname);
+  }
+
+  function changeLoginType(type: LoginForm): void {
+    page.type = type;
+    page.isLogining = false;
+    page.errMsg = "";
+  }
+
+  function refresh({ loginType, lastLoginType }: Pushes["profile/adminServerConfigRefresh"]): void {
+    setHelpConfig();
+    if (!loginType || Object.keys(loginType).length === 0) return;
+    keepLoginType({ ...loginType, lasttype: lastLoginType });
+    if (page.content !== "login" || page.type === "autoLogin" || page.type === "corpList") return;
+    setLoginType(loginType, lastLoginType);
+    user.getAdminLoginConfig();
+  }
+
+  const hearPush: Parameters<typeof engine.onPush>[0] = ({ eventName, eventData }) => {
+    if (eventName === "profile/adminServerConfigRefresh") refresh(eventData);
+  };
+
+  corpConfig.register();
+  userPool.register();
+  appHelper.enterHome(false);
+  windowManager.toSetLoginTopBar();
+  toSignInSize();
+  engine.onPush(hearPush);
+  request("debug/setDeviceType", { deviceType: isMac() ? "mac" : isWin32() ? "win" : "linux" });
+
+  onMounted(async () => {
+    ipcInvokeMainWindow("show");
+    await initConfig();
+  });
+  onBeforeUnmount(() => engine.removePushListener(hearPush));
+  // What was refused is being changed.
+  watch([() => page.account, () => page.password, page.phoneInfo], () => {
+    page.errMsg = "";
+  });
+
+  return { page, ...signIn, initConfig, getAdminServerConfig, changeLoginType };
+}
+
+async function prepareWindow(): Promise<void> {
+  const windows = await ipcGetAllWinIds();
+  if (windows.length <= ENOUGH_WINDOWS) ipcInvoke("prepare_window");
+}

@@ -1,0 +1,216 @@
+import { onMounted, reactive, watch } from "vue";
+import { useRouter } from "vue-router";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../../bridge/native.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
+import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
+import { goToStep, type SignInSteps, takeStep } from "../../lib/signInSteps.ts";
+import { getSwitch } from "../../lib/switches.ts";
+import { t } from "../../lib/translator.ts";
+import { isSkipedBind, setSkipedBind } from "../../lib/userSettingService.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { enterHome } from "./enterHome.ts";
+import { formWork } from "./formWork.ts";
+
+interface ModifyState {
+  /** A form, or at the end the person whose account it is. */
+  type: SignInSteps["modify"]["type"] | "userLogin" | "verifyProfile";
+  passwordRules: string;
+  oldPassword: string;
+  newPassword: string;
+  newPasswordRepeat: string;
+  bindtype: "phone" | "mail";
+  target: { phone: string; mail: string };
+  nation: string;
+  checkCode: string;
+  /** The organisation lets people go on without a number. */
+  nocheckMobile: boolean;
+  corp?: LoginCorpRecord;
+  user?: UserRecord;
+  isLogining: boolean;
+  errMsg: string;
+}
+
+/** What has to be done before a sign-in is complete: a password chosen, a number or mail address bound. */
+export function useModify() {
+  const router = useRouter();
+  const given = takeStep("modify");
+  const { user: answer = {}, pass, code: errcode = 0, corp, isUnlockReset = false } = given ?? {};
+  let loginUserId = answer.loginUserId;
+  let skipsBinding = false;
+
+  const page = reactive<ModifyState>({
+    type: given?.type ?? "resetPassword",
+    passwordRules: t("长度8-16位，且同时包含数字和字母"),
+    oldPassword: given?.type === "modifyPassword" ? (pass ?? "") : "",
+    newPassword: "",
+    newPasswordRepeat: "",
+    bindtype: "phone",
+    target: { phone: "", mail: "" },
+    nation: "86",
+    checkCode: "",
+    nocheckMobile: false,
+    corp: corp ?? undefined,
+    isLogining: false,
+    errMsg: "",
+  });
+
+  const { busy, sendCode } = formWork(page);
+
+  onMounted(async () => {
+    if (!given) return void router.replace("/login");
+    if (page.type === "verifyMobile") showBinding(answer);
+    const [rules, nocheckMobile] = await Promise.all([
+      request("profile/isOpenNewChangePasswordRules"),
+      getSwitch("qz244_nocheck_mobile"),
+    ]);
+    page.nocheckMobile = nocheckMobile === true;
+    if (rules.code === 0 && rules.data.result === 1) {
+      page.passwordRules = t("长度16位，须同时包含数字、字母和特殊字符");
+    }
+  });
+  watch([() => page.oldPassword, () => page.newPassword, () => page.newPasswordRepeat, () => page.bindtype], () => {
+    page.errMsg = "";
+  });
+
+  function showBinding({ mobile = "", email = "", internationCode }: LoginResult): void {
+    page.type = "verifyMobile";
+    page.target = { phone: mobile, mail: email };
+    page.nation = internationCode || "86";
+    page.bindtype = !mobile && email ? "mail" : "phone";
+    skipsBinding = false;
+  }
+
+  async function modPasswordAndLogin(): Promise<void> {
+    const { newPassword } = page;
+    if (newPassword !== page.newPasswordRepeat) {
+      page.errMsg = t("两次密码输入不一致");
+      return;
+    }
+    const format = await busy(request("profile/checkPasswordFormat", { password: newPassword }));
+    if (!format) return;
+    if (format.code !== 0) {
+      page.errMsg = format.message || t("密码格式不正确");
+      return;
+    }
+    const oldPassword = page.type === "modifyPassword" ? page.oldPassword : (pass ?? "");
+    if (!isUnlockReset && page.corp?.userId) await loginCorp(page.corp, oldPassword, newPassword);
+    else await changePassword(oldPassword, newPassword);
+  }
+
+  async function changePassword(oldPassword: string, newPassword: string): Promise<void> {
+    const isOwnWish = page.type === "modifyPassword";
+    const changed = await busy(
+      request("profile/changePassword", {
+        changePasswordType: isOwnWish ? "beforeLogin" : errcode > 0 ? "forLoginError" : "firstLogin",
+        oldPassword,
+        newPassword,
+        thirdToken: answer.firstChangePswThirdToken ?? "",
+        isIgoreOldPwd: oldPassword === "",
+        isLogin: true,
+      }),
+    );
+    if (!changed) return;
+    if (changed.code !== 0) return handleResult(changed);
+    if (isOwnWish) {
+      dialogBox.show({ message: t("密码已重置"), buttons: [t("确定")] }, () => router.push("/login"));
+      return;
+    }
+    loginUserId = changed.data?.loginUserId ?? loginUserId;
+    if (changed.data?.isNeedBindMobile && !(await isSkipedBind(loginUserId))) showBinding(changed.data);
+    else await getProfileLogin(loginUserId);
+  }
+
+  async function loginCorp(corpany: LoginCorpRecord, userOldPassword: string, userNewPassword: string): Promise<void> {
+    const { staffUserAccount: userAccount } = corpany;
+    const passwords = { userAccount, userOldPassword, userNewPassword, corpany };
+    const changed = await busy(request("profile/SidChangeVidPasswordByCorp", passwords));
+    if (changed?.code === 0) page.type = "verifyProfile";
+    else if (changed) await handleResult(changed);
+  }
+
+  function onSendCode({ nation: internationCode, num }: { nation: string; num: string }): Promise<void> {
+    return sendCode(num, () =>
+      page.bindtype === "phone"
+        ? request("profile/SendModifyMobileCheckCode", { internationCode, mobile: num })
+        : request("profile/SendModifyUserEmailCode", { email: num }),
+    );
+  }
+
+  async function onBind(): Promise<void> {
+    const { target, nation: internationCode, checkCode } = page;
+    const bound = await busy(
+      page.bindtype === "phone"
+        ? request("profile/MobifyMobile", { internationCode, mobile: target.phone, checkCode, isLogin: true })
+        : request("profile/ModifyUserEmail", { email: target.mail, code: checkCode, isLogin: true }),
+    );
+    if (bound) await handleResult(bound);
+  }
+
+  async function onJumpOver(): Promise<void> {
+    const skipped = await busy(request("profile/skipMobileCheck"));
+    if (!skipped) return;
+    skipsBinding = skipped.code === 0;
+    await handleResult(skipped);
+  }
+
+  async function handleResult(result: NativeResult<LoginResult | undefined>, failure = t("验证失败")): Promise<void> {
+    const { code, message, data = {} } = result;
+    switch (code) {
+      case 0:
+        return getProfileLogin(data.loginUserId ?? loginUserId);
+      case 4:
+        page.errMsg = t("网络错误");
+        return;
+      case 145:
+      case 146:
+      case 150: {
+        const { email = "", mobile: phone = "", userName: name = "", internationCode: nation = "" } = data;
+        return goToStep(router, "loginEquip", { email, phone, name, nation });
+      }
+      case 147:
+        return goToStep(router, "verifyResult", { type: "fail" });
+      case 149:
+        loginUserId = data.loginUserId ?? loginUserId;
+        return showBinding(data);
+      default:
+        page.errMsg = data.message || message || failure;
+    }
+  }
+
+  /** The person sees whose account it is before going in. */
+  async function getProfileLogin(userId: UserId | undefined): Promise<void> {
+    const user = userId && (await useUser().getUser({ userId, isForceIpcGet: true, needAvatar: true }));
+    if (!user) {
+      page.errMsg = t("无法读取你的资料，请重新登录");
+      return;
+    }
+    page.user = user;
+    page.type = "userLogin";
+  }
+
+  async function onEnter(): Promise<void> {
+    if (page.type === "userLogin" && page.user) return enter(page.user.userId);
+    if (!page.corp) return;
+    const { userId } = page.corp;
+    const signedIn = await busy(request("profile/SidLoginByCorp", { corpany: page.corp }));
+    if (signedIn?.code === 0) await enter(userId);
+    else if (signedIn) await handleResult(signedIn, t("登录失败"));
+  }
+
+  async function enter(userId: UserId): Promise<void> {
+    page.isLogining = true;
+    if (await enterHome(router, userId)) {
+      if (skipsBinding) await setSkipedBind(true);
+      return;
+    }
+    page.isLogining = false;
+    page.errMsg = t("无法读取你的资料，请重新登录");
+  }
+
+  const goBack = () => router.push({ name: "login", query: { action: "back" } });
+
+  return { page, modPasswordAndLogin, onSendCode, onBind, onJumpOver, onEnter, goBack };
+}

@@ -1,0 +1,183 @@
+import { onMounted, reactive, watch } from "vue";
+import { useRouter } from "vue-router";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../../bridge/native.ts";
+import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
+import { goToStep, takeStep } from "../../lib/signInSteps.ts";
+import { t } from "../../lib/translator.ts";
+import { isSkipedBind } from "../../lib/userSettingService.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { enterHome } from "./enterHome.ts";
+import { formWork } from "./formWork.ts";
+
+type Kind = "phone" | "mail";
+
+interface VerifyState {
+  /** A code for the person, a colleague's number and then a binding, or the organisation's password. */
+  view: "verify" | "verifyworkmate" | "bindnew" | "verifyAccount";
+  kind: Kind;
+  /** What the person has bound, and what they bind instead. */
+  bound: Record<Kind, string>;
+  target: Record<Kind, string>;
+  nation: string;
+  checkCode: string;
+  colleague: string;
+  account: string;
+  password: string;
+  corp?: LoginCorpRecord;
+  /** Whoever has lost their phone can go on with a colleague's number. */
+  canReplace: boolean;
+  isLogining: boolean;
+  errMsg: string;
+}
+
+/** Somebody shows who they are: on a new device, or after a sign-in by phone alone. */
+export function useVerifyInfo() {
+  const router = useRouter();
+  const given = takeStep("verifyInfo");
+  const device = given?.type === "device" ? given.device : undefined;
+  const isAfterPhone = given?.type === "account";
+  const corp = given?.type === "account" ? given.corp : device && "corp" in device ? device.corp : undefined;
+  const { phone = "", email: mail = "", nation = "" } = device && "phone" in device ? device : {};
+  const hasBound = phone !== "" || mail !== "";
+
+  const page = reactive<VerifyState>({
+    view: isAfterPhone || corp ? "verifyAccount" : hasBound ? "verify" : "verifyworkmate",
+    kind: phone || !mail ? "phone" : "mail",
+    bound: { phone, mail },
+    target: { phone: "", mail },
+    nation: nation || "86",
+    checkCode: "",
+    colleague: "",
+    account: corp?.staffUserAccount || corp?.staffUserName || "",
+    password: "",
+    corp,
+    canReplace: false,
+    isLogining: false,
+    errMsg: "",
+  });
+  const { busy, sendCode } = formWork(page);
+
+  onMounted(async () => {
+    if (!given) return void router.replace("/login");
+    const { code, data } = await request("features/switch", { key: "qz244_disable_device_change_pass" });
+    page.canReplace = code === 0 && data.data !== true;
+  });
+  watch([() => page.view, () => page.kind], () => {
+    page.checkCode = "";
+    page.errMsg = "";
+  });
+
+  function onSendCode({ nation: internationCode, num }: { nation: string; num: string }): Promise<void> {
+    const isBinding = page.view === "bindnew";
+    if (page.kind === "mail") {
+      const command = isBinding ? "profile/SendModifyUserEmailCode" : "profile/SendDynamicCodeForAuthUserEmail";
+      return sendCode(num, () => request(command, { email: num }));
+    }
+    const command = isBinding ? "profile/SendModifyMobileCheckCode" : "profile/SendDynamicCodeForAuthUserMobil";
+    return sendCode(num, () => request(command, { internationCode, mobile: num }));
+  }
+
+  async function onCheckCode(): Promise<void> {
+    const { bound, nation: internationCode, checkCode } = page;
+    const answer = await busy(
+      page.kind === "mail"
+        ? request("profile/AuthUserEmailForLogin", { email: bound.mail, code: checkCode, isLogin: false })
+        : request("profile/AuthUserMobileForLogin", {
+            internationCode,
+            mobile: bound.phone,
+            checkCode,
+            isLogin: false,
+          }),
+    );
+    await finish(answer);
+  }
+
+  async function onColleague(): Promise<void> {
+    const answer = await busy(request("profile/AuthUserColleagueMobileForLogin", { mobile: page.colleague.trim() }));
+    if (!answer) return;
+    const { code, message } = answer;
+    if (code !== 0) return handleError({ code, message, data: undefined });
+    useUser().destroyedVerifyPausedPayload(true); // it counted for the old number
+    page.view = "bindnew";
+  }
+
+  async function onBind(): Promise<void> {
+    const { target, nation: internationCode, checkCode } = page;
+    const answer = await busy(
+      page.kind === "mail"
+        ? request("profile/ModifyUserEmail", { email: target.mail, code: checkCode, isLogin: true })
+        : request("profile/MobifyMobile", { internationCode, mobile: target.phone, checkCode, isLogin: true }),
+    );
+    await finish(answer);
+  }
+
+  async function onPassword(): Promise<void> {
+    const { account: userAccount, password: userPassword, corp: corpany } = page;
+    const answer = await busy(request("profile/SidAuthVidPasswordByCorp", { userAccount, userPassword, corpany }));
+    if (!answer) return;
+    if (answer.code !== 0) return handleError(answer);
+    const { isNeedChangePassword, isNeedBindMobile, loginUserId } = answer.data;
+    if (isNeedChangePassword || isAfterPhone) return toNewPassword(answer.data);
+    if (isNeedBindMobile && !(await isSkipedBind(loginUserId))) {
+      return goToStep(router, "modify", { type: "verifyMobile", corp: corpany, user: answer.data });
+    }
+    if (!corpany) return enter(loginUserId);
+    const signedIn = await busy(request("profile/SidLoginByCorp", { corpany }));
+    if (signedIn?.code === 0) await enter(corpany.userId);
+    else if (signedIn) await handleError(signedIn, t("登录失败"));
+  }
+
+  async function finish(answer: NativeResult<LoginResult> | undefined): Promise<void> {
+    if (!answer) return;
+    if (answer.code !== 0) return handleError(answer);
+    if (answer.data.isNeedChangePassword) return toNewPassword(answer.data);
+    await enter(answer.data.loginUserId);
+  }
+
+  async function enter(userId: UserId | undefined): Promise<void> {
+    page.isLogining = true;
+    if (userId && (await enterHome(router, userId))) return;
+    page.isLogining = false;
+    page.errMsg = t("无法读取你的资料，请重新登录");
+  }
+
+  /** After a sign-in by phone the new password belongs to the account, not to one organisation. */
+  function toNewPassword(user: LoginResult, code = 0): Promise<void> {
+    const { password: pass, corp: corpany } = page;
+    return goToStep(router, "modify", { type: "resetPassword", pass, corp: isAfterPhone ? null : corpany, user, code });
+  }
+
+  async function handleError(
+    { code, message, data }: NativeResult<LoginResult | undefined>,
+    failure = t("验证失败"),
+  ): Promise<void> {
+    switch (code) {
+      case 130:
+      case 144:
+        return toNewPassword(data ?? {}, code);
+      case 142:
+      case 143:
+        if (page.corp) {
+          await goToStep(router, "loginEquip", { type: "pass", name: page.corp.staffUserName, corp: page.corp });
+        }
+        return;
+      case 147:
+        return goToStep(router, "verifyResult", { type: "fail" });
+      case 149:
+        return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
+      default:
+        page.errMsg = message || failure;
+    }
+  }
+
+  async function goBack(): Promise<void> {
+    if (page.view === "bindnew") page.view = "verifyworkmate";
+    else if (page.view === "verifyworkmate" && hasBound) page.view = "verify";
+    else if (device) await goToStep(router, "loginEquip", device);
+    else await router.push({ name: "login", query: { action: "back" } });
+  }
+
+  return { page, onSendCode, onCheckCode, onColleague, onBind, onPassword, goBack };
+}

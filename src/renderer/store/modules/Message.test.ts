@@ -1,0 +1,53 @@
+import { createPinia, setActivePinia } from "pinia";
+import { expect, test, vi } from "vitest";
+import type { ConversationRecord, TemplateConversation } from "../../../bridge/conversation.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { ExternalApplyRecord, UserRecord } from "../../../bridge/people.ts";
+import type { WorkbenchApp } from "../../../bridge/workbench.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
+import { fileCache } from "../../lib/fileCache.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { useContact } from "./Contact.ts";
+import { useMessage } from "./Message.ts";
+import { useUser } from "./User.ts";
+import { useWorkbench } from "./Workbench.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn();
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+test.each([
+  ["ends the session, nothing of the person is left", 0],
+  ["refuses, everything stays", 4],
+])("when the engine %s", async (_, code) => {
+  const pinia = createPinia();
+  setActivePinia(pinia);
+  const ann = { userId: "7" as UserId, name: "Ann", avatarUrl: "Ann" } as UserRecord;
+  useUser().setCurrUserInfo(ann);
+  useContact().SET_APPLY_USERS([{ userId: ann.userId, user: ann } as ExternalApplyRecord]);
+  useWorkbench().SET_CORPAPPINFOMAP({ corpAppInfo: { appId: 5, name: "Ann", menu: [] } as unknown as WorkbenchApp });
+  useWorkbench().UPDATE_ICON_MAP({ iconUrl: "Ann", iconRealUrl: "Ann" });
+  useMessage().conversations = [{ conversationId: "Ann" } as unknown as TemplateConversation];
+  conversation_cache.setConv({ conversationId: "Ann" } as unknown as ConversationRecord);
+  userPool.set(ann);
+  fileCache.setAvatar("Ann", "/ann.png");
+
+  vi.mocked(request).mockResolvedValue({ code } as never);
+  expect(await useMessage().logout()).toBe(code === 0);
+  const caches = [
+    conversation_cache.getAllConversations(),
+    userPool.getCachedByUserId(ann.userId),
+    fileCache.getAvatar("Ann"),
+  ];
+  const left = [...Object.values(pinia.state.value), ...caches].map((state) => /ann/i.test(JSON.stringify(state)));
+  expect(left).toEqual(left.map(() => code !== 0));
+});

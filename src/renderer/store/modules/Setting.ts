@@ -1,0 +1,83 @@
+import { defineStore } from "pinia";
+import { type Ref, ref } from "vue";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { ArgsOf, ResultOf } from "../../../bridge/native.ts";
+import { ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import type { GeneralSetting } from "../../../bridge/settings.ts";
+import { Event } from "../../lib/event.ts";
+import { error } from "../../lib/log.ts";
+import { setItem } from "../../lib/userSetting.ts";
+
+type MessageSetting = ArgsOf<"profile/OperationMessageSetting">;
+type ImportantContacts = ArgsOf<"profile/OperationImportantContacts">;
+
+export const useSetting = defineStore("Setting", () => {
+  const fontSize = ref<GeneralSetting["fontSize"]>(0);
+  const debugMode = ref(false);
+  const checkedAutoSignUp = ref(false);
+  const checkedExit = ref(false);
+
+  /** Nothing when the engine refuses: callers keep what they had. */
+  async function operationMsgPushSetting(change: {
+    opt: MessageSetting["operation"];
+    changeKey?: "isShowTips" | "isShowSummary";
+    changeValue?: boolean;
+  }): Promise<ResultOf<"profile/OperationMessageSetting"> | undefined> {
+    if (!change) return void error("operationMsgPushSetting invalid param");
+    const { opt, changeKey, changeValue = false } = change;
+    const result = await request("profile/OperationMessageSetting", {
+      operation: opt,
+      ...(changeKey && { [changeKey]: changeValue }),
+    });
+    if (result.code !== 0) return undefined;
+    if (opt === "get") {
+      const { isShowTips, isShowSummary, containExternalImportantContact } = result.data;
+      await setItem("isShowTips", isShowTips ?? false);
+      await setItem("isShowMsgSummary", isShowSummary ?? false);
+      await setItem("containExternalImportantContact", containExternalImportantContact ?? false);
+    } else {
+      await setItem(opt === "modifyShowMessage" ? "isShowMsgSummary" : "isShowTips", changeValue);
+    }
+    return result;
+  }
+
+  /** Every window reads the list from the host. */
+  async function operationImportantContacts({
+    opt,
+    userIds,
+  }: {
+    opt: ImportantContacts["operation"];
+    userIds?: ImportantContacts["userIds"];
+  }): Promise<ResultOf<"profile/OperationImportantContacts">> {
+    const given = userIds?.length ? { userIds } : {};
+    const result = await request("profile/OperationImportantContacts", { operation: opt, ...given });
+    if (result.code === 0) {
+      const { userIdList } = result.data;
+      await Promise.all([
+        setItem("importantContactUserIds", [], true),
+        ipcSetGlobalAttr("importantUserIds", userIdList),
+      ]);
+      Event.$emit("Event:importantContactUserChanged", userIdList);
+    }
+    return result;
+  }
+
+  return {
+    fontSize,
+    debugMode,
+    checkedAutoSignUp,
+    checkedExit,
+    SET_FONTSIZE: setterOf(fontSize),
+    SET_DEBUGMODE: setterOf(debugMode),
+    SET_AUTO_SIGNUP: setterOf(checkedAutoSignUp),
+    SET_EXIT: setterOf(checkedExit),
+    operationMsgPushSetting,
+    operationImportantContacts,
+  };
+});
+
+function setterOf<Value>(field: Ref<Value>) {
+  return (value: Value): void => {
+    field.value = value;
+  };
+}

@@ -1,0 +1,134 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { defaultAvatar, fileCache } from "../../lib/fileCache.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { useUser } from "./User.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn();
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+const ME = "1" as UserId;
+const chains = [
+  { departmentIds: [3], departmentChain: "总部", departmentChainDesc: "总部", departmentIdInfoArray: [] },
+];
+const person = (userId: string, fields: Partial<UserRecord> = {}) =>
+  ({ userId, name: `name of ${userId}`, avatarUrl: "", ...fields }) as UserRecord;
+
+/** What the engine answers; other commands are refused. */
+let engine: Record<string, (args: never) => unknown>;
+const callsOf = (command: string) => vi.mocked(request).mock.calls.filter(([name]) => name === command);
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  userPool.clear();
+  fileCache.clear();
+  vi.spyOn(console, "error").mockReturnValue();
+  engine = {};
+  vi.mocked(request)
+    .mockReset()
+    .mockImplementation(async (command, ...[args, callback]) => {
+      const answer = engine[command];
+      const result = answer ? { code: 0, data: await answer(args as never) } : { code: 1 };
+      callback?.(result as never);
+      return result as never;
+    });
+});
+
+test("1,001 people are asked for in batches and come in order, whichever answer is first", async () => {
+  const userIds = Array.from({ length: 1001 }, (_, at) => String(at + 1) as UserId);
+  engine["profile/getUserList"] = async ({ userIds }: { userIds: UserId[] }) => {
+    await new Promise((resolve) => setTimeout(resolve, userIds.length / 50));
+    return { users: userIds.map((id) => person(id)) };
+  };
+  const users = await useUser().getUsers({ userIds, arraytype: true });
+
+  expect(callsOf("profile/getUserList").map(([, args]) => (args as { userIds: UserId[] }).userIds.length)).toEqual([
+    500, 500, 1,
+  ]);
+  expect(users.map(({ userId }) => userId)).toEqual(userIds);
+});
+
+test("a batch that fails takes no other people with it", async () => {
+  const userIds = Array.from({ length: 501 }, (_, at) => String(at + 1) as UserId);
+  engine["profile/getUserList"] = ({ userIds }: { userIds: UserId[] }) =>
+    userIds.length > 1 ? undefined : { users: [person("501")] };
+  expect(Object.keys(await useUser().getUsers({ userIds }))).toEqual(["501"]);
+});
+
+test("whoever is signed in is known without asking, until told to ask", async () => {
+  const user = useUser();
+  user.setCurrUserInfo(person(ME, { allDepartmentInfo: chains }));
+  engine["profile/getUser"] = () => person(ME, { name: "new", avatarUrl: "picture:1", localAvatar: "/p/1.png" });
+  expect((await user.getUser({ userId: ME }))?.name).toBe("name of 1");
+
+  await user.getUser({ userId: ME, isForceIpcGet: true, needAvatar: true });
+  expect(user.currUserInfo).toMatchObject({
+    name: "new",
+    avatarLocalPath: "file:///p/1.png",
+    allDepartmentInfo: chains,
+  });
+});
+
+test("departments of one person are not those of the next", () => {
+  const user = useUser();
+  user.setCurrUserInfo(person(ME, { allDepartmentInfo: chains }));
+  user.setCurrUserInfo(person("2"));
+  expect(user.currUserInfo.allDepartmentInfo).toBeUndefined();
+});
+
+test.each([
+  ["one of its own", { avatarUrl: "a", avatarLocalPath: "/own.png" }, "file:///own.png"],
+  [
+    "the default in place of a picture that is there",
+    { avatarUrl: "a", avatarLocalPath: defaultAvatar },
+    "file:///a.png",
+  ],
+  ["one on this machine", { avatarUrl: "a", localAvatar: "/local.png" }, "file:///local.png"],
+  ["one that cannot be had", { avatarUrl: "gone" }, defaultAvatar],
+  ["none", { avatarUrl: "" }, defaultAvatar],
+])("the picture of a record that has %s", async (_, fields, shown) => {
+  if (fields.avatarUrl !== "gone") {
+    engine["profile/getUserAvatar"] = ({ avatarUrl }: { avatarUrl: string }) => ({
+      avatarLocalPath: `/${avatarUrl}.png`,
+    });
+  }
+  expect((await useUser().getAavarLocal(person("2", fields))).avatarLocalPath).toBe(shown);
+});
+
+test("nothing of a person is left for the next but the organisation's help page", () => {
+  const user = useUser();
+  const start = JSON.parse(JSON.stringify(user.$state));
+  user.setCurrUserInfo(person(ME));
+  user.SET_ADAUTH_STATUS(true);
+  user.SET_USER({ [ME]: person(ME) });
+  user.setUrlProtocolWhitelist(["music"]);
+  user.setTempLoginAccount({ loginType: "accountLogin", userName: "ann" });
+  user.setHelpUrl("https://help.example");
+  expect(user.protocolWhitelist.at(-1)).toBe("music");
+
+  user.RESET_USER_STATE();
+  expect(JSON.parse(JSON.stringify(user.$state))).toEqual({ ...start, helpUrl: "https://help.example" });
+});
+
+test.each([
+  [{ maxTransferFileSize: 5 }, 5],
+  [{ maxTransferFileSize: 0 }, 2147483648],
+  [{ maxTransferFileSize: -1 }, 2147483648],
+  [undefined, 2147483648],
+])("the largest file when the organisation says %o", async (info, size) => {
+  if (info) engine["profile/getCorpInfo"] = () => info;
+  expect(await useUser().getCorpMaxTransferFileSize()).toBe(size);
+  expect(useUser().maxTransferFileSize).toBe(size);
+});

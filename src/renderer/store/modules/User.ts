@@ -1,0 +1,26 @@
+import { defineStore } from "pinia";
+import { reactive, toRefs } from "vue";
+import { userPool } from "../../lib/userPool.ts";
+import { departmentActions } from "./user/departments.ts";
+import { organisationActions } from "./user/organisation.ts";
+import { pausedCounts } from "./user/pausedCounts.ts";
+import { peopleActions } from "./user/people.ts";
+import { signInActions } from "./user/signIn.ts";
+import { mutationsOf, startState } from "./user/state.ts";
+
+/** Who is signed in, and what the client knows about people and the organisation. */
+export const useUser = defineStore("User", () => {
+  const state = reactive(startState());
+  const mutations = mutationsOf(state);
+  const people = peopleActions(state, mutations);
+  userPool.connect({ ...people, currentUserId: () => state.currUserInfo.userId });
+  return {
+    ...toRefs(state),
+    ...mutations,
+    ...people,
+    ...departmentActions,
+    ...organisationActions(state, mutations),
+    ...signInActions(state, mutations),
+    ...pausedCounts,
+  };
+});

@@ -1,0 +1,66 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { useUser } from "./User.ts";
+import { useWorkbench } from "./Workbench.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn();
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+const type = "local";
+const tab = (tagId: number | string, isAppHome = false) => ({ tagId, isAppHome });
+
+beforeEach(() => setActivePinia(createPinia()));
+
+test.each([
+  ["the one shown gives way to the next", 2, 2, [0, 1, 3], 3],
+  ["the last one to the one before", 3, 3, [0, 1, 2], 2],
+  ["one that is not shown to none", 1, 2, [0, 2, 3], undefined],
+  ["the first page cannot be closed", 0, 0, [0, 1, 2, 3], undefined],
+])("closing a tab: %s", (_, closed, current, left, next) => {
+  const workbench = useWorkbench();
+  workbench.UPDATE_TAGS({ type, tags: [tab(0, true), tab(1), tab(2), tab(3)] });
+  workbench.SET_CURRENTTAG({ type, tag: tab(current) });
+  expect(workbench.REMOVE_TAG({ type, tag: tab(closed) })?.tagId).toBe(next);
+  expect(workbench.workbenchTagsMap[type]?.map(({ tagId }) => tagId)).toEqual(left);
+});
+
+test("a tab that is open already is not opened twice", () => {
+  const workbench = useWorkbench();
+  for (const tag of [tab(1), tab(2), { ...tab(1), webTitle: "new" }]) workbench.ADD_TAG({ type, tag });
+  expect(workbench.workbenchTagsMap[type]).toEqual([{ ...tab(1), webTitle: "new" }, tab(2)]);
+});
+
+test("applications come in groups, the most used first; each is known by a group of its own", async () => {
+  const [mail, maps] = [
+    { appId: 4, iconRealUrl: "/mail.png", customStyleType: 0 },
+    { appId: 5, customStyleType: 3 },
+  ];
+  const appGroupList = [
+    { groupId: 9, name: "none" },
+    { groupId: 7, name: "office" },
+  ];
+  const data = { appGroupList, groupAppMap: { 7: [maps, mail], 9: [] }, commonAppList: [mail] };
+  vi.mocked(request).mockResolvedValue({ code: 0, data } as never);
+  const workbench = useWorkbench();
+  await workbench.getWorkbenchApps();
+  expect(workbench.hasApps).toBe(false);
+
+  useUser().setCurrUserInfo({ userId: "1" } as UserRecord);
+  await workbench.getWorkbenchApps();
+  expect(workbench.appGroupList).toMatchObject([
+    { groupId: -1, isCommonApp: true, groupType: 0 },
+    { groupId: 7, groupType: 3 },
+  ]);
+  expect(workbench.getAppById(4)).toMatchObject({ groupId: "7", tagId: 4, iconRealUrl: "file:///mail.png" });
+});

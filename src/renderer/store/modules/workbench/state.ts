@@ -1,0 +1,52 @@
+import type { AppId, WorkbenchApp, WorkbenchGroup } from "../../../../bridge/workbench.ts";
+import type { WorkbenchMode, WorkbenchType } from "../../../../common/workbench.ts";
+
+export interface AppGroup extends WorkbenchGroup {
+  isCommonApp?: boolean;
+  /** How its applications are drawn: the style of the first one. */
+  groupType: WorkbenchApp["customStyleType"];
+}
+
+/** A copy of an application's record, or made from an address. */
+export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagId">> {
+  tagId: string | AppId;
+  appId?: string | AppId;
+  /** Stands first and cannot be closed. */
+  isAppHome?: boolean;
+  subApp?: { jumpUrl: string };
+  webTitle?: string;
+  webFinishLoad?: boolean;
+  favicon?: string;
+}
+
+export interface WorkbenchState {
+  appGroupList: AppGroup[];
+  /** By group. */
+  appGroupMap: Record<string, WorkbenchApp[]>;
+  appMap: Record<AppId, WorkbenchApp>;
+  /** The local address of each icon that has been fetched. */
+  iconMaps: Record<string, string>;
+  corpAppInfoMap: Record<AppId, WorkbenchApp>;
+  currentWorkbench: WorkbenchType | null;
+  currentTagMap: Partial<Record<WorkbenchType, WorkbenchTag | null>>;
+  /** One for each, no history. */
+  justCloseTagMap: Partial<Record<WorkbenchType, WorkbenchTag | null>>;
+  workbenchTagsMap: Partial<Record<WorkbenchType, WorkbenchTag[]>>;
+  /** Inside the main window unless told otherwise. */
+  workbenchModeMap: Partial<Record<WorkbenchType, WorkbenchMode>>;
+}
+
+export function startState(): WorkbenchState {
+  return { appGroupList: [], appGroupMap: {}, iconMaps: {}, corpAppInfoMap: {}, ...withoutApps() };
+}
+
+export function withoutApps() {
+  return {
+    appMap: {},
+    currentWorkbench: null,
+    currentTagMap: {},
+    justCloseTagMap: {},
+    workbenchTagsMap: {},
+    workbenchModeMap: {},
+  };
+}

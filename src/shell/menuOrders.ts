@@ -1,0 +1,40 @@
+import { toText } from "../common/wire.ts";
+import { MenuSystem } from "./menuSystem.ts";
+import type { PageMessages } from "./pageMessages.ts";
+import { type Page, pageOfWindow } from "./pages.ts";
+import type { WindowOrders } from "./protocol.ts";
+import { report } from "./report.ts";
+import { scaleFactor, toPixels } from "./scale.ts";
+import type { WindowSystem } from "./windowSystem.ts";
+
+/** What the host orders of menus. They come after the first window: they are no part of the start. */
+export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
+  let connected: Promise<MenuSystem> | undefined;
+  let menuPage: Page | undefined;
+
+  function menus(): Promise<MenuSystem> {
+    connected ??= MenuSystem.connect({
+      keyPressed: (key) => menuPage && messages.send(menuPage, toText({ name: "menuKey", args: [key] })),
+      left: () => report("menuLeft"),
+      acceleratorPressed: (window, accelerator) => {
+        const page = pageOfWindow(window);
+        if (page) report("acceleratorPressed", page.id, accelerator);
+      },
+    });
+    return connected;
+  }
+
+  return {
+    async showMenu(page: Page, { bounds, shown, corner }: WindowOrders["showMenu"][0]) {
+      menuPage = page;
+      const inPixels = { bounds: toPixels(bounds), shown: shown.map(toPixels), corner: corner * scaleFactor };
+      (await menus()).show(page.window, inPixels);
+    },
+    async takeInMenu({ window }: Page) {
+      await system.cursor(); // an answer means that what was asked before, hiding the new window, has been done
+      (await menus()).takeIn(window);
+    },
+    bindKeys: async ({ window }: Page, accelerators: string[]) => (await menus()).bindKeys(window, accelerators),
+    hideMenu: async () => (await menus()).hide(),
+  };
+}

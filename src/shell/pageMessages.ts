@@ -1,0 +1,55 @@
+import { FROM_HOST, PAGE_ORIGIN } from "../common/wire.ts";
+import type { DevTools } from "./devtools.ts";
+import { PAGE_GUARD } from "./pageGuard.ts";
+import { type Page, pageOfSession } from "./pages.ts";
+import { report } from "./report.ts";
+
+export type PageMessages = ReturnType<typeof hearPages>;
+
+/** The road between pages and host. */
+export function hearPages(devtools: DevTools) {
+  devtools.on("Runtime.executionContextCreated", ({ context }, session) => {
+    const page = pageOfSession(session);
+    const { isDefault, frameId } = context.auxData;
+    if (page && isDefault && frameId === page.target && context.origin === PAGE_ORIGIN)
+      page.ownContexts.add(context.id);
+  });
+
+  devtools.on("Runtime.executionContextsCleared", (_, session) => {
+    const page = pageOfSession(session);
+    if (!page) return;
+    page.ownContexts.clear();
+    page.canHear = false;
+    page.goesTo = undefined; // it has arrived
+  });
+
+  devtools.on("Runtime.bindingCalled", ({ payload, executionContextId }, session) => {
+    const page = pageOfSession(session);
+    if (!page) return;
+    const from = page.ownContexts.has(executionContextId) ? "own" : "embedded";
+    if (payload !== "") report("fromPage", page.id, from, executionContextId, payload);
+    else if (from === "own") pageCanHear(page);
+  });
+
+  function pageCanHear(page: Page) {
+    page.canHear = true;
+    // Without a gesture of the person the browser would close a window unasked, whatever the guard says.
+    devtools.send("Runtime.evaluate", { expression: PAGE_GUARD, userGesture: true }, page.session).catch(() => {});
+    for (const text of page.unheard.splice(0)) tell(page, text);
+    report("domReady", page.id);
+  }
+
+  function tell(page: Page, text: string, contextId?: number) {
+    const expression = `${FROM_HOST}(${JSON.stringify(text)})`;
+    devtools.send("Runtime.evaluate", { expression, contextId }, page.session).catch(() => {}); // it has gone meanwhile
+  }
+
+  return {
+    /** Waits until the page can hear. */
+    send(page: Page, text: string) {
+      if (page.canHear) tell(page, text);
+      else page.unheard.push(text);
+    },
+    answer: (page: Page, document: number, text: string) => tell(page, text, document),
+  };
+}

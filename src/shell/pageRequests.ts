@@ -1,0 +1,76 @@
+import { LOCAL_PATH, PAGE_ORIGIN, SYNCHRONOUS_PATH } from "../common/wire.ts";
+import type { DevTools } from "./devtools.ts";
+import { type PageFile, readLocalPicture, readPageFile } from "./pageFiles.ts";
+import { pageOfTarget } from "./pages.ts";
+import type { WorkerOptions } from "./protocol.ts";
+import { report } from "./report.ts";
+
+/** An empty page of our own. */
+export const KEEPER_PATH = "/keeper.html";
+
+const KEEPER: PageFile = { code: 200, headers: { "Content-Type": "text/html" }, body: Buffer.alloc(0) };
+const FORBIDDEN: PageFile = { code: 403, headers: {}, body: Buffer.alloc(0) };
+
+export type PageRequests = ReturnType<typeof serveRequests>;
+
+/** Answers what pages load: files, and questions for which they stand still. */
+export function serveRequests(devtools: DevTools, { pagesDir, picturesDir }: WorkerOptions) {
+  /** Pages of windows that are still being opened: their first document waits until the host can hear them. */
+  const waitingDocuments = new Map<string, PromiseWithResolvers<void>>();
+  const waitingPages = new Map<number, string>();
+  let lastRequest = 0;
+
+  function documentOf(target: string): PromiseWithResolvers<void> {
+    const known = waitingDocuments.get(target) ?? Promise.withResolvers<void>();
+    waitingDocuments.set(target, known);
+    return known;
+  }
+
+  devtools.on("Fetch.requestPaused", async ({ requestId, frameId, request, resourceType }) => {
+    const { origin, pathname } = new URL(request.url);
+    const ownWindow = pageOfTarget(frameId);
+    if (origin !== PAGE_ORIGIN) {
+      // Only documents of other origins come here. Our own windows never leave our pages.
+      devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {}); // it was given up
+    } else if (pathname === SYNCHRONOUS_PATH) {
+      if (!ownWindow || request.method !== "POST") return answer(requestId, FORBIDDEN);
+      const number = ++lastRequest;
+      waitingPages.set(number, requestId);
+      report("synchronous", ownWindow.id, "own", number, request.postData ?? "");
+    } else if (pathname.startsWith(`${LOCAL_PATH}/`)) {
+      const isOwnPicture = ownWindow && resourceType === "Image";
+      answer(requestId, isOwnPicture ? await readLocalPicture(picturesDir, pathname) : FORBIDDEN);
+    } else if (pathname === KEEPER_PATH) {
+      answer(requestId, KEEPER);
+    } else {
+      if (resourceType === "Document" && !ownWindow) await documentOf(frameId).promise;
+      answer(requestId, await readPageFile(pagesDir, pathname));
+    }
+  });
+
+  function answer(requestId: string, { code, headers, body }: PageFile) {
+    const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }));
+    devtools
+      .send("Fetch.fulfillRequest", {
+        requestId,
+        responseCode: code,
+        responseHeaders,
+        body: body.toString("base64"),
+      })
+      .catch(() => {}); // the page has gone meanwhile
+  }
+
+  return {
+    /** The host hears the page from now on. */
+    letLoad(target: string) {
+      documentOf(target).resolve();
+      waitingDocuments.delete(target);
+    },
+    answerWaitingPage(number: number, text: string) {
+      const requestId = waitingPages.get(number);
+      waitingPages.delete(number);
+      if (!requestId) return;
+      answer(requestId, { code: 200, headers: { "Content-Type": "application/json" }, body: Buffer.from(text) });
+    },
+  };
+}

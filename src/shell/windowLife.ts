@@ -1,0 +1,199 @@
+import type { ChildProcess } from "node:child_process";
+import type { Display, Size } from "../bridge/geometry.ts";
+import type { WindowId } from "../bridge/ids.ts";
+import { PAGE_ORIGIN, TO_HOST } from "../common/wire.ts";
+import { openAnotherWindow } from "./browserProcess.ts";
+import type { DevTools } from "./devtools.ts";
+import { centred } from "./displays.ts";
+import { KEEPER_PATH, type PageRequests } from "./pageRequests.ts";
+import { type Page, pageOfSession, pageOfTarget, pages } from "./pages.ts";
+import { report } from "./report.ts";
+import { toPixels } from "./scale.ts";
+import type { WindowOptions } from "./types.ts";
+import type { WindowSystem, XWindow } from "./windowSystem.ts";
+
+interface NewWindow {
+  target: string;
+  session: string;
+  window: Promise<XWindow>;
+}
+
+interface Surroundings {
+  devtools: DevTools;
+  system: WindowSystem;
+  requests: PageRequests;
+  profileDir: string;
+  displays(): Promise<Display[]>;
+}
+
+/** How windows come and go. */
+export function createWindowLife({ devtools, system, requests, profileDir, displays }: Surroundings) {
+  // ---------- Opening ----------
+
+  /** The one that the browser starts with. The first window asked for is made of it: another would cost time. */
+  let startWindow: Promise<NewWindow> | undefined;
+  /** Never shown. All later windows are opened from it, which is quicker than by the browser's own command. */
+  let keeper: NewWindow | undefined;
+  let keeperStart: ChildProcess | undefined;
+  let nextTarget: ((target: string) => void) | undefined;
+  /** One after the other: the next window that appears belongs to the next page that appears. */
+  let lastOpening: Promise<void> = Promise.resolve();
+  /** Orders for a window wait until it is there. */
+  const openings = new Map<WindowId, Promise<void>>();
+
+  async function start(): Promise<NewWindow> {
+    const window = system.expectWindow();
+    const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
+    const [{ targetInfos }] = await Promise.all([
+      devtools.send("Target.getTargets", {}),
+      devtools.send("Fetch.enable", { patterns }),
+      devtools.send("Target.setDiscoverTargets", { discover: true }),
+    ]);
+    const first = targetInfos.find(({ type }) => type === "page");
+    if (!first) throw new Error("it has no window");
+    return { target: first.targetId, session: await attach(first.targetId), window };
+  }
+
+  async function newWindow(open: () => unknown): Promise<NewWindow> {
+    const window = system.expectWindow();
+    const created = new Promise<string>((resolve) => {
+      nextTarget = resolve;
+    });
+    await open();
+    const target = await created;
+    return { target, session: await attach(target), window };
+  }
+
+  async function attach(targetId: string) {
+    return (await devtools.send("Target.attachToTarget", { targetId, flatten: true })).sessionId;
+  }
+
+  async function makeKeeper(): Promise<NewWindow> {
+    const made = await newWindow(() => {
+      keeperStart = openAnotherWindow(profileDir, `${PAGE_ORIGIN}${KEEPER_PATH}`);
+    });
+    await devtools.send("Page.enable", {}, made.session); // answered once its page is there
+    return made;
+  }
+
+  function openFromKeeper(address: string, { width, height }: Size) {
+    const features = `popup,noopener,width=${width},height=${height}`;
+    const expression = `void window.open(${JSON.stringify(address)}, "_blank", "${features}")`;
+    return devtools.send("Runtime.evaluate", { expression, userGesture: true }, keeper?.session);
+  }
+
+  async function makeWindow(id: WindowId, { url, size, position, minimumSize, resizable }: WindowOptions) {
+    const address = new URL(url, PAGE_ORIGIN).href;
+    const started = await startWindow;
+    startWindow = undefined;
+    if (!started) keeper ??= await makeKeeper();
+    const { target, session, window } = started ?? (await newWindow(() => openFromKeeper(address, size)));
+    const page: Page = {
+      id,
+      window: 0,
+      target,
+      session,
+      ownContexts: new Set(),
+      canHear: false,
+      unheard: [],
+      mayClose: false,
+    };
+    pages.set(id, page);
+    // The browser takes these in at once, but answers them only after the document that waits for them. A page that
+    // hangs from the start never lets it answer, and other windows may not wait for that.
+    Promise.all([
+      devtools.send("Page.enable", {}, session),
+      devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session),
+      devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
+      devtools.send("Runtime.enable", {}, session),
+    ]).catch(() => {}); // the window has closed meanwhile
+    const arriving = started && navigate(page, address);
+    Promise.resolve(arriving) // until then the browser would tell when its own empty page was painted
+      .then(() => devtools.send("Page.setLifecycleEventsEnabled", { enabled: true }, session))
+      .catch(() => {});
+    requests.letLoad(target);
+    page.window = await window;
+    const place = position ?? centred(size, await displays());
+    system.setBounds(page.window, toPixels({ ...place, ...size }));
+    const [minimum, maximum] = resizable === false ? [size, size] : [minimumSize, undefined];
+    system.setSizeLimits(page.window, minimum && toPixels(minimum), maximum && toPixels(maximum));
+  }
+
+  devtools.on("Target.targetCreated", ({ targetInfo }) => {
+    if (targetInfo.type !== "page") return;
+    nextTarget?.(targetInfo.targetId);
+    nextTarget = undefined;
+  });
+
+  // ---------- What a page does with its window ----------
+
+  async function navigate(page: Page, url: string) {
+    const { errorText } = await devtools.send("Page.navigate", { url }, page.session);
+    if (errorText) report("loadFailed", page.id, url, errorText);
+  }
+
+  devtools.on("Page.frameRequestedNavigation", ({ frameId, url }, session) => {
+    const page = pageOfSession(session);
+    if (page?.target === frameId) page.goesTo = url;
+  });
+
+  /** A page asks before it is left: because it goes elsewhere, or because its window shall close. */
+  devtools.on("Page.javascriptDialogOpening", async ({ type }, session) => {
+    const page = pageOfSession(session);
+    const goesTo = page?.goesTo;
+    const mayLeave = goesTo === undefined ? page?.mayClose === true : URL.parse(goesTo)?.origin === PAGE_ORIGIN;
+    const accept = type === "beforeunload" && mayLeave;
+    if (page) page.goesTo = undefined;
+    await devtools.send("Page.handleJavaScriptDialog", { accept }, session).catch(() => {});
+    if (page && type === "beforeunload" && goesTo === undefined && !accept) report("closeAsked", page.id);
+  });
+
+  devtools.on("Page.lifecycleEvent", ({ frameId, name }, session) => {
+    const page = pageOfSession(session);
+    if (name === "firstPaint" && page?.target === frameId) report("painted", page.id);
+  });
+
+  devtools.on("Target.targetInfoChanged", ({ targetInfo: { targetId, title, url } }) => {
+    const page = pageOfTarget(targetId);
+    if (page) report("page", page.id, title, url);
+  });
+
+  devtools.on("Target.targetCrashed", ({ targetId, status }) => {
+    const page = pageOfTarget(targetId);
+    if (page) report("pageGone", page.id, status);
+    if (keeper?.target !== targetId) return;
+    keeper = undefined; // the next window makes another one
+    devtools.send("Target.closeTarget", { targetId }).catch(() => {});
+  });
+
+  devtools.on("Target.targetDestroyed", ({ targetId }) => {
+    const page = pageOfTarget(targetId);
+    if (!page) return;
+    pages.delete(page.id);
+    report("closed", page.id);
+  });
+
+  return {
+    /** Ends with the session of the first page. */
+    async start(): Promise<string> {
+      startWindow = start();
+      return (await startWindow).session;
+    },
+    open(id: WindowId, options: WindowOptions) {
+      lastOpening = lastOpening
+        .then(() => makeWindow(id, options))
+        .catch(() => report("closed", id)) // the browser has gone
+        .finally(() => openings.delete(id));
+      openings.set(id, lastOpening);
+    },
+    opened: (id: WindowId) => openings.get(id),
+    navigate(page: Page, url: string) {
+      page.goesTo = new URL(url, PAGE_ORIGIN).href;
+      return navigate(page, page.goesTo);
+    },
+    /** Of a page that has nothing else to do, if there is one. */
+    idleSession: () => keeper?.session ?? pages.values().next().value?.session,
+    /** A keeper on its way would start the browser anew. */
+    stopOpening: () => keeperStart?.kill("SIGKILL"),
+  };
+}
