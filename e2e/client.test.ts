@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { readdirSync } from "node:fs";
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { askToClose, listWindows } from "./desktop.ts";
@@ -26,10 +27,17 @@ test("requests get their own answers, whatever the engine does", async () => {
   expect(finished).toEqual(["quick", "slow"]);
 });
 
+/** The sign-in page shows its window once more when it is ready. */
+function hidden(page: Page, hide: () => void): Promise<void> {
+  return eventually(async () => {
+    await page.evaluate(hide);
+    expect(await listWindows()).toEqual([]);
+  });
+}
+
 test("the hidden main window hears the engine's events", async () => {
   const page = (await startApp()).mainPage();
-  await page.evaluate(() => ipcSend("hideMainWindow"));
-  await eventually(async () => expect(await listWindows()).toEqual([]));
+  await hidden(page, () => ipcSend("hideMainWindow"));
   await listen(page, PUSHES);
   await ask(page, "debug/pushEvent", { eventName: "network/change", eventData: { isNetworkReachable: false } });
   await eventually(async () =>
@@ -49,8 +57,7 @@ test("a second start brings the first window back and hands over its link once",
   const app = await startApp({ args: ["dezaziduze://openconversation?id=1"] });
   const page = app.mainPage();
   await listen(page, "urljump");
-  await page.evaluate(() => ipcSend("hideMainWindow"));
-  await eventually(async () => expect(await listWindows()).toEqual([]));
+  await hidden(page, () => ipcSend("hideMainWindow"));
 
   expect(await startAgain(app)).toBe(0);
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
@@ -60,6 +67,14 @@ test("a second start brings the first window back and hands over its link once",
   await startAgain(app, "dezaziduze://message?id=2");
   await eventually(async () => expect(await heard(page, "urljump")).toHaveLength(2));
   expect(await heard(page, "urljump")).toEqual([["dezaziduze://openconversation?id=1"], ["dezaziduze://message?id=2"]]);
+});
+
+test("a start while the last client is ending counts", async () => {
+  const first = await startApp();
+  const ended = first.quit();
+  const { dataDir } = first;
+  expect((await startApp({ dataDir })).pid).not.toBe(first.pid);
+  expect(await ended).toBe(0);
 });
 
 test("what was changed is there after a kill", async () => {
@@ -87,14 +102,14 @@ test("what was changed is there after a kill", async () => {
 test("closing minimises or quits, as it was last told", async () => {
   const app = await startApp();
   const page = app.mainPage();
+  const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
   await page.evaluate(() => ipcSend("mClose", false));
-  await eventually(async () => expect(await listWindows()).toEqual([]));
+  await eventually(async () => expect(await isMinimised()).toBe(true));
   await startAgain(app);
-  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  await eventually(async () => expect(await isMinimised()).toBeFalsy());
 
   const [window] = await listWindows();
   await askToClose(window!.id);
-  const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
   await eventually(async () => expect(await isMinimised()).toBe(true));
 
   await ask(page, "debug/disturb", { command: "application/terminate", silent: true });

@@ -6,10 +6,10 @@ import { type App, startApp } from "./app.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { DOMAIN, frameOf, PASSWORD, signIn, startAtLogin } from "./signIn.ts";
+import { DOMAIN, frameOf, openOwnCard, PASSWORD, signIn, signOut, startAtLogin } from "./signIn.ts";
 
-const FRAME = { width: 960, height: 680 };
 const SIGN_IN = { width: 300, height: 420 };
+const FRAME = { width: 1000, height: 710 };
 
 async function expectSize(size: object) {
   await eventually(async () => expect((await listWindows()).map(({ bounds }) => bounds)).toMatchObject([size]));
@@ -68,15 +68,12 @@ test("a first start by mouse: organisation, account, password, frame", async () 
   await button(page, "登录").dblclick();
 
   await frameOf(page, "林晓雨").waitFor();
-  await frameOf(page, "青禾研究院").waitFor();
   await expectSize(FRAME);
+  const card = await openOwnCard(page, "林晓雨");
+  await card.getByText("青禾研究院").waitFor();
   await eventually(async () => {
-    const pictures = page.locator(".avatar img");
-    const widths = await pictures.evaluateAll((all) =>
-      all.map((picture) => (picture as HTMLImageElement).naturalWidth),
-    );
-    expect(widths).toEqual([expect.any(Number), expect.any(Number)]);
-    expect(widths).not.toContain(0);
+    const width = await card.locator("img").evaluate((picture) => (picture as HTMLImageElement).naturalWidth);
+    expect(width).toBeGreaterThan(0);
   });
   expect(await callsOf(page, "profile/login")).toHaveLength(2);
 });
@@ -88,7 +85,7 @@ test("the same by keyboard alone; the Enter that ends a word in the making signs
     await page.keyboard.type(text);
     for (const key of keys) await page.keyboard.press(key);
   };
-  await page.waitForFunction(() => document.activeElement instanceof HTMLInputElement);
+  await page.waitForFunction(() => document.activeElement?.id === "domainInput");
   await type(DOMAIN, "Enter");
   await page.waitForFunction(() => document.activeElement?.id === "accountInput");
   await type("linxiaoyu", "Tab");
@@ -119,10 +116,8 @@ test("a restart signs in by itself, after a sign-out it does not; the next perso
   const again = await startApp({ dataDir: app.dataDir });
   const page = again.mainPage();
   await frameOf(page, "林晓雨").waitFor();
-  await page.evaluate(() => {
-    document.cookie = "left=behind";
-  });
-  await button(page, "退出登录").click();
+  await page.evaluate(() => cookieStore.set("left", "behind"));
+  await signOut(page, "林晓雨");
   await page.locator("#accountInput").waitFor();
   await expectSize(SIGN_IN);
   await again.quit();
@@ -202,7 +197,7 @@ test("a phone number signs in with its code, to the one organisation or to the c
   await signInByPhone("15400001002");
   await frameOf(page, "陈志远").waitFor();
 
-  await button(page, "退出登录").click();
+  await signOut(page, "陈志远");
   await page.locator("#phoneInput").waitFor();
   await page.evaluate(() => sessionStorage.clear()); // a minute later
   await button(page, "帐号登录").click();
@@ -211,7 +206,7 @@ test("a phone number signs in with its code, to the one organisation or to the c
   await button(page, "云麓设计").click();
   await button(page, "进入").click();
   await frameOf(page, "周若彤").waitFor();
-  await frameOf(page, "云麓设计").waitFor();
+  await (await openOwnCard(page, "周若彤")).getByText("云麓设计").waitFor();
 });
 
 test("the wait for another code goes on while its form is left", async () => {
@@ -255,4 +250,11 @@ test("an engine that does not answer leaves the form to its person", async () =>
   await page.getByText("服务器没有响应，请稍后重试").waitFor();
   await button(page, "登录").click();
   await frameOf(page, "林晓雨").waitFor();
+
+  // Nor does it hold up who wants to sign in as somebody else.
+  await ask(page, "debug/disturb", { command: "profile/login", silent: true, times: 1 });
+  await page.evaluate(() => void ipcInvoke("invoke_current_window", { loadURL: "/index.html?lang=zh_CN#/login" }));
+  await button(page, "返回").click();
+  await signIn(page, "chenzhiyuan");
+  await frameOf(page, "陈志远").waitFor();
 });

@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { type App, type AppOptions, startApp } from "./app.ts";
 
 /** What every new organisation begins with. */
@@ -21,7 +21,17 @@ export async function signIn(page: Page, account: string, password = PASSWORD): 
   await page.keyboard.press("Enter");
 }
 
-/** The home frame of whoever has signed in. */
+/** Once somebody is signed in, their name stands at the top of the frame. It opens their card. */
 export function frameOf(page: Page, name: string) {
-  return page.getByRole("heading", { name, exact: true });
+  return page.getByRole("navigation").getByRole("button", { name, exact: true });
+}
+
+export async function openOwnCard(page: Page, name: string): Promise<Locator> {
+  await frameOf(page, name).click();
+  return page.getByRole("complementary", { name, exact: true });
+}
+
+export async function signOut(page: Page, name: string): Promise<void> {
+  const card = await openOwnCard(page, name);
+  await card.getByRole("button", { name: "退出登录" }).click();
 }

@@ -112,7 +112,7 @@ test("windows open also after the page has died that opens them", async () => {
   const app = await startApp();
   await pageInReserve(app);
   const opener = app.pages().find((page) => page.url().endsWith("/keeper.html"))!;
-  const died = opener.waitForEvent("close");
+  const died = opener.waitForEvent("crash");
   opener.goto("chrome://crash").catch(() => {});
   await died;
   await open(app.mainPage(), "showSettingWin");

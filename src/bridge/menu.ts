@@ -21,6 +21,8 @@ export interface MenuItem<Click = CallbackObject> {
 /** Without a position the menu stands at the pointer, else at this point of the window: the asking one by default. */
 export interface MenuOptions extends Partial<Point> {
   window?: WindowId;
+  /** For a menu that belongs to a button: it opens upwards rather than beyond the window that asks. */
+  isInsideWindow?: boolean;
 }
 
 /** An item as the menu's page draws it. */

@@ -337,3 +337,26 @@ export interface MemberCompany {
   corpanyId: string;
   corpanyName: string;
 }
+
+/** A file in a list of files. */
+export interface FileEntry<FileId> {
+  messageId: MessageId;
+  /** 1 a picture, 3 a file or video that belongs to a message */
+  messageType: 1 | 3;
+  fileId: FileId;
+  url: string;
+  path: string;
+  name: string;
+  /** Empty when it is not on this machine. */
+  fileLocalPath: string;
+  size: number;
+  width: number;
+  height: number;
+  netStatus: number;
+  sender: UserId;
+  sendTime: number;
+  receivedTime: number;
+  conversationId: ConversationId;
+  onlyOnlinePreview: boolean;
+  canOnlinePreview: boolean;
+}

@@ -123,6 +123,7 @@ export interface Pushes {
   "message/didDelete": { messageIds: MessageId[] };
   /** 0: voice heard. 1: other read counts. */
   "message/changeMessageState": { conversationId: ConversationId; messageIdList: MessageId[]; msgtype: 0 | 1 };
+  "message/readRecieptModeChanged": { kReadReceiptMode: boolean };
   "message/approvedPermission": { messages: MessageRecord[] };
 
   // To the client that transfers.

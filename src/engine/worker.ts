@@ -8,7 +8,7 @@ import { type Follower, followEvents, type StoredEvent } from "./data/follow.ts"
 import { openInstallation } from "./data/installation.ts";
 import { openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
-import { hearing } from "./events.ts";
+import { type Events, hearing } from "./events.ts";
 import { openLog } from "./log.ts";
 import { recall } from "./profile/facts.ts";
 import { newSession } from "./profile/session.ts";
@@ -19,6 +19,7 @@ if (!parentPort) throw new Error("Only openEngine starts this thread");
 const host = parentPort;
 const { dataDir, organisationFile, trial }: EngineOptions = workerData;
 
+const CONVERSATION_CHANGED: keyof Events = "conversationChanged";
 /** No command has a meaning of its own for this code. */
 const NOT_SIGNED_IN = 401;
 
@@ -51,7 +52,10 @@ function open(startRecordText: string): OpenOutcome {
   try {
     const context = openStores(versionIn(startRecordText));
     i18n.locale = recall(context.installation, "language") ?? i18n.locale;
-    follower = followEvents(context.organisation, dataDir, (event) => hear(event, context));
+    follower = followEvents(context.organisation, dataDir, (event, comesAgain) => {
+      // Its record is made when it is heard: under a flood of messages one for all of them is enough.
+      if (!comesAgain || event.kind !== CONVERSATION_CHANGED) hear(event, context);
+    });
     answer = answerWith(commands, context);
     if (trial) answer = obeyTrialOrders(answer, context);
     log.note(0, `[engine] started with ${startRecordText}`);

@@ -3,9 +3,11 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { customizationConfig } from "../common/customizationConfig.ts";
+import { getLangResPath } from "../common/translator.ts";
 import { APP_SCHEME } from "./options.ts";
 
 export const DESKTOP_ENTRY = "kelvo.desktop";
+const ROOT = join(import.meta.dirname, "../..");
 
 /** Makes the desktop hand links of the app scheme to this program. */
 export function registerAppScheme(log: (text: string) => void): void {
@@ -16,6 +18,8 @@ export function registerAppScheme(log: (text: string) => void): void {
     "Type=Application",
     `Name=${customizationConfig.appName}`,
     `Exec=${command.map(quote).join(" ")}`,
+    // Task bars take the picture from here too: the browser has only a tiny one for its windows.
+    `Icon=${join(ROOT, getLangResPath("logo/logo.svg"))}`,
     "StartupWMClass=Kelvo",
     `MimeType=x-scheme-handler/${APP_SCHEME};`,
     "",

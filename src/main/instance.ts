@@ -6,23 +6,37 @@ import { setTimeout as sleep } from "node:timers/promises";
 export interface Instance {
   /** Called with the last argument of each later start. */
   onSecondStart(listener: (lastArgument: string | undefined) => void): void;
+  /** To be told before the client ends: a start from now on waits for the end and becomes the next client. */
+  takeNoMoreStarts(): void;
   release(): void;
 }
 
-const TAKEN_WITHIN_MS = 3000;
+const LOOK_AGAIN_AFTER_MS = 20;
 
 /**
  * Makes this process the one client of its data folder. When another one is, that gets our last argument, and the
  * answer is nothing. The lock is the operating system's own: it goes with its process, however that ends.
  */
 export async function claimInstance(dataDir: string, lastArgument: string | undefined): Promise<Instance | undefined> {
-  const handOver = join(dataDir, "starts");
-  mkdirSync(handOver, { recursive: true, mode: 0o700 });
-  for (;;) {
+  const folder = join(dataDir, "starts");
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const word = join(folder, `${process.pid}.json`);
+  const claim = () => {
     const lock = takeLock(join(dataDir, "instance.db"));
-    if (lock) return instance(lock, handOver);
-    if (await handedOver(handOver, lastArgument)) return undefined;
+    if (lock) rmSync(word, { force: true });
+    return lock && instance(lock, folder);
+  };
+
+  const first = claim();
+  if (first) return first;
+  leave(word, lastArgument);
+  // The other one may be about to end and take no more starts: then this one counts after all.
+  while (existsSync(word)) {
+    const next = claim();
+    if (next) return next;
+    await sleep(LOOK_AGAIN_AFTER_MS);
   }
+  return undefined;
 }
 
 function takeLock(file: string): DatabaseSync | undefined {
@@ -36,16 +50,9 @@ function takeLock(file: string): DatabaseSync | undefined {
   }
 }
 
-async function handedOver(folder: string, lastArgument: string | undefined): Promise<boolean> {
-  const file = join(folder, `${process.pid}.json`);
-  writeFileSync(`${file}.part`, JSON.stringify({ lastArgument }), { mode: 0o600 });
-  renameSync(`${file}.part`, file);
-  for (let waited = 0; waited < TAKEN_WITHIN_MS; waited += 20) {
-    if (!existsSync(file)) return true;
-    await sleep(20);
-  }
-  rmSync(file, { force: true }); // the other one was just ending: this start counts after all
-  return false;
+function leave(word: string, lastArgument: string | undefined): void {
+  writeFileSync(`${word}.part`, JSON.stringify({ lastArgument }), { mode: 0o600 });
+  renameSync(`${word}.part`, word);
 }
 
 function instance(lock: DatabaseSync, folder: string): Instance {
@@ -65,9 +72,7 @@ function instance(lock: DatabaseSync, folder: string): Instance {
       told = listener;
       takeStarts();
     },
-    release: () => {
-      watcher.close();
-      lock.close();
-    },
+    takeNoMoreStarts: () => watcher.close(),
+    release: () => lock.close(),
   };
 }

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
-import { getLangResPath, i18n } from "../common/translator.ts";
+import { i18n } from "../common/translator.ts";
 import { pageHash, type WindowRoute } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
@@ -72,7 +72,6 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
     const window = shell.openWindow({
       url: sharedObject.winURL + pageHash.pooled,
       title: customizationConfig[i18n.locale].appName,
-      icon: getLangResPath("logo/icon_64.png"),
       size: WAITING_SIZE,
       resizable: false,
     });

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
-import { getLangResPath, i18n, type Locale } from "../common/translator.ts";
+import { i18n, type Locale } from "../common/translator.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -17,10 +17,10 @@ const INACTIVE_AFTER_MS = 600_000;
 
 interface Surroundings {
   shell: Shell;
-  settings: HostSettings;
+  settings: Pick<HostSettings, "load" | "setItem">;
   table: RequestTable;
-  bridge: NativeBridge;
-  windows: Windows;
+  bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
+  windows: Pick<Windows, "displays" | "closeProfileCard">;
   quitApp(): void;
 }
 
@@ -32,6 +32,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
 
   async function createWindowWithBounds(): Promise<void> {
     log("[app] createWindowWithBounds");
+    log("[app] createWindowWithBounds get usersetting");
     const document = await settings.load();
     const { mainWinSize, lastLoginUserId } = document;
     const language = (lastLoginUserId && document[lastLoginUserId]?.langSetting) || "zh_CN";
@@ -39,6 +40,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
     i18n.locale = language === "system" ? sharedObject.systemLocale : language;
     log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
+    log("[app] createWindowWithBounds finally");
     launchMainWindow();
     if (!mainWinSize) return;
     const { winX, winY, width, height } = mainWinSize;
@@ -55,7 +57,6 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     const window = shell.openWindow({
       url: sharedObject.winURL,
       title: customizationConfig[i18n.locale].appName,
-      icon: getLangResPath("logo/icon_64.png"),
       size: SIGN_IN_SIZE,
     });
     sharedObject.mainWindow = window;
@@ -138,13 +139,17 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     if (exit) {
       window.close();
     } else if (window.isFullScreen()) {
-      window.once("leave-full-screen", () => window.hide());
+      window.once("leave-full-screen", () => putAway(window));
       window.setFullScreen(false);
       window.send("setAppStatus", false);
     } else {
-      window.blur();
-      window.hide();
+      putAway(window);
     }
+  }
+
+  /** A hidden window needs a tray icon that brings it back. Without one it waits in the task bar. */
+  function putAway(window: ShellWindow): void {
+    window.minimize();
   }
 
   table.listen({

@@ -76,7 +76,8 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
     asker.on("blur", close);
     asker.on("closed", close);
     const at = await place(asker, options);
-    if (open === menu) menuPage().send("menu", entries, at, shell.getDisplayNearestPoint(at).workArea);
+    const area = options.isInsideWindow ? asker.getBounds() : shell.getDisplayNearestPoint(at).workArea;
+    if (open === menu) menuPage().send("menu", entries, at, area);
     return menu.key;
   }
 

@@ -20,6 +20,7 @@ export function createQuit({ engine, shell, instance, settings }: Surroundings):
     within(new Promise<void>((resolve) => engine.invoke(command, argsText, () => resolve())));
 
   async function quit(): Promise<void> {
+    instance.takeNoMoreStarts();
     const roomId = sharedObject.remoteRoomId || sharedObject.voipRoomId;
     if (roomId) await answered("voip/closeVoipRoom", JSON.stringify({ roomId, reason: 1 }));
     sharedObject.mainWindow?.hide();

@@ -38,14 +38,14 @@ export function serveStartLinks(surroundings: Surroundings): void {
 
   instance.onSecondStart((lastArgument) => {
     const window = mainWindow();
-    if (!window) {
+    if (window) {
+      if (window.isMinimized()) window.restore();
+      window.show();
+      window.focus();
+    } else {
       log("########## createWindowWithBounds from app second-instance");
       createWindowWithBounds();
-      return;
     }
-    if (window.isMinimized()) window.restore();
-    window.show();
-    window.focus();
     const link = decode(lastArgument ?? "");
     if (!link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
     log(`[2rd]${JSON.stringify(link)}`);

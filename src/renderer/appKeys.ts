@@ -2,11 +2,10 @@ import { request } from "../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
 import { $toast } from "./components/toast/toast.ts";
 import { t } from "./lib/translator.ts";
+import { useSetting } from "./store/modules/Setting.ts";
 
 /** The Escape that gives up a word in the making may arrive after the composition's end. */
 const COMPOSING_LASTS_MS = 200;
-
-let isDebugging = false;
 
 /** Keys that every window knows. */
 export function installAppKeys(): void {
@@ -38,7 +37,8 @@ export function installAppKeys(): void {
 }
 
 function toggleDebugging(): void {
-  $toast({ tips: isDebugging ? t("debug模式关闭") : t("debug模式开启") });
-  isDebugging = !isDebugging;
-  request("debug/OpenDebugMode", { open_debug: isDebugging });
+  const setting = useSetting();
+  $toast({ tips: setting.debugMode ? t("debug模式关闭") : t("debug模式开启") });
+  setting.SET_DEBUGMODE(!setting.debugMode);
+  request("debug/OpenDebugMode", { open_debug: setting.debugMode });
 }

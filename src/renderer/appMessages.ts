@@ -1,10 +1,15 @@
 import type { WindowId } from "../bridge/ids.ts";
-import { request } from "../bridge/ipcBridge.ts";
+import { ipcBridge } from "../bridge/ipcBridge.ts";
+import type { AnyPush } from "../bridge/native.ts";
 import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
-import { openUrl } from "./lib/links/clicks.ts";
+import { openHelp } from "./lib/help.ts";
 import { windowManager } from "./lib/windowManager.ts";
-import { saveState } from "./store/index.ts";
+import { onceLoaded, saveState } from "./store/index.ts";
+import { useMessage } from "./store/modules/Message.ts";
+import { useUser } from "./store/modules/User.ts";
+
+const { request, onPush } = new ipcBridge();
 
 const menuItems: Record<string, () => void> = {
   about: windowManager.showAboutWin,
@@ -18,14 +23,16 @@ const menuItems: Record<string, () => void> = {
 export function hearAppMessages(): void {
   ipcOn("openMenuItemWin", (name: string) => menuItems[name]?.());
   ipcOn("saveStore", saveState);
+  ipcOn("setAppStatus", (isActive: boolean) => useMessage().SET_APP_STATUS(isActive));
   ipcOn("changeOnlineStatus", (status: number) => request("profile/changeOlineStatus", { status }));
   ipcOn("forceClose", (id?: WindowId) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });
   showForOthers();
+  onPush(hearPush);
 }
 
-async function openHelp(): Promise<void> {
-  const { url } = await request("profile/HelpfeedbackUrl");
-  if (url) openUrl(url);
+function hearPush(push: AnyPush): void {
+  onceLoaded(() => useMessage().handleConversationPush(push));
+  if (push.eventName === "network/change") useUser().UPDATE_NET_UNAVAILABLE(!push.eventData.isNetworkReachable);
 }

@@ -18,6 +18,7 @@ import { loadTranslations } from "./lib/translator.ts";
 import { getGeneralSetting } from "./lib/userSettingService.ts";
 import { router } from "./router/index.ts";
 import { openStore, pinia } from "./store/index.ts";
+import { useSetting } from "./store/modules/Setting.ts";
 
 installPageHelpers(openPageChannel());
 addEventListener("error", ({ message, filename }) => ipcWriteLog(`[HTML_ERROR]:${message} [in] ${filename}`));
@@ -34,6 +35,4 @@ tellFirstUse();
 await Promise.all([loadTranslations(location.search), openStore(), router.isReady()]);
 app.mount("#app");
 
-getGeneralSetting().then(({ fontSize = 0 }) => {
-  document.documentElement.dataset.size = String(fontSize);
-});
+getGeneralSetting().then(({ fontSize = 0 }) => useSetting().SET_FONTSIZE(fontSize));

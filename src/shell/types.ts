@@ -12,7 +12,6 @@ export interface WindowOptions {
   position?: Point;
   minimumSize?: Size;
   resizable?: boolean;
-  icon?: string;
 }
 
 /** Refusing is only possible while the listener runs. */

@@ -22,6 +22,11 @@ export interface ConversationListCommands {
     args: MessageSearch | { searchType: "workbench"; keyword: string; appConversationCount: number };
     data: { totalSize?: number; messages?: MessageRecord[]; applicationConversationIdList?: ConversationId[] };
   };
+  /** Names as somebody has pasted them, with any separators. */
+  "conversation/findOptimumUsers": {
+    args: { userNames: string };
+    data: { matchUserIds: UserId[]; unMatchStings: string[] };
+  };
   "conversation/searchUserAndConver": {
     args: PlaceSearch;
     data: {

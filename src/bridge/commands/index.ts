@@ -4,8 +4,11 @@ import type { DebugCommands } from "./debug.ts";
 import type { DriveCommands } from "./drive.ts";
 import type { FeaturesCommands } from "./features.ts";
 import type { MessageCommands } from "./message.ts";
+import type { MessageFilesCommands } from "./messageFiles.ts";
+import type { MessageKeepingCommands } from "./messageKeeping.ts";
 import type { ProfileCommands } from "./profile.ts";
 import type { SettingCommands } from "./setting.ts";
+import type { StickerCommands } from "./stickers.ts";
 import type { UtilsCommands } from "./utils.ts";
 import type { WorkbenchCommands } from "./workbench.ts";
 
@@ -17,7 +20,10 @@ export interface Commands
     DriveCommands,
     FeaturesCommands,
     MessageCommands,
+    MessageFilesCommands,
+    MessageKeepingCommands,
     ProfileCommands,
     SettingCommands,
+    StickerCommands,
     UtilsCommands,
     WorkbenchCommands {}

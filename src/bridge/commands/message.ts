@@ -1,3 +1,4 @@
+import type { ContentType } from "../../common/codes/message.ts";
 import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 
@@ -26,7 +27,7 @@ export interface MessageCommands {
   "message/canSendSessionMessage": {
     args: { conversationId: ConversationId };
     data: void;
-    beside: { controlContent?: string; contentType?: number };
+    beside: { controlContent?: string; contentType?: ContentType };
   };
   "message/checkCanSendMessage": { args: { conversationId: ConversationId }; data: void };
 
@@ -150,12 +151,25 @@ export type OutgoingRecordItem = {
   netStatus?: number;
 } & (OutgoingContent | { title: string; forwardMessages: OutgoingRecordItem[] });
 
+export interface ForwardedFile {
+  messageType: 0 | 1 | 3;
+  fileId: string;
+  name: string;
+  path: string;
+  url: string;
+  netStatus: number;
+}
+
 export type Forwarding = {
   targetConversationId: ConversationId;
   isCombinedAsSingleMessage?: boolean;
   isShareHistory?: boolean;
   sourceConversationName?: string;
   sourceConversationId?: ConversationId;
+  /** One file out of a record of forwarded messages. */
+  singleMediaForwardMessage?: ForwardedFile;
+  /** The favourite from which the messages come, or empty. */
+  collectionId?: string;
 } & (
   | { messageSenderNameDictionary: { messageId: MessageId; senderName: string }[] }
   | { messageId: MessageId; senderName?: string }

@@ -1,13 +1,12 @@
 import type { GroupCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import type { ControlContent } from "../../bridge/message.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
-import { post } from "../message/posting.ts";
+import { type Post, post } from "../message/posting.ts";
 import { tipLine } from "./lines.ts";
 import { forbidden, groupOf, objectionTo, type Standing } from "./rights.ts";
 import { membersIn, tellRoom } from "./seats.ts";
@@ -47,7 +46,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
       if (!membersIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("用户不存在"));
       change.run`UPDATE rooms SET owner = ${newAdminId} WHERE id = ${room}`;
       change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${newAdminId}`;
-      say(tipLine(change, i18n.t("{name}已成为新的群主", { name: nameOf(change, newAdminId) }), [newAdminId]));
+      say(tipLine(change, [newAdminId]), { sentence: { text: "{name}已成为新的群主", person: newAdminId } });
     }),
 
   "conversation/resortConversationMember": ({ conversationId, userIds }, context) =>
@@ -81,11 +80,12 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
         throw new Refusal(FAILED, i18n.t("群名称过长"));
       }
       change.run`UPDATE rooms SET name = ${conversationName} WHERE id = ${room}`;
-      const name = nameOf(change, context.me);
-      say({
-        contentType: ContentType.kChangeRoomName,
-        controlContent: i18n.t("{name}修改群名为“{groupName}”", { name, groupName: conversationName }),
-      });
+      const sentence = {
+        text: "{name}修改群名为“{groupName}”",
+        person: context.me,
+        values: { groupName: conversationName },
+      };
+      say({ contentType: ContentType.kChangeRoomName, controlContent: "" }, { sentence });
     }),
 
   "conversation/publishConversationNotice": ({ conversationId, notice }, context) =>
@@ -100,14 +100,15 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
         WHERE id = ${room}`;
       if (!text) return;
       const richMessage = [{ atUserId: "0" as UserId }, { text: ` ${text}` }];
-      say({ contentType: ContentType.TEXT, richMessage }, MessageFlag.kRoomNotice);
+      say({ contentType: ContentType.TEXT, richMessage }, { flag: MessageFlag.kRoomNotice });
     }),
 
   "conversation/changeConversationGag": ({ conversationId, isOpen }, context) =>
     changeGroup(context, conversationId, "manager", (change, { room }, say) => {
       setFlag(change, room, RoomFlag.fMaskAllBan, isOpen);
       change.run`UPDATE seats SET gag = 0 WHERE room = ${room} AND is_member`;
-      say(tipLine(change, isOpen ? i18n.t("本群已设为仅群主和群管理员可发言") : i18n.t("本群已恢复全员发言")));
+      const text = isOpen ? "本群已设为仅群主和群管理员可发言" : "本群已恢复全员发言";
+      say(tipLine(change), { sentence: { text } });
     }),
 
   "conversation/operationDepartmentConversationTag": ({ conversationId, isOpen }, context) =>
@@ -134,7 +135,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 };
 
-type Say = (content: ControlContent | Parameters<typeof post>[1]["content"], flag?: number) => void;
+type Say = (content: Post["content"], more?: Pick<Post, "flag" | "sentence">) => void;
 
 /** All members hear of it, once. A refusal leaves everything as it was. */
 function changeGroup(
@@ -147,8 +148,8 @@ function changeGroup(
   organisation.commit((change) => {
     const standing = groupOf(context, change, conversationId, role);
     const { room } = standing;
-    work(change, standing, (content, flag) =>
-      post(change, { room, sender: me, content, flag, session: session.fingerprint }),
+    work(change, standing, (content, more) =>
+      post(change, { room, sender: me, content, ...more, session: session.fingerprint }),
     );
     tellRoom(change, room);
   });
@@ -195,8 +196,4 @@ function changeAdministrators(
       modifyAdminInfo: { adminList, cmdType: isAdded ? 0 : 1, masterId: owner },
     });
   });
-}
-
-function nameOf({ row }: Change, userId: UserId): string {
-  return row<{ name: string }>`SELECT name FROM people WHERE id = ${userId}`?.name ?? "";
 }

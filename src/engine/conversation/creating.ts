@@ -125,7 +125,9 @@ export function createGroup(
 }
 
 /** The other one notices nothing before the first message. */
-export function openSingleChat({ organisation, me }: Context, other: UserId): ConversationId {
+export function openSingleChat(context: Context, other: UserId): ConversationId {
+  const { organisation, me } = context;
+  refuseUnlessConnected(context, outsideOf(organisation, me, [other]));
   const conversationId = singleChatOf(me, other);
   organisation.commit((change) => {
     const room = provideSingleChat(change, me, other);

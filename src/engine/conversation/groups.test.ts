@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -210,4 +211,20 @@ test("an invitation is counted for managers alone, and settled once", async () =
   expect((await allow([XU, HE])).code).toBe(0);
   expect((await allow([HE])).code).not.toBe(0);
   expect(await read(lin, id)).toMatchObject({ count: 4, inviteMsgCount: 0 });
+});
+
+test("a line about an event has the name that its person has now", async () => {
+  const id = await createGroup();
+  await lin.ask("conversation/updateConversationName", { conversationId: id, conversationName: "割接 {name}" });
+  const line = async () => {
+    const page = { conversationId: id, firstMessageId: "0" as const, isNew: false, count: 1 };
+    const [message] = (await chen.ask("message/getConversationMessages", page)).data.messages;
+    return message && "controlContent" in message ? message.controlContent : "";
+  };
+  expect(await line()).toBe("林晓雨修改群名为“割接 {name}”");
+
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`UPDATE people SET name = '林小雨' WHERE id = ${LIN}`);
+  file.close();
+  expect(await line()).toBe("林小雨修改群名为“割接 {name}”");
 });

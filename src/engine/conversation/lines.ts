@@ -20,11 +20,11 @@ export function membersLine(
   };
 }
 
-/** What a group's managers did, in words of our own. */
-export function tipLine(organisation: Reader, controlContent: string, userIds: readonly UserId[] = []): ControlContent {
+/** What a group's managers did; the people whom it concerns stand by company. */
+export function tipLine(organisation: Reader, userIds: readonly UserId[] = []): ControlContent {
   const byCompany = Map.groupBy(companiesOf(organisation, userIds), ({ corpanyId }) => corpanyId);
   const inviteeCorps = [...byCompany.values()].map((users) => ({ users }));
-  return { contentType: ContentType.kContentRoomTips, controlContent, inviteeCorps };
+  return { contentType: ContentType.kContentRoomTips, controlContent: "", inviteeCorps };
 }
 
 function companiesOf(organisation: Reader, userIds: readonly UserId[]): MemberCompany[] {

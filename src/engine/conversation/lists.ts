@@ -7,7 +7,7 @@ import { APP_FOLDER, OUTSIDE_FOLDER, type RoomId, roomOf } from "./rooms.ts";
 
 type ReadingCommand = Exclude<
   keyof ConversationListCommands,
-  "conversation/search" | "conversation/searchUserAndConver"
+  "conversation/search" | "conversation/findOptimumUsers" | "conversation/searchUserAndConver"
 >;
 
 export const lists: Handlers<Pick<ConversationListCommands, ReadingCommand>> = {

@@ -64,12 +64,13 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       if (!isOwner && removed.some(isManager)) throw forbidden();
       if (removed.length === 0) return;
 
-      const send = (content: ControlContent, reader?: UserId) =>
-        post(change, { room, sender: me, content, reader, session: session.fingerprint });
-      const told = { contentType: ContentType.kKickMember, controlContent: i18n.t("你已被移出群聊") } as const;
-      for (const userId of removed) send(told, userId);
+      const from = { room, sender: me, session: session.fingerprint };
+      const told = { contentType: ContentType.kKickMember, controlContent: "" } as const;
+      for (const reader of removed) {
+        post(change, { ...from, reader, content: told, sentence: { text: "你已被移出群聊" } });
+      }
       unseatPeople(change, room, removed);
-      send(membersLine(change, ContentType.kDeleteRoomMember, removed));
+      post(change, { ...from, content: membersLine(change, ContentType.kDeleteRoomMember, removed) });
       tellRoom(change, room, { former: removed });
     });
   },
@@ -81,12 +82,15 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       const { room } = groupOf(context, change, conversationId, "member");
       const content: ControlContent = {
         contentType: ContentType.kContentRoomConfirmMsg,
-        controlContent: i18n.t("邀请{count}人加入群聊，等待确认", { count: memberList.length }),
+        controlContent: "",
         confirmAddMemberMessageInfo: { fromvid: me, memberList, reason: reason.slice(0, LONGEST_REASON) },
         ticket: randomUUID(),
       };
+      const sentence = { text: "{name}邀请{count}人加入群聊", person: me, values: { count: memberList.length } };
       const managers = managersOf(change, room);
-      for (const reader of managers) post(change, { room, sender: me, content, reader, session: session.fingerprint });
+      for (const reader of managers) {
+        post(change, { room, sender: me, content, sentence, reader, session: session.fingerprint });
+      }
       tellRoom(change, room, { only: managers });
     });
   },
@@ -125,11 +129,9 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       const { room, flag } = groupOf(context, change, conversationId, "owner");
       if (flag & RoomFlag.fMaskIsDepartment) throw forbidden();
       const former = membersIn(change, room).filter((userId) => userId !== me);
-      const content = {
-        contentType: ContentType.kContentRoomDismissGeneral,
-        controlContent: i18n.t("群主已解散该群聊"),
-      } as const;
-      post(change, { room, sender: me, content, session: session.fingerprint });
+      const content = { contentType: ContentType.kContentRoomDismissGeneral, controlContent: "" } as const;
+      const sentence = { text: "群主已解散该群聊" };
+      post(change, { room, sender: me, content, sentence, session: session.fingerprint });
       change.run`UPDATE rooms SET flag = flag | ${RoomFlag.fMaskDismiss} WHERE id = ${room}`;
       unseatPeople(change, room, former);
       tellRoom(change, room, { former });

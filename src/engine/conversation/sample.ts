@@ -1,23 +1,14 @@
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import type { MessageContent } from "../../bridge/message.ts";
+import type { UserId } from "../../bridge/ids.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import type { Writer } from "../data/database.ts";
 import { idAt, newestNumber, store } from "../message/posting.ts";
 import { contentWritten } from "../message/written.ts";
 import { membersLine } from "./lines.ts";
-import { FILE_ASSISTANT, type RoomId, roomOf, singleChatOf } from "./rooms.ts";
+import { type RoomId, singleChatOf } from "./rooms.ts";
+import { addApplications, assistantsNews, type Said } from "./sampleNews.ts";
 import { type Line, officeTalks, privateTalks, projectTalks } from "./sampleTalk.ts";
-import { membersIn, seatAtOwnRooms, seatPeople, unseatPeople } from "./seats.ts";
-
-/** Answers whoever writes to it. */
-export const ASSISTANT_APP = 3001;
-
-const apps = [
-  { id: ASSISTANT_APP, name: "青禾助手", description: "有问题就问我", isHidden: false },
-  { id: 3002, name: "班车通知", description: "每日班车时刻", isHidden: true },
-  { id: 3003, name: "食堂菜单", description: "今天吃什么", isHidden: true },
-];
+import { membersIn, seatPeople, unseatPeople } from "./seats.ts";
 
 interface Group {
   name: string;
@@ -140,14 +131,6 @@ const DAYS = 28;
 const FIRST_HOUR = 9;
 const HOURS = 9;
 
-interface Said {
-  time: number;
-  room: RoomId;
-  sender: UserId;
-  content: MessageContent;
-  flag?: number;
-}
-
 /** Weeks in which the people of a new organisation have talked to each other. */
 export function addConversations(organisation: Writer): void {
   addApplications(organisation);
@@ -193,14 +176,6 @@ function dismiss(organisation: Writer, name: string): void {
   const others = membersIn(organisation, id).filter((userId) => userId !== owner);
   organisation.run`UPDATE rooms SET flag = flag | ${RoomFlag.fMaskDismiss} WHERE id = ${id}`;
   unseatPeople(organisation, id, others);
-}
-
-function addApplications(organisation: Writer): void {
-  for (const [place, { id, name, description, isHidden }] of apps.entries()) {
-    organisation.run`
-      INSERT INTO apps VALUES (${id}, ${3_000_000 + id}, 1, ${10 + place}, ${name}, ${description}, '', '')`;
-    if (isHidden) organisation.run`INSERT INTO hidden_apps VALUES (${id})`;
-  }
 }
 
 function groupTalk(
@@ -282,81 +257,6 @@ function onWorkday(midnight: number): number {
   const day = new Date(midnight * 1000).getDay();
   const late = day === 6 ? 1 : day === 0 ? 2 : 0;
   return midnight - late * DAY;
-}
-
-/** What applications and assistants have told one person. */
-function assistantsNews(organisation: Writer, me: UserId, now: number): Said[] {
-  seatAtOwnRooms(organisation, me);
-  const from = (conversationId: string, sender: string, daysAgo: number, content: MessageContent): Said => ({
-    time: now - Math.round(daysAgo * DAY),
-    room: roomOf(conversationId as ConversationId, me),
-    sender: sender as UserId,
-    content,
-  });
-  const text = (line: string) => contentWritten(organisation, line, [me]);
-  const shuttle = (daysAgo: number) =>
-    from("O:3002", "3002", daysAgo, text("今日班车：17:40、18:20、19:30，东门发车。"));
-  const menu = (daysAgo: number) => from("O:3003", "3003", daysAgo, text("今日推荐：糖醋小排、清炒时蔬、番茄牛腩。"));
-  return [
-    from(FILE_ASSISTANT, me, 6, text("!file 述职材料（初稿）.pptx 921600")),
-    from(FILE_ASSISTANT, me, 2, text("!picture 250x1000 手机长截图")),
-    from(
-      `O:${ASSISTANT_APP}`,
-      String(ASSISTANT_APP),
-      5,
-      text("你好，我是青禾助手。想查日程、找人或者随便聊聊，都可以直接问我。"),
-    ),
-    ...[1, 2, 3, 4].flatMap((daysAgo) => [shuttle(daysAgo), menu(daysAgo + 0.3)]),
-    from("ANNOUNCE", "ANNOUNCE", 4, {
-      contentType: ContentType.APPNEWS,
-      articles: [
-        {
-          title: "关于国庆假期值班安排的通知",
-          content: "请各部门于周五前提交值班表。",
-          url: "https://www.qinghe.example/news/101",
-          previewImageUrl: "",
-          uniqid: "101",
-        },
-        {
-          title: "新版数据分级标准发布",
-          content: "自下月起施行。",
-          url: "https://www.qinghe.example/news/102",
-          previewImageUrl: "",
-          uniqid: "102",
-        },
-      ],
-    }),
-    from("Y:10085", "10085", 1.2, {
-      contentType: ContentType.kVoipMeetingTextCard,
-      meetingId: "830415",
-      meetingTitle: "迁移专项例会",
-      theme: "迁移专项例会",
-      creator: "陈志远",
-      creatorId: "20000002" as UserId,
-      creatorAvatorUrl: "",
-      remark: "第三轮演练复盘",
-      isVideo: true,
-      meetingBeginTime: now + DAY,
-      meetingEndTime: now + DAY + 3600,
-      meetingMembers: [],
-      meetingMvIdList: [],
-      attach_list: [],
-      meetingStatus: 0,
-      meetingAppoingType: 0,
-    }),
-    from("Y:10077", "10077", 8, {
-      contentType: ContentType.kContentEmergency,
-      mainTitle: "台风蓝色预警",
-      mainDesc: "今晚 20 时起减少外出，关好门窗。",
-      cardImageUrl: "",
-      cardImageRatio: 0,
-      imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
-      verticalContentList: [{ title: "影响时间", desc: "今晚 20 时至明早 6 时" }],
-      horizontalContentList: [{ keyName: "值班电话", value: "8201", type: 0, url: "" }],
-      jumpList: [],
-      cardAction: { type: 0, url: "" },
-    }),
-  ];
 }
 
 /** Somebody who comes back finds a few things unread, one of them meant for her. */

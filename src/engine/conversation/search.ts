@@ -10,12 +10,24 @@ import { recordsOfRooms } from "./records.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 
 export const search: Handlers<
-  Pick<ConversationListCommands, "conversation/search" | "conversation/searchUserAndConver">
+  Pick<
+    ConversationListCommands,
+    "conversation/search" | "conversation/findOptimumUsers" | "conversation/searchUserAndConver"
+  >
 > = {
   "conversation/search": (asked, context) => {
     if (asked.searchType === "messagesInConver") return searchMessages(asked, context);
     const apps = roomsNamed(context, asked.keyword, "app", asked.appConversationCount);
     return { applicationConversationIdList: recordsOfRooms(context.organisation, context.me, apps).map(idOf) };
+  },
+
+  "conversation/findOptimumUsers": ({ userNames }, context) => {
+    const names = [...new Set(userNames.split(SEPARATORS).filter(Boolean))];
+    const matches = names.map((name) => ({ name, userId: personCalled(context, name) }));
+    return {
+      matchUserIds: [...new Set(matches.flatMap(({ userId }) => userId ?? []))],
+      unMatchStings: matches.filter(({ userId }) => !userId).map(({ name }) => name),
+    };
   },
 
   "conversation/searchUserAndConver": (asked, context) => {
@@ -40,9 +52,19 @@ export const search: Handlers<
   },
 };
 
+const SEPARATORS = /[\s,;|/，；、。]+/;
 const ALL = 10_000;
 const HITS_IN_A_CONVERSATION = 200;
 const idOf = ({ conversationId }: ConversationRecord) => conversationId;
+
+/** Of several people with one name the one with whom this person has most to do. */
+function personCalled({ organisation, me }: Context, name: string): UserId | undefined {
+  return organisation.row<{ id: UserId }>`
+    SELECT id FROM people LEFT JOIN contact_counts ON owner = ${me} AND person = id
+    WHERE company = (SELECT company FROM people WHERE id = ${me}) AND status = 'member'
+      AND lower(${name}) IN (lower(name), lower(replace(english_name, ' ', '')), lower(account))
+    ORDER BY count DESC, id LIMIT 1`?.id;
+}
 
 function searchMessages(asked: MessageSearch, context: Context) {
   const { organisation, me } = context;

@@ -20,12 +20,12 @@ const EVENTS_AT_ONCE = 500;
 
 /**
  * Hears every event of the organisation once and in order. An installation that was away goes on where it stopped,
- * a new one begins with what happens from now on.
+ * a new one begins with what happens from now on. `comesAgain`: the very same event is already waiting further behind.
  */
 export function followEvents(
   organisation: Organisation,
   dataDir: string,
-  hear: (event: StoredEvent) => void,
+  hear: (event: StoredEvent, comesAgain: boolean) => void,
 ): Follower {
   // A connection of its own: the place changes with every event and is not worth a wait for the disk.
   const places = openInstallation(dataDir, "NORMAL");
@@ -44,8 +44,9 @@ export function followEvents(
     if (!following) return;
     const events = organisation.rows<StoredEvent>`
       SELECT number, kind, event FROM events WHERE number > ${last} ORDER BY number LIMIT ${EVENTS_AT_ONCE}`;
+    const lastPlaces = new Map(events.map(({ kind, event, number }) => [kind + event, number]));
     for (const event of events) {
-      hear(event);
+      hear(event, lastPlaces.get(event.kind + event.event) !== event.number);
       last = event.number;
     }
     if (events.length > 0) keepPlace();

@@ -1,6 +1,8 @@
 import { addConversations } from "../conversation/sample.ts";
 import { conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
+import { favouriteTable } from "../message/keeping.ts";
+import { stickerTable } from "../message/stickers.ts";
 import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
 import { addServices } from "../setting/tables.ts";
@@ -45,6 +47,8 @@ const versions = [
   addApps,
   conversationTables,
   addConversations,
+  favouriteTable,
+  stickerTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -44,19 +44,20 @@ export const chatPermissions: Handlers<
       change.announce("permissionApproved", { id: messageId, userIds: [me, applicant] });
       if (!isNew) return;
       const chat = provideSingleChat(change, me, applicant);
+      // Pages look for these very words and make a link of a part of them.
       const say = (content: Parameters<typeof post>[1]["content"], reader: UserId) =>
         post(change, { room: chat, sender: me, reader, content, session: session.fingerprint });
       say(
         {
           contentType: ContentType.kAgreeChatPermissionsApplyNotify,
-          controlContent: i18n.t("你已同意对方的聊天申请，可收藏联系人方便下次联系"),
+          controlContent: "你已同意对方的聊天申请，可收藏联系人方便下次联系",
         },
         me,
       );
       say(
         {
           contentType: ContentType.kApprovedChatPermissionsApplyNotify,
-          controlContent: i18n.t("对方已同意你的聊天申请，可收藏联系人方便下次联系"),
+          controlContent: "对方已同意你的聊天申请，可收藏联系人方便下次联系",
         },
         applicant,
       );

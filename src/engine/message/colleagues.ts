@@ -2,7 +2,7 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import type { Context } from "../context.ts";
 import { isGroup, peerIn, type RoomId, roomOf } from "../conversation/rooms.ts";
-import { ASSISTANT_APP } from "../conversation/sample.ts";
+import { ASSISTANT_APP } from "../conversation/sampleNews.ts";
 import { officeTalks, projectTalks } from "../conversation/sampleTalk.ts";
 import { membersIn, tellRoom } from "../conversation/seats.ts";
 import { tellTyping } from "../conversation/state.ts";

@@ -1,17 +1,11 @@
+import { join } from "node:path";
 import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/commands/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
+import { ContentType } from "../../common/codes/message.ts";
 import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import {
-  Cancelled,
-  cachePlace,
-  download,
-  freePlace,
-  keepPlace,
-  localFile,
-  type Progress,
-  storedFile,
-} from "./files.ts";
+import { downloadFolderOf } from "../profile/settings.ts";
+import { Cancelled, cachePlace, download, keepPlace, localFile, type Progress, safeName, storedFile } from "./files.ts";
 
 type DownloadingCommand = "message/getCachedFile" | "message/downloadFile" | "message/cancelDownload";
 
@@ -56,6 +50,13 @@ function begin(context: Context, id: string, target: string, asked: PictureReque
   return { controller, path: fetchFile(context, id, target, asked, controller.signal) };
 }
 
+/** People look for files in the folder of their choice. Pictures and voices are only kept ready to be shown. */
+function belongsToPerson({ organisation }: Context, asked: PictureRequest | FileRequest): boolean {
+  if (asked.fileCacheType === "image") return false;
+  return !organisation.row`
+    SELECT 1 FROM messages WHERE id = ${asked.messageId ?? ""} AND kind = ${ContentType.VOICE}`;
+}
+
 async function fetchFile(
   context: Context,
   id: string,
@@ -65,7 +66,10 @@ async function fetchFile(
 ): Promise<string> {
   const stored = storedFile(context.organisation, id);
   if (!stored) throw new Refusal(FAILURE.missing);
-  const path = target ? freePlace(target) : cachePlace(context, stored);
+  const isKept = !target && belongsToPerson(context, asked);
+  const wanted = isKept
+    ? join(downloadFolderOf(context), safeName(stored.name))
+    : target || cachePlace(context, stored);
   const isTold = asked.fileCacheType === undefined && asked.isNeedDownloadProgress === true;
   const messageId = asked.fileCacheType === undefined ? (asked.messageId ?? "") : "";
   let last: Partial<Progress> = { total: stored.size };
@@ -93,7 +97,7 @@ async function fetchFile(
   };
   tell("file/onDownloadStart");
   try {
-    await download(context, stored, path, { report, signal });
+    const path = await download(context, stored, wanted, { report, signal, sparesOthers: isKept });
     keepPlace(context, id, path);
     tell("file/onDownloadFinished", true);
     return path;

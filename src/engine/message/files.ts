@@ -1,6 +1,6 @@
-import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync } from "node:fs";
-import { open, rename, rm } from "node:fs/promises";
+import { createHash, randomUUID } from "node:crypto";
+import { createReadStream, existsSync, mkdirSync, renameSync } from "node:fs";
+import { open, rm } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import type { Context } from "../context.ts";
@@ -31,7 +31,7 @@ export async function upload(
   { organisation }: Context,
   path: string,
   name: string,
-  { report = () => {}, signal }: { report?: Report; signal?: AbortSignal },
+  { report = () => {}, signal }: { report?: Report; signal?: AbortSignal } = {},
 ): Promise<StoredFile> {
   const file = await open(path);
   const id = randomUUID();
@@ -62,13 +62,13 @@ export async function upload(
   }
 }
 
-/** Under its own name only when complete. */
+/** Under its own name only when complete. Answers where it lies then. */
 export async function download(
   { organisation }: Context,
   { id, size }: StoredFile,
   target: string,
-  { report = () => {}, signal }: { report?: Report; signal?: AbortSignal } = {},
-): Promise<void> {
+  { report = () => {}, signal, sparesOthers = false }: DownloadOptions = {},
+): Promise<string> {
   mkdirSync(dirname(target), { recursive: true });
   const part = `${target}.${randomUUID()}.part`;
   const file = await open(part, "wx");
@@ -84,12 +84,22 @@ export async function download(
       tell(loaded);
     }
     await file.close();
-    await rename(part, target);
+    // Chosen and taken in one go: another file of this name may have arrived meanwhile.
+    const place = sparesOthers ? freePlace(target) : target;
+    renameSync(part, place);
+    return place;
   } catch (error) {
     await file.close().catch(() => {});
     await rm(part, { force: true });
     throw error;
   }
+}
+
+interface DownloadOptions {
+  report?: Report;
+  signal?: AbortSignal;
+  /** Takes a similar name when there is a file of this one. */
+  sparesOthers?: boolean;
 }
 
 function reporter(total: number, report: Report): (current: number) => void {
@@ -106,6 +116,12 @@ function reporter(total: number, report: Report): (current: number) => void {
 
 export function storedFile(organisation: Reader, id: string): StoredFile | undefined {
   return organisation.row<StoredFile>`SELECT id, name, size FROM files WHERE id = ${id}`;
+}
+
+export async function contentHash(path: string): Promise<string> {
+  const hash = createHash("sha256");
+  for await (const part of createReadStream(path)) hash.update(part);
+  return hash.digest("base64url");
 }
 
 /** For files made by code. */
@@ -136,8 +152,7 @@ export function cachePlace({ dataDir, me }: Context, { id, name }: StoredFile): 
   return join(dataDir, "people", me, "files", id, safeName(name));
 }
 
-/** Never in the place of another file. */
-export function freePlace(wanted: string): string {
+function freePlace(wanted: string): string {
   const extension = extname(wanted);
   const stem = join(dirname(wanted), basename(wanted, extension));
   let place = wanted;

@@ -1,21 +1,37 @@
-import type { Forwarding, MessageCommands } from "../../bridge/commands/message.ts";
+import type { ForwardedFile, Forwarding, MessageCommands } from "../../bridge/commands/message.ts";
 import type { MessageId } from "../../bridge/ids.ts";
-import type { ForwardedMessage, MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
+import type {
+  FileContent,
+  ForwardedMessage,
+  ForwardedRecord,
+  MessageContent,
+  MessageRecord,
+  PictureContent,
+} from "../../bridge/message.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { isSingleChat } from "../conversation/rooms.ts";
+import { keptMessages } from "./keeping.ts";
+import { contentOf } from "./outgoing.ts";
 import { messagesById } from "./records.ts";
 import { send } from "./sending.ts";
 
 export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage">> = {
   "message/forwardMessage": (asked, context) => {
     const { organisation, me } = context;
-    const sources = messagesById(organisation, me, idsIn(asked)).filter(
+    const sources = sourcesOf(asked, context).filter(
       ({ flag, isForwardableMessage }) => isForwardableMessage && !(flag & MessageFlag.kIsRevoke),
     );
     if (sources.length === 0) throw new Refusal(FAILED, i18n.t("消息不存在"));
+    const { singleMediaForwardMessage: wanted } = asked;
+    const [first] = sources;
+    if (wanted && first && "forwardMessage" in first) {
+      const content = fileInside(first.forwardMessage, wanted);
+      if (!content) throw new Refusal(FAILED, i18n.t("消息不存在"));
+      return { messages: messagesById(organisation, me, [send(context, asked.targetConversationId, content)]) };
+    }
     const contents =
       asked.isCombinedAsSingleMessage || asked.isShareHistory
         ? [recordOf(context, sources, asked.isShareHistory === true)]
@@ -25,45 +41,65 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
   },
 };
 
+function sourcesOf(asked: Forwarding, context: Context): MessageRecord[] {
+  const ids = idsIn(asked);
+  if (!asked.collectionId) return messagesById(context.organisation, context.me, ids);
+  return keptMessages(context, asked.collectionId).filter(({ messageId }) => ids.includes(messageId));
+}
+
 function idsIn(asked: Forwarding): MessageId[] {
   return "messageSenderNameDictionary" in asked
     ? asked.messageSenderNameDictionary.map(({ messageId }) => messageId)
     : [asked.messageId];
 }
 
-const FIELDS: Record<keyof MessageFields, true> = {
-  messageId: true,
-  serverId: true,
-  conversationId: true,
-  flag: true,
-  sender: true,
-  senderType: true,
-  senderName: true,
-  senderCorpanyId: true,
-  senderCorpanyName: true,
-  corpanyId: true,
-  sendTime: true,
-  receivedTime: true,
-  sendStatus: true,
-  hasRead: true,
-  readCount: true,
-  unreadCount: true,
-  netStatus: true,
-  isForwardableMessage: true,
-  isCombinedableMessage: true,
-  isSaasMessage: true,
-  revokeTime: true,
-  msgErrorCode: true,
-  clientId: true,
-  sequence: true,
-  serviceId: true,
-  isContainSensitiveWords: true,
-};
-
-/** What its kind adds to a message. */
+/** What its kind adds to a message. Where the sender's own file lies is nobody else's business. */
 function contentIn(message: MessageRecord): MessageContent {
-  const own = Object.entries(message).filter(([name]) => !Object.hasOwn(FIELDS, name));
-  return Object.fromEntries(own) as unknown as MessageContent;
+  const {
+    messageId,
+    serverId,
+    conversationId,
+    flag,
+    sender,
+    senderType,
+    senderName,
+    senderCorpanyId,
+    senderCorpanyName,
+    corpanyId,
+    sendTime,
+    receivedTime,
+    sendStatus,
+    hasRead,
+    readCount,
+    unreadCount,
+    netStatus,
+    isForwardableMessage,
+    isCombinedableMessage,
+    isSaasMessage,
+    revokeTime,
+    msgErrorCode,
+    clientId,
+    sequence,
+    serviceId,
+    isContainSensitiveWords,
+    ...content
+  } = message;
+  return "path" in content ? { ...content, path: "" } : content;
+}
+
+/** One file out of a record of forwarded messages, wherever in it. */
+function fileInside({ messages }: ForwardedRecord, wanted: ForwardedFile): MessageContent | undefined {
+  for (const { forwardMessage, ...item } of messages) {
+    const found = forwardMessage && fileInside(forwardMessage, wanted);
+    if (found) return found;
+    const { url, fileId = url, videoId = fileId, name = wanted.name, size = 0, width = 0, height = 0 } = item;
+    if (typeof url !== "string" || ![url, fileId, videoId].includes(wanted.fileId || wanted.url)) continue;
+    const given = { url, fileId, name, size, width, height } as Pick<PictureContent, "width" | "height"> &
+      Pick<FileContent, "url" | "fileId" | "name" | "size">;
+    if (item.type === ContentType.IMAGE) return { ...given, contentType: ContentType.IMAGE, path: "" };
+    return contentOf({ file: given });
+  }
+  return undefined;
 }
 
 function recordOf({ organisation, me }: Context, sources: MessageRecord[], isShareHistory: boolean): MessageContent {

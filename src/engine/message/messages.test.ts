@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -255,11 +255,23 @@ test("a file reaches the others whole, also when its name is meant to lead elsew
   const received = await only(du, data.messageId);
   if (received?.contentType !== 3) throw new Error("No file");
   const { fileId, name, size } = received;
+  expect(received.path).toBe("");
   expect((await du.ask("message/getCachedFile", { fileCacheType: "file", fileId })).data.fileLocalPath).toBe("");
-  const loaded = await du.ask("message/downloadFile", { fileId, fileName: name, fileSize: size });
-  expect(loaded.data.fileLocalPath.startsWith(du.dataDir)).toBe(true);
+
+  const fileDownloadPath = join(organisation.folder, "下载");
+  await du.ask("profile/OperationGeneralSetting", { operation: "modifyFileDownloadPath", fileDownloadPath });
+  mkdirSync(fileDownloadPath);
+  writeFileSync(join(fileDownloadPath, "方案.bin"), "别的文件");
+  const asked = { fileId, fileName: name, fileSize: size, isNeedDownloadProgress: true };
+  const [loaded, again] = await Promise.all([
+    du.ask("message/downloadFile", asked),
+    du.ask("message/downloadFile", asked),
+  ]);
+  expect(loaded.data.fileLocalPath).toBe(join(fileDownloadPath, "方案(1).bin"));
+  expect(again.data).toEqual(loaded.data);
   expect(readFileSync(loaded.data.fileLocalPath).equals(bytes)).toBe(true);
   expect((await du.ask("message/getCachedFile", { fileCacheType: "file", fileId })).data).toEqual(loaded.data);
+  expect(du.heard("file/onDownloadProgress").map(({ current }) => current)).toEqual([1048576, 2097152, 2500000]);
   expect((await record(du, id)).unreadCount).toBe(1);
 });
 

@@ -11,10 +11,19 @@ import { wordsOf } from "./words.ts";
 const GAP = 10_000n;
 const MS = 100n * GAP;
 
+/** Each reader gets it in their own language, with the person's present name in the place of "{name}". */
+export interface Sentence {
+  text: string;
+  person?: UserId;
+  values?: Record<string, string | number>;
+}
+
 export interface Post {
   room: RoomId;
   sender: UserId;
   content: MessageContent;
+  /** Of an event that pages have no sentence for. */
+  sentence?: Sentence;
   flag?: number;
   /** The only one who gets it. */
   reader?: UserId;
@@ -37,7 +46,7 @@ export interface StoredPost extends Omit<Post, "session"> {
 }
 
 export function store(change: Writer, given: StoredPost): MessageId {
-  const { room, sender, content, flag = 0, reader = "", state = "sent", id, time } = given;
+  const { room, sender, content, sentence, flag = 0, reader = "", state = "sent", id, time } = given;
   const isOrdinary = content.contentType < 1000;
   const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
   const { number } = change.row<{ number: number }>`
@@ -46,7 +55,7 @@ export function store(change: Writer, given: StoredPost): MessageId {
       ${flag | (wantsReceipts ? MessageFlag.kReadModeReceipt | MessageFlag.kIsReceipt : 0)}, ${time}, ${state},
       ${state === "sending" ? sender : reader},
       (SELECT count(*) FROM seats WHERE room = ${room} AND is_member AND person <> ${sender}),
-      ${JSON.stringify(content)}, ${wordsOf(content)}
+      ${JSON.stringify({ ...content, sentence })}, ${wordsOf(content)}
     ) RETURNING number`!;
   for (const person of mentionsIn(content)) {
     change.run`INSERT OR IGNORE INTO mentions VALUES (${room}, ${number}, ${person})`;

@@ -2,8 +2,10 @@ import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { UserType } from "../../common/codes/user.ts";
+import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
+import type { Sentence } from "./posting.ts";
 
 interface StoredMessage {
   number: number;
@@ -55,14 +57,23 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
     LEFT JOIN marks ON marks.message = number AND marks.person = ${viewer}
     WHERE reader IN ('', ${viewer}) AND coalesce(is_deleted, 0) = 0
     ORDER BY asked.key`;
-  return stored.map((message) => recordOf(message, viewer));
+  return stored.map((message) => recordOf(organisation, message, viewer));
 }
 
-function recordOf(message: StoredMessage, viewer: UserId): MessageRecord {
+function contentIn(organisation: Reader, text: string): MessageContent {
+  const { sentence, ...content }: MessageContent & { sentence?: Sentence } = JSON.parse(text);
+  if (!sentence || !("controlContent" in content)) return content;
+  const name =
+    sentence.person && organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${sentence.person}`?.name;
+  return { ...content, controlContent: i18n.t(sentence.text, { ...sentence.values, name }) } as MessageContent;
+}
+
+function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId): MessageRecord {
   const isOwn = message.sender === viewer;
-  const content: MessageContent = JSON.parse(message.content);
+  const content = contentIn(organisation, message.content);
   // Only whoever added new members is asked to share the history with them.
   if ("isShareHistoryMsg" in content && !isOwn) delete content.isShareHistoryMsg;
+  if ("path" in content && !isOwn) content.path = "";
   const canGoOn = message.kind < 1000 && !STAYS_HERE.includes(message.kind);
   const fields: MessageFields = {
     messageId: message.id,

@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { basename } from "node:path";
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
 import type { FileContent, MessageContent, MessageRecord, PictureContent, VideoContent } from "../../bridge/message.ts";
@@ -164,7 +166,13 @@ async function runUpload(context: Context, id: MessageId, signal: AbortSignal): 
     const file = await upload(context, content.path, content.name, { report, signal });
     keepPlace(context, file.id, content.path);
     push({ eventName: "file/onUploadFinished", eventData: { ...transfer(last, true), fileId: file.id } });
-    const sent = { ...content, size: file.size, url: file.id, ...idField(content, file.id) };
+    const sent = {
+      ...content,
+      size: file.size,
+      url: file.id,
+      ...idField(content, file.id),
+      ...("previewImgUrl" in content && { previewImgUrl: await uploadPreview(context, content.previewImgUrl) }),
+    };
     organisation.commit((change) => {
       // It arrives now, whatever was said since it was begun.
       change.run`
@@ -183,6 +191,14 @@ async function runUpload(context: Context, id: MessageId, signal: AbortSignal): 
       eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
     });
   }
+}
+
+/** The picture shown in a video's place was made on this machine. */
+async function uploadPreview(context: Context, path: string): Promise<string> {
+  if (!existsSync(path)) return path;
+  const { id } = await upload(context, path, basename(path));
+  keepPlace(context, id, path);
+  return id;
 }
 
 function idField(content: Uploaded, id: string): object {

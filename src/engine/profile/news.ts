@@ -24,7 +24,9 @@ export function configurationNews(context: Context): Push[] {
   const update = offeredUpdate(context);
   const loginType = policy(organisation, "loginType");
   const lastLoginType = onlyMethod(recall(installation, "lastSignIn")?.method);
+  const kReadReceiptMode = switchValue(organisation, "isReadReceiptMode") === true;
   const subjects: [push: Push, state: unknown[]][] = [
+    [{ eventName: "message/readRecieptModeChanged", eventData: { kReadReceiptMode } }, [kReadReceiptMode]],
     [{ eventName: "config/watermarkUpdate", eventData: {} }, WATERMARKS.map((name) => policy(organisation, name))],
     [
       { eventName: "config/nameClassPriorityChanged", eventData: {} },

@@ -122,6 +122,11 @@ function generalSetting(context: Context): Required<GeneralSetting> {
   };
 }
 
+/** Where this person wants to find what they download. */
+export function downloadFolderOf(context: Context): string {
+  return generalSetting(context).fileDownloadPath;
+}
+
 function existing(folder: string): string {
   mkdirSync(folder, { recursive: true });
   return folder;

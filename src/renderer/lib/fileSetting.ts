@@ -1,5 +1,6 @@
 import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts";
 import { request } from "../../bridge/ipcBridge.ts";
+import { ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
 import { getItem, setItem } from "./userSetting.ts";
 
@@ -72,4 +73,17 @@ export async function updateFileDownLoadSetting(): Promise<GeneralSetting | unde
     updateSettingGenery("modifyAutoDownloadSize", "autoDownloadSize", sizeInEngine);
   }
   return { ...stored, isAutoDownload, autoDownloadSize };
+}
+
+/** After a sign-in: all windows learn the person's settings, and where the person's files are. */
+export async function shareGeneralSetting(): Promise<void> {
+  const setting = await updateFileDownLoadSetting();
+  if (!setting) return;
+  const { basePath = "", dataPath = "", logPath = "" } = setting;
+  await Promise.all([
+    ipcSetGlobalAttr("homeDir", basePath),
+    ipcSetGlobalAttr("dataDir", dataPath),
+    ipcSetGlobalAttr("logDir", logPath),
+    setItem("OperationGeneralSetting", setting),
+  ]);
 }

@@ -1,5 +1,6 @@
 import { request } from "../../bridge/ipcBridge.ts";
 import type { StoredValues } from "./kvname.ts";
+import { t } from "./translator.ts";
 
 type StoredKey = keyof StoredValues;
 
@@ -56,5 +57,5 @@ function parse(text: string) {
 }
 
 function checkKey(key: string): void {
-  if (!key) throw new Error("key 不能为空");
+  if (!key) throw new Error(t("key 不能为空"));
 }

@@ -70,9 +70,11 @@ export const userPool = {
     return merged;
   },
 
-  /** All windows shall know this record in the place of their own. */
-  updateToUserPool(record: UserRecord): void {
-    if (record.userId) tell("customevent/updateUserPool", { [record.userId]: record });
+  /** All windows shall know these records in the place of their own. */
+  updateToUserPool(...records: UserRecord[]): void {
+    const named = records.filter(({ userId }) => userId);
+    if (named.length === 0) return;
+    tell("customevent/updateUserPool", Object.fromEntries(named.map((record) => [record.userId, record])));
   },
 
   userUpdateBroadcast(changed: UsersById): void {

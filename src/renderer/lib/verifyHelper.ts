@@ -1,5 +1,6 @@
 import type { VerifyCodeEntry } from "../../bridge/settings.ts";
 import { isNaN as isEmpty } from "../../common/stringHelper.ts";
+import { t } from "./translator.ts";
 import { getWith, setWith } from "./userSetting.ts";
 
 // What an input deletes while a person types.
@@ -32,7 +33,9 @@ export const verifyPort = (value: unknown) => verify(value, portReg);
 
 export const verifyHint = {
   overLimit: "获取验证码过于频繁，请稍后再试",
-  fetchFailed: "获取验证码失败",
+  get fetchFailed() {
+    return t("获取验证码失败");
+  },
 };
 
 const DAY = 24 * 60 * 60 * 1000;

@@ -1,4 +1,5 @@
 import { createRouter, createWebHashHistory } from "vue-router";
+import { tabPages } from "./tabPages.ts";
 import { windowPages } from "./windowPages.ts";
 
 /** Each page's code is loaded when its route is entered. */
@@ -16,8 +17,14 @@ export const router = createRouter({
         { path: "loginEquip", name: "loginEquip", component: () => import("../pages/login/DevicePage.vue") },
         { path: "verifyInfo", name: "verifyInfo", component: () => import("../pages/login/VerifyInfoPage.vue") },
         { path: "verifyResult", name: "verifyResult", component: () => import("../pages/login/VerifyResultPage.vue") },
-        { path: "home", redirect: "/home/message" },
-        { path: "home/message", name: "home", component: () => import("../pages/home/HomePage.vue") },
+        {
+          path: "home",
+          redirect: "/home/message",
+          component: () => import("../pages/home/SideNav.vue"),
+          props: { pages: tabPages },
+          // The frame shows their pages itself: a router would take down the one that is left.
+          children: Object.keys(tabPages).map((tab) => ({ path: tab, name: tab, components: {} })),
+        },
       ],
     },
     { path: "/new", component: () => import("../pages/window/ChildWindowHost.vue"), props: { pages: windowPages } },

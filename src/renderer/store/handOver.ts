@@ -39,8 +39,7 @@ export function saveState(): void {
   ipcSetGlobalAttr("CHANNEL_DATA", JSON.stringify({ state: id, convCache: id }));
 }
 
-/** Takes over the state saved last. Without one, and when nobody is signed in there, the window keeps its own. */
-export async function loadState(): Promise<void> {
+export async function takeOverState(): Promise<void> {
   try {
     const record = await ipcGetGlobalAttr("CHANNEL_DATA");
     const found = record && (await find(JSON.parse(record).state));

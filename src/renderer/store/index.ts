@@ -1,17 +1,43 @@
-import { loadState, saveState, serveHandOver } from "./handOver.ts";
+import { saveState, serveHandOver, takeOverState } from "./handOver.ts";
 import { pinia, type RootState, replaceState, rootState, writeState } from "./rootState.ts";
 
-export { loadState, pinia, saveState };
+export { pinia, saveState };
 
 const STATE_BEFORE_RELOAD = "storeState";
+
+let loads = 0;
+const postponed: (() => void)[] = [];
 
 /** Once, before the first component is drawn. A window begins like the main window, a reloaded one goes on. */
 export async function openStore(): Promise<void> {
   serveHandOver();
   addEventListener("beforeunload", keepConversationsForReload);
   addEventListener("pagehide", keepStateForReload);
-  await loadState();
-  restoreState();
+  await load(async () => {
+    await takeOverState();
+    restoreState();
+  });
+}
+
+/** Takes over the state saved last. Without one, and when nobody is signed in there, the window keeps its own. */
+export function loadState(): Promise<void> {
+  return load(takeOverState);
+}
+
+/** For news: they are newer than a state that is on its way, which would undo them. */
+export function onceLoaded(act: () => void): void {
+  if (loads > 0) postponed.push(act);
+  else act();
+}
+
+async function load(state: () => Promise<void>): Promise<void> {
+  loads += 1;
+  try {
+    await state();
+  } finally {
+    loads -= 1;
+    if (loads === 0) for (const act of postponed.splice(0)) act();
+  }
 }
 
 /** They are more than a session's storage holds: other windows keep them. Later than now they would not get them. */

@@ -132,6 +132,16 @@ test("a state that no page has any more is not waited for without end", async ()
   expect(child.user.currUserInfo).toEqual({ userId: "1" });
 });
 
+test("what happens while a window takes over a state is not undone by it", async () => {
+  const main = await openSignedInMainPage();
+  main.saveState();
+  const child = await openPage();
+  const loaded = child.loadState();
+  child.onceLoaded(() => child.message.conversations.push({ conversationId: "R:2" }));
+  await loaded;
+  expect(child.message.conversations).toEqual([{ conversationId: "R:1" }, { conversationId: "R:2" }]);
+});
+
 test("a reloaded window goes on with its own state and the main window's newer list", async () => {
   const main = await openSignedInMainPage();
   main.saveState();

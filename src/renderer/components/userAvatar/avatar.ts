@@ -6,11 +6,10 @@ export function avatarColour(id: string): string {
   return `var(--k-avatar-${(sum % COLOURS) + 1})`;
 }
 
-/** The last two characters of a Chinese name, the initials of any other. */
+/** The last characters of a Chinese name, the initials of any other. */
 export function avatarLetters(name: string, isSmall: boolean): string {
-  const words = name.trim().split(/\s+/);
-  const letters = /\p{Script=Han}/u.test(name)
-    ? [...name.trim()].slice(-2)
-    : [words[0], words.length > 1 ? words.at(-1) : ""].map((word = "") => [...word][0]?.toUpperCase() ?? "");
-  return letters.slice(isSmall ? -1 : 0).join("");
+  const whole = name.trim();
+  if (/\p{Script=Han}/u.test(whole)) return [...whole].slice(isSmall ? -1 : -2).join("");
+  const initials = whole.split(/\s+/).map(([letter = ""]) => letter.toUpperCase());
+  return isSmall || initials.length === 1 ? initials[0]! : `${initials[0]}${initials.at(-1)}`;
 }

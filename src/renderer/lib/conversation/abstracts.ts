@@ -84,7 +84,7 @@ export async function getMessageAbstract(
   const text = mention || (await describe(message, viewer));
   const hasColon = userid && !mention && !isRevoke(message) && !place.isSearchHit;
   return {
-    text: hasColon ? `：${text}` : text,
+    text: hasColon ? t("：") + text : text,
     ...(userid && { userid }),
     ...(showConvName && { showConvName }),
     ...(isUnheard(message, viewer) && !place.isNotification && { isUnheard: true }),

@@ -21,6 +21,22 @@ const FIXED_NAMES: Partial<Record<ConversationType, string>> = {
   [ConversationType.AppFolder]: "应用提醒",
 };
 
+/** Of those that mostly come without a name. */
+const USUAL_NAMES: Partial<Record<ConversationType, string>> = {
+  [ConversationType.Announce]: "公告",
+  [ConversationType.Approval]: "审批",
+  [ConversationType.CalendaAssistant]: "日程助手",
+  [ConversationType.ChatPermissionsApply]: "聊天申请",
+  [ConversationType.FileAssist]: "文件传输助手",
+  [ConversationType.IndustryNews]: "行业资讯",
+  [ConversationType.Meeting]: "会议",
+  [ConversationType.OuterConv]: "外部聊天",
+  [ConversationType.Payment]: "薪酬",
+  [ConversationType.ShieldConversationGroup]: "已屏蔽的群聊",
+  [ConversationType.SMS]: "短信",
+  [ConversationType.WorkJournal]: "工作日志",
+};
+
 /** The name that a conversation has of itself. That of a single chat is the other person's: see `getConvDisplayName`. */
 export function getConvName(conversation: ConversationRecord | undefined, findApp?: FindApp): string {
   if (!conversation) return "";
@@ -28,11 +44,12 @@ export function getConvName(conversation: ConversationRecord | undefined, findAp
   const fixed = kind && FIXED_NAMES[kind];
   if (fixed) return t(fixed);
   const name = isMvNotiConv(conversation) ? messengerName() : conversation.name;
-  // People who are abroad shall recognise it too: it is called the same in every language.
+  // The same in every language.
   if (kind === ConversationType.Emergency && !name) return "紧急通知";
   const isOfApp = kind === ConversationType.App || Boolean(conversation.appId);
   const app = isOfApp ? (conversation.appInfo ?? findApp?.(Number(conversation.creatorId))) : undefined;
-  return app?.appName || name;
+  const usual = kind && USUAL_NAMES[kind];
+  return app?.appName || name || (usual ? t(usual) : "");
 }
 
 function messengerName(): string {

@@ -75,6 +75,14 @@ test.each<[what: string, pushes: [event: MessageEvent, message: PageMessage][], 
     ],
     { flag: 32 },
   ],
+  [
+    "revoked before it was received",
+    [
+      ["receiveEnd", message("5", { flag: 32 })],
+      ["receiveEnd", message("5")],
+    ],
+    { flag: 32 },
+  ],
   ["an event", [["sendEnd", message("5", { contentType: 1001 })]], { sendStatus: "" }],
 ])("%s", async (_, pushes, expected) => {
   for (const [event, pushed] of pushes) await push(event, pushed);

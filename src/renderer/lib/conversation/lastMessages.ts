@@ -6,7 +6,7 @@ import { bigIntMoreThanOther } from "../../../common/bigIntTool.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { getIsControlMsg } from "../message/events.ts";
 import { messageSort } from "../message/order.ts";
-import { isSendFail } from "../message/state.ts";
+import { isRevoke, isSendFail } from "../message/state.ts";
 import { RecentMap } from "../recentMap.ts";
 import type { UsersById } from "../userPool.ts";
 import { getMessageAbstract } from "./abstracts.ts";
@@ -95,10 +95,11 @@ function placesOf({ conversationId }: PageMessage): ConversationRecord[] {
   return folder ? [conversation, folder] : [conversation];
 }
 
-/** Pushes about one message overtake each other: what was sent is not being sent any more. */
+/** Pushes about one message overtake each other: nothing that was sent or revoked becomes otherwise again. */
 function isNews(message: PageMessage, known: PageMessage): boolean {
   if (message.messageId !== known.messageId) return messageSort(known, message) < 0;
-  return !(known.sendStatus === "sendOk" && message.sendStatus === "sending");
+  const wasSent = known.sendStatus === "sendOk" && message.sendStatus === "sending";
+  return !wasSent && (isRevoke(message) || !isRevoke(known));
 }
 
 async function makeEntry(message: PageMessage, conversation: ConversationRecord, viewer: Viewer): Promise<LastMessage> {

@@ -4,6 +4,8 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
+import { eventReport } from "../../lib/eventReport.ts";
+import { shareGeneralSetting } from "../../lib/fileSetting.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
@@ -29,7 +31,10 @@ export function useFrame() {
     ipcSend("sideNavListenerReady");
     user.getUser({ userId, isForceIpcGet: true, needAvatar: true, needDeparts: true });
     readCompany();
+    shareGeneralSetting();
     await initWindowSize();
+    eventReport({ reportName: "FP", markName: "FP-start" });
+    eventReport({ reportName: "LP", markName: "LP-start" });
     document.getElementById("app")?.classList.remove("disable-border");
   });
 

@@ -29,7 +29,7 @@ export function createSignIn(page: LoginState, router: Router) {
     const number = ++attempts;
     page.isLogining = true;
     page.errMsg = "";
-    if (!(await inTime(answer)) && number === attempts) {
+    if (!(await inTime(answer)) && number === attempts && page.isLogining) {
       page.isLogining = false;
       page.errMsg = t("服务器没有响应，请稍后重试");
     }
@@ -81,10 +81,14 @@ export function createSignIn(page: LoginState, router: Router) {
   /** Goes on with the session from before. Refused: the forms come instead, and say why only where it is the network. */
   async function autoLogin(): Promise<boolean> {
     const answer = await attempt(request("profile/login", { loginType: "auto" }));
-    if (answer?.code === 0) await handleResp(answer);
-    else page.isLogining = false;
+    if (answer?.code === 0) {
+      await handleResp(answer);
+      return true;
+    }
+    if (page.type !== "autoLogin") return true; // its person has gone on to the forms
+    page.isLogining = false;
     if (answer?.code === 4) page.errMsg = t("网络错误，请稍后再试");
-    return answer?.code === 0;
+    return false;
   }
 
   async function handleResp(answer: SignInAnswer | undefined, corp?: LoginCorpRecord, failure?: string): Promise<void> {

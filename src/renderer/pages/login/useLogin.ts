@@ -1,4 +1,4 @@
-import { onBeforeUnmount, onMounted, reactive, watch } from "vue";
+import { onBeforeUnmount, onMounted, reactive } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { ipcBridge, request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
@@ -86,7 +86,13 @@ export function useLogin() {
     page.loginConfig = config.data;
     page.phoneInfo.phone ||= config.data.userPhone;
     page.content = "login";
-    return signIn.autoLogin();
+    return (await inTime(signIn.autoLogin())) ?? false;
+  }
+
+  /** What the engine answers later still counts, until something else is tried. */
+  function leaveAutoLogin(): void {
+    page.isLogining = false;
+    getAdminServerConfig();
   }
 
   async function getAdminServerConfig(): Promise<void> {
@@ -167,12 +173,8 @@ export function useLogin() {
     await initConfig();
   });
   onBeforeUnmount(() => engine.removePushListener(hearPush));
-  // What was refused is being changed.
-  watch([() => page.account, () => page.password, page.phoneInfo], () => {
-    page.errMsg = "";
-  });
 
-  return { page, ...signIn, initConfig, getAdminServerConfig, changeLoginType };
+  return { page, ...signIn, initConfig, leaveAutoLogin, changeLoginType };
 }
 
 async function prepareWindow(): Promise<void> {

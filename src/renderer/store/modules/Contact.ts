@@ -1,27 +1,38 @@
 import { defineStore } from "pinia";
-import { computed, ref } from "vue";
+import { computed, ref, shallowRef } from "vue";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { ResultOf } from "../../../bridge/native.ts";
 import type {
+  DepartmentId,
   DepartmentRecord,
   ExternalApplyRecord,
   ExternalContactEntry,
   ExternalSearchRecord,
   UserRecord,
 } from "../../../bridge/people.ts";
+import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import type { ExternalOperateType } from "../../../common/codes/user.ts";
 import { currentContactApi } from "../../lib/contactApi.ts";
 import { fileCache } from "../../lib/fileCache.ts";
 import { fileInLocal } from "../../lib/filePathUtil.ts";
+import { error } from "../../lib/log.ts";
+import { getSwitch } from "../../lib/switches.ts";
 import { userPool } from "../../lib/userPool.ts";
 
 /** The lists that a person keeps in the directory. */
 export const useContact = defineStore("Contact", () => {
   const frequentContactIds = ref<UserRecord[]>([]);
   const frequentDepartmentIds = ref<DepartmentRecord[]>([]);
+  /** Groups that the person has saved. */
+  const collectedConversation = shallowRef<(ConversationRecord & { leaf: true })[]>([]);
   const newApplyUsers = ref<ExternalApplyRecord[]>([]);
   const externalUsers = ref<ExternalContactEntry[]>([]);
+  /** Of the directory's tree. */
+  const selectedItemKey = ref<string>();
+  /** The organisation puts English names first. */
+  const nameRules = ref(false);
 
   const frequentContacts = computed(() =>
     frequentContactIds.value.map((userInfo) => ({
@@ -54,20 +65,42 @@ export const useContact = defineStore("Contact", () => {
     });
   }
 
+  // What cannot be read stays as it is.
+
   async function getFrequentContacts(): Promise<void> {
     const { code, data } = await request("conversation/getFrequentContacts");
-    const userIds = (code === 0 && data.userIdList) || [];
-    frequentContactIds.value = await userPool.getsByUserIdArr(userIds, { arraytype: true });
+    if (code !== 0) return error(`[getFrequentContacts] ${code}`);
+    frequentContactIds.value = await userPool.getsByUserIdArr(data.userIdList, { arraytype: true });
   }
 
   async function getFrequentDepartments(): Promise<void> {
     const { code, data } = await request("conversation/getFrequentDepartments", { isSort: true });
-    const ids = (code === 0 && data.departmentIdList) || [];
-    frequentDepartmentIds.value = await currentContactApi.getDepartmentsByIds(ids.map(Number));
+    if (code !== 0) return error(`[getFrequentDepartments] ${code}`);
+    frequentDepartmentIds.value = await currentContactApi.getDepartmentsByIds(data.departmentIdList.map(Number));
+  }
+
+  async function getCollectedConversation(): Promise<ConversationRecord[] | undefined> {
+    const { code, data } = await request("conversation/getAllCollected");
+    if (code !== 0) return void error(`[getCollectedConversation] ${code}`);
+    collectedConversation.value = data.conversations.map((group) => ({ ...group, leaf: true }));
+    return collectedConversation.value;
+  }
+
+  /** After the sign-in, and whenever the organisation may have changed it. */
+  async function getNameRules(): Promise<void> {
+    nameRules.value = Boolean(await getSwitch(FeatureSwitchKey.isNickNameHasPriority));
   }
 
   async function changeFrequentContacts(change: { userIds: UserId[]; isAdd: boolean }): Promise<boolean> {
     const { code } = await request("conversation/changeFrequentContacts", change);
+    return code === 0;
+  }
+
+  async function changeFrequentDepartments(change: {
+    departmentIds: DepartmentId[];
+    isAdd: boolean;
+  }): Promise<boolean> {
+    const { code } = await request("conversation/changeFrequentDepartments", change);
     return code === 0;
   }
 
@@ -111,21 +144,29 @@ export const useContact = defineStore("Contact", () => {
   function removeAllContactStoreCache(): void {
     frequentContactIds.value = [];
     frequentDepartmentIds.value = [];
+    collectedConversation.value = [];
     newApplyUsers.value = [];
     externalUsers.value = [];
+    selectedItemKey.value = undefined;
   }
 
   return {
     frequentContactIds,
     frequentDepartmentIds,
+    collectedConversation,
     newApplyUsers,
     externalUsers,
+    selectedItemKey,
+    nameRules,
     frequentContacts,
     frequentDepartments,
     SET_APPLY_USERS,
     getFrequentContacts,
     getFrequentDepartments,
+    getCollectedConversation,
+    getNameRules,
     changeFrequentContacts,
+    changeFrequentDepartments,
     getExternalUsers,
     getApplyList,
     searchExternalUsers,

@@ -1,0 +1,132 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { ConversationRecord } from "../src/bridge/conversation.ts";
+import type { App } from "./app.ts";
+import { listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+import { frameOf, signIn, startAtLogin } from "./signIn.ts";
+
+const tab = (page: Page, name: string) => page.getByRole("navigation").getByRole("button", { name, exact: true });
+const current = (page: Page, name: string) =>
+  eventually(async () => expect(await tab(page, name).getAttribute("aria-current")).toBe("page"));
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
+
+async function openFrame(): Promise<{ app: App; page: Page }> {
+  const { app, page } = await startAtLogin();
+  await signIn(page, "linxiaoyu");
+  await frameOf(page, "林晓雨").waitFor();
+  await eventually(async () => expect((await listWindows())[0]?.bounds).toMatchObject({ width: 1000, height: 710 }));
+  return { app, page };
+}
+
+/** Chooses an item of the menu that is open, as its page does. */
+async function choose(app: App, ...labels: string[]) {
+  const menu = app.pages().find((page) => page.url().includes("/menu.html"))!;
+  for (const label of labels) await menu.getByRole("menuitem", { name: label, exact: true }).click();
+}
+
+test("tabs by mouse and keys: a page that is left stays as it was, and nothing leads out of the frame", async () => {
+  const { page } = await openFrame();
+  const row = page.getByRole("option").first();
+  const top = async () => (await row.boundingBox())?.y;
+  const before = await top();
+  await row.hover();
+  await page.mouse.wheel(0, 100);
+  await eventually(async () => expect(await top()).toBe(before! - 100));
+  await tab(page, "通讯录").click();
+  await current(page, "通讯录");
+  expect(await row.isVisible()).toBe(false);
+
+  for (const name of ["工作台", "消息"]) {
+    await press("Control+Tab");
+    await current(page, name);
+  }
+  await eventually(async () => expect(await top()).toBe(before! - 100));
+
+  await tab(page, "消息").focus();
+  await press("ArrowDown", "ArrowDown", "ArrowDown");
+  expect(await focused(page)).toBe("收藏");
+  await press("ArrowUp", "Enter");
+  await current(page, "工作台");
+  await press("Tab");
+  expect(await tab(page, "收藏").evaluate((button) => button.closest("nav")!.contains(document.activeElement))).toBe(
+    false,
+  );
+
+  await page.evaluate(() => history.back());
+  await page.evaluate(() => {
+    location.hash = "#/login";
+  });
+  await current(page, "工作台");
+});
+
+test("the menu and the entries below open what they name; a break and a lost network are seen", async () => {
+  const { app, page } = await openFrame();
+  const titles = async () => (await listWindows()).map(({ title }) => title).sort();
+  await tab(page, "收藏").click();
+  await tab(page, "消息管理器").click();
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "收藏", "消息管理器"]));
+
+  const me = frameOf(page, "林晓雨");
+  const presence = (word: string) =>
+    eventually(async () => expect(await me.getAttribute("title")).toBe(`林晓雨 · ${word}`));
+  await tab(page, "更多").click();
+  await choose(app, "休息一下", "小休");
+  await presence("离开");
+  await tab(page, "更多").click();
+  await choose(app, "结束休息");
+  await presence("在线");
+
+  const setNetwork = (isNetworkReachable: boolean) =>
+    ask(page, "debug/pushEvent", { eventName: "network/change", eventData: { isNetworkReachable } });
+  const notice = page.getByText("网络不可用，请稍后再试");
+  await setNetwork(false);
+  await notice.waitFor();
+  await setNetwork(true);
+  await notice.waitFor({ state: "detached" });
+});
+
+test("a thousand pushes reach the store once and in order, while tabs go on working", async () => {
+  const { page } = await openFrame();
+  const { conversations } = (await ask(page, "conversation/getConversations", { filterType: "allActive" })).data;
+  const counted = conversations.filter(({ isBlocked, unreadCount }) => !isBlocked && unreadCount > 0);
+  await eventually(async () => expect(await tab(page, "消息").textContent()).toMatch(/^\d+$/));
+  const before = Number(await tab(page, "消息").textContent());
+
+  await page.evaluate(() => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    const taken: number[] = [];
+    Reflect.set(globalThis, "taken", taken);
+    const message = config.globalProperties.$pinia._s.get("Message");
+    message.$onAction(({ name, args }: { name: string; args: [{ eventName: string; eventData: unknown }] }) => {
+      if (name !== "handleConversationPush" || args[0].eventName !== "conversation/update") return;
+      const { conversations } = args[0].eventData as { conversations: ConversationRecord[] };
+      taken.push(conversations[0]!.unreadCount);
+    });
+  });
+  const taken = () => page.evaluate((): number[] => Reflect.get(globalThis, "taken"));
+
+  const [first] = counted;
+  const pushed = page.evaluate(async (record) => {
+    for (let unreadCount = 1000; unreadCount > 0; unreadCount--) {
+      const eventData = { conversations: [{ ...record, unreadCount }] };
+      const order = { eventName: "conversation/update", eventData };
+      ipcSend("ipc-channel-renderer-2-main", `pushed ${unreadCount}`, "debug/pushEvent", order, 0);
+      if (unreadCount % 5 === 0) await new Promise((resolve) => setTimeout(resolve, 10));
+    }
+  }, first!);
+  await tab(page, "通讯录").click();
+  await current(page, "通讯录");
+  await tab(page, "消息").click();
+  await current(page, "消息");
+  expect((await taken()).length).toBeLessThan(1000);
+
+  await pushed;
+  await eventually(async () => expect(await taken()).toHaveLength(1000));
+  expect(await taken()).toEqual(Array.from({ length: 1000 }, (_, at) => 1000 - at));
+  await eventually(async () =>
+    expect(Number(await tab(page, "消息").textContent())).toBe(before - first!.unreadCount + 1),
+  );
+});

@@ -1,0 +1,102 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
+
+const organisation = createOrganisation();
+const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
+let lin: Client;
+let id: ConversationId;
+
+beforeAll(async () => {
+  lin = await organisation.client("lin");
+  await lin.signIn("linxiaoyu");
+  const { data } = await lin.ask("conversation/createConversation", { userIds: [CHEN, LIN], conversationName: "" });
+  id = data.conversationId;
+  await lin.ask("message/deleteConversationMessages", { conversationId: id });
+  const files = ["方案2.docx", "方案10.docx", "报价.xlsx"];
+  // The organisation has them already.
+  for (const [index, name] of files.entries()) {
+    await lin.ask("message/sendMessage", { conversationId: id, file: { name, size: 10 * index, fileId: name } });
+  }
+});
+
+afterAll(() => organisation.close());
+
+test("pages of files lead away from their anchor, to both ends", async () => {
+  const page = async (anchor?: MessageId, direction: 1 | -1 = 1) => {
+    const lastFileid = anchor && ({ originType: 0, msgId: anchor } as const);
+    const asked = { conversationId: id, direction, lastFileid, pageCount: 2 };
+    return (await lin.ask("message/getConversationFiles", asked)).data;
+  };
+  const newest = await page();
+  expect(newest).toMatchObject({ totalSize: 3, reqIndex: 0, files: [{ name: "报价.xlsx" }, { name: "方案10.docx" }] });
+  const [, second] = newest.files;
+  expect((await page(second!.messageId)).files).toMatchObject([{ name: "方案2.docx" }]);
+  expect(await page(second!.messageId, -1)).toMatchObject({ reqIndex: 1, files: [{ name: "报价.xlsx" }] });
+});
+
+test.each([
+  [{ sortType: "fileName", direction: -1 }, ["报价.xlsx", "方案2.docx", "方案10.docx"]],
+  [{ sortType: "fileSize", direction: 1 }, ["报价.xlsx", "方案10.docx", "方案2.docx"]],
+  [{ keywords: ["方案"], direction: 1 }, ["方案10.docx", "方案2.docx"]],
+] as const)("files by %o", async (wanted, names) => {
+  const { keywords, ...order } = { keywords: undefined, ...wanted };
+  const asked = { conversationId: id, fileType: "file" as const, pageIndex: 1, pageCount: 10, ...order };
+  const { data } = await lin.ask("message/getConversationFilesByMatchConditions", {
+    ...asked,
+    keywords: keywords && [...keywords],
+  });
+  expect(data.files.map(({ name }) => name)).toEqual(names);
+});
+
+test("a favourite outlives its message, and can be sent on", async () => {
+  const text = { type: "text" as const, content: "服务器密码改在周五" };
+  const { data } = await lin.ask("message/sendMessage", { conversationId: id, texts: [text] });
+  await lin.ask("conversation/collectMessages", { messageIds: [data.messageId] });
+  await lin.ask("message/revokeMessage", { messageId: data.messageId });
+
+  const [kept] = (await lin.ask("conversation/searchCollections", { keyWords: "密码" })).data.collections;
+  expect(kept).toMatchObject({ collectionType: 1, messages: [{ richMessage: [{ text: text.content }] }] });
+  const forwarded = await lin.ask("message/forwardMessage", {
+    targetConversationId: id,
+    messageId: data.messageId,
+    collectionId: kept!.collectionsId,
+  });
+  expect(forwarded.data.messages).toMatchObject([{ richMessage: [{ text: text.content }], sender: LIN }]);
+
+  await lin.ask("conversation/removeCollectedMessage", { collectionId: kept!.collectionsId });
+  expect((await lin.ask("conversation/fetchCollections", { time: 0 })).data.collections).toEqual([]);
+});
+
+test("messages go on together in one record, and a picture out of it by itself", async () => {
+  const sticker = { fileId: "cat", isCustomer: true, width: 9, height: 9 };
+  const image = { path: "", width: 1000, height: 250 };
+  const sent = [
+    { texts: [{ type: "text" as const, content: "看图" }] },
+    { image },
+    { texts: [], applicationEmotion: sticker },
+  ];
+  const dictionary = [];
+  for (const content of sent) {
+    const { data } = await lin.ask("message/sendMessage", { conversationId: id, ...content });
+    dictionary.push({ messageId: data.messageId, senderName: "林晓雨" });
+  }
+  const target = { targetConversationId: `S:${LIN}_${CHEN}` as ConversationId };
+  const combined = await lin.ask("message/forwardMessage", {
+    ...target,
+    messageSenderNameDictionary: dictionary,
+    isCombinedAsSingleMessage: true,
+  });
+  const [record] = combined.data.messages;
+  if (record?.contentType !== 4) throw new Error("No record");
+  expect(record.forwardMessage).toMatchObject({
+    title: "陈志远和林晓雨的聊天记录",
+    messages: [{ type: 0 }, { type: 1 }, { type: 29 }],
+  });
+
+  const media = { messageType: 1 as const, fileId: "", url: "", name: "", path: "", netStatus: 0 };
+  const single = { ...target, messageId: record.messageId, singleMediaForwardMessage: media };
+  expect((await lin.ask("message/forwardMessage", single)).data.messages).toMatchObject([
+    { contentType: 1, width: 1000 },
+  ]);
+});

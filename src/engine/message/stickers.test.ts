@@ -1,0 +1,26 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { createOrganisation } from "../testing/client.ts";
+
+const organisation = createOrganisation();
+
+afterAll(() => organisation.close());
+
+test("a picture is collected once, and stays when its file is gone", async () => {
+  const lin = await organisation.client("lin");
+  await lin.signIn("linxiaoyu");
+  const path = join(organisation.folder, "cat.gif");
+  writeFileSync(path, "GIF89a");
+  const upload = { action: "upload", path, width: 120, height: 90, isStatic: false } as const;
+
+  const { emotions = [] } = (await lin.ask("conversation/editEmotion", upload)).data;
+  expect(emotions).toMatchObject([{ width: 120, height: 90 }]);
+  expect(await lin.ask("conversation/editEmotion", upload)).toMatchObject({ code: 1, data: { result: 23 } });
+
+  const { collectionId, fileId } = emotions[0]!;
+  const loaded = await lin.ask("message/downloadFile", { fileCacheType: "image", imageUrl: fileId });
+  expect(loaded.data.fileLocalPath.startsWith(lin.dataDir)).toBe(true);
+  await lin.ask("conversation/editEmotion", { action: "delete", path: "", collectionId });
+  expect((await lin.ask("conversation/getEmotion", { isCustomer: true })).data.emotions).toEqual([]);
+});

@@ -1,0 +1,86 @@
+import { onScopeDispose, shallowReactive, watch } from "vue";
+import type { UserId } from "../../../bridge/ids.ts";
+import { ipcBridge } from "../../../bridge/ipcBridge.ts";
+import type { AnyPush } from "../../../bridge/native.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { useUser } from "../../store/modules/User.ts";
+
+export type FindPerson = (id: UserId) => Partial<UserRecord> | undefined;
+
+/** Whoever appears within this time after a question is asked for together with the others. */
+const GATHERED_FOR_MS = 100;
+
+const { onPush } = new ipcBridge();
+const people = shallowReactive(new Map<UserId, UserRecord>());
+/** How many views show each person. */
+const uses = new Map<UserId, number>();
+const wanted = new Set<UserId>();
+let timer: ReturnType<typeof setTimeout> | undefined;
+let askedAt = Number.NEGATIVE_INFINITY;
+
+/** Names and pictures of people, as they are now, for as long as the view that asks is there. */
+export function usePeople(ids: () => readonly UserId[]): FindPerson {
+  const user = useUser();
+  const me = () => user.currUserInfo;
+  let shown: UserId[] = [];
+  const show = (next: UserId[]) => {
+    next.forEach(hold);
+    shown.forEach(release);
+    shown = next;
+  };
+  onPush(hearPush);
+  watch(
+    () => [...new Set(ids())].filter((id) => id && id !== me().userId).join(),
+    (list) => show(list ? (list.split(",") as UserId[]) : []),
+    { immediate: true },
+  );
+  onScopeDispose(() => show([]));
+  return (id) => (id === me().userId ? me() : people.get(id));
+}
+
+function hold(id: UserId): void {
+  const count = uses.get(id) ?? 0;
+  uses.set(id, count + 1);
+  if (count > 0) return;
+  const known = userPool.getCachedByUserId(id);
+  if (known) people.set(id, known);
+  want(id);
+}
+
+function release(id: UserId): void {
+  const count = uses.get(id)! - 1;
+  if (count > 0) {
+    uses.set(id, count);
+  } else {
+    uses.delete(id);
+    people.delete(id);
+    wanted.delete(id);
+  }
+}
+
+function want(id: UserId): void {
+  wanted.add(id);
+  timer ??= setTimeout(askForWanted, askedAt + GATHERED_FOR_MS - performance.now());
+}
+
+/** Those whom the pool knows with their picture cost no question. */
+async function askForWanted(): Promise<void> {
+  timer = undefined;
+  askedAt = performance.now();
+  const ids = [...wanted];
+  wanted.clear();
+  if (ids.length > 0) keep(await userPool.getsByUserIdArr(ids, { needAvatar: true, arraytype: true }));
+}
+
+function keep(users: UserRecord[]): void {
+  for (const user of users) if (uses.has(user.userId)) people.set(user.userId, user);
+}
+
+function hearPush({ eventName, eventData }: AnyPush): void {
+  if (eventName !== "customevent/userUpdated") return;
+  const changed = Object.values(eventData.users).flatMap((user) => (user && uses.has(user.userId) ? user : []));
+  keep(changed);
+  // A new picture is not here yet.
+  for (const { userId } of changed) want(userId);
+}

@@ -1,0 +1,49 @@
+import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { ConversationType } from "../../../common/codes/conversation.ts";
+import { UserType } from "../../../common/codes/user.ts";
+import { getAppAvatarSync } from "../../lib/conversation/avatars.ts";
+import { conversationKind, isMvNotiConv } from "../../lib/conversation/rules.ts";
+
+/** A person, whose picture comes with the record, or a picture of the client's own with an icon that may replace it. */
+export type Tile = { userId: UserId } | { picture: string; iconUrl?: string };
+
+const MOST_TILES = 9;
+const GROUP = "static/image/contact/icon_avatar_group_normal.svg";
+const NOBODY = "static/image/contact/icon_default.png";
+const APPLICATION = "static/image/avatar/icon_default_avatar_openapi@2x.png";
+const MEETING = "static/image/voip/icon_conv_meeting.svg";
+
+/** What stands for a conversation: its people, or the sign of the program that writes there. */
+export function avatarTiles(conversation: ConversationRecord, me: UserId | undefined, appIcon?: string): Tile[] {
+  const { memberList = [], iconUrl, appInfo } = conversation;
+  const people = memberList.filter(({ userType }) => userType < UserType.kApp);
+  switch (conversationKind(conversation)) {
+    case ConversationType.Single: {
+      if (isMvNotiConv(conversation)) break;
+      const others = people.filter(({ userId }) => userId !== me);
+      return orPicture(tilesOf(others.length > 0 ? others : people), NOBODY);
+    }
+    case ConversationType.Group:
+      return orPicture(tilesOf(people.filter(({ isUserDeleted }) => !isUserDeleted)), GROUP);
+    case ConversationType.AppFolder:
+      return [{ picture: APPLICATION }];
+    case ConversationType.Meeting:
+      return [{ picture: MEETING, iconUrl: appInfo?.iconUrl || appIcon }];
+  }
+  return [{ picture: getAppAvatarSync(conversation) ?? APPLICATION, iconUrl: iconUrl || appInfo?.iconUrl || appIcon }];
+}
+
+const tilesOf = (members: ConversationMember[]): Tile[] =>
+  members.slice(0, MOST_TILES).map(({ userId }) => ({ userId }));
+
+const orPicture = (tiles: Tile[], picture: string): Tile[] => (tiles.length > 0 ? tiles : [{ picture }]);
+
+/** Up to four stand in pairs, more in threes. What is left over stands above the others. */
+export function tileRows<Item>(tiles: readonly Item[]): Item[][] {
+  const width = tiles.length > 4 ? 3 : 2;
+  const first = tiles.length % width || width;
+  const rows = [tiles.slice(0, first)];
+  for (let at = first; at < tiles.length; at += width) rows.push(tiles.slice(at, at + width));
+  return rows.map((row) => [...row]);
+}

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { DialogOptions } from "../../../bridge/dialog.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { RoomFlag } from "../../../common/codes/conversation.ts";
+import { findSuccessors, handOverAndLeave, leaveGroup } from "./leaving.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => ({
+  request: vi.fn(),
+  ipcBridge: class {
+    onPush() {}
+  },
+}));
+
+const group = {
+  ...{ conversationId: "R:1", creatorId: "1", flag: 0 },
+  memberList: [{ userId: "1" }, { userId: "2", isAdmin: true }, { userId: "3" }],
+} as ConversationRecord;
+const bob = { userId: "2" as UserId, shownName: "Bob" };
+/** Presses the last button of every dialog. */
+const ask = vi.fn(async ({ buttons = [] }: DialogOptions) => ({ index: buttons.length - 1 }));
+const told = () => ask.mock.lastCall?.[0].message;
+const sent = () => vi.mocked(request).mock.calls.map(([command]) => command.replace("conversation/", ""));
+
+beforeEach(() => {
+  ask.mockClear();
+  vi.mocked(request)
+    .mockReset()
+    .mockResolvedValue({ code: 0, data: {} } as never);
+});
+
+test.each([
+  ["agrees", group, ask, true, ["exitGroupConversation"]],
+  ["closes the question", group, async () => ({ close: true }) as const, false, []],
+  ["must not leave", { ...group, flag: RoomFlag.fMaskRobiddenQuitRoom }, ask, false, []],
+])("whoever %s", async (_, conversation, answer, expected, commands) => {
+  expect(await leaveGroup(conversation, answer)).toBe(expected);
+  expect(sent()).toEqual(commands);
+});
+
+test.each([
+  ["everything works", [0, 0], true, ["changeConversationMaster", "exitGroupConversation"]],
+  ["the new owner is refused", [5], false, ["changeConversationMaster"]],
+  ["leaving is refused", [0, 5], false, ["changeConversationMaster", "exitGroupConversation"]],
+])("an owner leaves, and %s", async (_, codes, expected, commands) => {
+  for (const code of codes) vi.mocked(request).mockResolvedValueOnce({ code, data: {}, message: "refused" } as never);
+  const reload = vi.fn();
+  expect(await handOverAndLeave(group, bob, { ask, reload })).toBe(expected);
+  expect(sent()).toEqual(commands);
+  expect(reload).toHaveBeenCalledTimes(expected ? 0 : 1);
+  expect(told() === "refused").toBe(!expected);
+});
+
+test("colleagues other than the owner can follow", async () => {
+  const users = [{ userId: "1" }, { userId: "2", name: "Bob" }, { userId: "3", corpany: {} }];
+  vi.mocked(request).mockResolvedValue({ code: 0, data: { users } } as never);
+  const successors = await findSuccessors(group, { isEnglishNameFirst: false });
+  expect(successors).toMatchObject([{ id: "2", name: "Bob", isAdmin: true }]);
+});

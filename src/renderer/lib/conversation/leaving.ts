@@ -1,0 +1,84 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../../bridge/native.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { t } from "../translator.ts";
+import { isForbiddenQuit } from "./rules.ts";
+import { type NameOrder, userDisplayName } from "./userNames.ts";
+
+/** Shows a dialog and waits for the answer. */
+export type Ask = (options: DialogOptions) => Promise<DialogResult | undefined>;
+
+/** A line of the picker in which an owner chooses who comes after. */
+export interface Successor {
+  id: UserId;
+  userId: UserId;
+  name: string;
+  userInfo: UserRecord;
+  isAdmin: boolean;
+  isMaster: false;
+  isChecked: false;
+  disabled: false;
+  leaf: false;
+}
+
+const tell = (ask: Ask, message: string) =>
+  ask({ type: "info", title: t("提示"), message, buttons: [t("确定")] }).then(() => false);
+
+async function agrees(ask: Ask, message: string, button: string): Promise<boolean> {
+  const answer = await ask({ type: "info", title: t("提示"), message, buttons: [t("取消"), button] });
+  return answer !== undefined && "index" in answer && answer.index === 1;
+}
+
+/** Where quitting is forbidden, the person is told so. */
+export async function mayLeave(conversation: ConversationRecord, ask: Ask): Promise<boolean> {
+  if (!isForbiddenQuit(conversation)) return true;
+  return tell(ask, t("群管理员已启用“禁止退出群聊”，群成员须由群主或群管理员移除才能退出群聊"));
+}
+
+/** Whether the person has left. */
+export async function leaveGroup({ conversationId, ...conversation }: ConversationRecord, ask: Ask): Promise<boolean> {
+  if (!(await mayLeave({ conversationId, ...conversation }, ask))) return false;
+  if (!(await agrees(ask, t("退出后不会通知群聊中其他成员，且不会再接收此群聊消息"), t("退出")))) return false;
+  return isDone(await request("conversation/exitGroupConversation", { conversationId }), ask);
+}
+
+/** Colleagues in the group, as the engine lists them. */
+export async function findSuccessors(
+  { conversationId, creatorId, memberList }: ConversationRecord,
+  order: NameOrder,
+): Promise<Successor[]> {
+  const { code, data } = await request("profile/getGroupMembersDisplayInfo", { conversationId });
+  const members = code === 0 ? data.users : [];
+  const choices = members.filter(({ userId, corpany }) => userId && userId !== creatorId && !corpany);
+  return choices.map((userInfo) => ({
+    id: userInfo.userId,
+    userId: userInfo.userId,
+    name: userDisplayName(userInfo, order),
+    userInfo,
+    isAdmin: memberList.some(({ userId, isAdmin }) => userId === userInfo.userId && isAdmin),
+    ...({ isMaster: false, isChecked: false, disabled: false, leaf: false } as const),
+  }));
+}
+
+/** Whether the owner has left. When only the first half works, `reload` makes the group show its new owner. */
+export async function handOverAndLeave(
+  { conversationId }: ConversationRecord,
+  successor: { userId: UserId; shownName: string },
+  { ask, reload }: { ask: Ask; reload: () => void },
+): Promise<boolean> {
+  const question = t("确定选择{a}为新群主，你将自动放弃群主身份并退出群聊", { a: successor.shownName });
+  if (!(await agrees(ask, question, t("确定")))) return false;
+  const change = { conversationId, newAdminId: successor.userId };
+  const isLeft =
+    (await isDone(await request("conversation/changeConversationMaster", change), ask)) &&
+    (await isDone(await request("conversation/exitGroupConversation", { conversationId }), ask));
+  if (!isLeft) reload();
+  return isLeft;
+}
+
+async function isDone({ code, message }: NativeResult, ask: Ask): Promise<boolean> {
+  return code === 0 || tell(ask, message || t("操作失败"));
+}

@@ -1,0 +1,72 @@
+import { t } from "../translator.ts";
+
+const UNITS = ["B", "K", "M", "G", "T", "P"];
+
+/** "1.5 K" */
+export function readablizeBytes(size: number | string): string {
+  const [value, unit] = inUnits(size);
+  return value === 0 ? "0 B" : `${value.toFixed(unit < 2 ? 1 : 2)} ${UNITS[unit]}`;
+}
+
+/** "2K" */
+export function readablizeSimpleBytes(size: number | string): string {
+  const [value, unit] = inUnits(size);
+  return value === 0 ? "0 B" : `${value.toFixed(0)}${UNITS[unit]}`;
+}
+
+function inUnits(size: number | string): [value: number, unit: number] {
+  let value = Math.trunc(Number(size)) || 0;
+  let unit = 0;
+  while (value >= 1024 && unit < UNITS.length - 1) {
+    value /= 1024;
+    unit++;
+  }
+  return [value, unit];
+}
+
+export function getFileExtFromFilePath(path: string): string {
+  const dot = path.lastIndexOf(".");
+  return dot < 0 ? "" : path.slice(dot + 1).toLowerCase();
+}
+
+const ICONS: Record<string, string[]> = {
+  "compress.svg": ["zip", "rar", "7zip", "tar"],
+  "txt.svg": ["txt"],
+  "word.svg": ["doc", "docx", "docm"],
+  "PowerPoint.svg": ["ppt", "pptx"],
+  "Rexcel.svg": ["xls", "xlsx"],
+  "pdf.svg": ["pdf"],
+  "pic.svg": ["png", "jpg", "jpeg", "gif"],
+  "audio.svg": ["mp3", "wav"],
+  "media.svg": ["rm", "rmvb", "wmv", "mp4", "mov"],
+  "folder.svg": ["folder"],
+  // A folder that is being packed.
+  "compressing.svg": ["compress"],
+};
+
+export function getFileTypeImgSrcByFileExt(extension: string): string {
+  const icon = Object.keys(ICONS).find((name) => ICONS[name]?.includes(extension.toLowerCase()));
+  return `static/image/fileType/${icon ?? "unknown@2x.png"}`;
+}
+
+/** What went wrong with a file, by the engine's code. One text stands for both ways. */
+const FAILURES: Record<number, string | [upload: string, download: string]> = {
+  1: ["上传失败", "下载失败，请重试"],
+  2: ["已取消上传", ""],
+  3: "不支持该操作",
+  4: ["网络错误", "下载失败，请重试"],
+  9: "文件不存在",
+  10: "已被打开",
+  11: "超过限制大小",
+  12: "打开失败",
+  13: "计算MD5失败",
+  14: "计算SHA1失败",
+  15: ["过期文件", "文件已过期"],
+  81: "不支持空文件",
+};
+
+export function getErrMsgByErrCode(code: number, isUpload = true): string {
+  const failure = FAILURES[code] ?? "";
+  const text = typeof failure === "string" ? failure : failure[isUpload ? 0 : 1];
+  return text && t(text);
+}

@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { conversation_cache } from "../conversationCache.ts";
+import * as messageTool from "./conversations.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("../log.ts");
+
+const id = "R:1" as ConversationId;
+
+beforeEach(() => {
+  vi.mocked(request).mockReset();
+  conversation_cache.setConv({ conversationId: id, unreadCount: 3, markUnRead: false } as ConversationRecord);
+});
+
+test.each([
+  ["records", () => messageTool.ipcGetConversationsByIds([id]), []],
+  ["one record", () => messageTool.ipcGetConversationById(id), undefined],
+  ["members", () => messageTool.getGroupMember(id), { users: [], conversationId: id }],
+  ["the unread count", () => messageTool.ipcGetConversationUnreadCountByConversationId(id), 0],
+  ["the unread mark", () => messageTool.ipcMarkUnReadByConversationId(id), false],
+])("when the engine refuses %s, callers get an empty answer", async (_, ask, expected) => {
+  vi.mocked(request).mockResolvedValue({ code: 4, data: {} } as never);
+  expect(await ask()).toEqual(expected);
+  expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false });
+});
+
+test("no ids are no question", async () => {
+  expect(await messageTool.ipcGetConversationsByIds([])).toEqual([]);
+  expect(request).not.toHaveBeenCalled();
+});
+
+test("marked as unread, then read, as the engine is told", async () => {
+  vi.mocked(request).mockResolvedValue({ code: 0, data: {} } as never);
+  expect(await messageTool.ipcMarkUnReadByConversationId(id)).toBe(true);
+  expect(conversation_cache.getConv(id)?.markUnRead).toBe(true);
+  messageTool.ipcClearConversationUnreadCountByConversationId(id);
+  expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false, unreadCount: 0 });
+  expect(request).toHaveBeenLastCalledWith("conversation/clearConversationUnreadCount", { conversationId: id });
+});

@@ -1,0 +1,50 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { DataOf } from "../../../bridge/native.ts";
+import { conversation_cache } from "../conversationCache.ts";
+import { error } from "../log.ts";
+
+type Members = DataOf<"profile/getGroupMembersDisplayInfo">["users"];
+
+/** In the order asked, whatever state they are in. Those that cannot be read are left out. */
+export async function ipcGetConversationsByIds(conversationIds: ConversationId[]): Promise<ConversationRecord[]> {
+  if (conversationIds.length === 0) return [];
+  const { code, data } = await request("conversation/getConversations", { filterType: "ids", conversationIds });
+  if (code !== 0) error(`[ipcGetConversationsByIds] ${code}`);
+  return code === 0 ? data.conversations : [];
+}
+
+export async function ipcGetConversationById(id: ConversationId): Promise<ConversationRecord | undefined> {
+  const [conversation] = await ipcGetConversationsByIds([id]);
+  if (!conversation) error(`[getConversationById] not found conv by: ${id}`);
+  return conversation;
+}
+
+/** The answer says whose members these are: another conversation may be open by now. */
+export async function getGroupMember(
+  conversationId: ConversationId,
+): Promise<{ users: Members; conversationId: ConversationId }> {
+  const { code, data } = await request("profile/getGroupMembersDisplayInfo", { conversationId });
+  return { users: (code === 0 && data?.users) || [], conversationId };
+}
+
+export async function ipcGetConversationUnreadCountByConversationId(conversationId: ConversationId): Promise<number> {
+  const { code, data } = await request("conversation/getConversationUnreadCount", { conversationId });
+  return code === 0 ? data.unreadCount : 0;
+}
+
+/** Counts as read at once: the engine is not waited for. */
+export function ipcClearConversationUnreadCountByConversationId(conversationId: ConversationId): void {
+  if ((conversation_cache.getConv(conversationId)?.unreadCount ?? 0) > 0) {
+    conversation_cache.updateConvKvs(conversationId, { unreadCount: 0, markUnRead: false });
+  }
+  request("conversation/clearConversationUnreadCount", { conversationId });
+}
+
+/** Whether it worked. */
+export async function ipcMarkUnReadByConversationId(conversationId: ConversationId): Promise<boolean> {
+  const { code } = await request("conversation/markAsUnread", { conversationId });
+  if (code === 0) conversation_cache.updateConvKvs(conversationId, { markUnRead: true });
+  return code === 0;
+}

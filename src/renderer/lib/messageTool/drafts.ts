@@ -1,0 +1,46 @@
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import { error } from "../log.ts";
+
+/** What somebody has begun to write in a conversation. It outlasts the program. */
+export interface ConversationExtInfo {
+  /** The editor's markup. */
+  draftContent?: string;
+  /** The editor's steps. */
+  draftContents?: { ops: unknown[] };
+  /** What the conversation's row shows. */
+  draftText?: string;
+  /** Readers shall confirm it. */
+  needConfirmMsg?: boolean;
+}
+
+const keyOf = (userId: UserId, conversationId: ConversationId) => `${userId}:${conversationId}`;
+
+export function getConversationExtInfoFromDb(
+  conversationId: ConversationId,
+  userId: UserId,
+): ConversationExtInfo | undefined {
+  const text = localStorage.getItem(keyOf(userId, conversationId));
+  if (text === null) return undefined;
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    error(`[getConversationExtInfoFromDb] ${conversationId}`);
+    return {};
+  }
+}
+
+/** Other fields of the stored draft stay. An empty draft is not worth a new entry. */
+export function setConversationExtInfoToDb(
+  conversationId: ConversationId,
+  { draftContent, draftContents, draftText, needConfirmMsg }: ConversationExtInfo,
+  userId: UserId,
+): void {
+  const stored = getConversationExtInfoFromDb(conversationId, userId);
+  if (!draftText && !stored) return;
+  const draft = { ...stored, draftContent, draftContents, draftText, needConfirmMsg };
+  localStorage.setItem(keyOf(userId, conversationId), JSON.stringify(draft));
+}
+
+export function deleteConversationExtInfoFromDb(conversationId: ConversationId, userId: UserId): void {
+  localStorage.removeItem(keyOf(userId, conversationId));
+}

@@ -1,0 +1,34 @@
+import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { error } from "../log.ts";
+
+export const PAGE_SIZE = 21;
+
+interface PageQuestion {
+  /** Not in the answer itself. Without it the newest are meant. */
+  firstMessageId?: MessageId;
+  count?: number;
+  /** Those after it, not before. */
+  isNew?: boolean;
+}
+
+/** The oldest first. Nothing when they cannot be read: an empty page is the end of the conversation. */
+export async function getConversationMessages(
+  conversationId: ConversationId,
+  { firstMessageId, count = PAGE_SIZE, isNew = false }: PageQuestion = {},
+): Promise<PageMessage[] | undefined> {
+  const asked = { conversationId, count, firstMessageId: firstMessageId ?? ("0" as const), isNew };
+  const { code, data } = await request("message/getConversationMessages", asked);
+  if (code === 0) return data.messages.reverse();
+  error(`[getConversationMessages] ${conversationId}: ${code}`);
+  return undefined;
+}
+
+/** In the order asked, without those that are gone. */
+export async function getMessagesByIds(messageIds: MessageId[]): Promise<PageMessage[]> {
+  if (messageIds.length === 0) return [];
+  const { code, data } = await request("message/getMessages", { messageIds });
+  if (code !== 0) error(`[getMessages] ${code}`);
+  return code === 0 ? data.messages : [];
+}

@@ -1,0 +1,102 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { PageMessage, RichTextItem } from "../../../bridge/pageMessage.ts";
+import type { Viewer } from "../conversation/userNames.ts";
+import { nickNameInConv } from "../conversation/userNames.ts";
+import { conversation_cache } from "../conversationCache.ts";
+import { isLearnMore } from "../message/events.ts";
+import { getErrMsgByErrCode, getFileExtFromFilePath } from "../message/fileTexts.ts";
+import { isFileMsg } from "../message/kinds.ts";
+import { getMsgUniqid } from "../message/records.ts";
+import { generateRevokeContent } from "../message/revokeText.ts";
+import { EVERYBODY, postProcessRichMessage } from "../message/richText.ts";
+import {
+  isEnterNeedReadMode,
+  isMsgConfirmed,
+  isReadModeMessage,
+  isReceipt,
+  isRevoke,
+  isSendFail,
+} from "../message/state.ts";
+import { setHistorySendMsgTime } from "../times.ts";
+import { t } from "../translator.ts";
+import { userPool } from "../userPool.ts";
+import { calculateMsgItemSize } from "./pictures.ts";
+
+/** Copies of the messages with what lists show of them. Nobody is asked for anything: what is unknown comes later. */
+export async function processMessages(records: readonly PageMessage[], viewer: Viewer): Promise<PageMessage[]> {
+  const conversations = new Map<string, ConversationRecord | undefined>();
+  for (const { conversationId: id } of records) {
+    if (!conversations.has(id)) conversations.set(id, conversation_cache.getConv(id));
+  }
+  const shown = records.filter((record) => !isLearnMore(record) || record.controlContent);
+  return Promise.all(shown.map((record) => processMessage(record, conversations.get(record.conversationId), viewer)));
+}
+
+async function processMessage(
+  record: PageMessage,
+  conversation: ConversationRecord | undefined,
+  viewer: Viewer,
+): Promise<PageMessage> {
+  const { userId } = viewer.user;
+  // What could not be sent may be without a sender.
+  const sender = isNobody(record.sender) && userId ? userId : record.sender;
+  const message: PageMessage = {
+    ...record,
+    sender,
+    isSelf: sender === userId,
+    uniqid: getMsgUniqid(record),
+    isReadMode: isReadModeMessage(record),
+    isEnterNeedReadMode: isEnterNeedReadMode(record),
+    isReceipt: isReceipt(record),
+    hasConfirm: isMsgConfirmed(record),
+    sendTimeStr: setHistorySendMsgTime(record.sendTime),
+    ...calculateMsgItemSize(record),
+    ...(isFileMsg(record) && { fileExt: getFileExtFromFilePath(record.name ?? "") }),
+  };
+  message.msgErrorStr = isSendFail(message) ? failureText(message) : "";
+  return { ...message, ...(await textsOf(message, conversation, viewer)) };
+}
+
+const isNobody = (sender: UserId | undefined): boolean => !sender || String(sender) === "0";
+
+function failureText(message: PageMessage): string {
+  const text = getErrMsgByErrCode(message.fileState || message.msgErrorCode);
+  return text || (isFileMsg(message) ? t("上传失败") : "");
+}
+
+export async function textsOf(
+  message: PageMessage,
+  conversation: ConversationRecord | undefined,
+  viewer: Viewer,
+): Promise<Pick<PageMessage, "msgStr" | "originalStr">> {
+  if (isRevoke(message)) {
+    const sendUser = userPool.getCachedByUserId(message.sender);
+    return { msgStr: generateRevokeContent({ ...message, sendUser }, viewer), originalStr: "" };
+  }
+  if (!message.richMessage) return { msgStr: "", originalStr: "" };
+  const richMessage = message.richMessage.map((item) => withoutStranger(item, conversation));
+  return postProcessRichMessage({ ...message, richMessage }, conversation, viewer);
+}
+
+/** Whom a message mentions and this window has not met. */
+export function strangersIn({ richMessage = [] }: PageMessage): UserId[] {
+  return richMessage.flatMap((item) => (isStranger(item) ? item.atUserId : []));
+}
+
+type Mention = { atUserId: UserId; atUserName?: string };
+
+function isStranger(item: RichTextItem): item is Mention {
+  return "atUserId" in item && item.atUserId !== EVERYBODY && !userPool.getCachedByUserId(item.atUserId as UserId);
+}
+
+function withoutStranger(item: RichTextItem, conversation: ConversationRecord | undefined): RichTextItem {
+  if (!isStranger(item)) return item;
+  return { text: `@${nickNameInConv(conversation, item.atUserId) || item.atUserName || ""} ` };
+}
+
+/** Pushes about one message overtake each other: nothing that was sent or revoked becomes otherwise again. */
+export function isOutdated(news: PageMessage, known: PageMessage): boolean {
+  const wasSent = known.sendStatus === "sendOk" && news.sendStatus !== "sendOk";
+  return wasSent || (isRevoke(known) && !isRevoke(news));
+}

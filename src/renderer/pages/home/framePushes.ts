@@ -1,0 +1,69 @@
+import { onBeforeUnmount, ref } from "vue";
+import { useRoute } from "vue-router";
+import { ipcBridge } from "../../../bridge/ipcBridge.ts";
+import type { AnyPush } from "../../../bridge/native.ts";
+import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
+import { corpConfig } from "../../lib/corpConfig.ts";
+import { useContact } from "../../store/modules/Contact.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { pathOf } from "./tabs.ts";
+import { createUserChanges } from "./userChanges.ts";
+
+/** The server needs a moment until everything it says fits the new mode. */
+const SETTLED_AFTER_MS = 1000;
+
+const { request, onPush, removePushListener } = new ipcBridge();
+
+/** Pushes that concern no page of their own. What they say about conversations every window takes in by itself. */
+export function useFramePushes() {
+  const user = useUser();
+  const route = useRoute();
+  const applicationCount = ref(0);
+  // The directory shows people whom this client has never asked about.
+  const userChanges = createUserChanges(() => route.path === pathOf("contact"));
+
+  function hear({ eventName, eventData }: AnyPush): void {
+    switch (eventName) {
+      case "profile/usersUpdateEnd":
+        userChanges.take(eventData.users);
+        break;
+      case "profile/applyUserChange":
+        applicationCount.value = eventData.unreadCount;
+        break;
+      case "profile/authSaasServiceSuccessNoti":
+        countApplications();
+        break;
+      case "profile/restStateChange":
+        user.setResting(eventData.isResting);
+        break;
+      case "config/nameClassPriorityChanged":
+        updateNameRules();
+        break;
+      case "message/readRecieptModeChanged":
+        corpConfig.updateCorpConfig(FeatureSwitchKey.isReadReceiptMode, eventData.kReadReceiptMode);
+        setTimeout(() => corpConfig.updateCorpConfig(), SETTLED_AFTER_MS);
+        break;
+    }
+  }
+
+  async function countApplications(): Promise<void> {
+    const { code, data } = await request("profile/getUnReadExternalApplyCount");
+    applicationCount.value = code === 0 ? data.result : 0;
+  }
+
+  async function readRestState(): Promise<void> {
+    const { code, data } = await request("profile/isResting");
+    if (code === 0) user.setResting(data.isResting);
+  }
+
+  onPush(hear);
+  onBeforeUnmount(() => removePushListener(hear));
+  countApplications();
+  readRestState();
+  return { applicationCount };
+}
+
+async function updateNameRules(): Promise<void> {
+  await corpConfig.updateCorpConfig(FeatureSwitchKey.isNickNameHasPriority);
+  await useContact().getNameRules();
+}

@@ -1,0 +1,34 @@
+import { request } from "../../../bridge/ipcBridge.ts";
+import * as kvtool from "../../lib/kvtool.ts";
+import { checkAuthorized } from "../../lib/permission/cloud.ts";
+import { CODE } from "../../lib/permission/constant.ts";
+import { initChatLayoutConfig } from "../../lib/windowTool.ts";
+import { useCabora } from "../../store/modules/Cabora.ts";
+import { useContact } from "../../store/modules/Contact.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { unitMixin } from "../../store/unitMixin.ts";
+
+/** What all pages of the person who has signed in rely on. Everything is asked for at once, the list first. */
+export function startUp(): void {
+  useMessage().getConversations();
+  useContact().getNameRules();
+  unitMixin.isOpenUnitSwitch();
+  readExternalService();
+  readLinkSchemes();
+  useCabora().getCustomCaboraName();
+  initChatLayoutConfig();
+  useUser().setTempLoginAccount({});
+  request("message/getMessageSensitiveWords");
+  kvtool.remove("ELECTRON_forwardInfo");
+}
+
+async function readExternalService(): Promise<void> {
+  const code = await checkAuthorized();
+  useMessage().SET_SAAS_SERVICE_SUCESS(code === CODE.success);
+}
+
+async function readLinkSchemes(): Promise<void> {
+  const { code, data } = await request("profile/getCorpInfo", { corpInfo_key: "urlProtocolWhitelist" });
+  if (code === 0) useUser().setUrlProtocolWhitelist(data.urlProtocolWhitelist ?? []);
+}

@@ -1,0 +1,38 @@
+import { LogType } from "../../../common/codes/statistics.ts";
+import { t } from "../../lib/translator.ts";
+
+export type TabName = "message" | "contact" | "workbench";
+
+export interface Tab {
+  title: () => string;
+  icon: string;
+  logType: LogType;
+}
+
+export const tabs: Record<TabName, Tab> = {
+  message: {
+    title: () => t("消息"),
+    icon: "M22 17a2 2 0 0 1-2 2H6.828a2 2 0 0 0-1.414.586l-2.202 2.202A.71.71 0 0 1 2 21.286V5a2 2 0 0 1 2-2h16a2 2 0 0 1 2 2zM7 11h10M7 15h6M7 7h8",
+    logType: LogType.LOGTYPE_TAB_MSG_REPORT,
+  },
+  contact: {
+    title: () => t("通讯录"),
+    icon: "M18 21a8 8 0 0 0-16 0M15 8A5 5 0 1 1 5 8a5 5 0 0 1 10 0M22 20c0-3.370-2-6.500-4-8a5 5 0 0 0-.450-8.300",
+    logType: LogType.LOGTYPE_TAB_CONTACTS_REPORT,
+  },
+  workbench: {
+    title: () => t("工作台"),
+    icon: ["M3 3", "M14 3", "M14 14", "M3 14"]
+      .map((corner) => `${corner}m1 0h5a1 1 0 0 1 1 1v5a1 1 0 0 1-1 1h-5a1 1 0 0 1-1-1v-5a1 1 0 0 1 1-1`)
+      .join(""),
+    logType: LogType.LOGTYPE_WORKBENCH_REPORT,
+  },
+};
+
+export const tabNames = Object.keys(tabs) as TabName[];
+
+export const pathOf = (tab: TabName) => `/home/${tab}`;
+
+export function tabOf(path: string): TabName | undefined {
+  return tabNames.find((tab) => pathOf(tab) === path);
+}

@@ -1,0 +1,86 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { createUserChanges } from "./userChanges.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn();
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+const person = (userId: string, name = "") => ({ userId, name, avatarUrl: "", mobile: "1" }) as UserRecord;
+const people = (...ids: string[]) => ids.map((id) => person(id));
+
+/** Those whom the engine was asked for, in each question. */
+let asked: UserId[][];
+let answer: (userIds: UserId[]) => Promise<object>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  userPool.clear();
+  useUser().SET_CURRUSER(person("1", "Lin"));
+  for (const id of ["2", "3"]) userPool.addIpcPolledUserId(id as UserId);
+  asked = [];
+  answer = async (userIds) => ({ code: 0, data: { users: userIds.map((id) => person(id, `new ${id}`)) } });
+  vi.mocked(request).mockImplementation((async (command: string, { userIds }: { userIds: UserId[] }) => {
+    if (command !== "profile/getUserList") return { code: 0 };
+    asked.push(userIds);
+    return answer(userIds);
+  }) as typeof request);
+});
+afterEach(() => vi.useRealTimers());
+
+test("pushes that follow each other are answered by one question; strangers and whole directories by none", async () => {
+  const changes = createUserChanges(() => false);
+  changes.take(people("2", "9"));
+  await vi.advanceTimersByTimeAsync(100);
+  changes.take(people("3", "1"));
+  changes.take(people(...Array.from({ length: 201 }, (_, at) => String(at))));
+  await vi.advanceTimersByTimeAsync(300);
+
+  expect(asked).toEqual([["2", "3", "1"]]);
+  expect(userPool.getCachedByUserId("2" as UserId)?.name).toBe("new 2");
+  expect(useUser().currUserInfo.name).toBe("new 1");
+});
+
+test("what changes during a question is asked for right after it, also when the question has failed", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const changes = createUserChanges(() => true);
+  const first = Promise.withResolvers<object>();
+  answer = () => first.promise;
+  changes.take(people("9"));
+  await vi.advanceTimersByTimeAsync(300);
+  changes.take(people("2"));
+  first.reject(new Error("gone"));
+  await vi.advanceTimersByTimeAsync(0);
+  changes.take(people("3"));
+  await vi.advanceTimersByTimeAsync(300);
+
+  expect(asked).toEqual([["9"], ["2"], ["3"]]);
+});
+
+test("an answer that comes after the sign-out leaves nothing behind", async () => {
+  const changes = createUserChanges(() => false);
+  const late = Promise.withResolvers<object>();
+  answer = () => late.promise;
+  changes.take(people("1", "2"));
+  await vi.advanceTimersByTimeAsync(300);
+  useUser().RESET_USER_STATE();
+  late.resolve({ code: 0, data: { users: [person("1", "Lin"), person("2", "Chen")] } });
+  await vi.advanceTimersByTimeAsync(0);
+
+  expect(useUser().currUserInfo).toEqual({});
+  expect(userPool.getCachedByUserId("2" as UserId)).toBeUndefined();
+});

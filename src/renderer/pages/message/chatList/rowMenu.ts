@@ -1,0 +1,113 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { MenuItem } from "../../../../bridge/menu.ts";
+import { ConversationType } from "../../../../common/codes/conversation.ts";
+import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
+import { appHelper } from "../../../lib/appHelper.ts";
+import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import { type Ask, leaveGroup, mayLeave } from "../../../lib/conversation/leaving.ts";
+import { isMaster } from "../../../lib/conversation/rights.ts";
+import {
+  conversationKind,
+  isDismissGroupConversation,
+  isGroupConversation,
+  isMasterAloneAfterConvDismissed,
+} from "../../../lib/conversation/rules.ts";
+import {
+  ipcClearConversationUnreadCountByConversationId,
+  ipcMarkUnReadByConversationId,
+} from "../../../lib/messageTool/conversations.ts";
+import { getSwitch } from "../../../lib/switches.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { isFolder } from "./folders.ts";
+
+type Item = MenuItem<() => void>;
+
+const NEVER_UNREAD: (ConversationType | undefined)[] = [
+  ConversationType.OuterConv,
+  ConversationType.AppFolder,
+  ConversationType.ShieldConversationGroup,
+  ConversationType.Cabora,
+  ConversationType.Notaro,
+  ConversationType.Meeting,
+];
+
+export const ask: Ask = (options) => appHelper.getContext().$dialog.show({ ...options, needPromise: true });
+
+/** What can be done with a conversation from outside. `handOver` lets an owner choose who comes after. */
+export async function rowMenu(
+  conversation: ConversationRecord,
+  handOver: (conversation: ConversationRecord) => void,
+): Promise<Item[]> {
+  const { conversationId, isStickied, isCollect, isBlocked, unreadCount } = conversation;
+  const store = useMessage();
+  const userId = useUser().currUserInfo.userId!;
+  const kind = conversationKind(conversation);
+  const isGroup = isGroupConversation(conversation);
+  const isGone = isDismissGroupConversation(conversation);
+  const isMember = store.isMyBelongConv(conversation);
+  const canMute = isGroup ? isMember : kind === ConversationType.Single || kind === ConversationType.App;
+  const canBeUnread =
+    Boolean(await getSwitch(FeatureSwitchKey.showMarkUnread)) &&
+    !NEVER_UNREAD.includes(kind) &&
+    !(isGroup && conversation.externalType !== "none");
+
+  const groups: (Item | false)[][] = [
+    [
+      canBeUnread && {
+        label: unreadCount > 0 ? t("标为已读") : t("标为未读"),
+        click: () =>
+          unreadCount > 0
+            ? ipcClearConversationUnreadCountByConversationId(conversationId)
+            : explain(ipcMarkUnReadByConversationId(conversationId)),
+      },
+      {
+        label: isStickied ? t("取消置顶") : t("置顶"),
+        click: () => explain(store.setTopConversation({ conversationId, isTop: !isStickied })),
+      },
+      isGroup &&
+        !isGone && {
+          label: isCollect ? t("从通讯录中移除") : t("保存到通讯录"),
+          click: () => explain(store.setCollected({ conversationId, isCollect: !isCollect })),
+        },
+      canMute && {
+        label: isBlocked ? t("新消息提醒") : t("消息免打扰"),
+        enabled: !isGroup || !isGone,
+        click: () => explain(store.blockConversation({ conversationId, isBlocked: !isBlocked })),
+      },
+    ],
+    [
+      { label: t("移除"), click: () => explain(store.removeConversation(conversationId)) },
+      !isFolder(conversation) && { label: t("清空聊天记录"), click: () => clearHistory(conversation) },
+      isGroup && (isMember || (isGone && isMaster(conversation, userId))) && leavingItem(),
+    ],
+  ];
+  return groups
+    .map((items) => items.filter((item) => item !== false))
+    .flatMap((items, at): Item[] => (at > 0 ? [{ type: "separator" }, ...items] : items));
+
+  function leavingItem(): Item {
+    const isOwner = isMaster(conversation, userId);
+    const leave = () => leaveGroup(conversation, ask);
+    const passOn = async () => (await mayLeave(conversation, ask)) && handOver(conversation);
+    return {
+      label: t("退出群聊"),
+      enabled: isMember && !(isOwner && isMasterAloneAfterConvDismissed(conversation)),
+      ...(isOwner && !isGone ? { submenu: [{ label: t("转让群主后退出"), click: passOn }] } : { click: leave }),
+    };
+  }
+}
+
+/** Rows follow the engine's pushes; only a failure has to be told. */
+async function explain(done: Promise<boolean>): Promise<void> {
+  if (!(await done)) appHelper.getContext().$toast({ tips: t("操作失败") });
+}
+
+async function clearHistory({ conversationId }: ConversationRecord): Promise<void> {
+  const question = { title: t("提示"), message: t("是否清空当前聊天的所有记录？"), buttons: [t("取消"), t("确定")] };
+  const answer = await ask({ type: "info", ...question, isDangerous: true });
+  if (!answer || !("index" in answer) || answer.index !== 1) return;
+  await explain(useMessage().deleteConversationMessages(conversationId));
+  lastMessageCache.deleteWithConvId(conversationId);
+}

@@ -1,0 +1,186 @@
+import { computed, onScopeDispose, type Ref, ref, shallowRef, watch } from "vue";
+import type { UserId } from "../../../../bridge/ids.ts";
+import { usePeople } from "../../../components/avatar/people.ts";
+import {
+  conversationIsSingle,
+  getConvName,
+  getUserIdFromSingleConv,
+} from "../../../lib/conversation/conversationNames.ts";
+import { type LastMessage, lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import {
+  isDepartmentGroupConversation,
+  isDismissGroupConversation,
+  isExternalConv,
+  isGroupConversation,
+  isMvNotiConv,
+  isOutterConv,
+} from "../../../lib/conversation/rules.ts";
+import { processConvVipInfo } from "../../../lib/conversation/unread.ts";
+import { inConversation, userShowName } from "../../../lib/conversation/userNames.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { Event } from "../../../lib/event.ts";
+import { warn } from "../../../lib/log.ts";
+import { groupEventLine } from "../../../lib/message/groupEvents.ts";
+import { getConversationExtInfoFromDb } from "../../../lib/messageTool/drafts.ts";
+import { getTimeStringAuto } from "../../../lib/times.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import type { ConversationEntry } from "../../../store/modules/message/state.ts";
+import { useWorkbench } from "../../../store/modules/Workbench.ts";
+import { unitMixin } from "../../../store/unitMixin.ts";
+import { currentViewer } from "../../../store/viewer.ts";
+import { isFolder } from "./folders.ts";
+import { useNow } from "./now.ts";
+import { previewOf } from "./preview.ts";
+
+/** All that a row shows. It lives as long as its conversation is in sight: a late answer finds no other row. */
+export function useRow(entry: () => ConversationEntry) {
+  const store = useMessage();
+  const workbench = useWorkbench();
+  const now = useNow();
+  const viewer = computed(currentViewer);
+  const me = computed(() => viewer.value.user.userId);
+
+  const conversation = computed(() => conversation_cache.getConv(entry().conversationId));
+  const isOpen = computed(() => store.currentConversationId === entry().conversationId);
+  const isLocked = computed(() => isOutterConv(entry()) && !store.saasServiceSucess);
+
+  const lastMessage = shallowRef<LastMessage>();
+  const importantMarks = shallowRef<string[]>([]);
+  const draft = ref("");
+  watch(conversation, read, { immediate: true });
+  /** A folder names the conversation inside, which may come later than its message. */
+  const isPlaceKnown = computed(() => {
+    const id = isFolder(entry()) && lastMessage.value?.conversationId;
+    return !id || store.entryOf(id) !== undefined;
+  });
+  watch(isPlaceKnown, (isKnown) => {
+    if (!isKnown) return;
+    lastMessageCache.deleteWithConvId(entry().conversationId);
+    read();
+  });
+
+  function read() {
+    const shown = conversation.value;
+    if (!shown) {
+      warn(`[convCache] not find: ${entry().conversationId}`);
+      store.refreshConversationById(entry().conversationId);
+      return;
+    }
+    /** Something newer may have been read meanwhile. */
+    const take = async <Answer>(target: Ref<Answer>, answer: Promise<Answer>) => {
+      const found = await answer;
+      if (conversation.value === shown) target.value = found;
+    };
+    const { conversationId, lastMessageId, importantUsers } = shown;
+    draft.value = (me.value && getConversationExtInfoFromDb(conversationId, me.value)?.draftText) || "";
+
+    const known = lastMessageCache.get(conversationId);
+    if (known?.messageId === lastMessageId) lastMessage.value = known;
+    take(lastMessage, lastMessageCache.getLastMessageFromCache({ conversation: shown }, viewer.value));
+
+    if (importantUsers.length === 0 && !isOutterConv(shown)) importantMarks.value = [];
+    else take(importantMarks, processConvVipInfo(shown, viewer.value));
+  }
+
+  const takeDraft = (changed: { conversationId: string; draftText: string }) => {
+    if (changed.conversationId === entry().conversationId) draft.value = changed.draftText;
+  };
+  Event.$on("updatechatItemDraft", takeDraft);
+  onScopeDispose(() => Event.$off("updatechatItemDraft", takeDraft));
+
+  // People
+
+  const peer = computed(() =>
+    conversationIsSingle(conversation.value) && !isMvNotiConv(conversation.value)
+      ? getUserIdFromSingleConv(conversation.value, me.value)
+      : "",
+  );
+  /** Groups without a name of their own are called by their people. */
+  const titlePeople = computed(() => {
+    const { isDefaultName = false, titleIdList = [] } = conversation.value ?? {};
+    return isDefaultName && !isDismissGroupConversation(conversation.value) ? titleIdList : [];
+  });
+  const said = computed(() => lastMessage.value?.lastMessageText);
+  /** Where the last message was said: folders show those of others. */
+  const place = computed(() => {
+    const id = lastMessage.value?.conversationId;
+    return id && id !== entry().conversationId ? conversation_cache.getConv(id) : conversation.value;
+  });
+  const eventParts = computed(() => {
+    const event = said.value?.msg;
+    return event ? groupEventLine(event, place.value, viewer.value) : [];
+  });
+  const personOf = usePeople(() => [
+    ...(peer.value ? [peer.value] : []),
+    ...titlePeople.value,
+    ...(said.value?.userid ? [said.value.userid] : []),
+    ...eventParts.value.flatMap((part) => (typeof part === "string" ? [] : part.userId)),
+  ]);
+
+  function nameOf(id: UserId, where = conversation.value, plain = false): string {
+    const user = personOf(id);
+    if (!user || user.isUserDeleted) return user?.name ?? "";
+    return userShowName(inConversation(user, where), viewer.value, { conversation: where, plain });
+  }
+
+  /** One name only: there shall be room for what was said. */
+  function speakerName(id: UserId): string {
+    return isOutterConv(entry()) && id === me.value ? t("我") : nameOf(id, place.value, true);
+  }
+
+  // What is drawn
+
+  const title = computed(() => {
+    if (peer.value) {
+      const unit = unitMixin.unitName({ unitName: personOf(peer.value)?.unitName ?? "" });
+      return (nameOf(peer.value) || conversation.value?.name || "") + unit;
+    }
+    if (titlePeople.value.length > 0) {
+      return titlePeople.value.map((id) => nameOf(id, conversation.value, true)).join(t("、"));
+    }
+    return getConvName(conversation.value, workbench.getAppById);
+  });
+
+  /** Where the other person works. */
+  const company = computed(() => {
+    if (!peer.value || !isExternalConv(conversation.value)) return "";
+    const { externalCompanyName, corpany } = personOf(peer.value) ?? {};
+    return conversation.value?.convcorpname || externalCompanyName || corpany?.corpShortName || "";
+  });
+
+  const preview = computed(() => {
+    const state = {
+      lastMessage: lastMessage.value,
+      draft: draft.value,
+      importantMarks: importantMarks.value,
+      isOpen: isOpen.value,
+      isRead: isOpen.value && store.winIsFocused,
+      isLocked: isLocked.value,
+    };
+    const sentenceOf = () =>
+      eventParts.value.map((part) => (typeof part === "string" ? part : speakerName(part.userId))).join("");
+    const speakers = { nameOf: speakerName, sentenceOf };
+    return conversation.value && previewOf({ ...state, conversation: conversation.value }, me.value, speakers);
+  });
+
+  const time = computed(() => {
+    const { modifyTime = 0 } = conversation.value ?? {};
+    const seconds = modifyTime && (lastMessage.value?.sendTime || modifyTime);
+    return seconds ? getTimeStringAuto(seconds * 1000, false, now.value).trim() : "";
+  });
+
+  return {
+    conversation,
+    isOpen,
+    isLocked,
+    title,
+    company,
+    preview,
+    time,
+    isOutsideGroup: computed(
+      () => isGroupConversation(conversation.value) && conversation.value?.externalType === "outerConv",
+    ),
+    isDepartment: computed(() => isDepartmentGroupConversation(conversation.value)),
+  };
+}

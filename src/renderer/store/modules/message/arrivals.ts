@@ -1,0 +1,104 @@
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { getIsControlMsg } from "../../../lib/message/events.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { getMsgUniqid } from "../../../lib/message/records.ts";
+import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
+import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/messageTool/places.ts";
+import type { OpenMessages } from "./openMessages.ts";
+import type { pagingActions } from "./paging.ts";
+import type { MessageState } from "./state.ts";
+
+const isListed = (message: PageMessage) => message_cache.hasMessage(getMsgUniqid(message));
+
+/** The one place where pushes reach the open conversation's messages. */
+export function followMessages(
+  state: MessageState,
+  messages: OpenMessages,
+  { showNewest }: Pick<ReturnType<typeof pagingActions>, "showNewest">,
+) {
+  const isOpen = ({ conversationId }: { conversationId: ConversationId }) =>
+    conversationId === state.currentConversationId;
+
+  function addMessages(pushed: PageMessage[], add: (messages: PageMessage[]) => void): void {
+    const own = pushed.filter(isOpen);
+    if (own.length > 0) messages.take(async () => own, add);
+  }
+
+  /** Whoever reads older messages is not disturbed: new ones are counted. */
+  function receive(received: PageMessage[]): void {
+    const { haveMoreNew, newMessageIds } = messages;
+    const isAtEnd = !haveMoreNew.value && !getConversationVisibleMsg(received[0]!.conversationId);
+    const waiting = isAtEnd ? [] : received.filter((message) => !isListed(message));
+    messages.ADD_MESSAGES(received.filter((message) => !waiting.includes(message)));
+    if (waiting.length === 0) return;
+    haveMoreNew.value = true;
+    const written = waiting.filter(({ contentType }) => !getIsControlMsg(contentType));
+    newMessageIds.value = [...new Set([...newMessageIds.value, ...written.map(({ messageId }) => messageId)])];
+  }
+
+  /**
+   * Whoever writes wants to see it, wherever they were reading. Between the list's end and the new message others may
+   * be missing: then the newest are read. The end of a long upload leads nobody away.
+   */
+  function takeOwn(sent: PageMessage[], isJustWritten: boolean): void {
+    const isNews = !sent.every(isListed);
+    const hasGap = messages.haveMoreNew.value;
+    messages.ADD_MESSAGES(hasGap ? sent.filter(isListed) : sent);
+    if (!isNews || (hasGap && !isJustWritten)) return;
+    setConversationVisibleMsg(sent[0]!.conversationId, undefined);
+    messages.scrollToBottomAuto.value = true;
+    if (hasGap) showNewest();
+  }
+
+  const renew = (changed: PageMessage[]) => messages.ADD_MESSAGES(changed.filter(isListed));
+
+  /** The push says only that something about them has changed. */
+  function reread(conversationId: ConversationId, ids: MessageId[]): void {
+    const isShown = (messageId: MessageId) => message_cache.hasMessage(getMsgUniqid({ conversationId, messageId }));
+    messages.take(() => getMessagesByIds(ids.filter(isShown)), renew);
+  }
+
+  function remove(ids: MessageId[]): void {
+    const { DEL_MESSAGES, newMessageIds } = messages;
+    DEL_MESSAGES(ids);
+    newMessageIds.value = newMessageIds.value.filter((id) => !ids.includes(id));
+  }
+
+  function removeAll(): void {
+    messages.CLEAR_CURR_MESSAGES();
+    messages.setMoreNew(false);
+  }
+
+  /** Pushes about other things are left alone. */
+  function handleMessagePush({ eventName, eventData }: AnyPush): void {
+    switch (eventName) {
+      case "message/sending":
+        addMessages(eventData.messages, (sent) => takeOwn(sent, true));
+        break;
+      case "message/sendEnd":
+      case "message/sendFailed":
+        addMessages(eventData.messages, (sent) => takeOwn(sent, false));
+        break;
+      case "message/receiveEnd":
+        addMessages(eventData.messages, receive);
+        break;
+      case "message/didRevoked":
+      case "message/approvedPermission":
+        addMessages(eventData.messages, renew);
+        break;
+      case "message/changeMessageState":
+        if (isOpen(eventData)) reread(eventData.conversationId, eventData.messageIdList);
+        break;
+      case "message/didDelete":
+        messages.inTurn(() => remove(eventData.messageIds));
+        break;
+      case "conversation/batchMessagesDidDelete":
+        if (isOpen(eventData)) messages.inTurn(removeAll);
+        break;
+    }
+  }
+
+  return { handleMessagePush };
+}

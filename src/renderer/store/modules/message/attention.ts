@@ -1,0 +1,16 @@
+import type { MessageState } from "./state.ts";
+
+/** Whether somebody is there, and what the list may count. */
+export function attentionMutations(state: MessageState) {
+  return {
+    SET_APP_STATUS(isActive: boolean): void {
+      state.appstatus = isActive;
+    },
+    SET_WIN_FOCUSED(isFocused: boolean): void {
+      state.winIsFocused = isFocused;
+    },
+    SET_SAAS_SERVICE_SUCESS(isAuthorized: boolean): void {
+      state.saasServiceSucess = isAuthorized;
+    },
+  };
+}

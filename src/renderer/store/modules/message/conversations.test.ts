@@ -1,0 +1,240 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import { effect, isReactive } from "vue";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { MessageRecord } from "../../../../bridge/message.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { useMessage } from "../Message.ts";
+
+type Answer = (args: never) => unknown;
+
+const engine = vi.hoisted(() => ({ answers: {} as Record<string, Answer> }));
+
+vi.mock("../../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn(async (command: string, args: never) => (await engine.answers[command]?.(args)) ?? { code: 1 });
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+const FOLDER = { externalType: "outerConv" } as const;
+const ids = (...texts: string[]) => texts as ConversationId[];
+
+function conversation(id: string, fields: Partial<ConversationRecord> = {}): ConversationRecord {
+  const record: Partial<ConversationRecord> = {
+    ...{ conversationId: id as ConversationId, name: id, status: 0, memberList: [], externalType: "none" },
+    ...{ isHiddenApp: false, modifyTime: 10, isStickied: false, isBlocked: false, unreadCount: 0 },
+    ...fields,
+  };
+  return record as ConversationRecord;
+}
+
+function push(...conversations: ConversationRecord[]) {
+  useMessage().handleConversationPush({ eventName: "conversation/update", eventData: { conversations } });
+}
+
+function shown() {
+  const { conversations, outerconvs, hiddenAppConvs } = useMessage();
+  return [conversations, outerconvs, hiddenAppConvs].map((list) => list.map((entry) => entry.conversationId).join(" "));
+}
+
+/** Answers when it is told to. */
+function answerLater(command: string) {
+  const { promise, resolve } = Promise.withResolvers<unknown>();
+  engine.answers[command] = () => promise;
+  return resolve;
+}
+
+const listOf = (...conversations: ConversationRecord[]) => ({ code: 0, data: { conversations } });
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  conversation_cache.reset();
+  engine.answers = {};
+  vi.mocked(request).mockClear();
+});
+
+test.each([
+  ["a new message", [conversation("R:3", { modifyTime: 30 })], ["R:pinned R:3 R:1 R:2 O:1", "E:1", "O:9"]],
+  ["pinning", [conversation("R:2", { isStickied: true })], ["R:2 R:pinned R:1 R:3 O:1", "E:1", "O:9"]],
+  ["another name", [conversation("R:2", { name: "new" })], ["R:pinned R:1 R:2 R:3 O:1", "E:1", "O:9"]],
+  [
+    "one out, the next one in the same push",
+    [conversation("R:1", { status: 1 }), conversation("R:2")],
+    ["R:pinned R:2 R:3 O:1", "E:1", "O:9"],
+  ],
+  [
+    "into the folder of applications",
+    [conversation("O:1", { isHiddenApp: true })],
+    ["R:pinned R:1 R:2 R:3", "E:1", "O:1 O:9"],
+  ],
+  ["out of it", [conversation("O:9")], ["R:pinned O:9 R:1 R:2 R:3 O:1", "E:1", ""]],
+  ["people of another company join", [conversation("R:1", FOLDER)], ["R:pinned R:2 R:3 O:1", "R:1 E:1", "O:9"]],
+  ["they leave again", [conversation("E:1")], ["R:pinned E:1 R:1 R:2 R:3 O:1", "", "O:9"]],
+  [
+    "dead ones stay, but do not appear",
+    [conversation("R:1", { status: 3 }), conversation("R:4", { status: 3 })],
+    ["R:pinned R:1 R:2 R:3 O:1", "E:1", "O:9"],
+  ],
+  [
+    "a group that was left",
+    [conversation("R:4", { status: 2, modifyTime: 5 })],
+    ["R:pinned R:1 R:2 R:3 O:1 R:4", "E:1", "O:9"],
+  ],
+])("%s", (_, pushed, expected) => {
+  const before = [
+    ...["R:1", "R:2", "R:3", "O:1"].map((id) => conversation(id)),
+    ...[conversation("R:pinned", { isStickied: true, modifyTime: 1 })],
+  ];
+  const { SET_CONVERSATIONS } = useMessage();
+  SET_CONVERSATIONS({ conversationKey: "conversations", conversations: before });
+  SET_CONVERSATIONS({ conversationKey: "outerconvs", conversations: [conversation("E:1", FOLDER)] });
+  SET_CONVERSATIONS({ conversationKey: "hiddenAppConvs", conversations: [conversation("O:9", { isHiddenApp: true })] });
+  push(...pushed);
+  expect(shown()).toEqual(expected);
+});
+
+test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one entry, all in order", () => {
+  // More digits than a number holds.
+  const idOf = (at: number) => `R:${18446744073709550000n + BigInt(at)}`;
+  const records = Array.from({ length: 5000 }, (_, at) =>
+    conversation(idOf(at), { modifyTime: (at * 7919) % 5000, isStickied: at % 500 === 0 }),
+  );
+  const store = useMessage();
+  store.SET_CONVERSATIONS({ conversationKey: "conversations", conversations: records });
+  let drawn = 0;
+  effect(() => {
+    drawn += Number(store.conversations.length > 0);
+  });
+
+  for (let count = 1; count <= 1000; count++) {
+    const at = (count * 31) % 5000;
+    const old = new Set(store.conversations);
+    records[at] = conversation(idOf(at), { ...records[at], modifyTime: 5000 + count, unreadCount: count });
+    push(records[at]);
+    if (count % 100 === 0) expect(store.conversations.filter((entry) => !old.has(entry))).toHaveLength(1);
+  }
+
+  expect(drawn).toBe(1001);
+  const expected = records.toSorted(
+    (a, b) => Number(b.isStickied) - Number(a.isStickied) || b.modifyTime - a.modifyTime,
+  );
+  const keysOf = (list: readonly Pick<ConversationRecord, "conversationId" | "unreadCount">[]) =>
+    list.map(({ conversationId, unreadCount }) => `${conversationId} ${unreadCount}`);
+  expect(keysOf(store.conversations)).toEqual(keysOf(expected));
+  expect(keysOf(conversation_cache.getAllConversations()).sort()).toEqual(keysOf(expected).sort());
+});
+
+test("a window that is given its state goes on with it", () => {
+  push(conversation("R:1"), conversation("R:2"));
+  const pinia = createPinia();
+  pinia.state.value = JSON.parse(JSON.stringify({ Message: useMessage().$state }));
+  setActivePinia(pinia);
+  expect(isReactive(useMessage().conversations)).toBe(false);
+  push(conversation("R:1", { modifyTime: 30 }));
+  expect(shown()).toEqual(["R:1 R:2", "", ""]);
+});
+
+test("what is pushed while the lists are read is newer than the answer", async () => {
+  push(conversation("R:gone"), conversation("R:old"));
+  const answer = answerLater("conversation/getConversations");
+  const read = useMessage().getConversations();
+  push(conversation("R:1", { name: "new", modifyTime: 30 }), conversation("R:gone", { status: 1 }));
+  answer(listOf(conversation("R:1"), conversation("R:2"), conversation("R:gone")));
+  await read;
+  expect(shown()).toEqual(["R:1 R:2", "", ""]);
+  expect(useMessage().getConversationById("R:1" as ConversationId)?.name).toBe("new");
+});
+
+test.each([
+  ["fails: the list stays, and the log says it", { code: 4 }, false, "R:1", 1],
+  ["comes after the sign-out: it is somebody else's", listOf(conversation("R:2")), true, "", 0],
+])("a read that %s", async (_, answered, signsOut, expected, lines) => {
+  vi.spyOn(console, "error").mockReturnValue();
+  push(conversation("R:1"));
+  const answer = answerLater("conversation/getConversations");
+  const read = useMessage().getConversations();
+  if (signsOut) useMessage().LOGOUT();
+  answer(answered);
+  await read;
+  expect(shown()).toEqual([expected, "", ""]);
+  expect(vi.mocked(request).mock.calls.filter(([command]) => command === "debug/writeLog")).toHaveLength(lines);
+});
+
+test("folders are read when they are there, the external one only with the cloud service", async () => {
+  const folders = ["HIDDEN_APP_CONVERGE", "Y:11002"].map((id) => conversation(id));
+  const inside = { hiddenApp: conversation("O:1", { isHiddenApp: true }), outerActive: conversation("E:1", FOLDER) };
+  engine.answers["conversation/getConversations"] = ({ filterType }: { filterType: keyof typeof inside }) =>
+    listOf(...(inside[filterType] ? [inside[filterType]] : folders));
+  await useMessage().getConversations();
+  await vi.waitFor(() => expect(shown()).toEqual(["HIDDEN_APP_CONVERGE Y:11002", "", "O:1"]));
+
+  engine.answers["profile/isSaasServiceLogin"] = () => ({ code: 0, data: { isLogin: true } });
+  await useMessage().getConversations();
+  await vi.waitFor(() => expect(shown()[1]).toBe("E:1"));
+});
+
+test("the conversation that was asked for last is open, however late the answers come", async () => {
+  const store = useMessage();
+  const [slow, known, lost] = ids("R:slow", "R:known", "R:lost");
+  push(conversation("R:known"));
+  const answer = answerLater("conversation/getConversations");
+  const opening = store.setCurrConversation(slow!);
+  await store.setCurrConversation(known!);
+  answer(listOf(conversation("R:slow")));
+  await opening;
+  expect(store.currentConversation?.name).toBe("R:known");
+
+  engine.answers["conversation/getConversations"] = () => listOf();
+  vi.spyOn(console, "error").mockReturnValue();
+  await store.setCurrConversation(lost!);
+  expect(store.currentConversationId).toBe(known);
+});
+
+test.each([
+  ["the open one closes it", "R:1", ""],
+  ["another leaves it open", "R:2", "R:1"],
+  ["one that no list holds does so too", "R:3", "R:1"],
+])("removing %s", (_, removed, open) => {
+  const store = useMessage();
+  push(conversation("R:1"), conversation("R:2"));
+  store.SELECT_CONVERSATION("R:1" as ConversationId);
+  store.REMOVE_CONVERSATION(removed as ConversationId);
+  expect(store.currentConversationId).toBe(open);
+  expect(store.getConversationById(removed as ConversationId)).toBeUndefined();
+});
+
+test("the open conversation can be read on when it is taken out of the list elsewhere", () => {
+  const store = useMessage();
+  push(conversation("R:1"));
+  store.SELECT_CONVERSATION("R:1" as ConversationId);
+  push(conversation("R:1", { status: 1 }));
+  expect(shown()).toEqual(["", "", ""]);
+  expect(store.currentConversation?.name).toBe("R:1");
+});
+
+test("a row follows its last message, but never back to an older one or to an earlier state", async () => {
+  const store = useMessage();
+  push(conversation("R:1", { lastMessageId: "10000000000000000001" as MessageId }));
+  const say = async (event: "receiveEnd" | "sending" | "sendEnd", id: string, sendStatus: string) => {
+    const message = { messageId: id, serverId: "0", conversationId: "R:1", contentType: 3, name: id, sendStatus };
+    const messages = [{ ...message, sendTime: 5 }] as unknown as MessageRecord[];
+    await store.updateLastMsgWhenPush({ eventType: event, messages });
+    const { lastMessageText, lastMessageStatus } = store.getConversationById("R:1" as ConversationId)!;
+    return [lastMessageText?.text, lastMessageStatus];
+  };
+  const before = store.conversations[0]?.chanaged;
+  expect(await say("sendEnd", "10000000000000000002", "sendOk")).toEqual(["[10000000000000000002]", "sendOk"]);
+  expect(store.conversations[0]?.chanaged).not.toBe(before);
+  expect(await say("sending", "10000000000000000002", "sending")).toEqual(["[10000000000000000002]", "sendOk"]);
+
+  push(conversation("R:1", { lastMessageId: "10000000000000000004" as MessageId }));
+  expect(await say("receiveEnd", "10000000000000000003", "")).toEqual(["[10000000000000000002]", "sendOk"]);
+});

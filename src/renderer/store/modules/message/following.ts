@@ -1,0 +1,80 @@
+import type { AnyPush } from "../../../../bridge/native.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
+import { lastMessageCache, type MessageEvent } from "../../../lib/conversation/lastMessages.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { currentViewer } from "../../viewer.ts";
+import type { ListMutations } from "./lists.ts";
+import type { loadingActions } from "./loading.ts";
+import type { ConversationPushes } from "./pushes.ts";
+import type { MessageState } from "./state.ts";
+
+const messageEvents = {
+  "message/sending": "sending",
+  "message/sendEnd": "sendEnd",
+  "message/sendFailed": "sendFailed",
+  "message/receiveEnd": "receiveEnd",
+  "message/didRevoked": "didRevoked",
+} as const;
+
+/** The one place where pushes reach the lists. */
+export function followPushes(
+  state: MessageState,
+  { beforeUpdateConvKvs }: ListMutations,
+  loading: ReturnType<typeof loadingActions>,
+  pushes: ConversationPushes,
+) {
+  /** The rows show what these messages say. */
+  async function updateLastMsgWhenPush({
+    eventType,
+    messages,
+  }: {
+    eventType: MessageEvent;
+    messages: PageMessage[];
+  }): Promise<void> {
+    const { isSessionOver } = pushes.beforeQuestion();
+    const news = await lastMessageCache.updateLastMessageSendStatusFromCache(messages, currentViewer(), eventType);
+    if (isSessionOver()) return;
+    for (const [conversationId, lastMessage] of news) {
+      const { messageId: lastMessageId, sendStatus: lastMessageStatus, lastMessageText } = lastMessage;
+      // Something newer may have been pushed with the conversation itself.
+      const known = conversation_cache.getConv(conversationId)?.lastMessageId;
+      if (known && bigIntMoreThanOther(lastMessageId, known) === -1) continue;
+      const kvs = { lastMessageId, lastMessageStatus, lastMessageText, lastMessage };
+      beforeUpdateConvKvs({ conversationId, kvs });
+    }
+  }
+
+  /** Pushes about other things are left alone. */
+  function handleConversationPush({ eventName, eventData }: AnyPush): void {
+    switch (eventName) {
+      case "conversation/initBatchUpdate":
+      case "conversation/update":
+      case "conversation/setCollected":
+        loading.conversationUpdate(eventData.conversations);
+        break;
+      case "message/sending":
+      case "message/sendEnd":
+      case "message/sendFailed":
+      case "message/receiveEnd":
+      case "message/didRevoked":
+        updateLastMsgWhenPush({ eventType: messageEvents[eventName], messages: eventData.messages });
+        break;
+      case "initialData/conversationDidBeginLoading":
+      case "initialData/conversationDidEndLoading":
+        state.isFetchingConvsFirstly = eventName === "initialData/conversationDidBeginLoading";
+        break;
+      case "initialData/messageDidBeginLoading":
+      case "initialData/messageDidEndLoading":
+        state.isFetchingMessagesFirstly = eventName === "initialData/messageDidBeginLoading";
+        break;
+      case "profile/authSaasServiceSuccessNoti":
+        loading.fetchOuterConversations();
+        loading.updateOuterConvLastMessage();
+        state.saasServiceSucess = true;
+        break;
+    }
+  }
+
+  return { updateLastMsgWhenPush, handleConversationPush };
+}

@@ -1,0 +1,93 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { DialogOptions, DialogResult } from "../../../../bridge/dialog.ts";
+import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { type AppContext, appHelper } from "../../../lib/appHelper.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { $permission } from "../../../lib/permission/permission.ts";
+import { windowManager } from "../../../lib/windowManager.ts";
+import { useMessage } from "../Message.ts";
+
+vi.mock("../../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn();
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+const id = "E:1" as ConversationId;
+const userIds = ["1", "2"] as UserId[];
+const dialog = vi.fn<(options: DialogOptions, answered?: (answer: DialogResult) => void) => void>();
+const expire = vi.spyOn($permission, "checkPermission").mockResolvedValue();
+const verify = vi.spyOn(windowManager, "showVerifyRealNameWin").mockResolvedValue(undefined as never);
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  conversation_cache.reset();
+  vi.clearAllMocks();
+  vi.spyOn(console, "error").mockReturnValue();
+  appHelper.init({ $dialog: { show: dialog } } as unknown as AppContext);
+});
+
+function answer(code: number, message?: string, found: Partial<ConversationRecord>[] = []) {
+  vi.mocked(request).mockImplementation(async (command) =>
+    command === "conversation/getConversations"
+      ? { code: 0, data: { conversations: found } }
+      : ({ code, message, data: { conversationId: id } } as never),
+  );
+}
+
+test.each([
+  ["the engine's reason", 5, "人数已满", "人数已满"],
+  ["a sentence of our own when there is none", 5, undefined, "操作失败"],
+  ["the same when the new conversation cannot be read", 0, undefined, "操作失败"],
+  ["who has to prove their name", -3028, undefined, "为了方便对方准确识别你，创建外部会话前请先完成实名认证。"],
+])("a conversation that cannot be made shows %s", async (_, code, message, shown) => {
+  answer(code, message);
+  expect(await useMessage().createConversation({ userIds })).toBeNull();
+  expect(dialog.mock.calls.map(([options]) => options.message)).toEqual([shown]);
+  dialog.mock.lastCall?.[1]?.({ index: 1 });
+  expect(verify).toHaveBeenCalledTimes(code === -3028 ? 1 : 0);
+});
+
+test("an expired authorisation is asked for anew, without another dialog", async () => {
+  answer(-18000088);
+  expect(await useMessage().addConversationMembers({ conversationId: id, userIds })).toBeNull();
+  expect(expire).toHaveBeenCalledWith(expect.objectContaining({ authExpired: true }), expect.anything());
+  expect(dialog).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["opened where it lies", {}, id, 1],
+  ["only listed", { isSetCurrent: false }, "", 1],
+  ["only listed, and the view stays where it is", { jumpTo: false }, "", 0],
+])("a new conversation is %s", async (_, options, open, level) => {
+  answer(0, undefined, [{ conversationId: id, externalType: "outerConv", status: 0, modifyTime: 1 }]);
+  const store = useMessage();
+  expect(await store.createConversation({ userIds, ...options })).toMatchObject({ conversationId: id });
+  expect(store.outerconvs.map(({ conversationId }) => conversationId)).toEqual([id]);
+  expect([store.currentConversationId, store.currentLevel.chat]).toEqual([open, level]);
+});
+
+test.each([
+  ["refused: everything stays", 5, true],
+  ["done: the draft goes too", 0, false],
+])("removing is %s", async (_, code, stays) => {
+  const drafts = new Map([["7:E:1", "{}"]]);
+  vi.stubGlobal("localStorage", { removeItem: (key: string) => drafts.delete(key) });
+  const store = useMessage();
+  const { useUser } = await import("../User.ts");
+  useUser().currUserInfo = { userId: "7" as UserId };
+  store.ADD_OR_UPDATE_CONVERSATION({ conversationId: id, status: 0, modifyTime: 1 } as ConversationRecord);
+  answer(code);
+  expect(await store.removeConversation(id)).toBe(!stays);
+  expect([store.conversations.length, drafts.size]).toEqual(stays ? [1, 1] : [0, 0]);
+  vi.unstubAllGlobals();
+});

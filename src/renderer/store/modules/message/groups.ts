@@ -1,0 +1,166 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { ArgsOf, NativeResult } from "../../../../bridge/native.ts";
+import { SERVER_ERROR } from "../../../../common/codes/serverError.ts";
+import { appHelper } from "../../../lib/appHelper.ts";
+import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import { EXTERNAL_FOLDER, isExternalConv } from "../../../lib/conversation/rules.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { error } from "../../../lib/log.ts";
+import { deleteConversationExtInfoFromDb } from "../../../lib/messageTool/drafts.ts";
+import { ACTION } from "../../../lib/permission/constant.ts";
+import { $permission } from "../../../lib/permission/permission.ts";
+import { t } from "../../../lib/translator.ts";
+import { windowManager } from "../../../lib/windowManager.ts";
+import { useUser } from "../User.ts";
+import type { ListMutations } from "./lists.ts";
+import type { loadingActions } from "./loading.ts";
+import type { openedConversation } from "./opened.ts";
+
+type Loading = Pick<ReturnType<typeof loadingActions>, "refreshConversationById">;
+type Opened = Pick<ReturnType<typeof openedConversation>, "setCurrConversation" | "SET_CURRENT_LEVEL">;
+
+interface NewConversation {
+  /** Alone in it, or one other person: the same chat each time. */
+  userIds: UserId[];
+  conversationName?: string;
+  /** The other person of the single chat from which a group is made. */
+  otherUserId?: UserId;
+  isSetCurrent?: boolean;
+  jumpTo?: boolean;
+}
+
+const isDone = ({ code }: NativeResult) => code === 0;
+
+/** What people do to their conversations. The lists follow by the engine's pushes; each answer says whether it worked. */
+export function groupActions(
+  lists: ListMutations,
+  { refreshConversationById }: Loading,
+  { setCurrConversation, SET_CURRENT_LEVEL }: Opened,
+) {
+  async function createConversation({
+    userIds,
+    conversationName = "",
+    otherUserId,
+    isSetCurrent = true,
+    jumpTo = true,
+  }: NewConversation): Promise<ConversationRecord | null> {
+    const made = { userIds, conversationName, ...(otherUserId && { otherUserId }) };
+    const answer = await request("conversation/createConversation", made);
+    const conversation = isDone(answer) && (await refreshConversationById(answer.data.conversationId));
+    if (!conversation) {
+      explain(answer, t("操作失败"));
+      return null;
+    }
+    if (jumpTo) await show(conversation, isSetCurrent);
+    return conversation;
+  }
+
+  /** The id that was asked for, when they are in. */
+  async function addConversationMembers({
+    conversationId,
+    userIds,
+    jumpTo,
+  }: {
+    conversationId: ConversationId;
+    userIds: UserId[];
+    jumpTo?: boolean;
+  }): Promise<ConversationId | null> {
+    if (!conversationId || userIds.length === 0) {
+      error("addConversationMembers invalid param");
+      return null;
+    }
+    const answer = await request("conversation/addConversationMembers", { conversationId, userIds });
+    if (!isDone(answer)) {
+      explain(answer, t("添加失败"));
+      return null;
+    }
+    const conversation = jumpTo && (await refreshConversationById(answer.data.conversationId));
+    if (conversation) await show(conversation);
+    return conversationId;
+  }
+
+  async function show(conversation: ConversationRecord, isSetCurrent = true): Promise<void> {
+    SET_CURRENT_LEVEL(["chat", isExternalConv(conversation) ? 1 : 0]);
+    if (isSetCurrent) await setCurrConversation(conversation.conversationId);
+  }
+
+  async function exitGroupConversation(conversationId: ConversationId): Promise<boolean> {
+    if (!lists.entryOf(conversationId)) {
+      error(`exitGroupConversation: no conversation ${conversationId}`);
+      return false;
+    }
+    if (conversation_cache.getConv(conversationId)?.isAlreadyExitGroupConversation) return true;
+    return request("conversation/exitGroupConversation", { conversationId }).then(isDone);
+  }
+
+  async function updateConversationName(change: ArgsOf<"conversation/updateConversationName">): Promise<boolean> {
+    const isRenamed = isDone(await request("conversation/updateConversationName", change));
+    const { conversationId, conversationName: name } = change;
+    if (isRenamed) lists.beforeUpdateConvKvs({ conversationId, kvs: { name } });
+    return isRenamed;
+  }
+
+  /** With the draft of whoever is signed in. */
+  async function removeConversation(conversationId: ConversationId): Promise<boolean> {
+    const { userId } = useUser().currUserInfo;
+    if (!isDone(await request("conversation/removeConversation", { conversationId }))) return false;
+    if (userId) deleteConversationExtInfoFromDb(conversationId, userId);
+    lists.REMOVE_CONVERSATION(conversationId);
+    return true;
+  }
+
+  return {
+    createConversation,
+    addConversationMembers,
+    exitGroupConversation,
+    updateConversationName,
+    removeConversation,
+    deleteConversationMessages,
+
+    removeConversationMembers: (change: ArgsOf<"conversation/removeConversationMembers">) =>
+      request("conversation/removeConversationMembers", change).then(isDone),
+    resortConversationMember: (order: ArgsOf<"conversation/resortConversationMember">) =>
+      request("conversation/resortConversationMember", order).then(isDone),
+    publishConversationNotice: (notice: ArgsOf<"conversation/publishConversationNotice">) =>
+      request("conversation/publishConversationNotice", notice),
+    setTopConversation: (change: ArgsOf<"conversation/topConversation">) =>
+      request("conversation/topConversation", change).then(isDone),
+    blockConversation: (change: ArgsOf<"conversation/blockConversation">) =>
+      request("conversation/blockConversation", change).then(isDone),
+    setCollected: (change: ArgsOf<"conversation/setCollected">) =>
+      request("conversation/setCollected", change).then(isDone),
+    updateConversationTime: (change: ArgsOf<"conversation/updateConversationTime">) =>
+      request("conversation/updateConversationTime", change).then(isDone),
+  };
+}
+
+async function deleteConversationMessages(conversationId: ConversationId): Promise<boolean> {
+  const conversation = conversation_cache.getConv(conversationId);
+  if (!conversation) return false;
+  if (isExternalConv(conversation)) {
+    for (const id of [conversationId, EXTERNAL_FOLDER]) lastMessageCache.deleteWithConvId(id);
+  }
+  return request("message/deleteConversationMessages", { conversationId }).then(isDone);
+}
+
+/** Two refusals lead on, the others are shown. */
+function explain({ code, message }: NativeResult, fallback: string): void {
+  const { $dialog } = appHelper.getContext();
+  if (code === SERVER_ERROR.QZErrQZMVNeedRefreshToken) {
+    $permission.checkPermission({ action: ACTION.externalChat, onlyAuth: true, authExpired: true }, () => {});
+  } else if (code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {
+    const question = {
+      type: "info" as const,
+      title: t("创建前需实名认证"),
+      message: t("为了方便对方准确识别你，创建外部会话前请先完成实名认证。"),
+      buttons: [t("取消"), t("确定")],
+    };
+    $dialog.show(question, (answer) => {
+      if ("index" in answer && answer.index === 1) windowManager.showVerifyRealNameWin();
+    });
+  } else {
+    $dialog.show({ type: "warning", title: "", message: message || fallback, buttons: [t("确定")] });
+  }
+}

@@ -1,0 +1,107 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { APP_FOLDER, EXTERNAL_FOLDER, isAppConversation, isOutterConv } from "../../../lib/conversation/rules.ts";
+import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { error } from "../../../lib/log.ts";
+import { ipcGetConversationById, ipcGetConversationsByIds } from "../../../lib/messageTool/conversations.ts";
+import { checkAuthorized } from "../../../lib/permission/cloud.ts";
+import { CODE } from "../../../lib/permission/constant.ts";
+import { type ListMutations, listOf } from "./lists.ts";
+import type { ConversationPushes } from "./pushes.ts";
+import type { ListName, MessageState } from "./state.ts";
+
+const FILTERS = { conversations: "allActive", outerconvs: "outerActive", hiddenAppConvs: "hiddenApp" } as const;
+/** The folder's marks shall be seen before they go. */
+const MARKS_STAY_MS = 100;
+
+/** How the lists are filled, and follow the engine. */
+export function loadingActions(state: MessageState, lists: ListMutations, pushes: ConversationPushes) {
+  /** What lies in folders comes later: nobody waits for it. */
+  async function getConversations(): Promise<void> {
+    state.listReading = "running";
+    if (!(await load("conversations"))) return;
+    if (lists.entryOf(APP_FOLDER)) fetchHiddenAppConversations();
+    if (lists.entryOf(EXTERNAL_FOLDER)) loadAuthorized();
+  }
+
+  async function loadAuthorized(): Promise<void> {
+    if ((await checkAuthorized()) === CODE.success) await fetchOuterConversations();
+  }
+
+  const fetchHiddenAppConversations = () => load("hiddenAppConvs");
+  const fetchOuterConversations = () => load("outerconvs");
+
+  /** Whether the list has been read. If not, it stays as it is. */
+  async function load(name: ListName): Promise<boolean> {
+    const { isSessionOver, isPushedSince } = pushes.beforeQuestion();
+    const { code, data } = await request("conversation/getConversations", { filterType: FILTERS[name] });
+    if (isSessionOver()) return false;
+    if (code !== 0) {
+      error(`[getConversations] ${FILTERS[name]}: ${code}`);
+      if (name === "conversations") state.listReading = "failed";
+      return false;
+    }
+    if (name === "conversations") state.listReading = "done";
+    const answered = data.conversations.filter((record) => listOf(record) === name);
+    // Without the cloud service the engine knows of none.
+    if (name === "outerconvs" && answered.length === 0) return true;
+    const pushed = state[name].flatMap(({ conversationId: id }) => (isPushedSince(id) ? recordOf(id) : []));
+    const current = answered.filter(({ conversationId }) => !isPushedSince(conversationId));
+    lists.SET_CONVERSATIONS({ conversationKey: name, conversations: [...current, ...pushed] });
+    return true;
+  }
+
+  /** Applications may have been switched off, or moved into the folder. */
+  async function updateAppConversationStatus(): Promise<void> {
+    const { isSessionOver, isPushedSince } = pushes.beforeQuestion();
+    const apps = [...state.hiddenAppConvs, ...state.conversations].filter(isAppConversation);
+    const records = await ipcGetConversationsByIds(apps.map(({ conversationId }) => conversationId));
+    if (isSessionOver()) return;
+    lists.UPDATE_CONVERSATIONS({ conversations: records.filter((record) => !isPushedSince(record.conversationId)) });
+  }
+
+  /** The newest that is known of it then, or nothing when there is no such conversation. */
+  async function refreshConversationById(id: ConversationId): Promise<ConversationRecord | undefined> {
+    const { isSessionOver, isPushedSince } = pushes.beforeQuestion();
+    const record = await ipcGetConversationById(id);
+    if (!record || isSessionOver()) return undefined;
+    if (!isPushedSince(id) || !lists.entryOf(id)) lists.ADD_OR_UPDATE_CONVERSATION(record);
+    return conversation_cache.getConv(id);
+  }
+
+  async function updateOuterConvLastMessage(): Promise<void> {
+    if (lists.entryOf(EXTERNAL_FOLDER)) await refreshConversationById(EXTERNAL_FOLDER);
+  }
+
+  /** The engine has pushed these. */
+  function conversationUpdate(conversations: ConversationRecord[]): void {
+    for (const { conversationId } of conversations) pushes.note(conversationId);
+    lists.UPDATE_CONVERSATIONS({ conversations });
+    if (state.currentLevel.chat === 1) conversations.forEach(clearFolderConvRedTips);
+  }
+
+  return {
+    getConversations,
+    fetchHiddenAppConversations,
+    fetchOuterConversations,
+    updateAppConversationStatus,
+    refreshConversationById,
+    updateOuterConvLastMessage,
+    conversationUpdate,
+    clearFolderConvRedTips,
+  };
+}
+
+function recordOf(id: ConversationId): ConversationRecord[] {
+  const record = conversation_cache.getConv(id);
+  return record ? [record] : [];
+}
+
+/** Whoever looks into the folder has seen them. */
+function clearFolderConvRedTips(folder: ConversationRecord | undefined): void {
+  if (!folder || !isOutterConv(folder) || !needClearAllRedPoint(folder)) return;
+  const { conversationId } = folder;
+  setTimeout(() => request("conversation/clearConfirmInviteMessageCount", { conversationId }), MARKS_STAY_MS);
+}

@@ -1,0 +1,109 @@
+import { computed, shallowRef } from "vue";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import type { PageMessage, TemplateMessage } from "../../../../bridge/pageMessage.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { createTemplateMessage, getMsgUniqid } from "../../../lib/message/records.ts";
+import { isOutdated } from "../../../lib/messageTool/processing.ts";
+import { followSilence } from "../../../lib/messageTool/sendTimes.ts";
+import { getTimeStringAuto } from "../../../lib/times.ts";
+
+/** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
+export type MessageEntry = Readonly<TemplateMessage>;
+
+/** What has changed about one message. */
+export interface MsgKvsUpdate {
+  uniqid: string;
+  kvs: Partial<PageMessage>;
+}
+
+export type MessageMutations = ReturnType<typeof messageMutations>;
+
+/**
+ * The messages of the open conversation, the oldest first. It is no part of the state that new windows are given: they
+ * have no full records to draw the rows from.
+ */
+export function messageMutations() {
+  const entries = shallowRef<readonly MessageEntry[]>([]);
+
+  function CLEAR_CURR_MESSAGES(): void {
+    message_cache.reset();
+    if (entries.value.length > 0) entries.value = [];
+  }
+
+  /** Takes the place of the whole list. */
+  function SET_CONVERSATIONMESSAGE(messages: PageMessage[]): void {
+    message_cache.reset();
+    entries.value = withTimes(messages, []).map(keep);
+  }
+
+  /** Those that are listed have their rows drawn again. */
+  function ADD_MESSAGES(messages: PageMessage[], side: "top" | "bottom" = "bottom"): void {
+    const known = new Map<string, PageMessage>();
+    const added = new Map<string, PageMessage>();
+    for (const message of messages) {
+      const uniqid = getMsgUniqid(message);
+      const old = message_cache.getMessage(uniqid);
+      if (!old) added.set(uniqid, message);
+      else if (!isOutdated(message, old)) known.set(uniqid, message);
+    }
+    const list = known.size > 0 ? renewed(known) : entries.value;
+    const joining = withTimes([...added.values()], list).map(keep);
+    entries.value = side === "top" ? [...joining, ...list] : [...list, ...joining];
+  }
+
+  /** A message that is sent once more moves to the end. */
+  function renewed(news: ReadonlyMap<string, PageMessage>): MessageEntry[] {
+    const resent: MessageEntry[] = [];
+    const list = entries.value.flatMap((entry) => {
+      const message = news.get(entry.uniqid);
+      if (!message) return entry;
+      const next = keep(message);
+      if (entry.sendStatus !== "sendFail" || next.sendStatus === "sendFail") return next;
+      resent.push(next);
+      return [];
+    });
+    return [...list, ...resent];
+  }
+
+  /** Messages that are not listed are none of this list's business. */
+  function UPDATE_MSG_KVS(updates: MsgKvsUpdate[]): void {
+    const changed = new Map<string, MessageEntry>();
+    for (const { uniqid, kvs } of updates) {
+      const message = message_cache.updateMessageKvs(uniqid, kvs);
+      if (message) changed.set(uniqid, createTemplateMessage(message));
+    }
+    if (changed.size > 0) entries.value = entries.value.map((entry) => changed.get(entry.uniqid) ?? entry);
+  }
+
+  function DEL_MESSAGES(messageIds: readonly MessageId[]): void {
+    const gone = new Set(messageIds);
+    const left = entries.value.filter((entry) => {
+      if (gone.has(entry.messageId)) message_cache.deleteMessage(entry.uniqid);
+      return !gone.has(entry.messageId);
+    });
+    if (left.length < entries.value.length) entries.value = left;
+  }
+
+  return {
+    currMessages: computed(() => entries.value),
+    CLEAR_CURR_MESSAGES,
+    SET_CONVERSATIONMESSAGE,
+    ADD_MESSAGES,
+    UPDATE_MSG_KVS,
+    DEL_MESSAGES,
+  };
+}
+
+function keep(message: PageMessage): MessageEntry {
+  message_cache.setMessage(message);
+  return createTemplateMessage(message_cache.getMessage(getMsgUniqid(message)) ?? message);
+}
+
+/** Where a message stands when it comes decides whether it shows its time. Later neighbours must not move the rows. */
+function withTimes(messages: PageMessage[], list: readonly MessageEntry[]): PageMessage[] {
+  const marks = followSilence(messages, list);
+  return messages.map((message, at) => ({
+    ...message,
+    sendTimeTrans: marks[at] ? getTimeStringAuto(message.sendTime * 1000, true) : "",
+  }));
+}

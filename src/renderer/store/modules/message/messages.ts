@@ -1,0 +1,50 @@
+import { computed } from "vue";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
+import { findPicture } from "../../../lib/messageTool/pictures.ts";
+import { processMessages } from "../../../lib/messageTool/processing.ts";
+import { currentViewer } from "../../viewer.ts";
+import { followMessages } from "./arrivals.ts";
+import type { MessageEntry } from "./messageList.ts";
+import { openMessages } from "./openMessages.ts";
+import { pagingActions } from "./paging.ts";
+import { readStateActions } from "./readState.ts";
+import { selectingActions } from "./selecting.ts";
+import { sendingActions } from "./sending.ts";
+import type { MessageState } from "./state.ts";
+
+/**
+ * The messages of the open conversation. None of this is part of the state that new windows are given: they have no
+ * full records to draw the rows from.
+ */
+export function messageActions(state: MessageState) {
+  const messages = openMessages(state);
+  const paging = pagingActions(state, messages);
+
+  /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
+  async function imageCheckAndDownload({ uniqid }: MessageEntry): Promise<void> {
+    const message = message_cache.getMessage(uniqid);
+    if (message) messages.UPDATE_MSG_KVS([{ uniqid, kvs: await findPicture(message) }]);
+  }
+
+  return {
+    currMessages: messages.currMessages,
+    haveMoreNew: computed(() => messages.haveMoreNew.value),
+    newMessageIds: computed(() => messages.newMessageIds.value),
+    scrollToBottomAuto: computed(() => messages.scrollToBottomAuto.value),
+    setScrollToBottomAuto(isWanted: boolean): void {
+      messages.scrollToBottomAuto.value = isWanted;
+    },
+    beforeUpdateMsgKvs: messages.UPDATE_MSG_KVS,
+    imageCheckAndDownload,
+    getMessages: async (ids: MessageId[]): Promise<PageMessage[]> =>
+      processMessages(await getMessagesByIds(ids), currentViewer()),
+    ...paging,
+    ...readStateActions(state, messages),
+    ...selectingActions(state, messages),
+    ...sendingActions(messages, paging),
+    ...followMessages(state, messages, paging),
+  };
+}

@@ -1,0 +1,138 @@
+import { computed } from "vue";
+import type { ConversationMember, ConversationRecord, TemplateConversation } from "../../../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { createMemberListInfoForDisplay, type MemberRow } from "../../../lib/conversation/memberOrder.ts";
+import {
+  isDismissGroupConversation,
+  isGroupConversation,
+  isSingleConversation,
+} from "../../../lib/conversation/rules.ts";
+import { nickNameInConv } from "../../../lib/conversation/userNames.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { isGroupDissmissedByMsg } from "../../../lib/message/kinds.ts";
+import { getGroupMember } from "../../../lib/messageTool/conversations.ts";
+import { currentViewer } from "../../viewer.ts";
+import { useUser } from "../User.ts";
+import type { ListMutations } from "./lists.ts";
+import type { loadingActions } from "./loading.ts";
+import type { MessageState } from "./state.ts";
+
+type Loading = Pick<ReturnType<typeof loadingActions>, "refreshConversationById">;
+
+/** The conversation that is open, and what views ask about any. */
+export function openedConversation(state: MessageState, lists: ListMutations, { refreshConversationById }: Loading) {
+  /** What was asked for last: a late answer must not open what somebody has left again. */
+  let wanted: ConversationId | undefined;
+
+  const currentConversationEntry = computed(
+    () => (state.currentConversationId && lists.entryOf(state.currentConversationId)) || null,
+  );
+  /** The record lies beside the store: its entry tells when it has changed. */
+  const currentConversation = computed(() => {
+    const id = currentConversationEntry.value?.conversationId ?? state.currentConversationId;
+    return id ? conversation_cache.getConv(id) : undefined;
+  });
+
+  function SELECT_CONVERSATION(id: ConversationId): void {
+    wanted = id;
+    state.currentConversationId = id;
+  }
+
+  async function setCurrConversation(id: ConversationId): Promise<void> {
+    wanted = id;
+    if (id === state.currentConversationId) return;
+    const found = lists.entryOf(id) ?? (await refreshConversationById(id));
+    if (found && wanted === id) SELECT_CONVERSATION(id);
+  }
+
+  /** None is open: somebody looks into a folder. */
+  function CLEAR_CURRENTINFO(): void {
+    wanted = undefined;
+    state.currentConversationId = "";
+  }
+
+  function setCurrentWorkbenchConversationId(id: ConversationId): void {
+    SELECT_CONVERSATION(id);
+    state.currentWorkbenchConversationId = id;
+  }
+
+  /** Those of the open conversation, unless another is named. */
+  async function getCurrConvUsers({
+    convId = state.currentConversationId,
+  }: {
+    convId?: ConversationId | "";
+  } = {}): Promise<{ mem: MemberRow[]; covid: ConversationId | "" }> {
+    const { users } = convId ? await getGroupMember(convId) : { users: [] };
+    const conversation = convId && conversation_cache.getConv(convId);
+    if (!conversation) return { mem: [], covid: convId };
+    const { creatorId, orderType } = conversation;
+    const members = { convid: convId, creatorId, memberListInfo: users, hasManualDispOrder: orderType === 1 };
+    return createMemberListInfoForDisplay(members, currentViewer());
+  }
+
+  return {
+    currentConversationEntry,
+    currentConversation,
+    getAllConversations: computed(() =>
+      newestFirst([...state.conversations, ...state.outerconvs, ...state.hiddenAppConvs]),
+    ),
+    /** What `calcUnreadCountFromConversations` counts. */
+    getUnreadCountConversations: computed((): TemplateConversation[] => [...state.conversations, ...state.outerconvs]),
+
+    SELECT_CONVERSATION,
+    CLEAR_CURRENTINFO,
+    setCurrConversation,
+    setCurrentWorkbenchConversationId,
+    CLEAR_WORKBENCHINFO(): void {
+      state.currentWorkbenchConversationId = "";
+    },
+    savePreconvId(id: ConversationId | ""): void {
+      state.preConversationId = id;
+    },
+    SET_CURRENT_LEVEL([place, level]: [place: keyof MessageState["currentLevel"], level: number]): void {
+      state.currentLevel = { ...state.currentLevel, [place]: level };
+    },
+
+    getConversationById: (id: ConversationId) => conversation_cache.getConv(id),
+    nickNameInCurrConv: (userId: UserId): string => nickNameInConv(currentConversation.value, userId),
+    getCurrConvUsers,
+    isMyBelongConv,
+    isConvTotalDismissedByMemberList,
+    isConvDismissedByLastMessage,
+  };
+}
+
+function newestFirst(entries: TemplateConversation[]): TemplateConversation[] {
+  return entries.sort((a, b) => b.modifyTime - a.modifyTime);
+}
+
+/** Whether whoever is signed in is a member. */
+function isMyBelongConv(
+  conversation: ConversationRecord | undefined,
+  members: Pick<ConversationMember, "userId">[] = conversation?.memberList ?? [],
+): boolean {
+  const { userId } = useUser().currUserInfo;
+  return members.some((member) => member.userId === userId);
+}
+
+/** Nobody is left whom one could write to. */
+function isConvTotalDismissedByMemberList(conversation: ConversationRecord): boolean {
+  if (!isGroupConversation(conversation)) return false;
+  const [first, second] = conversation_cache.getConv(conversation.conversationId)?.memberList ?? [];
+  const { userId } = useUser().currUserInfo;
+  return !first || (!second && first.userId === userId && conversation.creatorId !== userId);
+}
+
+async function isConvDismissedByLastMessage(
+  conversation: ConversationRecord,
+): Promise<false | { lastMsg: PageMessage | undefined; isDismissed: boolean }> {
+  if (isSingleConversation(conversation)) return false;
+  const { code, data } = await request("message/getMessages", { messageIds: [conversation.lastMessageId] });
+  const lastMsg = code === 0 ? data.messages[0] : undefined;
+  const isDismissed = lastMsg
+    ? isGroupDissmissedByMsg(lastMsg)
+    : isDismissGroupConversation(conversation_cache.getConv(conversation.conversationId));
+  return { lastMsg, isDismissed };
+}

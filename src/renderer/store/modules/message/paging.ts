@@ -1,0 +1,112 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import { getConversationMessages, getMessagesByIds, PAGE_SIZE } from "../../../lib/messageTool/messages.ts";
+import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
+import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/messageTool/places.ts";
+import type { OpenMessages } from "./openMessages.ts";
+import type { MessageState } from "./state.ts";
+
+const ROW_HEIGHT = 58;
+const FEWEST = 10;
+const MOST_UNREAD = 40;
+const READ_ONES_ABOVE = 5;
+const TALL = 800;
+
+/**
+ * Which part of the open conversation is listed. Actions answer false when the engine refuses, and nothing when the
+ * conversation has been left meanwhile.
+ */
+export function pagingActions(state: MessageState, messages: OpenMessages) {
+  /** Of the place in which the messages are shown. */
+  let height = 0;
+
+  /** Shows the open conversation where it was left, or its newest messages. */
+  async function selectConversation(opened: {
+    conv: ConversationRecord;
+    height: number;
+  }): Promise<boolean | undefined> {
+    const { conversationId, unreadCount } = opened.conv;
+    if (conversationId !== state.currentConversationId) return undefined;
+    height = opened.height;
+    messages.begin();
+    const place = unreadCount === 0 && getConversationVisibleMsg(conversationId);
+    const isShown = place ? await loadMsgItemCurrMessageById(place) : false;
+    return isShown === false ? showNewest(unreadCount) : isShown;
+  }
+
+  /** From wherever somebody reads. */
+  async function showNewest(unreadCount = 0): Promise<boolean | undefined> {
+    const id = state.currentConversationId;
+    if (!id) return undefined;
+    const count = firstPageSize(height, unreadCount);
+    return messages.take(
+      () => getConversationMessages(id, { count }),
+      (page) => {
+        messages.SET_CONVERSATIONMESSAGE(page);
+        messages.setMoreNew(false);
+        setConversationVisibleMsg(id, undefined);
+      },
+    );
+  }
+
+  /** Shows a message among those around it. */
+  async function loadMsgItemCurrMessageById(messageId: MessageId): Promise<boolean | undefined> {
+    const id = state.currentConversationId;
+    if (!id) return undefined;
+    const count = height >= TALL ? 20 : 10;
+    let isMore = false;
+    return messages.take(
+      async () => {
+        const [before, [message], after] = await Promise.all([
+          getConversationMessages(id, { firstMessageId: messageId, count }),
+          getMessagesByIds([messageId]),
+          getConversationMessages(id, { firstMessageId: messageId, count, isNew: true }),
+        ]);
+        if (!before || !after || message?.conversationId !== id) return undefined;
+        isMore = after.length === count;
+        return [...before, message, ...after];
+      },
+      (page) => {
+        messages.SET_CONVERSATIONMESSAGE(page);
+        messages.setMoreNew(isMore);
+      },
+    );
+  }
+
+  /** Adds the next page above or below what is listed. The answer is also false when there is none. */
+  async function loadConversationMessage(direction: "top" | "bottom"): Promise<boolean | undefined> {
+    const id = state.currentConversationId;
+    if (!id) return undefined;
+    const isNew = direction === "bottom";
+    let count = 0;
+    const isRead = await messages.take(
+      async () => {
+        const entries = messages.currMessages.value;
+        const isKnownToEngine = (entry: { messageId: MessageId }) => !isLocalNotice(entry);
+        const anchor = isNew ? entries.findLast(isKnownToEngine) : entries.find(isKnownToEngine);
+        const page = await getConversationMessages(id, { firstMessageId: anchor?.messageId, isNew });
+        count = page?.length ?? 0;
+        return page;
+      },
+      (page) => {
+        messages.ADD_MESSAGES(page, direction);
+        if (isNew) messages.setMoreNew(count === PAGE_SIZE);
+      },
+    );
+    return isRead && count > 0;
+  }
+
+  /** Where scrolling has come to rest: the first message in sight, or nothing at the end of the conversation. */
+  function rememberPlace(messageId: MessageId | undefined): void {
+    if (state.currentConversationId) setConversationVisibleMsg(state.currentConversationId, messageId);
+  }
+
+  return { selectConversation, showNewest, loadMsgItemCurrMessageById, loadConversationMessage, rememberPlace };
+}
+
+/** Fills the place for messages, and begins above the unread ones. */
+function firstPageSize(height: number, unreadCount: number): number {
+  const fitting = Math.ceil(height / ROW_HEIGHT) || FEWEST;
+  const unread = Math.min(unreadCount, MOST_UNREAD);
+  return unread >= fitting ? unread + READ_ONES_ABOVE : fitting;
+}

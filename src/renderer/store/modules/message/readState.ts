@@ -1,0 +1,64 @@
+import type { MessageId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { UserRecord } from "../../../../bridge/people.ts";
+import { APP_FOLDER, isHiddenAppConversation } from "../../../lib/conversation/rules.ts";
+import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { shouldConfirm } from "../../../lib/message/state.ts";
+import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import type { MessageEntry } from "./messageList.ts";
+import type { OpenMessages } from "./openMessages.ts";
+import type { MessageState } from "./state.ts";
+
+/** What whoever sits in front of the open conversation has seen. */
+export function readStateActions(state: MessageState, { UPDATE_MSG_KVS }: Pick<OpenMessages, "UPDATE_MSG_KVS">) {
+  /** Opening a conversation that was marked as unread does not make it read. */
+  function clearSelectConvUnreadCount(): void {
+    const conversation = state.currentConversationId && conversation_cache.getConv(state.currentConversationId);
+    if (!conversation) return;
+    const { conversationId, unreadCount, markUnRead } = conversation;
+    if (unreadCount > 0 && !markUnRead) ipcClearConversationUnreadCountByConversationId(conversationId);
+    if (needClearAllRedPoint(conversation)) request("conversation/clearConfirmInviteMessageCount", { conversationId });
+    const folder = isHiddenAppConversation(conversation) && conversation_cache.getConv(APP_FOLDER);
+    if (folder && folder.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(APP_FOLDER);
+  }
+
+  /** For the rows in sight. Senders learn it of those that ask for it, and of each once. */
+  async function confirmMessage(entries: readonly MessageEntry[]): Promise<void> {
+    const isMarkedUnread = ({ conversationId }: MessageEntry) => conversation_cache.getConv(conversationId)?.markUnRead;
+    const waiting = state.winIsFocused
+      ? entries.filter(({ uniqid }) => shouldConfirm(message_cache.getMessage(uniqid)))
+      : [];
+    if (waiting.length === 0 || isMarkedUnread(waiting[0]!)) return;
+    const mark = (hasConfirm: boolean) => {
+      for (const { uniqid } of waiting) message_cache.updateMessageKvs(uniqid, { hasConfirm });
+    };
+    mark(true);
+    const { code } = await request("message/confirmMessage", { messageIds: waiting.map(({ messageId }) => messageId) });
+    if (code !== 0) mark(false);
+  }
+
+  /** A voice message was listened to, a missed call seen. */
+  async function ipcSendReadState({ uniqid, messageId }: MessageEntry): Promise<void> {
+    UPDATE_MSG_KVS([{ uniqid, kvs: { hasRead: 1 } }]);
+    await request("conversation/sendReadState", { messageId });
+  }
+
+  return { clearSelectConvUnreadCount, confirmMessage, ipcSendReadState, getMessageReadInfo };
+}
+
+/** Nobody, when one of the two lists cannot be had. */
+async function getMessageReadInfo(messageId: MessageId): Promise<{ readers: UserRecord[]; unreadUsers: UserRecord[] }> {
+  const [read, unread] = await Promise.all([
+    request("message/getConfirmMessageReaders", { messageId }),
+    request("message/getConfirmMessageUnreadUsers", { messageId }),
+  ]);
+  if (read.code !== 0 || unread.code !== 0) return { readers: [], unreadUsers: [] };
+  const readerIds = read.data.users.map(({ userId }) => userId);
+  const { userIdList } = unread.data;
+  const users = await userPool.getsByUserIdArr([...readerIds, ...userIdList]);
+  const recordsOf = (ids: typeof userIdList) => ids.flatMap((id) => users[id] ?? []);
+  return { readers: recordsOf(readerIds), unreadUsers: recordsOf(userIdList) };
+}

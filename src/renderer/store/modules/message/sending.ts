@@ -1,0 +1,88 @@
+import type { ConversationId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { ArgsOf } from "../../../../bridge/native.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import { isGroupConversation } from "../../../lib/conversation/rules.ts";
+import { error } from "../../../lib/log.ts";
+import { createLocalMsg, isLocalNotice } from "../../../lib/messageTool/notices.ts";
+import type { MessageEntry } from "./messageList.ts";
+import type { OpenMessages } from "./openMessages.ts";
+import type { pagingActions } from "./paging.ts";
+
+type SendMessagePayload = ArgsOf<"message/sendMessage">;
+
+/** What people do with messages. The list follows by the engine's pushes; each answer says whether it worked. */
+export function sendingActions(
+  messages: OpenMessages,
+  { showNewest }: Pick<ReturnType<typeof pagingActions>, "showNewest">,
+) {
+  async function sendMessage(payload: SendMessagePayload): Promise<boolean> {
+    if (isEmptyText(payload)) return false;
+    const { code, message } = await request("message/sendMessage", payload);
+    if (code !== 0) error(`[sendMessage] ${payload.conversationId}: ${code} ${message}`);
+    return code === 0;
+  }
+
+  /** One that failed. */
+  async function resendMessage({ messageId }: MessageEntry): Promise<boolean> {
+    const { code } = await request("message/resendMessage", { messageId });
+    if (code !== 0) error(`[resendMessage] ${messageId}: ${code}`);
+    return code === 0;
+  }
+
+  async function revokeMessage({ messageId }: MessageEntry): Promise<boolean> {
+    const { code } = await request("message/revokeMessage", { messageId });
+    return code === 0;
+  }
+
+  /** For whoever is signed in: the others keep theirs. */
+  async function deleteMessages(entries: readonly MessageEntry[]): Promise<boolean> {
+    const messageIds = entries.map(({ messageId }) => messageId);
+    const { code } = await request("message/deleteMessages", { messageIds });
+    if (code !== 0) return false;
+    for (const { conversationId: id, messageId } of entries) {
+      if (lastMessageCache.get(id)?.messageId === messageId) lastMessageCache.deleteWithConvId(id);
+    }
+    // The engine tells of the others.
+    const notices = entries.filter(isLocalNotice).map(({ messageId }) => messageId);
+    if (notices.length > 0) messages.inTurn(() => messages.DEL_MESSAGES(notices));
+    return true;
+  }
+
+  /** Lines that this page adds to the open conversation itself. */
+  async function addLocalControlMessages(notices: PageMessage[]): Promise<void> {
+    if (messages.haveMoreNew.value) await showNewest();
+    await messages.take(
+      async () => notices,
+      (ready) => {
+        messages.ADD_MESSAGES(ready);
+        messages.scrollToBottomAuto.value = true;
+      },
+    );
+  }
+
+  /** Where a group does not take messages, a line in the chat says why. */
+  async function canSendSessionMessage(conversationId: ConversationId): Promise<boolean> {
+    if (!isGroupConversation({ conversationId })) return true;
+    const answer = await request("message/canSendSessionMessage", { conversationId });
+    const { code, controlContent, contentType } = answer;
+    if (code !== 0 && controlContent && contentType) {
+      await addLocalControlMessages([createLocalMsg({ conversationId, contentType, controlContent })]);
+    }
+    return code === 0;
+  }
+
+  return {
+    sendMessage,
+    resendMessage,
+    revokeMessage,
+    deleteMessages,
+    addLocalControlMessages,
+    canSendSessionMessage,
+  };
+}
+
+function isEmptyText(payload: SendMessagePayload): boolean {
+  return "texts" in payload && !payload.applicationEmotion && payload.texts.every(({ content }) => content === "");
+}

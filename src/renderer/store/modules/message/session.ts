@@ -1,0 +1,83 @@
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { corpConfig } from "../../../lib/corpConfig.ts";
+import { fileCache } from "../../../lib/fileCache.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { forgetVisibleMessages } from "../../../lib/messageTool/places.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import { useContact } from "../Contact.ts";
+import { useUser } from "../User.ts";
+import { useWorkbench } from "../Workbench.ts";
+import type { ConversationPushes } from "./pushes.ts";
+import { type MessageState, startState } from "./state.ts";
+
+/** The end of a session: nothing of the person may outlast it. */
+export function sessionActions(state: MessageState, pushes: ConversationPushes) {
+  function RESET_STATE(): void {
+    Object.assign(state, startState());
+  }
+
+  /** With what this window remembers beside the store. */
+  function LOGOUT(): void {
+    RESET_STATE();
+    pushes.forget();
+    userPool.clear();
+    fileCache.clear();
+    corpConfig.clear();
+    conversation_cache.reset();
+    message_cache.reset();
+    lastMessageCache.reset();
+    forgetVisibleMessages();
+  }
+
+  /** After a sign-in no list stands open that was opened before. */
+  function RESET_CONVERSATION_HISTORY_STATE(): void {
+    for (const list of ["conversations", "outerconvs"] as const) {
+      state[list] = state[list].map((entry) => ({ ...entry, showHistoryPicker: false }));
+    }
+  }
+
+  /** Whether the session is over. When the engine refuses, everything stays. */
+  async function logout(reason?: object): Promise<boolean> {
+    const { code } = await request("profile/logout", reason);
+    if (code !== 0) return false;
+    await clearCurrUserAllStoreCache();
+    return true;
+  }
+
+  /** The next start asks for the password again. */
+  async function clearAccountInfo(): Promise<boolean> {
+    const { code } = await request("profile/clearAccountInfo");
+    return code === 0;
+  }
+
+  async function clearCurrUserAllStoreCache(): Promise<void> {
+    LOGOUT();
+    await resetState();
+    useContact().removeAllContactStoreCache();
+  }
+
+  async function resetState(): Promise<void> {
+    RESET_STATE();
+    useUser().RESET_USER_STATE();
+    useWorkbench().RESET_WORKBENCH_STATE();
+  }
+
+  async function fetchAllNewApps(): Promise<void> {
+    const workbench = useWorkbench();
+    await workbench.syncCorpApp();
+    await workbench.getWorkbenchApps(true);
+  }
+
+  return {
+    RESET_STATE,
+    LOGOUT,
+    RESET_CONVERSATION_HISTORY_STATE,
+    logout,
+    clearAccountInfo,
+    clearCurrUserAllStoreCache,
+    resetState,
+    fetchAllNewApps,
+  };
+}
