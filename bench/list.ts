@@ -1,38 +1,38 @@
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
-import { type App, processesOf } from "../e2e/app.ts";
 import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { addChats } from "../scripts/makeChats.ts";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
 import { quantile } from "../scripts/statistics.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { settledMemory } from "./memory.ts";
 
+const ROWS = "[role=option]";
 const CONVERSATIONS = 5000;
 /** As fast as a hand drags the scroll bar: from end to end in ten seconds. */
 const FRAMES = 600;
-const SETTLED_AFTER_MS = 5000;
 
 /** A person with 5,000 conversations: how soon they are there, how smoothly they scroll, and what they cost. */
 export default async function list(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-list-"));
   const organisation = join(folder, "organisation.db");
-  const lonely = await makeCrowd(organisation);
+  await makeCrowd(organisation);
 
+  // Nobody has written to him yet.
   const empty = await startAtLogin({ organisation });
-  await signIn(empty.page, lonely);
-  await empty.page.locator(ROWS).first().waitFor();
-  const emptyMemory = await settledMemory(empty.app);
+  await signIn(empty.page, "hezijin");
+  await empty.page.locator("nav").waitFor();
+  const emptyMemory = await settledMemory(empty.app.dataDir);
   await empty.app.quit();
 
   const { app, page } = await startAtLogin({ organisation });
   const firstRows = timeToFirstRows(page);
   await signIn(page, "linxiaoyu");
   const waited = await firstRows;
-  const memory = await settledMemory(app);
+  const memory = await settledMemory(app.dataDir);
   const frames = await scrollThrough(page);
   await app.quit();
   rmSync(folder, { recursive: true, force: true });
@@ -44,19 +44,11 @@ export default async function list(): Promise<Figure[]> {
   ];
 }
 
-const ROWS = "[role=option]";
-
-/** Answers the account of somebody whom nobody has written to. */
-async function makeCrowd(file: string): Promise<string> {
+async function makeCrowd(file: string): Promise<void> {
   const organisation = openOrganisation(file);
-  await addCrowd(organisation, CONVERSATIONS + 1000);
+  await addCrowd(organisation, CONVERSATIONS);
   addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: 100 });
-  const { account } = organisation.row<{ account: string }>`
-    SELECT account FROM people JOIN accounts ON person = id
-    WHERE status = 'member' AND account GLOB '*[0-9]'
-    ORDER BY (SELECT count(*) FROM seats WHERE seats.person = people.id) LIMIT 1`!;
   organisation.close();
-  return account;
 }
 
 /** From the first picture of the frame to that of rows which say something. */
@@ -98,13 +90,4 @@ function scrollThrough(page: Page): Promise<number[]> {
       }),
     [ROWS, FRAMES] as const,
   );
-}
-
-/** Memory that processes share counts once: each bears its part. */
-async function settledMemory({ dataDir }: App): Promise<number> {
-  await sleep(SETTLED_AFTER_MS);
-  return processesOf(dataDir).reduce((total, { pid }) => {
-    const [, kilobytes] = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, "utf8")) ?? [];
-    return total + Number(kilobytes);
-  }, 0);
 }

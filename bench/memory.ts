@@ -29,7 +29,7 @@ export default async function memory(): Promise<Figure[]> {
 }
 
 /** Memory that processes share counts once: each bears its part. */
-async function settledMemory(dataDir: string): Promise<number> {
+export async function settledMemory(dataDir: string): Promise<number> {
   await sleep(SETTLED_AFTER_MS);
   return processesOf(dataDir).reduce((total, { pid }) => {
     const [, kilobytes] = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, "utf8")) ?? [];

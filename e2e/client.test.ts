@@ -103,8 +103,10 @@ test("closing minimises or quits, as it was last told", async () => {
   const app = await startApp();
   const page = app.mainPage();
   const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
-  await page.evaluate(() => ipcSend("mClose", false));
-  await eventually(async () => expect(await isMinimised()).toBe(true));
+  await eventually(async () => {
+    await page.evaluate(() => ipcSend("mClose", false)); // the sign-in page shows its window when it is ready
+    expect(await isMinimised()).toBe(true);
+  });
   await startAgain(app);
   await eventually(async () => expect(await isMinimised()).toBeFalsy());
 

@@ -1,5 +1,5 @@
 /** Questions in the window that shows dialogs for windows too small for them. */
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { DialogOptions } from "../src/bridge/dialog.ts";
 import { startApp } from "./app.ts";
@@ -7,6 +7,7 @@ import { listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, press } from "./input.ts";
+import { startAtLogin } from "./signIn.ts";
 
 const DIALOG_WIDTH = 400;
 
@@ -80,12 +81,10 @@ test("windows that ask at once are answered one after the other, each in its own
 });
 
 test("the page that asks stands still meanwhile, and finds its focus again", async () => {
-  const app = await startApp();
-  const page = app.mainPage();
-  await page.getByRole("textbox").waitFor();
-  await press(..."qinghe", "Enter");
+  const { page } = await startAtLogin();
   const password = page.getByRole("textbox", { name: "密码" });
-  await password.waitFor();
+  const hasFocus = (field: Locator) => field.evaluate((field) => field === document.activeElement);
+  await eventually(async () => expect(await hasFocus(page.locator("#accountInput"))).toBe(true));
   await press(..."code137", "Tab", ..."qinghe123", "Enter");
   await dialogShown();
 
@@ -93,6 +92,6 @@ test("the page that asks stands still meanwhile, and finds its focus again", asy
   await click({ x: main!.bounds.x + 150, y: main!.bounds.y + 400 });
   await press("a", "Escape");
   await eventually(async () => expect(await seen()).toBeUndefined());
-  await eventually(async () => expect(await password.evaluate((field) => field === document.activeElement)).toBe(true));
+  await eventually(async () => expect(await hasFocus(password)).toBe(true));
   expect(await password.inputValue()).toBe("qinghe123");
 });

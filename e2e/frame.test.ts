@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
@@ -55,10 +56,14 @@ test("tabs by mouse and keys: a page that is left stays as it was, and nothing l
     false,
   );
 
-  await page.evaluate(() => history.back());
-  await page.evaluate(() => {
-    location.hash = "#/login";
-  });
+  await page.evaluate(
+    () =>
+      new Promise((left) => {
+        addEventListener("popstate", left, { once: true });
+        history.back();
+      }),
+  );
+  await eventually(() => expect(page.url()).toContain("#/home/workbench"));
   await current(page, "工作台");
 });
 
@@ -86,6 +91,17 @@ test("the menu and the entries below open what they name; a break and a lost net
   await notice.waitFor();
   await setNetwork(true);
   await notice.waitFor({ state: "detached" });
+});
+
+test("what a colleague changes about their name is seen at once", async () => {
+  const { app, page } = await openFrame();
+  const row = (name: string) => page.getByRole("option").filter({ hasText: name });
+  await row("陈志远(Zhiyuan Chen)").waitFor();
+  const { page: elsewhere } = await startAtLogin({ organisation: join(app.dataDir, "organisation.db") });
+  await signIn(elsewhere, "chenzhiyuan");
+  await frameOf(elsewhere, "陈志远").waitFor();
+  await ask(elsewhere, "profile/ModifyUserInfo", { name: "陈志远", englishName: "Ted Chen" });
+  await row("陈志远(Ted Chen)").waitFor();
 });
 
 test("a thousand pushes reach the store once and in order, while tabs go on working", async () => {

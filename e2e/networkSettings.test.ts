@@ -51,6 +51,15 @@ test("a server set by hand is used once it answers and the person has confirmed 
   await main.getByPlaceholder("密码").waitFor();
 });
 
+test("a server set from a menu leads on to the sign-in", async () => {
+  const app = await startApp();
+  const page = await openSettings(app);
+  await field(page, "组织机构域", "组织机构域").fill("qinghe");
+  await ok(page).click();
+  await isClosed(page);
+  await app.mainPage().getByPlaceholder("密码").waitFor();
+});
+
 test("what was typed for a proxy survives a look at other choices, and a restart of the window", async () => {
   const app = await startApp();
   let page = await openSettings(app);

@@ -77,14 +77,15 @@ test("buttons and Escape do what they say, each to its own window", async () => 
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 
   const main = app.mainPage();
+  const isMinimised = () => main.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"));
   await main.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
   await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionstart")));
   await press("Escape");
   await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionend")));
   await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(await titles()).toEqual(["Kelvo"]);
+  expect(await isMinimised()).toBeFalsy();
   await press("Escape");
-  await eventually(async () => expect(await titles()).toEqual([]));
+  await eventually(async () => expect(await isMinimised()).toBe(true));
 });
 
 test("a window of fixed size can fill the screen, and has its size again afterwards", async () => {

@@ -46,7 +46,7 @@ export class Refusal extends Error {
 export const FAILED = 1;
 /** The organisation cannot be reached. */
 export const UNREACHABLE = 4;
-export const failedAnswer = JSON.stringify({ code: FAILED });
+const failedAnswer = JSON.stringify({ code: FAILED });
 
 export function answerWith<Table extends CommandTable<Table>, Needs extends { log: Log }>(
   handlers: HandlersFor<Table, Needs>,

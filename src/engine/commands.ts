@@ -1,5 +1,6 @@
 import type { Commands } from "../bridge/commands/index.ts";
 import { application } from "./application.ts";
+import { calls } from "./calls.ts";
 import type { Handlers } from "./context.ts";
 import { conversation } from "./conversation/commands.ts";
 import { debug } from "./debug.ts";
@@ -14,6 +15,7 @@ import { workbench } from "./workbench/commands.ts";
 
 export const commands: Handlers<Omit<Commands, TrialOrder>> = {
   ...application,
+  ...calls,
   ...conversation,
   ...debug,
   ...drive,

@@ -13,4 +13,7 @@ export const drive: Handlers<DriveCommands> = {
       undefined,
     );
   },
+
+  // The drive has a program of its own on Windows only.
+  "cabora/kelvo_notifyLogout": () => {},
 };

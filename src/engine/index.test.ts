@@ -147,6 +147,6 @@ test("when the engine's thread is lost, no page waits for ever", async () => {
   const waiting = ask(engine, "features/getValue", { key: "" });
   await (await thread).terminate();
 
-  expect((await waiting).code).toBeGreaterThan(0);
-  expect((await ask(engine, "features/getValue", { key: "" })).code).toBeGreaterThan(0);
+  expect((await waiting).code).toBe(4);
+  expect((await ask(engine, "features/getValue", { key: "" })).code).toBe(4);
 });

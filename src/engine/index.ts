@@ -1,10 +1,12 @@
 import { EventEmitter } from "node:events";
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from "node:worker_threads";
 import type { EngineLibrary } from "../bridge/native.ts";
-import { failedAnswer } from "./answers.ts";
+import { UNREACHABLE } from "./answers.ts";
 import type { EngineMessage, EngineOptions, HostMessage, OpenOutcome } from "./thread.ts";
 
 const LONGEST_OPENING_MS = 5000;
+/** Nobody may take a lost engine for a wrong password. */
+const LOST = JSON.stringify({ code: UNREACHABLE });
 
 /** The engine works in a thread of its own: the host's thread only posts and receives. */
 export function openEngine(options: EngineOptions): EngineLibrary {
@@ -28,12 +30,12 @@ export function openEngine(options: EngineOptions): EngineLibrary {
   worker.on("error", (error) => console.error("The engine broke down:", error));
   worker.on("exit", () => {
     ended = true;
-    for (const call of [...callbacks.keys()]) settle(call, failedAnswer);
+    for (const call of [...callbacks.keys()]) settle(call, LOST);
   });
 
   return {
     invoke(command, argsText, callback) {
-      if (ended) return void setImmediate(callback, failedAnswer);
+      if (ended) return void setImmediate(callback, LOST);
       calls += 1;
       callbacks.set(calls, callback);
       post({ kind: "call", call: calls, command, argsText });

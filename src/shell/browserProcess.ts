@@ -118,7 +118,10 @@ export function startBrowser({ profileDir, firstPage, switches, debuggingPort }:
     process: browser,
     exited: new Promise((resolve) => {
       browser.once("exit", () => resolve());
-      browser.once("error", () => resolve());
+      browser.once("error", (error) => {
+        console.error(error.message); // it is not there, or cannot be run
+        resolve();
+      });
     }),
   };
 }

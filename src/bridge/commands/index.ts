@@ -1,4 +1,5 @@
 import type { ApplicationCommands } from "./application.ts";
+import type { CallCommands } from "./calls.ts";
 import type { ConversationCommands } from "./conversation.ts";
 import type { DebugCommands } from "./debug.ts";
 import type { DriveCommands } from "./drive.ts";
@@ -15,6 +16,7 @@ import type { WorkbenchCommands } from "./workbench.ts";
 /** Every command of the engine: its name, its arguments and the data of its answer. */
 export interface Commands
   extends ApplicationCommands,
+    CallCommands,
     ConversationCommands,
     DebugCommands,
     DriveCommands,

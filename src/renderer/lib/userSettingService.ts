@@ -1,5 +1,7 @@
 import type { UserId } from "../../bridge/ids.ts";
+import type { UserRecord } from "../../bridge/people.ts";
 import type { GeneralSetting, PersonalSettings } from "../../bridge/settings.ts";
+import { userPool } from "./userPool.ts";
 import { getItem, getWith, setItem, setWith } from "./userSetting.ts";
 
 export async function getGeneralSetting(): Promise<Partial<GeneralSetting>> {
@@ -40,6 +42,7 @@ export async function setLastUser({ userId }: { userId: UserId }): Promise<void>
   await setItem("userInfo", { userId });
 }
 
-export function getLastUser(): Promise<PersonalSettings["userInfo"] | undefined> {
-  return getItem("userInfo");
+export async function getLastUser(): Promise<UserRecord | undefined> {
+  const userInfo = await getItem("userInfo");
+  return userInfo && userPool.getByUserId(userInfo.userId);
 }

@@ -1,6 +1,7 @@
 import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcInvokeMainWindow, ipcInvokeSync, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { appHelper } from "../../lib/appHelper.ts";
+import { $permission } from "../../lib/permission/permission.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 /** Removes whatever the person who leaves has left in this client. */
@@ -11,6 +12,7 @@ export async function clearLoginData(): Promise<void> {
   ipcSend("configMenuWithLoginState", false);
   ipcSend("unread-message-update", "");
   await message.clearCurrUserAllStoreCache();
+  $permission.resetData();
 
   const { $dialog, dialog, dialogBox } = appHelper.getContext();
   $dialog.close();

@@ -1,7 +1,9 @@
 import { reactive } from "vue";
 import type { ToastOptions } from "../../lib/appHelper.ts";
 
-const SHOWN_FOR_MS = 3000;
+const SHORTEST_MS = 3000;
+/** Who reads a code in it has to type it too. */
+const MS_A_LETTER = 200;
 
 let count = 0;
 export const toasts = reactive(new Map<number, ToastOptions>());
@@ -9,5 +11,5 @@ export const toasts = reactive(new Map<number, ToastOptions>());
 export function $toast(options: ToastOptions): void {
   const number = ++count;
   toasts.set(number, options);
-  setTimeout(() => toasts.delete(number), SHOWN_FOR_MS);
+  setTimeout(() => toasts.delete(number), Math.max(SHORTEST_MS, options.tips.length * MS_A_LETTER));
 }

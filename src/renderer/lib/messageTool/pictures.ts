@@ -24,12 +24,12 @@ export async function imageLocalPath(url: string, kind: PictureKind = {}): Promi
 export async function findPicture(message: PageMessage): Promise<Partial<PageMessage>> {
   const { url = "", emotionUrl, previewImgUrl = "", path = "", size = 0 } = message;
   if (isVideoMsg(message)) return { msgPreviewImg: await imageLocalPath(previewImgUrl, { isVideoPreview: true }) };
-  const found = isCustomEmotionMsg(message)
-    ? await imageLocalPath(url || emotionUrl || "", { isEmotion: true })
-    : await imageLocalPath(url, { needThumbnail: size > WITHOUT_THUMBNAIL });
+  const isSticker = isCustomEmotionMsg(message);
+  const needThumbnail = !isSticker && size > WITHOUT_THUMBNAIL;
+  const found = await imageLocalPath(url || emotionUrl || "", { isEmotion: isSticker, needThumbnail });
   // The sender's own picture is shown while it is on its way.
   const shown = found || fileInLocal(path) || "";
-  return { imageLocalPath: shown, fileLocalPath: shown, fileStatus: shown ? "" : "failed" };
+  return { imageLocalPath: shown, fileStatus: shown ? "" : "failed", ...(!needThumbnail && { fileLocalPath: shown }) };
 }
 
 /** How large a message's picture is shown, before it is there. */
@@ -40,6 +40,6 @@ export function calculateMsgItemSize(message: SomeMessage): { msgItemWidth: numb
   if (isCustomEmotionMsg(message)) return calculateEmotionSize(width, height);
   if (!isVideo && !isImageMsg(message)) return { msgItemWidth: 0, msgItemHeight: 0 };
   const longer = Math.max(width, height, LARGEST_SIDE);
-  const fit = (side: number) => Math.floor((side * LARGEST_SIDE) / longer) || LARGEST_SIDE;
-  return { msgItemWidth: fit(width), msgItemHeight: fit(height) };
+  const shown = (side: number) => Math.floor((side * LARGEST_SIDE) / longer) || LARGEST_SIDE;
+  return { msgItemWidth: shown(width), msgItemHeight: shown(height) };
 }

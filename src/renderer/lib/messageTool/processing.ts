@@ -52,6 +52,8 @@ async function processMessage(
     hasConfirm: isMsgConfirmed(record),
     sendTimeStr: setHistorySendMsgTime(record.sendTime),
     ...calculateMsgItemSize(record),
+    // A check that held a file back is over.
+    ...(record.sendStatus === "sendOk" && { checkFileResultType: 0 }),
     ...(isFileMsg(record) && { fileExt: getFileExtFromFilePath(record.name ?? "") }),
   };
   message.msgErrorStr = isSendFail(message) ? failureText(message) : "";

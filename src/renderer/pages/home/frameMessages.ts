@@ -15,7 +15,11 @@ export function useFrameMessages(showConversations: () => void): void {
       isUseTold = true;
       request("profile/activeMainWindow", { isActive: 1 });
     },
-    mainWindowFocusAction: () => message.SET_WIN_FOCUSED(true),
+    mainWindowFocusAction() {
+      if (message.winIsFocused) return;
+      message.SET_WIN_FOCUSED(true);
+      message.clearSelectConvUnreadCount(); // what is open is seen again
+    },
     mainWindowBlurAction: () => message.SET_WIN_FOCUSED(false),
     switchSideBar(target: string) {
       if (target === "switch_to_messages") showConversations();

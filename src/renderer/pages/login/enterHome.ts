@@ -1,4 +1,4 @@
-import type { Router } from "vue-router";
+import { loadRouteLocation, type Router } from "vue-router";
 import type { UserId } from "../../../bridge/ids.ts";
 import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { UserQuerySource } from "../../../common/codes/user.ts";
@@ -9,8 +9,11 @@ import { useUser } from "../../store/modules/User.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 import { useWakeupManeger } from "../../store/modules/wakeupManeger.ts";
 
+const FRAME = "/home/message";
+
 /** Leads a person who has signed in to the home frame. False when the engine has no record of them. */
 export async function enterHome(router: Router, userId: UserId): Promise<boolean> {
+  const frame = loadRouteLocation(router.resolve(FRAME));
   const store = useUser();
   const user = await store.getUser({
     userId,
@@ -29,10 +32,11 @@ export async function enterHome(router: Router, userId: UserId): Promise<boolean
   useMessage().fetchAllNewApps();
   reportPresence();
 
+  await frame; // no longer without a window than it takes to draw
   document.getElementById("app")?.classList.add("disable-border");
   await ipcInvokeCurrentWindow("hide"); // the frame gives it its size and shows it again
   performance.mark("FP-start");
-  await router.push("/home/message");
+  await router.push(FRAME);
   return true;
 }
 

@@ -2,7 +2,13 @@ import { onBeforeUnmount, onMounted, reactive } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { ipcBridge, request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
-import { ipcGetAllWinIds, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
+import {
+  ipcGetAllWinIds,
+  ipcInvoke,
+  ipcInvokeMainWindow,
+  ipcOn,
+  ipcRemoveListener,
+} from "../../../bridge/pageHelpers.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
 import type { AdminServerConfig, LoginTypeRecord } from "../../../bridge/signIn.ts";
 import { appHelper } from "../../lib/appHelper.ts";
@@ -166,13 +172,17 @@ export function useLogin() {
   windowManager.toSetLoginTopBar();
   toSignInSize();
   engine.onPush(hearPush);
+  ipcOn("reloadLogin", initConfig);
   request("debug/setDeviceType", { deviceType: isMac() ? "mac" : isWin32() ? "win" : "linux" });
 
   onMounted(async () => {
     ipcInvokeMainWindow("show");
     await initConfig();
   });
-  onBeforeUnmount(() => engine.removePushListener(hearPush));
+  onBeforeUnmount(() => {
+    engine.removePushListener(hearPush);
+    ipcRemoveListener("reloadLogin", initConfig);
+  });
 
   return { page, ...signIn, initConfig, leaveAutoLogin, changeLoginType };
 }

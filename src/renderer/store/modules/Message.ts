@@ -20,7 +20,7 @@ export const useMessage = defineStore("Message", () => {
   const loading = loadingActions(state, lists, pushes);
   const opened = openedConversation(state, lists, loading);
   const following = followPushes(state, lists, loading, pushes);
-  const messages = messageActions(state);
+  const messages = messageActions(state, lists);
   return {
     ...toRefs(state),
     conversations: listRef(state, "conversations"),

@@ -172,7 +172,6 @@ export function useRow(entry: () => ConversationEntry) {
 
   return {
     conversation,
-    isOpen,
     isLocked,
     title,
     company,

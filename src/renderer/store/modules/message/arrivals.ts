@@ -1,16 +1,14 @@
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { Pushes } from "../../../../bridge/pushes.ts";
 import { getIsControlMsg } from "../../../lib/message/events.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
-import { getMsgUniqid } from "../../../lib/message/records.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/messageTool/places.ts";
+import { isListed } from "./messageList.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { pagingActions } from "./paging.ts";
 import type { MessageState } from "./state.ts";
-
-const isListed = (message: PageMessage) => message_cache.hasMessage(getMsgUniqid(message));
 
 /** The one place where pushes reach the open conversation's messages. */
 export function followMessages(
@@ -52,12 +50,10 @@ export function followMessages(
     if (hasGap) showNewest();
   }
 
-  const renew = (changed: PageMessage[]) => messages.ADD_MESSAGES(changed.filter(isListed));
-
   /** The push says only that something about them has changed. */
   function reread(conversationId: ConversationId, ids: MessageId[]): void {
-    const isShown = (messageId: MessageId) => message_cache.hasMessage(getMsgUniqid({ conversationId, messageId }));
-    messages.take(() => getMessagesByIds(ids.filter(isShown)), renew);
+    const listed = () => ids.filter((messageId) => isListed({ conversationId, messageId }));
+    messages.take(() => getMessagesByIds(listed()), messages.RENEW_MESSAGES);
   }
 
   function remove(ids: MessageId[]): void {
@@ -66,7 +62,8 @@ export function followMessages(
     newMessageIds.value = newMessageIds.value.filter((id) => !ids.includes(id));
   }
 
-  function removeAll(): void {
+  function removeAll(id: ConversationId): void {
+    setConversationVisibleMsg(id, undefined);
     messages.CLEAR_CURR_MESSAGES();
     messages.setMoreNew(false);
   }
@@ -78,6 +75,8 @@ export function followMessages(
         addMessages(eventData.messages, (sent) => takeOwn(sent, true));
         break;
       case "message/sendEnd":
+        addMessages(withReason(eventData), (sent) => takeOwn(sent, false));
+        break;
       case "message/sendFailed":
         addMessages(eventData.messages, (sent) => takeOwn(sent, false));
         break;
@@ -86,7 +85,7 @@ export function followMessages(
         break;
       case "message/didRevoked":
       case "message/approvedPermission":
-        addMessages(eventData.messages, renew);
+        addMessages(eventData.messages, messages.RENEW_MESSAGES);
         break;
       case "message/changeMessageState":
         if (isOpen(eventData)) reread(eventData.conversationId, eventData.messageIdList);
@@ -95,10 +94,15 @@ export function followMessages(
         messages.inTurn(() => remove(eventData.messageIds));
         break;
       case "conversation/batchMessagesDidDelete":
-        if (isOpen(eventData)) messages.inTurn(removeAll);
+        if (isOpen(eventData)) messages.inTurn(() => removeAll(eventData.conversationId));
         break;
     }
   }
 
   return { handleMessagePush };
+}
+
+/** A transfer that was stopped differs from one that failed by the push's own code. */
+function withReason({ messages, code }: Pushes["message/sendEnd"]): PageMessage[] {
+  return code ? messages.map((message) => ({ ...message, msgErrorCode: code })) : messages;
 }

@@ -238,3 +238,17 @@ test("a row follows its last message, but never back to an older one or to an ea
   push(conversation("R:1", { lastMessageId: "10000000000000000004" as MessageId }));
   expect(await say("receiveEnd", "10000000000000000003", "")).toEqual(["[10000000000000000002]", "sendOk"]);
 });
+
+test("a row learns that its last message was heard", async () => {
+  const store = useMessage();
+  push(conversation("R:voice"));
+  const voice = { messageId: "5", serverId: "5", conversationId: "R:voice", contentType: 9, sender: "8", sendTime: 5 };
+  const messages = [{ ...voice, hasRead: 0 }] as unknown as MessageRecord[];
+  await store.updateLastMsgWhenPush({ eventType: "receiveEnd", messages });
+  const isUnheard = () => store.getConversationById("R:voice" as ConversationId)?.lastMessageText?.isUnheard;
+  expect(isUnheard()).toBe(true);
+  engine.answers["message/getMessages"] = () => ({ code: 0, data: { messages: [{ ...voice, hasRead: 1 }] } });
+  const heard = { conversationId: "R:voice" as ConversationId, messageIdList: ["5" as MessageId], msgtype: 0 as const };
+  store.handleConversationPush({ eventName: "message/changeMessageState", eventData: heard });
+  await vi.waitFor(() => expect(isUnheard()).toBeUndefined());
+});

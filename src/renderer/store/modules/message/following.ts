@@ -1,8 +1,11 @@
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
+import { ReadPushMsgType } from "../../../../common/codes/message.ts";
 import { lastMessageCache, type MessageEvent } from "../../../lib/conversation/lastMessages.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { currentViewer } from "../../viewer.ts";
 import type { ListMutations } from "./lists.ts";
 import type { loadingActions } from "./loading.ts";
@@ -45,6 +48,13 @@ export function followPushes(
     }
   }
 
+  /** A row shows whether its last message was heard. */
+  async function updateVoiceMessageReadStatus(id: ConversationId, heard: MessageId[]): Promise<void> {
+    const last = lastMessageCache.get(id)?.messageId;
+    if (!last || !heard.includes(last)) return;
+    await updateLastMsgWhenPush({ eventType: "", messages: await getMessagesByIds([last]) });
+  }
+
   /** Pushes about other things are left alone. */
   function handleConversationPush({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
@@ -59,6 +69,11 @@ export function followPushes(
       case "message/receiveEnd":
       case "message/didRevoked":
         updateLastMsgWhenPush({ eventType: messageEvents[eventName], messages: eventData.messages });
+        break;
+      case "message/changeMessageState":
+        if (eventData.msgtype === ReadPushMsgType.kVoiceMessage) {
+          updateVoiceMessageReadStatus(eventData.conversationId, eventData.messageIdList);
+        }
         break;
       case "initialData/conversationDidBeginLoading":
       case "initialData/conversationDidEndLoading":

@@ -3,6 +3,7 @@ import type { MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage, TemplateMessage } from "../../../../bridge/pageMessage.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { createTemplateMessage, getMsgUniqid } from "../../../lib/message/records.ts";
+import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
 import { isOutdated } from "../../../lib/messageTool/processing.ts";
 import { followSilence } from "../../../lib/messageTool/sendTimes.ts";
 import { getTimeStringAuto } from "../../../lib/times.ts";
@@ -24,9 +25,12 @@ export type MessageMutations = ReturnType<typeof messageMutations>;
  */
 export function messageMutations() {
   const entries = shallowRef<readonly MessageEntry[]>([]);
+  /** A recall may come before its message. */
+  const early = new Map<string, PageMessage>();
 
   function CLEAR_CURR_MESSAGES(): void {
     message_cache.reset();
+    early.clear();
     if (entries.value.length > 0) entries.value = [];
   }
 
@@ -36,6 +40,12 @@ export function messageMutations() {
     entries.value = withTimes(messages, []).map(keep);
   }
 
+  /** Only those that are listed, now or later. */
+  function RENEW_MESSAGES(messages: PageMessage[]): void {
+    for (const message of messages) if (!isListed(message)) early.set(getMsgUniqid(message), message);
+    ADD_MESSAGES(messages.filter(isListed));
+  }
+
   /** Those that are listed have their rows drawn again. */
   function ADD_MESSAGES(messages: PageMessage[], side: "top" | "bottom" = "bottom"): void {
     const known = new Map<string, PageMessage>();
@@ -43,7 +53,8 @@ export function messageMutations() {
     for (const message of messages) {
       const uniqid = getMsgUniqid(message);
       const old = message_cache.getMessage(uniqid);
-      if (!old) added.set(uniqid, message);
+      const newer = early.get(uniqid);
+      if (!old) added.set(uniqid, newer && isOutdated(message, newer) ? newer : message);
       else if (!isOutdated(message, old)) known.set(uniqid, message);
     }
     const list = known.size > 0 ? renewed(known) : entries.value;
@@ -89,9 +100,14 @@ export function messageMutations() {
     CLEAR_CURR_MESSAGES,
     SET_CONVERSATIONMESSAGE,
     ADD_MESSAGES,
+    RENEW_MESSAGES,
     UPDATE_MSG_KVS,
     DEL_MESSAGES,
   };
+}
+
+export function isListed(message: Pick<PageMessage, "conversationId" | "messageId" | "fileIndex">): boolean {
+  return message_cache.hasMessage(getMsgUniqid(message));
 }
 
 function keep(message: PageMessage): MessageEntry {
@@ -104,6 +120,6 @@ function withTimes(messages: PageMessage[], list: readonly MessageEntry[]): Page
   const marks = followSilence(messages, list);
   return messages.map((message, at) => ({
     ...message,
-    sendTimeTrans: marks[at] ? getTimeStringAuto(message.sendTime * 1000, true) : "",
+    sendTimeTrans: marks[at] && !isLocalNotice(message) ? getTimeStringAuto(message.sendTime * 1000, true) : "",
   }));
 }

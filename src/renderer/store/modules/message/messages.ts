@@ -7,6 +7,7 @@ import { findPicture } from "../../../lib/messageTool/pictures.ts";
 import { processMessages } from "../../../lib/messageTool/processing.ts";
 import { currentViewer } from "../../viewer.ts";
 import { followMessages } from "./arrivals.ts";
+import type { ListMutations } from "./lists.ts";
 import type { MessageEntry } from "./messageList.ts";
 import { openMessages } from "./openMessages.ts";
 import { pagingActions } from "./paging.ts";
@@ -19,8 +20,8 @@ import type { MessageState } from "./state.ts";
  * The messages of the open conversation. None of this is part of the state that new windows are given: they have no
  * full records to draw the rows from.
  */
-export function messageActions(state: MessageState) {
-  const messages = openMessages(state);
+export function messageActions(state: MessageState, { entryOf }: Pick<ListMutations, "entryOf">) {
+  const messages = openMessages(state, entryOf);
   const paging = pagingActions(state, messages);
 
   /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
@@ -31,6 +32,7 @@ export function messageActions(state: MessageState) {
 
   return {
     currMessages: messages.currMessages,
+    unreadWhenOpened: computed(() => messages.unreadWhenOpened.value),
     haveMoreNew: computed(() => messages.haveMoreNew.value),
     newMessageIds: computed(() => messages.newMessageIds.value),
     scrollToBottomAuto: computed(() => messages.scrollToBottomAuto.value),

@@ -1,11 +1,12 @@
 import { ref, shallowRef, watch } from "vue";
-import type { MessageId } from "../../../../bridge/ids.ts";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { processMessages, strangersIn, textsOf } from "../../../lib/messageTool/processing.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { currentViewer } from "../../viewer.ts";
+import type { ListMutations } from "./lists.ts";
 import { messageMutations } from "./messageList.ts";
 import type { MessageState } from "./state.ts";
 import { createTurns } from "./turns.ts";
@@ -13,9 +14,11 @@ import { createTurns } from "./turns.ts";
 export type OpenMessages = ReturnType<typeof openMessages>;
 
 /** The messages of the open conversation, and how far they reach. */
-export function openMessages(state: MessageState) {
+export function openMessages(state: MessageState, entryOf: ListMutations["entryOf"]) {
   const list = messageMutations();
   const turns = createTurns();
+  /** Opening a conversation makes it read: what was new in it is known only at that moment. */
+  const unreadWhenOpened = ref(0);
   /** The list ends before the conversation does. */
   const haveMoreNew = ref(false);
   /** What has come while somebody read older messages. It is not listed yet. */
@@ -28,7 +31,8 @@ export function openMessages(state: MessageState) {
     if (!isMore) newMessageIds.value = [];
   }
 
-  function close(): void {
+  function change(id: ConversationId | ""): void {
+    unreadWhenOpened.value = (id && entryOf(id)?.unreadCount) || 0;
     turns.end();
     list.CLEAR_CURR_MESSAGES();
     setMoreNew(false);
@@ -36,7 +40,7 @@ export function openMessages(state: MessageState) {
   }
 
   // Also when somebody signs out.
-  watch(() => state.currentConversationId, close, { flush: "sync" });
+  watch(() => state.currentConversationId, change, { flush: "sync" });
 
   /**
    * Gives `commit` the messages ready to be shown, when it is their turn. The answer is false when there are none to be
@@ -80,5 +84,15 @@ export function openMessages(state: MessageState) {
     list.UPDATE_MSG_KVS(await Promise.all(updates));
   }
 
-  return { ...list, begin: turns.begin, take, inTurn, haveMoreNew, newMessageIds, setMoreNew, scrollToBottomAuto };
+  return {
+    ...list,
+    begin: turns.begin,
+    take,
+    inTurn,
+    unreadWhenOpened,
+    haveMoreNew,
+    newMessageIds,
+    setMoreNew,
+    scrollToBottomAuto,
+  };
 }

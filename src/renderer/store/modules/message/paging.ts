@@ -1,4 +1,3 @@
-import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { getConversationMessages, getMessagesByIds, PAGE_SIZE } from "../../../lib/messageTool/messages.ts";
 import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
@@ -17,19 +16,16 @@ const TALL = 800;
  * conversation has been left meanwhile.
  */
 export function pagingActions(state: MessageState, messages: OpenMessages) {
-  /** Of the place in which the messages are shown. */
   let height = 0;
 
   /** Shows the open conversation where it was left, or its newest messages. */
-  async function selectConversation(opened: {
-    conv: ConversationRecord;
-    height: number;
-  }): Promise<boolean | undefined> {
-    const { conversationId, unreadCount } = opened.conv;
-    if (conversationId !== state.currentConversationId) return undefined;
-    height = opened.height;
+  async function selectConversation(heightForMessages: number): Promise<boolean | undefined> {
+    const id = state.currentConversationId;
+    if (!id) return undefined;
+    height = heightForMessages;
     messages.begin();
-    const place = unreadCount === 0 && getConversationVisibleMsg(conversationId);
+    const unreadCount = messages.unreadWhenOpened.value;
+    const place = unreadCount === 0 && getConversationVisibleMsg(id);
     const isShown = place ? await loadMsgItemCurrMessageById(place) : false;
     return isShown === false ? showNewest(unreadCount) : isShown;
   }

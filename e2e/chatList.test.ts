@@ -1,0 +1,206 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { addChats } from "../scripts/makeChats.ts";
+import { addCrowd } from "../scripts/makeOrganisation.ts";
+import type { ConversationRecord } from "../src/bridge/conversation.ts";
+import type { ConversationId, UserId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import type { App } from "./app.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signIn, startAtLogin } from "./signIn.ts";
+
+const LIN = "20000001" as UserId;
+const CHEN = "20000002" as UserId;
+const ZHOU = "20000003" as UserId;
+
+const rows = (page: Page) => page.getByRole("option");
+const rowOf = (page: Page, name: string) => rows(page).filter({ has: page.getByText(name, { exact: true }) });
+const listed = (page: Page) => rows(page).evaluateAll((all) => all.map(({ id }) => id));
+
+async function start(account = "linxiaoyu", organisation?: string) {
+  const { app, page } = await startAtLogin({ organisation });
+  await signIn(page, account);
+  await rows(page).first().waitFor();
+  return { app, page };
+}
+
+async function startTwo() {
+  const lin = await start();
+  const chen = await start("chenzhiyuan", `${lin.app.dataDir}/organisation.db`);
+  return { lin, chen };
+}
+
+async function createGroup(page: Page, conversationName: string): Promise<ConversationId> {
+  const { data } = await ask(page, "conversation/createConversation", { userIds: [LIN, CHEN, ZHOU], conversationName });
+  return data.conversationId;
+}
+
+const say = (page: Page, conversationId: ConversationId, content: string, mentioned: UserId) =>
+  ask(page, "message/sendMessage", {
+    conversationId,
+    texts: [
+      { type: "text", content },
+      { type: "atUser", content: mentioned },
+    ],
+  });
+
+async function choose({ pages }: App, ...labels: string[]) {
+  const menu = await eventually(() => {
+    const page = pages().find((page) => page.url().includes("/menu.html"));
+    if (!page) throw new Error("There is no menu");
+    return page;
+  });
+  for (const label of labels) await menu.getByRole("menuitem", { name: label, exact: true }).click();
+}
+
+/** Draws of each row since, by conversation. */
+async function countDraws(page: Page): Promise<() => Promise<Record<string, number>>> {
+  await page.evaluate(() => {
+    interface Instance {
+      render?: (...args: unknown[]) => unknown;
+      subTree: Node;
+      props: { entry?: { conversationId: string } };
+    }
+    interface Node {
+      component?: Instance | null;
+      children?: unknown;
+      suspense?: { activeBranch: Node } | null;
+    }
+    const draws: Record<string, number> = {};
+    const visit = (node: Node) => {
+      const { component, children } = node;
+      if (component) {
+        const { render, props } = component;
+        const id = props.entry?.conversationId;
+        if (id && render) {
+          component.render = function (...args) {
+            draws[id] = (draws[id] ?? 0) + 1;
+            return render.apply(this, args);
+          };
+        }
+        visit(component.subTree);
+      }
+      if (Array.isArray(children)) for (const child of children) if (child && typeof child === "object") visit(child);
+    };
+    visit(Reflect.get(document.getElementById("app")!, "_vnode"));
+    Reflect.set(globalThis, "draws", draws);
+  });
+  return () => page.evaluate(() => Reflect.get(globalThis, "draws"));
+}
+
+test("a row says who wrote what and when, and how much is unread; one push draws one row", async () => {
+  const { lin, chen } = await startTwo();
+  const id = await createGroup(chen.page, "<img src=x onerror=alert(1)>");
+  const row = rowOf(lin.page, "<img src=x onerror=alert(1)>");
+  await row.getByText("陈志远邀请周若彤和你加入了群聊").waitFor();
+
+  const draws = await countDraws(lin.page);
+  await say(chen.page, id, "<b>方案</b>发我一下 ", LIN);
+  await row.getByText("[有人@我]").waitFor();
+  await row.getByText("陈志远：<b>方案</b>发我一下 @林晓雨").waitFor();
+  await row.getByText("刚刚").waitFor();
+  await row.getByText("1", { exact: true }).waitFor();
+  expect(Object.keys(await draws())).toEqual([id]);
+
+  await row.click();
+  await row.getByText("[有人@我]").waitFor({ state: "hidden" });
+  await row.getByText("1", { exact: true }).waitFor({ state: "hidden" });
+});
+
+test("the menu's entries do what they say, here and in the engine", async () => {
+  const { app, page } = await start();
+  const row = rowOf(page, "午饭去哪吃");
+  const state = async (): Promise<Partial<ConversationRecord> | undefined> => {
+    const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
+    return data.conversations.find(({ name }) => name === "午饭去哪吃");
+  };
+  const menu = async (...labels: string[]) => {
+    await row.click({ button: "right" });
+    await choose(app, ...labels);
+  };
+  await menu("置顶");
+  await eventually(async () => expect((await listed(page)).indexOf((await row.getAttribute("id"))!)).toBeLessThan(2));
+  await menu("消息免打扰");
+  await row.getByRole("img", { name: "消息免打扰" }).waitFor();
+  await menu("标为已读");
+  await eventually(async () =>
+    expect(await state()).toMatchObject({ isStickied: true, isBlocked: true, unreadCount: 0 }),
+  );
+  await menu("标为未读");
+  await eventually(async () => expect(await state()).toMatchObject({ markUnRead: true, unreadCount: 1 }));
+  await menu("退出群聊");
+  await page.getByRole("button", { name: "退出", exact: true }).click();
+  await eventually(async () => expect(await state()).toMatchObject({ isNotInConversation: true }));
+  await menu("移除");
+  await row.waitFor({ state: "detached" });
+});
+
+test("an owner hands the group over and leaves", async () => {
+  const { lin, chen } = await startTwo();
+  const id = await createGroup(lin.page, "交接");
+  await rowOf(lin.page, "交接").click({ button: "right" });
+  await choose(lin.app, "退出群聊", "转让群主后退出");
+  const dialog = lin.page.getByRole("dialog", { name: "选择新群主" });
+  await dialog.getByText("陈志远").click();
+  await dialog.getByRole("button", { name: "确定" }).click();
+  await lin.page.getByRole("dialog").last().getByRole("button", { name: "确定" }).click();
+  await dialog.waitFor({ state: "detached" });
+  const { data } = await ask(chen.page, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
+  expect(data.conversations).toMatchObject([{ creatorId: CHEN, count: 2 }]);
+});
+
+test("arrows go from chat to chat, Enter opens the folder, and the way back leads out of it", async () => {
+  const { page } = await start();
+  const current = () => page.getByRole("option", { selected: true }).evaluateAll((all) => all.map(({ id }) => id));
+  const [first, second] = await listed(page);
+  await page.getByRole("listbox").focus();
+  await page.keyboard.press("ArrowDown");
+  await eventually(async () => expect(await current()).toEqual([first]));
+  await page.keyboard.press("ArrowDown");
+  await eventually(async () => expect(await current()).toEqual([second]));
+  while ((await page.getByRole("listbox").getAttribute("aria-activedescendant")) !== "Y:11002") {
+    await page.keyboard.press("ArrowDown");
+  }
+  await page.keyboard.press("Enter");
+  await rowOf(page, "年报视觉设计").waitFor();
+  await expect.poll(current).toEqual([]);
+  await page.getByRole("button", { name: "外部聊天" }).click();
+  await rowOf(page, "外部聊天").waitFor();
+});
+
+test("however fast 5,000 rows fly by and however late answers come, each row shows its own", async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
+  const organisation = openOrganisation(join(dataDir, "organisation.db"));
+  await addCrowd(organisation, 500);
+  addChats(organisation, "linxiaoyu", { conversations: 5000, messages: 10 });
+  organisation.close();
+  const { page } = await startAtLogin({ dataDir });
+  await ask(page, "debug/disturb", { command: "message/getMessages", delayMs: 150 });
+  await ask(page, "debug/disturb", { command: "profile/getUserList", delayMs: 100 });
+  await signIn(page, "linxiaoyu");
+  await rows(page).first().waitFor();
+  await rows(page).first().hover();
+  for (let turn = 0; turn < 40; turn++) await page.mouse.wheel(0, turn % 3 ? 6000 : -2500);
+
+  const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
+  const records = new Map(data.conversations.map((record) => [record.conversationId as string, record]));
+  const shown = await eventually(async () => {
+    const texts = await rows(page).evaluateAll((all) => all.map(({ id, textContent }) => [id, textContent] as const));
+    for (const [id, text] of texts) expect([id, text]).toEqual([id, expect.stringMatching(/(前|昨天|星期.|\/\d+)$/)]);
+    return texts;
+  });
+  const { data: said } = await ask(page, "message/getMessages", {
+    messageIds: shown.map(([id]) => records.get(id)!.lastMessageId),
+  });
+  for (const [at, [id, text]] of shown.entries()) {
+    const { name } = records.get(id)!;
+    const message = said.messages[at]!;
+    const [first] = "richMessage" in message ? message.richMessage : [];
+    expect(text).toContain(name);
+    if (first && "text" in first) expect(text).toContain(first.text);
+  }
+});

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { ContentType } from "../../../common/codes/message.ts";
+import { calculateMsgItemSize } from "./pictures.ts";
+import { followSilence } from "./sendTimes.ts";
+
+test.each([
+  ["the first page", [0, 10, 311, 320, 700], [], "0 311 700"],
+  ["a push within five minutes", [400], [0, 100], ""],
+  ["a push after them", [401], [0, 100], "401"],
+  ["a push of several after them shows one time", [1000, 1001, 1002], [0, 100], "1000"],
+  ["older ones, the last just before the list", [0, 301, 960], [1000], "0 301"],
+  ["older ones, the last a minute before it", [0, 301, 940], [1000], "0 301 940"],
+])("%s", (_, page, list, expected) => {
+  const sent = (times: number[]) => times.map((sendTime) => ({ sendTime }));
+  const marks = followSilence(sent(page), sent(list));
+  expect(page.filter((_, at) => marks[at]).join(" ")).toBe(expected);
+});
+
+const { IMAGE, VIDEO, TEXT } = ContentType;
+
+test.each<[message: Partial<PageMessage>, width: number, height: number]>([
+  [{ contentType: IMAGE, width: 600, height: 200 }, 300, 100],
+  [{ contentType: IMAGE, width: 200, height: 600 }, 100, 300],
+  [{ contentType: IMAGE, width: 640, height: 640 }, 300, 300],
+  [{ contentType: IMAGE, width: 90, height: 120 }, 90, 120],
+  [{ contentType: IMAGE, width: 0, height: 120 }, 300, 120],
+  [{ contentType: VIDEO, width: 9, height: 9, videoWidth: 600, videoHeight: 300 }, 300, 150],
+  [{ contentType: TEXT }, 0, 0],
+])("%o takes %i x %i", (message, msgItemWidth, msgItemHeight) => {
+  expect(calculateMsgItemSize(message)).toEqual({ msgItemWidth, msgItemHeight });
+});

@@ -1,0 +1,381 @@
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { createPinia, setActivePinia } from "pinia";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { UserRecord } from "../../../../bridge/people.ts";
+import { ContentType, MessageFlag } from "../../../../common/codes/message.ts";
+import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
+
+/** The page of one client; others act from outside. */
+const page = vi.hoisted(() => ({
+  client: undefined as Client | undefined,
+  asked: [] as string[],
+  /** Answers to what is asked now wait for it. */
+  gate: Promise.resolve(),
+}));
+
+vi.mock("../../../../bridge/ipcBridge.ts", () => {
+  const request: Client["ask"] = async (command, args) => {
+    const { client, asked, gate } = page;
+    asked.push(command);
+    const answer = await client!.ask(command, args);
+    await gate;
+    return answer;
+  };
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+// This page is the main window: nobody else knows people.
+vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
+  ...(await original<object>()),
+  ipcGetMainWinId: async () => undefined,
+}));
+
+const { useMessage } = await import("../Message.ts");
+const { useUser } = await import("../User.ts");
+const organisation = createOrganisation();
+const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
+const HEIGHT = 580;
+let lin: Client;
+let chen: Client;
+let group: ConversationId;
+let other: ConversationId;
+
+const textOf = (content: string) => [{ type: "text" as const, content }];
+const say = async (client: Client, conversationId: ConversationId, text: string, more = {}) =>
+  (await client.ask("message/sendMessage", { conversationId, texts: textOf(text), ...more })).data.messageId;
+
+async function sayMany(client: Client, conversationId: ConversationId, count: number) {
+  const ids: MessageId[] = [];
+  for (let at = 0; at < count; at++) ids.push(await say(client, conversationId, String(at)));
+  return ids;
+}
+
+async function createGroup(conversationName: string) {
+  const made = await chen.ask("conversation/createConversation", { userIds: [LIN, ZHOU], conversationName });
+  return made.data.conversationId;
+}
+
+beforeAll(async () => {
+  [lin, chen] = await Promise.all([organisation.client("lin"), organisation.client("chen")]);
+  page.client = lin;
+  await lin.signIn("linxiaoyu");
+  await chen.signIn("chenzhiyuan");
+  [group, other] = [await createGroup("割接"), await createGroup("值班")];
+  await sayMany(chen, group, 60);
+});
+
+afterAll(() => organisation.close());
+
+beforeEach(async () => {
+  setActivePinia(createPinia());
+  useMessage().LOGOUT();
+  useUser().setCurrUserInfo({ userId: LIN } as UserRecord);
+  for (const conversationId of [group, other]) {
+    await lin.ask("conversation/clearConversationUnreadCount", { conversationId });
+  }
+  await useMessage().getConversations();
+  await pushes();
+});
+
+const taken = new Map<string, number>();
+
+/** What the engine has pushed since the last time, in its order. */
+async function pushes(): Promise<AnyPush[]> {
+  return (await lin.news()).map((name) => {
+    const eventName = name as AnyPush["eventName"];
+    const at = taken.get(eventName) ?? 0;
+    taken.set(eventName, at + 1);
+    return { eventName, eventData: lin.heard(eventName)[at] } as AnyPush;
+  });
+}
+
+const hear = (news: AnyPush[]) => news.forEach(useMessage().handleConversationPush);
+
+/** Answers that are on their way arrive after `act`. */
+async function meanwhile<Result>(ask: () => Promise<Result>, act: () => unknown): Promise<Result> {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  page.gate = promise;
+  const answer = ask();
+  await lin.news();
+  page.gate = Promise.resolve();
+  await act();
+  resolve();
+  return answer;
+}
+
+function open(id = group) {
+  useMessage().SELECT_CONVERSATION(id);
+  page.asked = [];
+  return useMessage().selectConversation(HEIGHT);
+}
+
+const summary = ({ messageId, flag, sendStatus }: Pick<PageMessage, "messageId" | "flag" | "sendStatus">) =>
+  `${messageId} ${flag & MessageFlag.kIsRevoke} ${sendStatus}`;
+const shown = () => useMessage().currMessages.map(({ uniqid }) => summary(message_cache.getMessage(uniqid)!));
+
+async function newest(count = useMessage().currMessages.length, id = group) {
+  const asked = { conversationId: id, count, firstMessageId: 0, isNew: false };
+  return (await lin.ask("message/getConversationMessages", asked)).data.messages.reverse().map(summary);
+}
+
+/** What one push says about several conversations, or what came while the page was busy. */
+function joined(news: AnyPush[]): AnyPush[] {
+  const received = news.flatMap((push) => (push.eventName === "message/receiveEnd" ? push.eventData.messages : []));
+  return [{ eventName: "message/receiveEnd", eventData: { messages: received } }];
+}
+
+const write = (text: string) => useMessage().sendMessage({ conversationId: group, texts: textOf(text) });
+const asIs = (news: AnyPush[]) => news;
+
+test.each([
+  [0, 10],
+  [3, 10],
+  [12, 17],
+  [100, 45],
+])("with %i unread messages one question brings %i", async (unreadCount, count) => {
+  const conversation = { ...useMessage().getConversationById(group)!, unreadCount };
+  hear([{ eventName: "conversation/update", eventData: { conversations: [conversation] } }]);
+  expect(await open()).toBe(true);
+  expect(page.asked).toEqual(["message/getConversationMessages"]);
+  expect(shown()).toEqual(await newest(count));
+});
+
+test.each<[string, act: () => Promise<unknown>, order: (news: AnyPush[]) => AnyPush[], added: number]>([
+  ["a colleague writes", () => say(chen, group, "好"), asIs, 1],
+  ["45 messages at once", () => sayMany(chen, group, 45), joined, 45],
+  [
+    "several conversations at once",
+    async () => [await say(chen, other, "1"), await say(chen, group, "2"), await say(chen, other, "3")],
+    joined,
+    1,
+  ],
+  ["writing", () => write("好"), asIs, 1],
+  ["the end of sending overtakes its beginning", () => write("好"), (news) => news.toReversed(), 1],
+  ["everything comes twice", () => write("好"), (news) => [...news, ...news], 1],
+  [
+    "a recall overtakes its message",
+    async () => {
+      const messageId = await say(chen, group, "错");
+      const arrived = () => lin.heard("message/receiveEnd").at(-1)?.messages[0]?.messageId;
+      await vi.waitFor(() => expect(arrived()).toBe(messageId));
+      await chen.ask("message/revokeMessage", { messageId });
+    },
+    (news) => news.toReversed(),
+    1,
+  ],
+])("%s: the list ends as the conversation does", async (_, act, order, added) => {
+  await open();
+  await act();
+  hear(order(await pushes()));
+  await vi.waitFor(async () => {
+    expect(useMessage().currMessages).toHaveLength(10 + added);
+    expect(shown()).toEqual(await newest());
+  });
+});
+
+test.each<[string, act: (last: MessageId) => Promise<unknown>, added: number]>([
+  ["a message comes", () => say(chen, group, "好"), 1],
+  ["the last one is recalled", (messageId) => chen.ask("message/revokeMessage", { messageId }), 0],
+  ["the last one is deleted", (id) => lin.ask("message/deleteMessages", { messageIds: [id] }), -1],
+])("%s while the first page is on its way", async (_, act, added) => {
+  const last = await say(chen, group, "?");
+  await pushes();
+  await meanwhile(
+    () => open(),
+    async () => {
+      await act(last);
+      hear(await pushes());
+    },
+  );
+  await vi.waitFor(async () => {
+    expect(useMessage().currMessages).toHaveLength(10 + added);
+    expect(shown()).toEqual(await newest());
+  });
+});
+
+test("a late answer does not show in another conversation, and nothing piles up", async () => {
+  const store = useMessage();
+  expect(
+    await meanwhile(
+      () => open(),
+      () => open(other),
+    ),
+  ).toBeUndefined();
+  expect(shown()).toEqual(await newest(10, other));
+  for (let round = 0; round < 20; round++) await open(round % 2 ? group : other);
+  expect(message_cache.getAllcurrentMessages()).toHaveLength(store.currMessages.length);
+  store.LOGOUT();
+  expect([store.currMessages, message_cache.getAllcurrentMessages()]).toEqual([[], []]);
+});
+
+test("the whole conversation can be read upwards, without a gap", async () => {
+  await open();
+  const store = useMessage();
+  while (await store.loadConversationMessage("top"));
+  expect(store.currMessages.length).toBeGreaterThan(60);
+  expect(shown()).toEqual(await newest(1000));
+});
+
+test("whoever reads older messages has new ones counted, finds the place again, and comes back", async () => {
+  await open();
+  const store = useMessage();
+  const place = store.currMessages[2]!.messageId;
+  store.rememberPlace(place);
+  const before = shown();
+  const ids = await sayMany(chen, group, 25);
+  const news = await pushes();
+  hear([...news, ...news]);
+  await vi.waitFor(() => expect(store.newMessageIds).toEqual(ids));
+  expect([shown(), store.haveMoreNew]).toEqual([before, true]);
+
+  store.clearSelectConvUnreadCount();
+  hear(await pushes());
+  await open(other);
+  await open();
+  expect(store.currMessages.map(({ messageId }) => messageId)).toContain(place);
+  expect(store.haveMoreNew).toBe(true);
+  while (store.haveMoreNew) await store.loadConversationMessage("bottom");
+  expect(shown()).toEqual(await newest());
+  expect(store.newMessageIds).toEqual([]);
+});
+
+test("whoever writes while reading older messages is led to the end", async () => {
+  const store = useMessage();
+  const [first] = await sayMany(chen, group, 40);
+  await pushes();
+  await open();
+  await store.loadMsgItemCurrMessageById(first!);
+  expect(store.haveMoreNew).toBe(true);
+  await write("好");
+  hear(await pushes());
+  await vi.waitFor(async () => expect(shown()).toEqual(await newest(10)));
+  expect([store.haveMoreNew, store.scrollToBottomAuto]).toEqual([false, true]);
+});
+
+test("a reader's confirmation is asked for once, and only while somebody looks", async () => {
+  const store = useMessage();
+  await say(chen, group, "收到请回复", { isNeedConfirm: true });
+  await pushes();
+  await open();
+  page.asked = [];
+  store.SET_WIN_FOCUSED(false);
+  await store.confirmMessage(store.currMessages);
+  expect(page.asked).toEqual([]);
+  store.SET_WIN_FOCUSED(true);
+  await Promise.all([store.confirmMessage(store.currMessages), store.confirmMessage(store.currMessages)]);
+  expect(page.asked).toEqual(["message/confirmMessage"]);
+});
+
+test("a sender sees who has read the message", async () => {
+  await open();
+  await write("请看");
+  hear(await pushes());
+  const store = useMessage();
+  await vi.waitFor(() => expect(store.currMessages).toHaveLength(11));
+  const { uniqid, messageId } = store.currMessages.at(-1)!;
+  await chen.ask("message/confirmMessage", { messageIds: [messageId] });
+  hear(await pushes());
+  await vi.waitFor(() => expect(message_cache.getMessage(uniqid)).toMatchObject({ readCount: 1, unreadCount: 1 }));
+  const { readers, unreadUsers } = await store.getMessageReadInfo(messageId);
+  expect([readers, unreadUsers].map((users) => users.map(({ userId }) => userId))).toEqual([[CHEN], [ZHOU]]);
+});
+
+test("a message that is sent once more moves to the end", async () => {
+  await open();
+  await write("好");
+  const news = await pushes();
+  const store = useMessage();
+  const push = (eventName: "message/sendFailed" | "message/sending", sendStatus: "sendFail" | "sending") => {
+    const [sent] = news.flatMap((push) => (push.eventName === "message/sending" ? push.eventData.messages : []));
+    hear([{ eventName, eventData: { messages: [{ ...sent!, sendStatus }] } }]);
+  };
+  push("message/sendFailed", "sendFail");
+  await say(chen, group, "?");
+  hear(await pushes());
+  const ends = () => store.currMessages.slice(-2).map(({ sendStatus }) => sendStatus);
+  await vi.waitFor(() => expect(ends()).toEqual(["sendFail", ""]));
+  push("message/sending", "sending");
+  await vi.waitFor(() => expect(ends()).toEqual(["", "sending"]));
+});
+
+test("a picture is fetched when it is looked at, and again when its file is gone", async () => {
+  const path = join(organisation.folder, "图.png");
+  writeFileSync(path, "pixels");
+  await open();
+  await chen.ask("message/sendMessage", { conversationId: group, image: { path, width: 600, height: 200 } });
+  await vi.waitFor(async () => {
+    hear(await pushes());
+    expect(useMessage().currMessages).toHaveLength(11);
+  });
+  const look = async () => {
+    const entry = useMessage().currMessages.at(-1)!;
+    await useMessage().imageCheckAndDownload(entry);
+    return fileURLToPath(message_cache.getMessage(entry.uniqid)!.imageLocalPath!);
+  };
+  const found = await look();
+  expect(readFileSync(found, "utf8")).toBe("pixels");
+  rmSync(found);
+  expect(readFileSync(await look(), "utf8")).toBe("pixels");
+});
+
+test("after the history was cleared new messages show, wherever somebody was reading", async () => {
+  const store = useMessage();
+  await open(other);
+  store.rememberPlace(store.currMessages[0]!.messageId);
+  await store.deleteConversationMessages(other);
+  await say(chen, other, "好");
+  hear(await pushes());
+  await vi.waitFor(() => expect(store.currMessages).toHaveLength(1));
+});
+
+test("picked messages are forgotten with the mode, and with the conversation", async () => {
+  await open();
+  const store = useMessage();
+  const pick = () => {
+    store.setShowMultiSelectCheckbox(true);
+    for (const entry of store.currMessages.slice(0, 2)) store.setMessageItemChecked(entry, true);
+    return store.multiSelectedMessages.length;
+  };
+  expect(pick()).toBe(2);
+  store.setShowMultiSelectCheckbox(false);
+  expect(store.multiSelectedMessages).toEqual([]);
+  expect(pick()).toBe(2);
+  await open(other);
+  expect([store.showMultiSelectCheckbox, store.multiSelectedMessages]).toEqual([false, []]);
+});
+
+test("names of people not met yet come after the text", async () => {
+  const texts = [{ type: "atUser" as const, content: ZHOU }, ...textOf("看一下")];
+  await chen.ask("message/sendMessage", { conversationId: group, texts });
+  await pushes();
+  await open();
+  const text = () => message_cache.getMessage(useMessage().currMessages.at(-1)!.uniqid)?.msgStr;
+  expect(text()).toBe("@ 看一下");
+  await vi.waitFor(() => expect(text()).toMatch(/^@周.+ 看一下$/));
+});
+
+test("notices of the page stand side by side, and go when they are deleted", async () => {
+  await open();
+  const store = useMessage();
+  const contentType = ContentType.kContentTextControl;
+  const notice = (controlContent: string) => createLocalMsg({ conversationId: group, contentType, controlContent });
+  await store.addLocalControlMessages([notice("a"), notice("b")]);
+  expect(store.currMessages).toHaveLength(12);
+  await store.loadConversationMessage("bottom");
+  await store.deleteMessages(store.currMessages.slice(-2));
+  await vi.waitFor(async () => expect(shown()).toEqual(await newest(10)));
+});
