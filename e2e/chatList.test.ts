@@ -153,7 +153,7 @@ test("an owner hands the group over and leaves", async () => {
   expect(data.conversations).toMatchObject([{ creatorId: CHEN, count: 2 }]);
 });
 
-test("arrows go from chat to chat, Enter opens the folder, and the way back leads out of it", async () => {
+test("arrows go from chat to chat, Enter begins to write or opens the folder, and the way back leads out of it", async () => {
   const { page } = await start();
   const current = () => page.getByRole("option", { selected: true }).evaluateAll((all) => all.map(({ id }) => id));
   const [first, second] = await listed(page);
@@ -162,6 +162,9 @@ test("arrows go from chat to chat, Enter opens the folder, and the way back lead
   await eventually(async () => expect(await current()).toEqual([first]));
   await page.keyboard.press("ArrowDown");
   await eventually(async () => expect(await current()).toEqual([second]));
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(() => document.activeElement?.matches("textarea"));
+  await page.getByRole("listbox").focus();
   while ((await page.getByRole("listbox").getAttribute("aria-activedescendant")) !== "Y:11002") {
     await page.keyboard.press("ArrowDown");
   }

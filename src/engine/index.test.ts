@@ -66,6 +66,13 @@ test.each([
   expect((await ask(engine, "features/getValue", { key: "" })).code).toBe(0);
 });
 
+test.each([
+  ["voip/closeVoipRoom", { roomId: "1", reason: 1 }],
+  ["cabora/kelvo_notifyLogout", undefined],
+])("%s works when nobody is signed in: it belongs to leaving", async (command, args) => {
+  expect((await ask(start(), command, args)).code).toBe(0);
+});
+
 test("ids of 20 digits pass unharmed", async () => {
   const engine = start();
   const eventData = { messageId: "18446744073709551615" };

@@ -273,10 +273,12 @@ export class WindowSystem {
     if (!known) return;
     const bounds = { ...known.state.bounds, ...change };
     known.state = { ...known.state, bounds };
-    if (known.shown) this.#x.ConfigureWindow(window, change);
-    else this.#x.ConfigureWindow(window, { width: bounds.width, height: bounds.height });
-    this.#cutCorners(window, known);
     this.#events.changed(window, known.state);
+    // After size limits that were set before: the window manager refuses what they do not allow.
+    this.#inOrder(window, async (known) => {
+      this.#x.ConfigureWindow(window, known.shown ? change : { width: bounds.width, height: bounds.height });
+      this.#cutCorners(window, known);
+    });
   }
 
   setSizeLimits(window: XWindow, minimum: Size | undefined, maximum: Size | undefined) {
