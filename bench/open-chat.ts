@@ -49,28 +49,31 @@ async function makeChats(file: string): Promise<void> {
 
 /** Goes round the newest conversations. */
 function switchChats(page: Page, count: number): Promise<number[]> {
-  return page.evaluate(async ([count, chats]) => {
-    const frame = () => new Promise(requestAnimationFrame);
-    /** The last message stands at the end of the view, and all that is in sight is drawn. */
-    const isShown = (old: Element | null | undefined) => {
-      const view = document.querySelector("[role=log]");
-      const last = [...(view?.querySelectorAll("article") ?? [])].at(-1);
-      if (!view || !last || last === old || getComputedStyle(last).visibility === "hidden") return false;
-      return Math.abs(last.getBoundingClientRect().bottom - view.getBoundingClientRect().bottom) < 20;
-    };
-    const times: number[] = [];
-    for (let turn = 0; turn < count; turn++) {
-      const old = [...document.querySelectorAll("[role=log] article")].at(-1);
-      const rows = [...document.querySelectorAll<HTMLElement>("[role=option]")].filter(({ id }) => /^[RS]:/.test(id));
-      const start = performance.now();
-      rows[turn % chats]!.click();
-      do await frame();
-      while (!isShown(old));
-      // What a frame finds in place it paints; the next one begins after that.
-      await frame();
-      times.push(performance.now() - start);
-      await new Promise((resolve) => setTimeout(resolve, 60));
-    }
-    return times;
-  }, [count, CHATS] as const);
+  return page.evaluate(
+    async ([count, chats]) => {
+      const frame = () => new Promise(requestAnimationFrame);
+      /** The last message stands at the end of the view, and all that is in sight is drawn. */
+      const isShown = (old: Element | null | undefined) => {
+        const view = document.querySelector("[role=log]");
+        const last = [...(view?.querySelectorAll("article") ?? [])].at(-1);
+        if (!view || !last || last === old || getComputedStyle(last).visibility === "hidden") return false;
+        return Math.abs(last.getBoundingClientRect().bottom - view.getBoundingClientRect().bottom) < 20;
+      };
+      const times: number[] = [];
+      for (let turn = 0; turn < count; turn++) {
+        const old = [...document.querySelectorAll("[role=log] article")].at(-1);
+        const rows = [...document.querySelectorAll<HTMLElement>("[role=option]")].filter(({ id }) => /^[RS]:/.test(id));
+        const start = performance.now();
+        rows[turn % chats]!.click();
+        do await frame();
+        while (!isShown(old));
+        // What a frame finds in place it paints; the next one begins after that.
+        await frame();
+        times.push(performance.now() - start);
+        await new Promise((resolve) => setTimeout(resolve, 60));
+      }
+      return times;
+    },
+    [count, CHATS] as const,
+  );
 }

@@ -9,11 +9,14 @@ import { useMessage } from "../../../store/modules/Message.ts";
 const ASK_EVERY_MS = 180_000;
 /** In larger groups nobody looks for a single person's state. */
 const MOST_ASKED = 2000;
+/** A crowd keeps the engine busy for a while: it is asked for when somebody stays. */
+const CROWD = 500;
+const STAYS_AFTER_MS = 500;
 
 const { request, onPush, removePushListener } = new ipcBridge();
 
 /** The open group's members in the order of the list, and who of them is there. */
-export function useMembers() {
+export function useMembers(isOpen: () => boolean) {
   const store = useMessage();
   const rows = shallowRef<readonly MemberRow[]>([]);
   const states = shallowReactive(new Map<UserId, number>());
@@ -42,9 +45,19 @@ export function useMembers() {
 
   const membership = computed(() => {
     const { conversationId, count, orderType, creatorId } = store.currentConversation ?? {};
-    return [conversationId, count, orderType, creatorId].join();
+    return isOpen() && [conversationId, count, orderType, creatorId].join();
   });
-  watch(membership, () => read(store.currentConversationId), { immediate: true });
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  watch(
+    membership,
+    (isKnown) => {
+      clearTimeout(waiting);
+      if (!isKnown) return;
+      const isCrowd = (store.currentConversation?.count ?? 0) > CROWD;
+      waiting = setTimeout(() => read(store.currentConversationId), isCrowd ? STAYS_AFTER_MS : 0);
+    },
+    { immediate: true },
+  );
   watch(
     () => store.currentConversationId,
     () => {
@@ -57,6 +70,7 @@ export function useMembers() {
   onScopeDispose(() => {
     removePushListener(hear);
     clearInterval(timer);
+    clearTimeout(waiting);
   });
 
   function presenceOf(userId: UserId): Presence {

@@ -16,7 +16,12 @@ const MARKED_FOR_MS = 800;
  * Where somebody reads in the open conversation. At its end the list follows what is written; anywhere else nothing
  * but the person's own hand moves it.
  */
-export function useReading(scroller: Ref<HTMLElement | null>, rows: Ref<VirtualizerHandle | null>) {
+export function useReading(
+  scroller: Ref<HTMLElement | null>,
+  rows: Ref<VirtualizerHandle | null>,
+  /** The messages are there, or cannot be had. */
+  opened: () => void,
+) {
   const store = useMessage();
   const isFollowing = ref(true);
   const opening = ref<"running" | "done" | "failed">("running");
@@ -49,6 +54,7 @@ export function useReading(scroller: Ref<HTMLElement | null>, rows: Ref<Virtuali
     if (place) moveTo(place, "start");
     else moveToEnd();
     settleSoon();
+    opened();
   }
 
   onMounted(open);

@@ -1,0 +1,145 @@
+import { t } from "../translator.ts";
+
+/** What each kind of embed knows. All of it is text: it stands in the text box's elements too. */
+const FIELDS = {
+  image: ["contentType", "alt", "src", "url", "type"],
+  file: ["contentType", "title", "size", "icon", "url", "fileId", "messageId"],
+  Link: ["contentType", "title", "desc", "icon", "url", "imagePath"],
+  emotion: ["value", "src", "type", "groupId"],
+  atBlot: ["name", "userId", "type"],
+  location: ["contentType", "title", "desc", "address", "icon", "latitude", "longitude", "zoom"],
+  video: [
+    "contentType",
+    "title",
+    "size",
+    "icon",
+    "url",
+    "path",
+    "mask",
+    "width",
+    "height",
+    "time",
+    "isSass",
+    "videoId",
+  ],
+  emotionCustom: ["contentType", "alt", "value", "src", "fileId", "type", "groupId", "emotionId", "width", "height"],
+  forward: ["contentType", "title", "ext", "desc", "message"],
+} as const;
+
+export type EmbedKind = keyof typeof FIELDS;
+export const embedKinds = Object.keys(FIELDS) as EmbedKind[];
+
+export type EmbedData<Kind extends EmbedKind = EmbedKind> = { [Field in (typeof FIELDS)[Kind][number]]?: string };
+
+export interface EmbedValue<Kind extends EmbedKind = EmbedKind> {
+  data: EmbedData<Kind>;
+  id?: string;
+  uuid?: string;
+}
+
+/** One of its kind, under that kind's name. */
+export type Embed = { [Kind in EmbedKind]: Record<Kind, EmbedValue<Kind>> }[EmbedKind];
+export interface Piece {
+  insert: string | Embed;
+}
+
+/**
+ * What somebody writes, in order. The text box, drafts, copies and outgoing messages are made of it. A place in it
+ * counts the units of texts, and one for each embed.
+ */
+export interface Content {
+  ops: Piece[];
+}
+
+export function embed<Kind extends EmbedKind>(kind: Kind, data: EmbedData<Kind>): { insert: Embed } {
+  const id = `r${Date.now()}d${Math.ceil(Math.random() * 1000)}`;
+  return { insert: { [kind]: { data, id, uuid: crypto.randomUUID() } } as Embed };
+}
+
+/** The kind of an embed and what it knows. */
+export function openEmbed(insert: Embed): [kind: EmbedKind, data: Readonly<Record<string, string | undefined>>] {
+  const [kind, { data }] = Object.entries(insert)[0] as [EmbedKind, EmbedValue];
+  return [kind, data];
+}
+
+/** For what was stored or copied: all that is not content is left out. */
+export function readContent(given: unknown): Content {
+  const { ops } = (given ?? {}) as { ops?: unknown };
+  return { ops: Array.isArray(ops) ? ops.flatMap(readPiece) : [] };
+}
+
+function readPiece(given: unknown): Piece[] {
+  const { insert } = (given ?? {}) as { insert?: unknown };
+  if (typeof insert === "string") return [{ insert }];
+  const [kind, value] = Object.entries(insert ?? {})[0] ?? [];
+  if (!kind || !Object.hasOwn(FIELDS, kind)) return [];
+  const { data, id, uuid } = (value ?? {}) as Record<string, unknown>;
+  const known = (FIELDS[kind as EmbedKind] as readonly string[]).flatMap((field) => {
+    const text = (data as Record<string, unknown> | undefined)?.[field];
+    return typeof text === "string" && text !== "undefined" ? [[field, text]] : [];
+  });
+  const ids = { ...(typeof id === "string" && { id }), ...(typeof uuid === "string" && { uuid }) };
+  return [{ insert: { [kind]: { data: Object.fromEntries(known), ...ids } } as Embed }];
+}
+
+export function lengthOf({ ops }: Content): number {
+  return ops.reduce((total, { insert }) => total + (typeof insert === "string" ? insert.length : 1), 0);
+}
+
+/** Nothing but spaces and line breaks. */
+export const isBlank = ({ ops }: Content): boolean =>
+  ops.every(({ insert }) => typeof insert === "string" && insert.trim() === "");
+
+const MOST_LETTERS = 4000;
+
+/** Why nobody can send this, or nothing. A face counts as one letter. */
+export function objectionTo(content: Content): string | undefined {
+  if (isBlank(content)) return t("不能发送空白消息");
+  const letters = content.ops.map(({ insert }) => {
+    if (typeof insert === "string") return insert.trimEnd().length;
+    return "emotion" in insert ? 1 : 0;
+  });
+  const count = letters.reduce((total, length) => total + length, 0);
+  return count > MOST_LETTERS ? t("发送消息内容超长，请分条发送") : undefined;
+}
+
+/** In one line, for the conversation's row. */
+export function displayText({ ops }: Content): string {
+  return ops
+    .map(({ insert }) => (typeof insert === "string" ? insert.replace(/[\r\n]/g, "") : briefOf(insert)))
+    .join("")
+    .trim();
+}
+
+function briefOf(insert: Embed): string {
+  const [kind, { title, value, type, name }] = openEmbed(insert);
+  switch (kind) {
+    case "emotion":
+      return type === "emoji" ? t("[表情]") : `[${value}]`;
+    case "image":
+      return t("[图片]");
+    case "Link":
+      return t("[链接]");
+    case "atBlot":
+      return `@${name} `;
+    case "emotionCustom":
+      return value ? `[${value}]` : t("[自定义表情]");
+    case "video":
+      return t("[视频]");
+    case "location":
+      return t("[位置]");
+    default:
+      return `[${title}]`;
+  }
+}
+
+/** For other programs: what stands there in words. */
+export function plainTextOf({ ops }: Content): string {
+  const texts = ops.map(({ insert }) => {
+    if (typeof insert === "string") return insert;
+    const [kind, { value, type, name }] = openEmbed(insert);
+    if (kind === "emotion") return type === "emoji" ? value : `[${value}]`;
+    return kind === "atBlot" ? `@${name}` : "";
+  });
+  return texts.join("");
+}

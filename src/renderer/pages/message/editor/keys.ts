@@ -1,0 +1,89 @@
+import type { Box } from "./box.ts";
+import { firstCharacterLength, lastCharacterLength } from "./characters.ts";
+
+export interface KeyActions {
+  /** Ctrl+Enter sends, and Enter alone begins a new line. */
+  sendsWithControl(): boolean;
+  send(): void;
+  /** A list of people is open above the cursor. It takes the key, or leaves it to the text. */
+  takenByMentions(key: string): boolean;
+  /** In an empty box: up or down in the list of conversations. */
+  openNeighbour(direction: -1 | 1): void;
+}
+
+/** Before the text box itself hears a key. Whatever belongs to an input method stays with it. */
+export function listenToKeys(box: Box, actions: KeyActions): void {
+  const { quill } = box;
+
+  function enter(hasModifier: boolean): void {
+    if (hasModifier === actions.sendsWithControl()) actions.send();
+    else box.insert([{ insert: "\n" }]);
+  }
+
+  /** Whole characters: half an emoji is none. */
+  function remove(direction: -1 | 1): boolean {
+    const range = quill.getSelection();
+    if (!range) return false;
+    const length = range.length || (direction === 1 ? lengthAfter(range.index) : lengthBefore(range.index));
+    const index = range.length > 0 || direction === 1 ? range.index : range.index - length;
+    if (index < 0 || index + length >= quill.getLength()) return true;
+    quill.deleteText(index, length, "user");
+    quill.setSelection(index, "user");
+    return true;
+  }
+
+  function lengthBefore(index: number): number {
+    const [leaf, offset] = quill.getLeaf(index);
+    return lastCharacterLength(textIn(leaf).slice(0, offset)) || 1;
+  }
+
+  function lengthAfter(index: number): number {
+    const [leaf, offset] = quill.getLeaf(index + 1);
+    return (offset > 0 && firstCharacterLength(textIn(leaf).slice(offset - 1))) || 1;
+  }
+
+  function handle(event: KeyboardEvent): boolean {
+    const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
+    const hasModifier = ctrlKey || altKey || shiftKey || metaKey;
+    if (!hasModifier && actions.takenByMentions(key)) return true;
+    if (key === "Enter") {
+      enter(hasModifier);
+      return true;
+    }
+    if (hasModifier) return false;
+    switch (key) {
+      case "Tab":
+        box.insert([{ insert: "  " }]);
+        return true;
+      case "Backspace":
+        return remove(-1);
+      case "Delete":
+        return remove(1);
+      case "ArrowUp":
+      case "ArrowDown":
+        if (!box.isEmpty()) return false;
+        actions.openNeighbour(key === "ArrowUp" ? -1 : 1);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  quill.container.addEventListener(
+    "keydown",
+    (event) => {
+      // 229: the key is the input method's, though the browser does not say so yet.
+      if (event.isComposing || event.keyCode === 229) return;
+      if (handle(event)) event.preventDefault();
+    },
+    { capture: true },
+  );
+}
+
+type Leaf = ReturnType<Box["quill"]["getLeaf"]>[0];
+
+/** None in an embed. */
+function textIn(leaf: Leaf): string {
+  const value = leaf?.value();
+  return typeof value === "string" ? value : "";
+}

@@ -1,0 +1,47 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
+import type { UserRecord } from "../../../../bridge/people.ts";
+import { UserType } from "../../../../common/codes/user.ts";
+import { AZSortWithUser } from "../../../lib/conversation/memberOrder.ts";
+import { isExternalConv } from "../../../lib/conversation/rules.ts";
+
+export type Member = Pick<UserRecord, "userId" | "name" | "py" | "userType"> & Partial<UserRecord>;
+
+/** Whether a Chinese name is spelled like this, in whole or by the beginnings of its syllables. */
+export type IsSpelled = (name: string, query: string) => boolean;
+
+interface Asked {
+  query: string;
+  me: UserId | undefined;
+  /** Else they stay as they were given. */
+  isSorted: boolean;
+  isSpelled: IsSpelled;
+}
+
+/** Whom a message can mention: not oneself, and no programs. */
+export function findMembers<Someone extends Member>(
+  members: readonly Someone[],
+  { query, me, isSorted, isSpelled }: Asked,
+): Someone[] {
+  if (query.startsWith(" ")) return [];
+  const wanted = query.toLowerCase();
+  const isCalled = ({ name, remarkName, englishName }: Someone) =>
+    [name, remarkName, englishName].some((text) => text && (text.toLowerCase().includes(wanted) || isSpelled(text, wanted)));
+  const found = members.filter(
+    (member) => member.userId !== me && member.userType < UserType.kApp && (wanted === "" || isCalled(member)),
+  );
+  return isSorted ? found.sort(AZSortWithUser) : found;
+}
+
+/** In a group with other companies only those who manage it. */
+export function mayMentionAll(conversation: ConversationRecord, me: UserId | undefined): boolean {
+  if (!conversation.creatorId) return false;
+  if (!isExternalConv(conversation) || conversation.creatorId === me) return true;
+  return conversation.memberList?.some(({ userId, isAdmin }) => userId === me && isAdmin) ?? false;
+}
+
+/** What was typed behind the last "@" before the cursor. */
+export function queryIn(textBefore: string): string | undefined {
+  const at = textBefore.lastIndexOf("@");
+  return at < 0 ? undefined : textBefore.slice(at + 1);
+}
