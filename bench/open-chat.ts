@@ -28,9 +28,9 @@ export default async function openChat(): Promise<Figure[]> {
 
   await switchChats(page, 10); // the first ones load and compile the page's code
   const times = await switchChats(page, SWITCHES);
-  const before = await settledMemory(app.dataDir);
+  const before = await keptMemory(page, app.dataDir);
   await switchChats(page, SWITCHES_FOR_MEMORY);
-  const after = await settledMemory(app.dataDir);
+  const after = await keptMemory(page, app.dataDir);
   await app.quit();
   rmSync(folder, { recursive: true, force: true });
   return [
@@ -45,6 +45,14 @@ async function makeChats(file: string): Promise<void> {
   await addCrowd(organisation, CONVERSATIONS);
   addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: MESSAGES });
   organisation.close();
+}
+
+/** Without what the page could give back at any time. */
+async function keptMemory(page: Page, dataDir: string): Promise<number> {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("HeapProfiler.collectGarbage");
+  await devtools.detach();
+  return settledMemory(dataDir);
 }
 
 /** Goes round the newest conversations. */

@@ -175,6 +175,19 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await rowOf(page, "外部聊天").waitFor();
 });
 
+test("what comes into the open chat behind another tab is unread until somebody comes back", async () => {
+  const { lin, chen } = await startTwo();
+  const id = await createGroup(chen.page, "值班");
+  await rowOf(lin.page, "值班").click();
+  const tab = (name: string) => lin.page.getByRole("navigation").getByRole("button", { name, exact: true });
+  const before = Number(await tab("消息").textContent());
+  await tab("通讯录").click();
+  await say(chen.page, id, "在吗", LIN);
+  await eventually(async () => expect(Number(await tab("消息").textContent())).toBe(before + 1));
+  await tab("消息").click();
+  await eventually(async () => expect(Number(await tab("消息").textContent())).toBe(before));
+});
+
 test("however fast 5,000 rows fly by and however late answers come, each row shows its own", async () => {
   const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
   const organisation = openOrganisation(join(dataDir, "organisation.db"));

@@ -129,7 +129,7 @@ test("a desktop without a portal has zenity", async () => {
   );
 });
 
-test("files open in their program and show in their folder", async () => {
+test("files open in their program, show in their folder and can be copied", async () => {
   const opened = join(folder, "opened");
   program("xdg-open", `echo "$1" >> ${opened}`);
   const shown: string[][] = [];
@@ -150,4 +150,13 @@ test("files open in their program and show in their folder", async () => {
   await page.evaluate((path) => ipcInvoke("show_item_in_folder", path), report);
   expect(readFileSync(opened, "utf8")).toBe(`${report}\n`);
   expect(shown).toEqual([[pathToFileURL(report).href]]);
+
+  const copy = (source: string, target: string) =>
+    page.evaluate(([source, target]) => ipcInvoke("copy_file", source, target), [source, target] as const);
+  writeFileSync(report, "new");
+  await copy(report, launcher);
+  await copy(report, report);
+  expect([report, launcher].map((file) => readFileSync(file, "utf8"))).toEqual(["new", "new"]);
+  await expect(copy(join(folder, "none"), report)).rejects.toThrow();
+  await expect(copy(report, join(folder, "none", "copy"))).rejects.toThrow();
 });

@@ -120,3 +120,10 @@ test("windows open also after the page has died that opens them", async () => {
   await open(app.mainPage(), "showReadInfoWin");
   await seen("回执详情");
 });
+
+test("clients that start at the same time keep to their own windows", async () => {
+  const clients = await Promise.all([startApp(), startApp()]);
+  await Promise.all(clients.map((client) => open(client.mainPage(), "showSettingWin")));
+  await Promise.all(clients.map(pageInReserve));
+  expect((await titles()).toSorted()).toEqual(["Kelvo", "Kelvo", "设置", "设置"]);
+});

@@ -12,8 +12,7 @@ test("a long chat is read page by page without a gap, among many conversations",
   const file = openOrganisation(organisation.file);
   addChats(file, "linxiaoyu", { conversations: 300, messages: 2000 });
   file.close();
-  const client = await organisation.client("lin");
-  await client.signIn("linxiaoyu");
+  const client = await organisation.signedIn("linxiaoyu");
 
   const { conversations } = (await client.ask("conversation/getConversations", { filterType: "allActive" })).data;
   const long = conversations.find(({ name }) => name === "五万条消息")!.conversationId;

@@ -41,7 +41,7 @@ export function addChats(organisation: Organisation, account: string, { conversa
     const long = [me, ...others.slice(0, 8)];
     addGroup(change, LONG_CHAT, "五万条消息", long);
     for (let index = 0; index < messages; index++) {
-      say(LONG_CHAT, long, now - (messages - index) * 3 * MINUTE, contents[(index * 31) % contents.length]!);
+      say(LONG_CHAT, long, now - (messages - index) * 3 * MINUTE, contents[(index * 7919) % contents.length]!);
     }
     const crowd = [me, ...others.slice(0, MOST_MEMBERS - 1)];
     addGroup(change, LARGE_GROUP, "全院通知", crowd);

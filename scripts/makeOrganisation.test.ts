@@ -13,8 +13,7 @@ test("1,001 people of a large organisation come in three requests, in the order 
   await addCrowd(file, 5000);
   const people = file.rows<{ id: UserId }>`SELECT id FROM people ORDER BY name, id LIMIT 1001`.map(({ id }) => id);
   file.close();
-  const client = await organisation.client("lin");
-  await client.signIn("linxiaoyu");
+  const client = await organisation.signedIn("linxiaoyu");
 
   const parts = [people.slice(0, 500), ["0" as UserId, ...people.slice(500, 999)], people.slice(999)];
   const answers = await Promise.all(parts.map((userIds) => client.ask("profile/getUserList", { userIds })));

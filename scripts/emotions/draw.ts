@@ -1,5 +1,5 @@
 /**
- * Draws the faces, the emoji and the picker's grids into static/image/emotion: `node_modules/.bin/node scripts/emotions/draw.ts`.
+ * Draws the faces, the emoji, and the grids and icons of the picker: `node_modules/.bin/node scripts/emotions/draw.ts`.
  * Wanted again only when faces.ts or the tables of emotions change: the pictures are kept with the code.
  */
 import { execFileSync } from "node:child_process";
@@ -8,8 +8,9 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { emoji, pindo_emotion_HD, pindo_emotion_SD } from "../../src/renderer/lib/message/emotionData.ts";
-import { CELL, COLUMNS, GRID_WIDTH, OFFERED_FACES } from "../../src/renderer/lib/message/emotionGrid.ts";
+import { CELL, COLUMNS, GRID_WIDTH, OFFERED_FACES, placeOf } from "../../src/renderer/lib/message/emotionGrid.ts";
 import { FACES, type Layer } from "./faces.ts";
+import { ICONS } from "./icons.ts";
 
 const SOURCE = "@iconify-json/noto@1.2.9";
 const FOLDER = "static/image/emotion";
@@ -45,6 +46,17 @@ await drawAll(
 const offered = Object.values(pindo_emotion_SD).slice(0, OFFERED_FACES);
 await drawGrid(`${FOLDER}/emotion_face_grid_view.png`, offered.map(faceOf));
 await drawGrid(`${FOLDER}/emoji@2x.png`, Object.values(emoji).map(emojiOf));
+for (const [name, { size, outline }] of Object.entries(ICONS)) {
+  const page = await openPage(2);
+  await shoot(
+    page,
+    `${FOLDER}/${name}.png`,
+    size,
+    size,
+    `<div style="font-size:${size}px">${picture([{ draw: outline }])}</div>`,
+  );
+  await page.close();
+}
 await browser.close();
 
 async function drawAll(scale: number, pictures: [path: string, markup: string][]): Promise<void> {
@@ -57,9 +69,9 @@ async function drawAll(scale: number, pictures: [path: string, markup: string][]
 async function drawGrid(path: string, pictures: string[]): Promise<void> {
   const page = await openPage(2);
   const cells = pictures.map((markup, at) => {
-    const left = (at % COLUMNS) * CELL.width + (CELL.width - SIZE_IN_GRID) / 2;
-    const top = Math.floor(at / COLUMNS) * CELL.height + (CELL.height - SIZE_IN_GRID) / 2;
-    return `<div style="position:absolute;left:${left}px;top:${top}px;font-size:${SIZE_IN_GRID}px">${markup}</div>`;
+    const { left, top } = placeOf(at);
+    const inset = `padding:${(CELL.height - SIZE_IN_GRID) / 2}px ${(CELL.width - SIZE_IN_GRID) / 2}px`;
+    return `<div style="position:absolute;left:${left}px;top:${top}px;${inset};font-size:${SIZE_IN_GRID}px">${markup}</div>`;
   });
   await shoot(page, path, GRID_WIDTH, Math.ceil(pictures.length / COLUMNS) * CELL.height, cells.join(""));
   await page.close();

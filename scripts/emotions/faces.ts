@@ -73,8 +73,9 @@ const COMPOSED: Record<string, Layer[]> = {
   社会社会: [{ draw: "😎", size: 84, left: 8 }, ...salute(26, 44, 54)],
   好的: holding("😊", "👌"),
   打脸: [
-    { draw: "😣", size: 88, top: 6 },
-    { draw: "🤚", left: 48, top: 26, size: 54, turn: -30, edged: true },
+    { draw: "😣", top: 8, size: 88 },
+    { draw: "💥", left: 46, top: 12, size: 58 },
+    { draw: "🤚", left: 50, top: 28, size: 52, turn: -30, edged: true },
   ],
   翻白眼: [{ draw: "🙄", turn: -20, mirrored: true }],
   666: holding("😆", "🤙"),
@@ -96,9 +97,8 @@ const COMPOSED: Record<string, Layer[]> = {
     { draw: word("福", 50, 68, "#ffd54f") },
   ],
   跳跳: [
-    { draw: "😆", size: 80, left: 10, top: -2 },
-    { draw: strokes("M8 62v20M92 62v20") },
-    { draw: `<ellipse cx="50" cy="93" rx="26" ry="5" fill="${INK}" opacity=".35"/>` },
+    { draw: "😆", left: 10, top: -2, size: 80, turn: -10 },
+    { draw: `<ellipse cx="50" cy="93" rx="26" ry="6" fill="${INK}" opacity=".4"/>` },
   ],
   转圈: [
     { draw: "😄", size: 76, left: 12, top: 12, turn: 150 },

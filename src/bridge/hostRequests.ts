@@ -9,6 +9,12 @@ import type { NativePush } from "./native.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
 import type { WindowOption } from "./windowOption.ts";
 
+export interface FoundFile {
+  path: string;
+  size: number;
+  isFolder: boolean;
+}
+
 export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
@@ -98,6 +104,12 @@ export interface HostRequests extends SettingsRequests {
   /** Fails when nothing is at this absolute path, or nothing that may be opened. */
   open_file: { args: [path: string]; answer: void };
   show_item_in_folder: { args: [path: string]; answer: void };
+  /** Takes the place of a file that is there. Fails when the copy could not be made. */
+  copy_file: { args: [source: string, destination: string]; answer: void };
+  /** Without those that are gone or cannot be read. */
+  look_at_files: { args: [paths: string[]]; answer: FoundFile[] };
+  /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */
+  keep_picture: { args: [source: string]; answer: string };
   /** -1 for both when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
   /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */

@@ -104,6 +104,8 @@ export interface Pushes {
   /** One conversation in each push; a client's own folder comes in a push of its own too. */
   "conversation/update": { conversations: ConversationRecord[] };
   "conversation/initBatchUpdate": { conversations: ConversationRecord[] };
+  /** `data` is JSON: as `result` the number of sticker packages. */
+  "conversation/needDownloadEmotion": { data: string };
   "conversation/setCollected": { conversations: ConversationRecord[] };
   "conversation/batchMessagesDidDelete": { conversationId: ConversationId };
   "conversation/memberTypingStatusDidChange": {

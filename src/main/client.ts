@@ -3,13 +3,14 @@ import { manifest } from "../common/manifest.ts";
 import { openEngine } from "../engine/index.ts";
 import type { Shell } from "../shell/types.ts";
 import { registerAppScheme } from "./appScheme.ts";
+import { serveAttachments } from "./attachments.ts";
 import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { serveDialogs } from "./dialogs.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
-import { openFile, showItemInFolder } from "./localFiles.ts";
+import { copyFile, openFile, showItemInFolder } from "./localFiles.ts";
 import { createMainWindow } from "./mainWindow.ts";
 import { serveMenus } from "./menus.ts";
 import { createNativeBridge } from "./nativeBridge.ts";
@@ -66,12 +67,14 @@ export async function startClient(options: StartOptions, instance: Instance, she
   bridge.listen(table, (notice) => deliverNotice(notice, mainWindow()));
   serveHostRequests(table, shell, mainWindow);
   servePictures(table, shell);
+  serveAttachments(table, join(options.dataDir, "screen_shot"));
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),
     open_external: (_, { url, browser }) => openExternal(url, browser),
     open_file: (_, path) => openFile(path),
     show_item_in_folder: (_, path) => showItemInFolder(path),
+    copy_file: (_, source, destination) => copyFile(source, destination),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   serveWebSessions(table, shell);

@@ -1,4 +1,4 @@
-import { realpath } from "node:fs/promises";
+import { copyFile as copy, realpath } from "node:fs/promises";
 import { dirname, extname, isAbsolute } from "node:path";
 import { showInFileManager } from "../shell/desktopFiles.ts";
 import { takes } from "./openExternal.ts";
@@ -14,6 +14,11 @@ export async function openFile(path: string): Promise<void> {
 export async function showItemInFolder(path: string): Promise<void> {
   const file = await existing(path);
   if (!(await showInFileManager(file))) await openFile(dirname(file));
+}
+
+export async function copyFile(source: string, destination: string): Promise<void> {
+  if (!isAbsolute(destination)) throw new Error(`Not the path of a file: ${destination}`);
+  await copy(await existing(source), destination);
 }
 
 async function existing(path: string): Promise<string> {

@@ -144,12 +144,16 @@ function endLeftover(profileDir: string) {
   const lock = join(profileDir, "SingletonLock");
   const pid = Number(readLink(lock)?.split("-").at(-1));
   if (!pid) return;
-  if (readText(`/proc/${pid}/cmdline`)?.includes(profileDir)) {
+  if (isBrowserOf(profileDir, pid)) {
     process.kill(pid, "SIGKILL");
     while (readText(`/proc/${pid}/cmdline`)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5);
   }
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
     rmSync(join(profileDir, name), { force: true });
+}
+
+export function isBrowserOf(profileDir: string, pid: number): boolean {
+  return readText(`/proc/${pid}/cmdline`)?.includes(profileDir) === true;
 }
 
 function writeFirstPreferences(profileDir: string) {

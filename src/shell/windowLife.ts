@@ -2,7 +2,7 @@ import type { ChildProcess } from "node:child_process";
 import type { Display, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { PAGE_ORIGIN, TO_HOST } from "../common/wire.ts";
-import { openAnotherWindow } from "./browserProcess.ts";
+import { isBrowserOf, openAnotherWindow } from "./browserProcess.ts";
 import type { DevTools } from "./devtools.ts";
 import { centred } from "./displays.ts";
 import { KEEPER_PATH, type PageRequests } from "./pageRequests.ts";
@@ -41,8 +41,10 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
   /** Orders for a window wait until it is there. */
   const openings = new Map<WindowId, Promise<void>>();
 
+  const isBrowser = (pid: number) => isBrowserOf(profileDir, pid);
+
   async function start(): Promise<NewWindow> {
-    const window = system.expectWindow();
+    const window = system.expectWindow(isBrowser);
     const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
     const [{ targetInfos }] = await Promise.all([
       devtools.send("Target.getTargets", {}),
@@ -55,7 +57,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
   }
 
   async function newWindow(open: () => unknown): Promise<NewWindow> {
-    const window = system.expectWindow();
+    const window = system.expectWindow(isBrowser);
     const created = new Promise<string>((resolve) => {
       nextTarget = resolve;
     });

@@ -54,6 +54,7 @@ const ATOMS = [
   "_NET_WM_STATE_SKIP_TASKBAR",
   "_NET_WM_STATE_DEMANDS_ATTENTION",
   "_NET_WM_USER_TIME",
+  "_NET_WM_PID",
   "_NET_WM_DESKTOP",
   "_NET_WORKAREA",
 ] as const;
@@ -84,7 +85,7 @@ export class WindowSystem {
   readonly #xinerama: Xinerama | undefined;
   /** Never mapped: what lies in it is hidden, yet loads and paints there. */
   readonly #limbo: number;
-  #expected: ((window: XWindow) => void) | undefined;
+  #expected: { isOwn: (pid: number) => boolean; taken: (window: XWindow) => void } | undefined;
   readonly #windows = new Map<XWindow, Dressed>();
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
@@ -138,9 +139,9 @@ export class WindowSystem {
   }
 
   /** The next window that the browser makes. It is born hidden. One that never came is expected no longer. */
-  expectWindow(): Promise<XWindow> {
-    return new Promise((resolve) => {
-      this.#expected = resolve;
+  expectWindow(isOwn: (pid: number) => boolean): Promise<XWindow> {
+    return new Promise((taken) => {
+      this.#expected = { isOwn, taken };
     });
   }
 
@@ -155,7 +156,17 @@ export class WindowSystem {
     if (data.length > 0) await this.#propertyChanged(window, _MOTIF_WM_HINTS);
   }
 
-  #dress(window: XWindow, taken: (window: XWindow) => void) {
+  /** Other browsers open windows too: the person's own, and that of a second client. */
+  async #take(window: XWindow) {
+    const { data } = await this.#property(window, this.#atoms._NET_WM_PID);
+    const expected = this.#expected;
+    if (!expected || this.#windows.has(window) || data.length < 4 || !expected.isOwn(data.readUInt32LE(0))) return;
+    this.#expected = undefined;
+    this.#dress(window);
+    expected.taken(window);
+  }
+
+  #dress(window: XWindow) {
     const withoutFrame = [2, 0, 0, 0, 0];
     const { _MOTIF_WM_HINTS } = this.#atoms;
     this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, withoutFrame);
@@ -168,7 +179,6 @@ export class WindowSystem {
       onAllWorkspaces: false,
       order: Promise.resolve(),
     });
-    taken(window);
   }
 
   // ---------- Showing and hiding ----------
@@ -357,10 +367,7 @@ export class WindowSystem {
     }
     const known = this.#windows.get(window);
     if (!known) {
-      const taken = atom === _MOTIF_WM_HINTS ? this.#expected : undefined;
-      if (!taken) return;
-      this.#expected = undefined;
-      this.#dress(window, taken);
+      if (atom === _MOTIF_WM_HINTS) await this.#take(window);
     } else if (atom === WM_STATE) {
       known.stateWritten?.();
       if (known.shown) await this.#readState(window, known);

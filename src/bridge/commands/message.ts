@@ -17,6 +17,8 @@ export interface MessageCommands {
       messageId?: MessageId;
       sourceConversationId?: ConversationId;
       isNeedConfirm?: boolean;
+      /** The sender's own name for it: whoever never heard the answer finds the message by it. */
+      clientId?: string;
     };
     data: { messageId: MessageId };
   };

@@ -125,7 +125,7 @@ export function createGroup(
 }
 
 /** The other one notices nothing before the first message. */
-export function openSingleChat(context: Context, other: UserId): ConversationId {
+function openSingleChat(context: Context, other: UserId): ConversationId {
   const { organisation, me } = context;
   refuseUnlessConnected(context, outsideOf(organisation, me, [other]));
   const conversationId = singleChatOf(me, other);
@@ -169,7 +169,7 @@ export function refuseUnlessConnected(context: Context, outside: "none" | "outer
   if (outside === "mvConv" && !hasRealName) throw new Refusal(SERVER_ERROR.QZErrQZMVOutRoomNotRealName);
 }
 
-export function newGroupId(isOutside: boolean): ConversationId {
+function newGroupId(isOutside: boolean): ConversationId {
   const number = randomBytes(8).readBigUInt64BE() | (1n << 63n);
   return `${isOutside ? "E" : "R"}:${number}` as ConversationId;
 }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
@@ -12,23 +12,12 @@ const [LIN, CHEN, ZHOU, HE, XU] = ["20000001", "20000002", "20000003", "20000004
   UserId,
 ];
 
-let lin: Client;
-let chen: Client;
-let zhou: Client;
-/** Is in no conversation with the others. */
-let xu: Client;
-
-beforeAll(async () => {
-  [lin, chen, zhou, xu] = (await Promise.all(
-    ["lin", "chen", "zhou", "xu"].map((name) => organisation.client(name)),
-  )) as [Client, Client, Client, Client];
-  await lin.signIn("linxiaoyu");
-  await chen.signIn("chenzhiyuan");
-  await zhou.signIn("zhouruotong");
-  await xu.signIn("xuwenbo");
-});
-
 afterAll(() => organisation.close());
+const lin = await organisation.signedIn("linxiaoyu");
+const chen = await organisation.signedIn("chenzhiyuan");
+const zhou = await organisation.signedIn("zhouruotong");
+/** Is in no conversation with the others. */
+const xu = await organisation.signedIn("xuwenbo");
 
 const everybody = () => ({ lin, chen, zhou, xu });
 const createGroup = async (userIds = [CHEN, ZHOU], conversationName = "迁移演练") => {

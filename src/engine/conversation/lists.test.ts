@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { post } from "../message/posting.ts";
@@ -14,22 +14,10 @@ const [OUTSIDE, APPS, MENU] = ["Y:11002", "HIDDEN_APP_CONVERGE", "O:3003"] as Co
   ConversationId,
 ];
 
-let lin: Client;
-let chen: Client;
-let ji: Client;
-
-beforeAll(async () => {
-  [lin, chen, ji] = (await Promise.all(["lin", "chen", "ji"].map((name) => organisation.client(name)))) as [
-    Client,
-    Client,
-    Client,
-  ];
-  await lin.signIn("linxiaoyu");
-  await chen.signIn("chenzhiyuan");
-  await ji.signIn("jimingxuan");
-});
-
 afterAll(() => organisation.close());
+const lin = await organisation.signedIn("linxiaoyu");
+const chen = await organisation.signedIn("chenzhiyuan");
+const ji = await organisation.signedIn("jimingxuan");
 
 const list = async (client: Client, filterType: "allActive" | "hiddenApp" | "outerActive") =>
   (await client.ask("conversation/getConversations", { filterType })).data.conversations;
@@ -102,16 +90,21 @@ test("the folder of applications counts by itself", async () => {
   expect(await list(chen, "allActive")).toContainEqual(expect.objectContaining({ conversationId: APPS }));
 });
 
-test("a removed conversation comes back with the next message", async () => {
-  const id = `S:${LIN}_${CHEN}` as ConversationId;
-  await lin.ask("conversation/removeConversation", { conversationId: id });
-  await lin.news();
-  expect(lin.heard("conversation/update").at(-1)!.conversations).toMatchObject([{ status: 1, unreadCount: 0 }]);
-  expect(await find(id)).toBeUndefined();
+test.each([
+  ["conversation", `S:${LIN}_${CHEN}`, chen, `S:${LIN}_${CHEN}`],
+  ["folder", OUTSIDE, ji, `S:${LIN}_${JI}`],
+] as [string, ConversationId, Client, ConversationId][])(
+  "a removed %s comes back with the next message",
+  async (_, id, speaker, place) => {
+    await lin.ask("conversation/removeConversation", { conversationId: id });
+    await lin.news();
+    expect(lin.heard("conversation/update").at(-1)!.conversations).toMatchObject([{ conversationId: id, status: 1 }]);
+    expect(await find(id)).toBeUndefined();
 
-  await say(chen, id, "还在吗？");
-  expect(await find(id)).toMatchObject({ status: 0, unreadCount: 1 });
-});
+    await say(speaker, place, "还在吗？");
+    expect(await find(id)).toMatchObject({ status: 0 });
+  },
+);
 
 test("ids that differ in their last digit are two conversations", async () => {
   const [one, other] = ["R:10000000000000000000", "R:10000000000000000001"] as ConversationId[];

@@ -38,10 +38,7 @@ export const lists: Handlers<Pick<ConversationListCommands, ReadingCommand>> = {
   }),
 };
 
-export function recordsByIds(
-  { organisation, me }: Context,
-  conversationIds: readonly ConversationId[],
-): ConversationRecord[] {
+function recordsByIds({ organisation, me }: Context, conversationIds: readonly ConversationId[]): ConversationRecord[] {
   return recordsOfRooms(
     organisation,
     me,

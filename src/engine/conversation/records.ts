@@ -200,7 +200,10 @@ function statusOf({ removedAt, lastNumber, isMember }: Seat): ConversationRecord
   return isMember ? ConversationStatusEnum.kConversationActiveStatus : ConversationStatusEnum.kConversationExitStatus;
 }
 
-/** A folder shows the newest of what lies inside, and exists only while there is something. */
+/**
+ * A folder shows the newest of what lies inside, and exists only while there is something. Taken out of the list, it
+ * comes back with the next message.
+ */
 function folderFields(
   organisation: Reader,
   viewer: UserId,
@@ -213,11 +216,13 @@ function folderFields(
     (latest, seat) => ((seat.lastNumber ?? 0) > (latest?.lastNumber ?? 0) ? seat : latest),
     undefined,
   );
+  const removedAt = own.removedAt ?? 0;
+  const isPutAway = removedAt > 0 && (newest?.lastNumber ?? 0) <= removedAt;
   const common: Partial<ConversationRecord> = {
     memberList: [],
     count: 0,
     status:
-      inside.length > 0
+      inside.length > 0 && !isPutAway
         ? ConversationStatusEnum.kConversationActiveStatus
         : ConversationStatusEnum.kConversationInactiveStatus,
     lastMessageId: newest?.lastId ?? ("0" as MessageId),

@@ -22,7 +22,7 @@ export interface Standing {
 }
 
 /** A group that was left or dismissed, by its own code. */
-export const NOT_A_MEMBER = 72;
+const NOT_A_MEMBER = 72;
 
 interface StoredStanding extends Pick<Standing, "flag" | "owner" | "outside" | "gag"> {
   keepsName: number;

@@ -152,6 +152,6 @@ function read(talks: string): Line[][] {
     .map((talk) => talk.split("\n").map((line) => ({ speaker: speakerNamed(line[0]!), text: line.slice(2) })));
 }
 
-export function speakerNamed(letter: string): number {
+function speakerNamed(letter: string): number {
   return letter.charCodeAt(0) - "a".charCodeAt(0);
 }

@@ -103,7 +103,7 @@ function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId):
     isSaasMessage: false,
     ...(message.revoked && { revokeTime: message.revoked }),
     msgErrorCode: message.state === "failed" ? 1 : 0,
-    clientId: message.id,
+    clientId: "clientId" in content ? String(content.clientId) : message.id,
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",
     isContainSensitiveWords: false,

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { basename } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
 import type { FileContent, MessageContent, MessageRecord, PictureContent, VideoContent } from "../../bridge/message.ts";
@@ -27,11 +28,16 @@ type SendingCommand =
 /** Callers tell a transfer that was stopped from one that failed. */
 const CANCELLED = 2;
 
+/** Whoever sends a picture and a word about it wants both in this order. Nobody waits for a film. */
+const LARGEST_AWAITED = 10 * 1024 * 1024;
+
 const uploads = new Map<MessageId, AbortController>();
+/** What is being sent in each room and has to arrive before what comes after it. */
+const ahead = new Map<RoomId, Promise<void>>();
 
 export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
-  "message/sendMessage": ({ conversationId, isNeedConfirm, ...given }, context) => {
-    const content = contentOf(given);
+  "message/sendMessage": ({ conversationId, isNeedConfirm, clientId, ...given }, context) => {
+    const content = { ...contentOf(given), ...(clientId && { clientId }) };
     const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
     return { messageId: send(context, conversationId, content, flag) };
   },
@@ -45,7 +51,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
       if (!failed) throw new Refusal(FAILED);
       refuseToWrite(change, context, conversationOf(failed.room));
     });
-    startUpload(context, messageId);
+    deliver(context, messageId);
     return { messageId };
   },
 
@@ -69,15 +75,15 @@ export function send(context: Context, conversationId: ConversationId, content: 
   const { organisation, me, session } = context;
   const room = roomOf(conversationId, me);
   refuseAloud(context, conversationId);
-  const isUpload = needsUpload(content);
+  const waits = needsUpload(content) || ahead.has(room);
   const id = organisation.commit((change) => {
-    const state = isUpload ? "sending" : "sent";
+    const state = waits ? "sending" : "sent";
     const added = post(change, { room, sender: me, content, flag, state, session: session.fingerprint });
     change.run`DELETE FROM typing WHERE room = ${room} AND person = ${me}`;
-    tellRoom(change, room, isUpload ? { only: [me] } : {});
+    tellRoom(change, room, waits ? { only: [me] } : {});
     return added;
   });
-  if (isUpload) startUpload(context, id);
+  if (waits) deliver(context, id);
   else tell(context, "message/sending", id, { sendStatus: "sending", serverId: "0", serviceId: "" });
   answerSoon(context, conversationId, content).catch((error) => context.log.note(3, `[engine] colleagues: ${error}`));
   return id;
@@ -128,58 +134,51 @@ function tell(context: Context, eventName: SendPush, id: MessageId, more: Partia
   context.push({ eventName, eventData });
 }
 
-function startUpload(context: Context, id: MessageId): void {
+interface Waiting {
+  content: string;
+  room: RoomId;
+}
+
+/** Others get it once it is complete, and in the order in which it was written. */
+function deliver(context: Context, id: MessageId): void {
+  const stored = context.organisation.row<Waiting>`SELECT content, room FROM messages WHERE id = ${id}`;
+  if (!stored) return;
+  const { room } = stored;
+  const content: MessageContent = JSON.parse(stored.content);
   const controller = new AbortController();
   uploads.set(id, controller);
   tell(context, "message/sending", id);
+  const before = ahead.get(room);
   // The answer comes first: pages connect what follows with it.
-  setImmediate(() => runUpload(context, id, controller.signal).finally(() => uploads.delete(id)));
+  const delivery = nextTurn()
+    .then(() => finish(context, { id, room, content, before, signal: controller.signal }))
+    .finally(() => {
+      uploads.delete(id);
+      if (ahead.get(room) === delivery) ahead.delete(room);
+    });
+  if (!needsUpload(content) || content.size <= LARGEST_AWAITED) ahead.set(room, delivery);
 }
 
-async function runUpload(context: Context, id: MessageId, signal: AbortSignal): Promise<void> {
+interface Delivery {
+  id: MessageId;
+  room: RoomId;
+  content: MessageContent;
+  before: Promise<void> | undefined;
+  signal: AbortSignal;
+}
+
+async function finish(context: Context, { id, room, content, before, signal }: Delivery): Promise<void> {
   const { organisation, push, session, log } = context;
-  const stored = organisation.row<{
-    content: string;
-    room: RoomId;
-  }>`SELECT content, room FROM messages WHERE id = ${id}`;
-  if (!stored) return;
-  const content: Uploaded = JSON.parse(stored.content);
-  const transfer = (progress: Partial<Progress>, isSuccess = false): FileTransfer => ({
-    messageId: id,
-    fileId: "",
-    current: 0,
-    total: content.size,
-    currentTransferBaseValue: 0,
-    transferTime: 0,
-    progressCounter: 0,
-    isP2p: false,
-    isSuccess,
-    ...progress,
-  });
   try {
-    push({ eventName: "file/onUploadStart", eventData: transfer({}) });
-    let last: Partial<Progress> = {};
-    const report = (progress: Progress) => {
-      last = progress;
-      push({ eventName: "file/onUploadProgress", eventData: transfer(progress) });
-    };
-    const file = await upload(context, content.path, content.name, { report, signal });
-    keepPlace(context, file.id, content.path);
-    push({ eventName: "file/onUploadFinished", eventData: { ...transfer(last, true), fileId: file.id } });
-    const sent = {
-      ...content,
-      size: file.size,
-      url: file.id,
-      ...idField(content, file.id),
-      ...("previewImgUrl" in content && { previewImgUrl: await uploadPreview(context, content.previewImgUrl) }),
-    };
+    const sent = needsUpload(content) ? await uploaded(context, id, content, signal) : content;
+    await before;
     organisation.commit((change) => {
       // It arrives now, whatever was said since it was begun.
       change.run`
         UPDATE messages SET number = ${newestNumber(change) + 1}, state = 'sent', reader = '',
           content = ${JSON.stringify(sent)} WHERE id = ${id}`;
       change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
-      tellRoom(change, stored.room);
+      tellRoom(change, room);
     });
   } catch (error) {
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
@@ -191,6 +190,44 @@ async function runUpload(context: Context, id: MessageId, signal: AbortSignal): 
       eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
     });
   }
+}
+
+/** The content as everybody can see it. */
+async function uploaded(
+  context: Context,
+  messageId: MessageId,
+  content: Uploaded,
+  signal: AbortSignal,
+): Promise<MessageContent> {
+  const { push } = context;
+  const transfer = (progress: Partial<Progress>, isSuccess = false): FileTransfer => ({
+    messageId,
+    fileId: "",
+    current: 0,
+    total: content.size,
+    currentTransferBaseValue: 0,
+    transferTime: 0,
+    progressCounter: 0,
+    isP2p: false,
+    isSuccess,
+    ...progress,
+  });
+  push({ eventName: "file/onUploadStart", eventData: transfer({}) });
+  let last: Partial<Progress> = {};
+  const report = (progress: Progress) => {
+    last = progress;
+    push({ eventName: "file/onUploadProgress", eventData: transfer(progress) });
+  };
+  const file = await upload(context, content.path, content.name, { report, signal });
+  keepPlace(context, file.id, content.path);
+  push({ eventName: "file/onUploadFinished", eventData: { ...transfer(last, true), fileId: file.id } });
+  return {
+    ...content,
+    size: file.size,
+    url: file.id,
+    ...idField(content, file.id),
+    ...("previewImgUrl" in content && { previewImgUrl: await uploadPreview(context, content.previewImgUrl) }),
+  };
 }
 
 /** The picture shown in a video's place was made on this machine. */

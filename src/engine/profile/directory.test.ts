@@ -9,8 +9,7 @@ const CHEN = "20000002" as UserId;
 afterAll(() => organisation.close());
 
 test("each person stands once in a tree, in the order of its departments", async () => {
-  const client = await organisation.client("lin");
-  await client.signIn("linxiaoyu");
+  const client = await organisation.signedIn("linxiaoyu");
   const { data: root } = await client.ask("profile/getRootParty");
   const all = { departmentId: root.departmentId, type: "recursive" } as const;
   const { data } = await client.ask("profile/getDepartmentUsers", all);
@@ -35,8 +34,7 @@ test("each person stands once in a tree, in the order of its departments", async
 });
 
 test("who may not see the directory finds nobody in it, but sees the departments on a colleague's card", async () => {
-  const client = await organisation.client("guest");
-  await client.signIn("guest");
+  const client = await organisation.signedIn("guest");
 
   expect((await client.ask("profile/organizationLimitDisplay")).data.limit).toBe(true);
   expect((await client.ask("profile/bigarchGetRootParty")).code).toBe(200);
@@ -72,8 +70,7 @@ test("in an organisation with units everybody belongs to the nearest one above",
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE departments SET is_unit = 1 WHERE id IN (100, 120)`);
   file.close();
-  const client = await organisation.client("luo");
-  await client.signIn("luozimo");
+  const client = await organisation.signedIn("luozimo");
 
   expect((await client.ask("profile/getMainUnit")).data.departmentId).toBe(120);
   expect((await client.ask("profile/getLoginUserShownUnit")).data.departmentIds).toEqual([100, 120]);

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
 import { ExternalOperateType } from "../../common/codes/user.ts";
 import { openOrganisation } from "../data/organisation.ts";
@@ -14,15 +14,9 @@ const [LIN, TANG, WU, KANG, MIA] = ["20000001", "20000009", "20000057", "2000006
   UserId,
 ];
 
-let lin: Client;
-let wu: Client;
-
-beforeAll(async () => {
-  [lin, wu] = await Promise.all([organisation.client("lin"), organisation.client("wu")]);
-  await Promise.all([lin.signIn("linxiaoyu"), wu.signIn("wuchangkong")]);
-});
-
 afterAll(() => organisation.close());
+const lin = await organisation.signedIn("linxiaoyu");
+const wu = await organisation.signedIn("wuchangkong");
 
 type Operation = (typeof ExternalOperateType)[keyof typeof ExternalOperateType];
 const operate = (client: Client, operateType: Operation, userId: UserId, more = {}) =>
@@ -65,8 +59,8 @@ test("adding somebody is refused with the reason's own code", async () => {
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE people SET contact_rule = 'closed' WHERE id = ${WU}`);
   file.close();
-  const [tang, zhou] = await Promise.all([organisation.client("tang"), organisation.client("zhou")]);
-  await Promise.all([tang.signIn("tangyutong"), zhou.signIn("zhouruotong")]);
+  const tang = await organisation.signedIn("tangyutong");
+  const zhou = await organisation.signedIn("zhouruotong");
   const code = async (client: Client, userId: UserId, addSource?: number) =>
     (await operate(client, kAdd, userId, { addSource })).code;
 

@@ -1,9 +1,9 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
 import { openOrganisation } from "../data/organisation.ts";
-import { type Client, createOrganisation } from "../testing/client.ts";
+import { createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
 const [LIN, CHEN, YU, SHI, JI, MIA] = [
@@ -15,14 +15,8 @@ const [LIN, CHEN, YU, SHI, JI, MIA] = [
   "20000065",
 ] as UserId[] as [UserId, UserId, UserId, UserId, UserId, UserId];
 
-let client: Client;
-
-beforeAll(async () => {
-  client = await organisation.client("lin");
-  await client.signIn("linxiaoyu");
-});
-
 afterAll(() => organisation.close());
+const client = await organisation.signedIn("linxiaoyu");
 
 test.each([
   ["oneself", LIN, { mobile: "15400001001", isMobileFilterModeOn: false, isExternal: false }],

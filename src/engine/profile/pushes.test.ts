@@ -1,34 +1,18 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
-import { type Client, createOrganisation } from "../testing/client.ts";
+import { createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
 const [LIN, CHEN, JI] = ["20000001", "20000002", "20000055"] as UserId[];
 
-let lin: Client;
-let chen: Client;
-/** Works elsewhere and is a contact of Lin. */
-let ji: Client;
-/** Works elsewhere and knows nobody here. */
-let deng: Client;
-
-beforeAll(async () => {
-  [lin, chen, ji, deng] = (await Promise.all([
-    organisation.client("lin"),
-    organisation.client("chen"),
-    organisation.client("ji"),
-    organisation.client("deng"),
-  ])) as [Client, Client, Client, Client];
-  await Promise.all([
-    lin.signIn("linxiaoyu"),
-    chen.signIn("chenzhiyuan"),
-    ji.signIn("jimingxuan"),
-    deng.signIn("dengbeichen"),
-  ]);
-  await chen.ask("conversation/queryUsersOnlineStatus", { userIds: [LIN!] });
-});
-
 afterAll(() => organisation.close());
+const lin = await organisation.signedIn("linxiaoyu");
+const chen = await organisation.signedIn("chenzhiyuan");
+/** Works elsewhere and is a contact of Lin. */
+const ji = await organisation.signedIn("jimingxuan");
+/** Works elsewhere and knows nobody here. */
+const deng = await organisation.signedIn("dengbeichen");
+await chen.ask("conversation/queryUsersOnlineStatus", { userIds: [LIN!] });
 
 const profile = { name: "林晓雨", englishName: "Xiaoyu Lin", gender: 2, phone: "8299" };
 const PERSON = "profile/usersUpdateEnd";

@@ -26,17 +26,26 @@ export interface Client {
 /** Clients of one organisation, each in a data folder of its own. */
 export function createOrganisation() {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-organisation-"));
-  const clients: Client[] = [];
+  const file = join(folder, "organisation.db");
+  const clients: Promise<Client>[] = [];
+  /** One after the other: the start of a thread does not say whose it is. */
+  const client = (name: string): Promise<Client> => {
+    const started = Promise.resolve(clients.at(-1)).then(() => startClient(join(folder, name), file));
+    clients.push(started);
+    return started;
+  };
   return {
     folder,
-    file: join(folder, "organisation.db"),
-    async client(name: string): Promise<Client> {
-      const client = await startClient(join(folder, name), join(folder, "organisation.db"));
-      clients.push(client);
-      return client;
+    file,
+    client,
+    /** A client of their own for somebody. */
+    async signedIn(account: string): Promise<Client> {
+      const own = await client(account);
+      await own.signIn(account);
+      return own;
     },
     async close(): Promise<void> {
-      await Promise.all(clients.map((client) => client.stop()));
+      for (const started of clients) await (await started).stop();
       rmSync(folder, { recursive: true });
     },
   };

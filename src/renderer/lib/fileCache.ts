@@ -1,4 +1,5 @@
 import { request } from "../../bridge/ipcBridge.ts";
+import { createQueue } from "./queue.ts";
 import { RecentMap } from "./recentMap.ts";
 
 /** Whose picture this is has none. */
@@ -7,7 +8,11 @@ export const defaultAvatar = "static/image/contact/icon_default.png";
 const DOWNLOADED_WITHIN_MS = 30_000;
 
 const avatars = new RecentMap<string, string>(5000);
-const downloads = new Map<string, Promise<string | undefined>>();
+const newDownloads = () => new Map<string, Promise<string | undefined>>();
+/** Another one for each session. */
+let downloads = newDownloads();
+/** Whatever a page shows, the engine has time for other questions. */
+const inTurn = createQueue(5);
 
 /** Where the files behind the server's addresses lie on this machine. */
 export const fileCache = {
@@ -28,22 +33,21 @@ export const fileCache = {
 
   clear(): void {
     avatars.clear();
-    downloads.clear();
+    downloads = newDownloads();
   },
 };
 
 async function download(url: string): Promise<string | undefined> {
   if (!url) return undefined;
-  const running = downloads.get(url);
+  const own = downloads;
+  const running = own.get(url);
   if (running) return running;
-  const started = fetchAvatar(url);
-  downloads.set(url, started);
+  const started = inTurn(async () => (own === downloads ? fetchAvatar(url) : undefined));
+  own.set(url, started);
   const path = await started;
+  own.delete(url);
   // After a sign-out the file is gone.
-  if (downloads.get(url) === started) {
-    downloads.delete(url);
-    fileCache.setAvatar(url, path);
-  }
+  if (own === downloads) fileCache.setAvatar(url, path);
   return path;
 }
 

@@ -3,7 +3,7 @@ import { request } from "../../bridge/ipcBridge.ts";
 import type { GeneralSetting, PersonalSettings } from "../../bridge/settings.ts";
 import { updateFileDownLoadSetting, updateSettingGenery } from "./fileSetting.ts";
 
-vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("../../bridge/ipcBridge.ts");
 vi.mock("./userSetting.ts", () => ({
   getItem: async (key: keyof PersonalSettings) => items[key],
   setItem: async (key: keyof PersonalSettings, value: unknown) => {

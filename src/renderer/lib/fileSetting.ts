@@ -24,7 +24,7 @@ const defaults: GeneralSetting = {
 };
 
 /** The engine counts in KB, people in MB. Clients once stored what people saw: so small a number is in MB already. */
-export function toMegabytes(size: number): number {
+function toMegabytes(size: number): number {
   return size < KB_IN_MB ? size : size / KB_IN_MB;
 }
 

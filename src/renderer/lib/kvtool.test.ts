@@ -3,7 +3,7 @@ import { request } from "../../bridge/ipcBridge.ts";
 import { kvname, type StoredValues } from "./kvname.ts";
 import * as kvtool from "./kvtool.ts";
 
-vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("../../bridge/ipcBridge.ts");
 
 const KEY = "statistic_report_time";
 const NO_KEY = "" as keyof StoredValues;

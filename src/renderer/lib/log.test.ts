@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { request } from "../../bridge/ipcBridge.ts";
 import { errorSync, log, logSync } from "./log.ts";
 
-vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("../../bridge/ipcBridge.ts");
 
 test("a line can be waited for", async () => {
   const written = Promise.withResolvers<{ code: number; data: undefined }>();

@@ -11,7 +11,7 @@ export function removeHTML(text: string): string {
 }
 
 const QUOTES_CLOSED = `(?:[^<>"']|"[^<>"]*"|'[^<>']*')*`;
-const EMOTION = `img class="message_item_emotion(?:_emoji)?" src="(?!//)[\\w/.@]+"\\s*/?`;
+const EMOTION = `img class="message_item_emotion(?:_emoji)?" src="(?!//)[\\w/.@]+"(?: alt="[^<>"]*")?\\s*/?`;
 /** The tags that texts from outside may have. Everything else between angle brackets is text. */
 const KNOWN_TAG = new RegExp(`^<(?:/?(?:div|br|span|a)(?:[\\s/]${QUOTES_CLOSED})?|${EMOTION})>$`, "i");
 
@@ -36,6 +36,7 @@ const HARMLESS_ATTRIBUTES = new Map<string, (value: string) => boolean>([
   ["style", (value) => HARMLESS_STYLE.test(value)],
   ["href", isLink],
   ["src", () => true], // only emotions are pictures
+  ["alt", () => true],
   ["data-convtype", () => true],
   ["data-sendtype", () => true],
 ]);

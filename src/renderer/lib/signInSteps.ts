@@ -34,6 +34,19 @@ export async function goToStep<Name extends keyof SignInSteps>(
   await router.push({ name });
 }
 
+/** A new device is let in by whoever can read what the account has bound. */
+export function toDeviceCheck(
+  router: Router,
+  { email = "", mobile: phone = "", userName: name = "", internationCode: nation = "" }: LoginResult,
+): Promise<void> {
+  return goToStep(router, "loginEquip", { email, phone, name, nation });
+}
+
+/** To the forms: whoever comes back is not signed in again by itself. */
+export async function backToLogin(router: Router): Promise<void> {
+  await router.push({ name: "login", query: { action: "back" } });
+}
+
 /** Once. Nothing after a reload: the sign-in begins anew then. */
 export function takeStep<Name extends keyof SignInSteps>(name: Name): SignInSteps[Name] | undefined {
   const params = handedOver[name];

@@ -26,7 +26,7 @@ export async function loadTranslations(search: string): Promise<void> {
 }
 
 /** As it was chosen in the settings: it may be "system". */
-export function getLang(search = location.search): string {
+function getLang(search = location.search): string {
   return new URLSearchParams(search).get("lang") ?? "zh_CN";
 }
 

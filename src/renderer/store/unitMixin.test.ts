@@ -5,11 +5,7 @@ import type { UserRecord } from "../../bridge/people.ts";
 import { useUser } from "./modules/User.ts";
 import { unitMixin } from "./unitMixin.ts";
 
-vi.mock("../../bridge/ipcBridge.ts", () => ({
-  ipcBridge: class {
-    onPush = vi.fn();
-  },
-}));
+vi.mock("../../bridge/ipcBridge.ts");
 
 test.each([
   ["from another unit", true, "South", " · South"],

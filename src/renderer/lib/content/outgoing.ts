@@ -3,47 +3,40 @@ import type { Size } from "../../../bridge/geometry.ts";
 import type { MessageId } from "../../../bridge/ids.ts";
 import { relativeToAbsolute } from "../filePathUtil.ts";
 import { t } from "../translator.ts";
-import { type Content, type Embed, openEmbed, type Piece } from "./content.ts";
+import { type Content, type Embed, isBlank, openEmbed, type Piece } from "./content.ts";
 
 export type Outgoing = OutgoingContent & { messageId?: MessageId };
 
-/** One message, and what it is made of: whoever cannot send it gives that back. */
-export interface Part {
-  pieces: Piece[];
-  message: Outgoing;
-}
-
-type MeasurePicture = (path: string) => Promise<Size>;
-
-/** The messages of which a content consists, in order. Texts, faces and mentions in a row are one. */
-export async function messagesOf({ ops }: Content, measure: MeasurePicture): Promise<Part[]> {
-  const runs: Piece[][] = [];
+/** The pieces of each message of which a content consists, in order. Texts, faces and mentions in a row are one. */
+export function partsOf({ ops }: Content): Piece[][] {
+  const parts: Piece[][] = [];
   for (const piece of ops) {
-    const run = runs.at(-1);
-    if (run?.every(isInline) && isInline(piece)) run.push(piece);
-    else runs.push([piece]);
+    const last = parts.at(-1);
+    if (last?.every(isInline) && isInline(piece)) last.push(piece);
+    else parts.push([piece]);
   }
-  const parts = runs.map(async (pieces) => ({ pieces, message: await messageOf(pieces, measure) }));
-  return (await Promise.all(parts)).filter((part): part is Part => part.message !== undefined);
+  return parts.filter((pieces) => !isBlank({ ops: pieces }));
 }
 
 const isInline = ({ insert }: Piece): boolean =>
   typeof insert === "string" || "emotion" in insert || "atBlot" in insert;
 
-async function messageOf(pieces: Piece[], measure: MeasurePicture): Promise<Outgoing | undefined> {
+type MeasurePicture = (path: string) => Promise<Size>;
+
+/** Nothing for what cannot be sent any more. */
+export async function messageOf(pieces: Piece[], measure: MeasurePicture): Promise<Outgoing | undefined> {
   const [first] = pieces;
-  if (!first || isInline(first)) return textOf(pieces);
-  return typeof first.insert === "string" ? undefined : embedOf(first.insert, measure);
+  if (!first) return undefined;
+  return typeof first.insert === "string" || isInline(first) ? textOf(pieces) : embedOf(first.insert, measure);
 }
 
 /** Without the line breaks around it. */
-function textOf(pieces: Piece[]): Outgoing | undefined {
+function textOf(pieces: Piece[]): Outgoing {
   const texts = pieces.map(({ insert }) => itemOf(insert));
   const [first, last] = [texts[0], texts.at(-1)];
   if (first?.type === "text") first.content = first.content.replace(/^[\r\n]+/, "");
   if (last?.type === "text") last.content = last.content.trimEnd();
-  const said = texts.filter(({ content }) => content !== "");
-  return said.length > 0 ? { texts: said } : undefined;
+  return { texts: texts.filter(({ content }) => content !== "") };
 }
 
 function itemOf(insert: string | Embed): OutgoingText {

@@ -144,7 +144,7 @@ function conversationBefore({ conversationId }: PageMessage, { conversation: pla
 }
 
 /** What a row keeps of a group event to make its sentence. */
-export function groupEventOf(message: PageMessage): GroupEvent {
+function groupEventOf(message: PageMessage): GroupEvent {
   const { messageId, conversationId, contentType, sender, senderCorpanyId, senderCorpanyName } = message;
   const { controlContent, invitees, inviteeCorps, originUidOfSConv, modifyAdminInfo, conversationInvite } = message;
   return {

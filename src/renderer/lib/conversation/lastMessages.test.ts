@@ -6,12 +6,7 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { lastMessageCache as cache, type MessageEvent } from "./lastMessages.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => ({
-  request: vi.fn(),
-  ipcBridge: class {
-    onPush() {}
-  },
-}));
+vi.mock("../../../bridge/ipcBridge.ts");
 
 const viewer = { user: { userId: "7" as UserId }, isEnglishNameFirst: false };
 const conversation = (conversationId: string, lastMessageId = "0", externalType = "none") =>

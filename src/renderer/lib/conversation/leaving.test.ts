@@ -6,12 +6,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { RoomFlag } from "../../../common/codes/conversation.ts";
 import { findSuccessors, handOverAndLeave, leaveGroup } from "./leaving.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => ({
-  request: vi.fn(),
-  ipcBridge: class {
-    onPush() {}
-  },
-}));
+vi.mock("../../../bridge/ipcBridge.ts");
 
 const group = {
   ...{ conversationId: "R:1", creatorId: "1", flag: 0 },

@@ -160,9 +160,9 @@ export const isNotaroConversation = (id: string): boolean => id === "Y:10082";
 export const isCaboraNotificationConversation = (id: string): boolean =>
   isCaboraConversation(id) || isNotaroConversation(id);
 
-/** Their unread messages are left out of the totals. */
+/** Their unread messages are left out of the totals. The browser takes its time to name the system: it comes last. */
 export function needDiscardUnreadConv(id: string): boolean {
-  return !isWin32() && (id === "" || isCaboraNotificationConversation(id) || isMeetingConversation(id));
+  return (id === "" || isCaboraNotificationConversation(id) || isMeetingConversation(id)) && !isWin32();
 }
 
 // Applications and their conversations

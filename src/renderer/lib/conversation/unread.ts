@@ -13,7 +13,8 @@ export function calcUnreadCountFromConversations(
 ): number {
   const countsExternal = hasExternalService && conversations.some(isOutterConv);
   return conversations
-    .filter(({ isBlocked, conversationId }) => !isBlocked && !needDiscardUnreadConv(conversationId))
+    .filter(({ isBlocked, unreadCount }) => unreadCount > 0 && !isBlocked)
+    .filter(({ conversationId }) => !needDiscardUnreadConv(conversationId))
     .filter((conversation) => !isOutterConv(conversation) && (countsExternal || !isExternalConv(conversation)))
     .reduce((total, { unreadCount }) => total + unreadCount, 0);
 }

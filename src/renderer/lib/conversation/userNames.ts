@@ -138,6 +138,17 @@ export function inConversation<User extends Partial<UserRecord>>(user: User, con
   return { ...user, nickName: nickNameInConv(conversation, user.userId) };
 }
 
+/** For rows and lines. Whoever has left the company is called as the record has it. */
+export function nameInConversation(
+  user: Person,
+  order: NameOrder,
+  conversation: ConversationRecord | undefined,
+  plain = false,
+): string {
+  if (!user || user.isUserDeleted) return user?.name ?? "";
+  return userShowName(inConversation(user, conversation), order, { conversation, plain });
+}
+
 /** Everybody reads it: the writer's own name for the person stays out. */
 export function getAtName(user: Person, order: NameOrder, conversation?: ConversationRecord): string {
   const nickname = hasNicknames(conversation) && nickNameInConv(conversation, user?.userId);

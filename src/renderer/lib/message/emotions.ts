@@ -4,7 +4,7 @@ import { emoji, getPindoEmotion, pindo_emotion_HD, pindo_emotion_SD } from "./em
 /** Whole emoji: a family or a coloured hand is one, though it is made of several that we have pictures of. */
 const EMOJI = /\p{RGI_Emoji}|\p{Extended_Pictographic}/gv;
 const TAG_OR_EMOJI = new RegExp(`<[^<>]*>|${EMOJI.source}`, "gv");
-const EMOTION_TAG = /<img class="message_item_emotion(?:_emoji)?" src="([\w/.@]+)"\s*\/?>/g;
+const EMOTION_TAG = /<img class="message_item_emotion(?:_emoji)?" src="([\w/.@]+)"(?: alt="[^"<>]*")?\s*\/?>/g;
 
 const characters = new Set(Object.values(emoji));
 
@@ -27,6 +27,14 @@ export function emotionMarkup(emotion: string): string {
   return face ? `<img class="message_item_emotion" src="${face}">` : escapeHTML(emotion);
 }
 
+/** For markup that is shown: what a picture says is read out to those who do not see it, and copied as text. */
+export function withSpokenEmotions(markup = ""): string {
+  return markup.replace(EMOTION_TAG, (tag, picture: string) => {
+    const said = meaningOf(picture);
+    return said ? `${tag.replace(/\s*\/?>$/, "")} alt="${said}">` : tag;
+  });
+}
+
 /** Some names stand for two pictures: the last one is shown. */
 function pictureOf(name: string, table: Readonly<Record<string, string>>): string | undefined {
   return Object.keys(table).findLast((picture) => table[picture] === name);
@@ -34,8 +42,10 @@ function pictureOf(name: string, table: Readonly<Record<string, string>>): strin
 
 /** Markup with each picture turned back into what was sent. */
 export function getEmotionStrFromHtmlStr(markup = ""): string {
-  return markup.replace(EMOTION_TAG, (tag, picture: string) => {
-    const face = pindo_emotion_SD[picture] ?? pindo_emotion_HD[picture];
-    return face ? `[${face}]` : (emoji[picture] ?? tag);
-  });
+  return markup.replace(EMOTION_TAG, (tag, picture: string) => meaningOf(picture) ?? tag);
+}
+
+function meaningOf(picture: string): string | undefined {
+  const face = pindo_emotion_SD[picture] ?? pindo_emotion_HD[picture];
+  return face ? `[${face}]` : emoji[picture];
 }

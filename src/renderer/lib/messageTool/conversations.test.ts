@@ -5,7 +5,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import * as messageTool from "./conversations.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../log.ts");
 
 const id = "R:1" as ConversationId;

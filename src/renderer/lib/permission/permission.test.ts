@@ -10,17 +10,7 @@ import { ACTION, CODE, getMessageByCode } from "./constant.ts";
 import { $permission } from "./permission.ts";
 import { compareVersion } from "./util.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../../../bridge/pageHelpers.ts", () => ({
   ipcGetGlobalAttr: async () => 0,
   ipcSetGlobalAttr: vi.fn(),

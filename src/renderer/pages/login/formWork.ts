@@ -1,10 +1,13 @@
+import type { Router } from "vue-router";
+import type { UserId } from "../../../bridge/ids.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import { inTime } from "../../lib/inTime.ts";
 import { t } from "../../lib/translator.ts";
 import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/verifyHelper.ts";
+import { enterHome } from "./enterHome.ts";
 
 /** What every form of the sign-in does while it waits for the engine. */
-export function formWork(page: { isLogining: boolean; errMsg: string }) {
+export function formWork(page: { isLogining: boolean; errMsg: string }, router: Router) {
   /** Nothing when the engine does not answer in time: the form can be used again. */
   async function busy<Answer>(asked: Promise<Answer>): Promise<Answer | undefined> {
     page.errMsg = "";
@@ -29,5 +32,14 @@ export function formWork(page: { isLogining: boolean; errMsg: string }) {
     if (code !== 0) page.errMsg = message || failure;
   }
 
-  return { busy, sendCode };
+  /** False when the person has to stay: the form says why. */
+  async function enter(userId: UserId | undefined): Promise<boolean> {
+    page.isLogining = true;
+    if (userId && (await enterHome(router, userId))) return true;
+    page.isLogining = false;
+    page.errMsg = t("无法读取你的资料，请重新登录");
+    return false;
+  }
+
+  return { busy, sendCode, enter };
 }

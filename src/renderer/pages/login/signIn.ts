@@ -6,12 +6,11 @@ import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
 import { inTime } from "../../lib/inTime.ts";
 import { openUrl } from "../../lib/links/clicks.ts";
-import { goToStep } from "../../lib/signInSteps.ts";
+import { goToStep, toDeviceCheck } from "../../lib/signInSteps.ts";
 import { t } from "../../lib/translator.ts";
 import { isSkipedBind } from "../../lib/userSettingService.ts";
 import { verifyHint } from "../../lib/verifyHelper.ts";
 import { useUser } from "../../store/modules/User.ts";
-import { enterHome } from "./enterHome.ts";
 import { formWork } from "./formWork.ts";
 import { lastLoginType } from "./lastLoginType.ts";
 import type { LoginState } from "./loginState.ts";
@@ -21,7 +20,7 @@ type SignInAnswer = NativeResult<LoginResult | undefined>;
 /** Every way to sign in, and where each answer leads. */
 export function createSignIn(page: LoginState, router: Router) {
   const user = useUser();
-  const { sendCode } = formWork(page);
+  const { sendCode, enter } = formWork(page, router);
   let attempts = 0;
 
   /** Slow servers leave the form to its person. Their answer still counts, unless another attempt was made meanwhile. */
@@ -138,10 +137,8 @@ export function createSignIn(page: LoginState, router: Router) {
         return changePassOrFirst(answer, corp);
       case 145:
       case 146:
-      case 150: {
-        const { email = "", mobile: phone = "", userName: name = "", internationCode: nation = "" } = data;
-        return goToStep(router, "loginEquip", { email, phone, name, nation });
-      }
+      case 150:
+        return toDeviceCheck(router, data);
       case 147:
         return goToStep(router, "verifyResult", { type: "fail" });
       case 149:
@@ -192,9 +189,7 @@ export function createSignIn(page: LoginState, router: Router) {
   }
 
   async function afterLoginSuccess(userId: UserId | undefined): Promise<void> {
-    if (userId && (await enterHome(router, userId))) return;
-    page.isLogining = false;
-    page.errMsg = t("无法读取你的资料，请重新登录");
+    if (await enter(userId)) return;
     if (page.type === "autoLogin" || page.type === "corpList") page.type = "accountLogin";
   }
 

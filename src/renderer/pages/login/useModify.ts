@@ -6,12 +6,12 @@ import type { NativeResult } from "../../../bridge/native.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
-import { goToStep, type SignInSteps, takeStep } from "../../lib/signInSteps.ts";
+import { backToLogin, goToStep, type SignInSteps, takeStep, toDeviceCheck } from "../../lib/signInSteps.ts";
 import { getSwitch } from "../../lib/switches.ts";
 import { t } from "../../lib/translator.ts";
 import { isSkipedBind, setSkipedBind } from "../../lib/userSettingService.ts";
 import { useUser } from "../../store/modules/User.ts";
-import { enterHome } from "./enterHome.ts";
+import { type BoundKind, bind, sendBindingCode } from "./binding.ts";
 import { formWork } from "./formWork.ts";
 
 interface ModifyState {
@@ -21,8 +21,8 @@ interface ModifyState {
   oldPassword: string;
   newPassword: string;
   newPasswordRepeat: string;
-  bindtype: "phone" | "mail";
-  target: { phone: string; mail: string };
+  bindtype: BoundKind;
+  target: Record<BoundKind, string>;
   nation: string;
   checkCode: string;
   /** The organisation lets people go on without a number. */
@@ -57,7 +57,7 @@ export function useModify() {
     errMsg: "",
   });
 
-  const { busy, sendCode } = formWork(page);
+  const { busy, sendCode, enter } = formWork(page, router);
 
   onMounted(async () => {
     if (!given) return void router.replace("/login");
@@ -131,21 +131,13 @@ export function useModify() {
     else if (changed) await handleResult(changed);
   }
 
-  function onSendCode({ nation: internationCode, num }: { nation: string; num: string }): Promise<void> {
-    return sendCode(num, () =>
-      page.bindtype === "phone"
-        ? request("profile/SendModifyMobileCheckCode", { internationCode, mobile: num })
-        : request("profile/SendModifyUserEmailCode", { email: num }),
-    );
+  function onSendCode({ nation, num }: { nation: string; num: string }): Promise<void> {
+    const { bindtype } = page;
+    return sendCode(num, () => sendBindingCode(bindtype, num, nation));
   }
 
   async function onBind(): Promise<void> {
-    const { target, nation: internationCode, checkCode } = page;
-    const bound = await busy(
-      page.bindtype === "phone"
-        ? request("profile/MobifyMobile", { internationCode, mobile: target.phone, checkCode, isLogin: true })
-        : request("profile/ModifyUserEmail", { email: target.mail, code: checkCode, isLogin: true }),
-    );
+    const bound = await busy(bind(page.bindtype, page));
     if (bound) await handleResult(bound);
   }
 
@@ -166,10 +158,8 @@ export function useModify() {
         return;
       case 145:
       case 146:
-      case 150: {
-        const { email = "", mobile: phone = "", userName: name = "", internationCode: nation = "" } = data;
-        return goToStep(router, "loginEquip", { email, phone, name, nation });
-      }
+      case 150:
+        return toDeviceCheck(router, data);
       case 147:
         return goToStep(router, "verifyResult", { type: "fail" });
       case 149:
@@ -192,25 +182,17 @@ export function useModify() {
   }
 
   async function onEnter(): Promise<void> {
-    if (page.type === "userLogin" && page.user) return enter(page.user.userId);
+    if (page.type === "userLogin" && page.user) return toHome(page.user.userId);
     if (!page.corp) return;
     const { userId } = page.corp;
     const signedIn = await busy(request("profile/SidLoginByCorp", { corpany: page.corp }));
-    if (signedIn?.code === 0) await enter(userId);
+    if (signedIn?.code === 0) await toHome(userId);
     else if (signedIn) await handleResult(signedIn, t("登录失败"));
   }
 
-  async function enter(userId: UserId): Promise<void> {
-    page.isLogining = true;
-    if (await enterHome(router, userId)) {
-      if (skipsBinding) await setSkipedBind(true);
-      return;
-    }
-    page.isLogining = false;
-    page.errMsg = t("无法读取你的资料，请重新登录");
+  async function toHome(userId: UserId): Promise<void> {
+    if ((await enter(userId)) && skipsBinding) await setSkipedBind(true);
   }
 
-  const goBack = () => router.push({ name: "login", query: { action: "back" } });
-
-  return { page, modPasswordAndLogin, onSendCode, onBind, onJumpOver, onEnter, goBack };
+  return { page, modPasswordAndLogin, onSendCode, onBind, onJumpOver, onEnter, goBack: () => backToLogin(router) };
 }

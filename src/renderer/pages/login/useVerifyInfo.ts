@@ -1,25 +1,22 @@
 import { onMounted, reactive, watch } from "vue";
 import { useRouter } from "vue-router";
-import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
-import { goToStep, takeStep } from "../../lib/signInSteps.ts";
+import { backToLogin, goToStep, takeStep } from "../../lib/signInSteps.ts";
 import { t } from "../../lib/translator.ts";
 import { isSkipedBind } from "../../lib/userSettingService.ts";
 import { useUser } from "../../store/modules/User.ts";
-import { enterHome } from "./enterHome.ts";
+import { type BoundKind, bind, sendBindingCode } from "./binding.ts";
 import { formWork } from "./formWork.ts";
-
-type Kind = "phone" | "mail";
 
 interface VerifyState {
   /** A code for the person, a colleague's number and then a binding, or the organisation's password. */
   view: "verify" | "verifyworkmate" | "bindnew" | "verifyAccount";
-  kind: Kind;
+  kind: BoundKind;
   /** What the person has bound, and what they bind instead. */
-  bound: Record<Kind, string>;
-  target: Record<Kind, string>;
+  bound: Record<BoundKind, string>;
+  target: Record<BoundKind, string>;
   nation: string;
   checkCode: string;
   colleague: string;
@@ -57,7 +54,7 @@ export function useVerifyInfo() {
     isLogining: false,
     errMsg: "",
   });
-  const { busy, sendCode } = formWork(page);
+  const { busy, sendCode, enter } = formWork(page, router);
 
   onMounted(async () => {
     if (!given) return void router.replace("/login");
@@ -70,13 +67,13 @@ export function useVerifyInfo() {
   });
 
   function onSendCode({ nation: internationCode, num }: { nation: string; num: string }): Promise<void> {
-    const isBinding = page.view === "bindnew";
-    if (page.kind === "mail") {
-      const command = isBinding ? "profile/SendModifyUserEmailCode" : "profile/SendDynamicCodeForAuthUserEmail";
-      return sendCode(num, () => request(command, { email: num }));
-    }
-    const command = isBinding ? "profile/SendModifyMobileCheckCode" : "profile/SendDynamicCodeForAuthUserMobil";
-    return sendCode(num, () => request(command, { internationCode, mobile: num }));
+    const { view, kind } = page;
+    return sendCode(num, () => {
+      if (view === "bindnew") return sendBindingCode(kind, num, internationCode);
+      return kind === "mail"
+        ? request("profile/SendDynamicCodeForAuthUserEmail", { email: num })
+        : request("profile/SendDynamicCodeForAuthUserMobil", { internationCode, mobile: num });
+    });
   }
 
   async function onCheckCode(): Promise<void> {
@@ -104,13 +101,7 @@ export function useVerifyInfo() {
   }
 
   async function onBind(): Promise<void> {
-    const { target, nation: internationCode, checkCode } = page;
-    const answer = await busy(
-      page.kind === "mail"
-        ? request("profile/ModifyUserEmail", { email: target.mail, code: checkCode, isLogin: true })
-        : request("profile/MobifyMobile", { internationCode, mobile: target.phone, checkCode, isLogin: true }),
-    );
-    await finish(answer);
+    await finish(await busy(bind(page.kind, page)));
   }
 
   async function onPassword(): Promise<void> {
@@ -123,7 +114,7 @@ export function useVerifyInfo() {
     if (isNeedBindMobile && !(await isSkipedBind(loginUserId))) {
       return goToStep(router, "modify", { type: "verifyMobile", corp: corpany, user: answer.data });
     }
-    if (!corpany) return enter(loginUserId);
+    if (!corpany) return void (await enter(loginUserId));
     const signedIn = await busy(request("profile/SidLoginByCorp", { corpany }));
     if (signedIn?.code === 0) await enter(corpany.userId);
     else if (signedIn) await handleError(signedIn, t("登录失败"));
@@ -134,13 +125,6 @@ export function useVerifyInfo() {
     if (answer.code !== 0) return handleError(answer);
     if (answer.data.isNeedChangePassword) return toNewPassword(answer.data);
     await enter(answer.data.loginUserId);
-  }
-
-  async function enter(userId: UserId | undefined): Promise<void> {
-    page.isLogining = true;
-    if (userId && (await enterHome(router, userId))) return;
-    page.isLogining = false;
-    page.errMsg = t("无法读取你的资料，请重新登录");
   }
 
   /** After a sign-in by phone the new password belongs to the account, not to one organisation. */
@@ -176,7 +160,7 @@ export function useVerifyInfo() {
     if (page.view === "bindnew") page.view = "verifyworkmate";
     else if (page.view === "verifyworkmate" && hasBound) page.view = "verify";
     else if (device) await goToStep(router, "loginEquip", device);
-    else await router.push({ name: "login", query: { action: "back" } });
+    else await backToLogin(router);
   }
 
   return { page, onSendCode, onCheckCode, onColleague, onBind, onPassword, goBack };

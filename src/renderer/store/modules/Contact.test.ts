@@ -6,17 +6,7 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useContact } from "./Contact.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../bridge/ipcBridge.ts");
 
 test("what the person has marked stays when it cannot be read again", async () => {
   vi.spyOn(console, "error").mockReturnValue();

@@ -13,17 +13,7 @@ import { useMessage } from "./Message.ts";
 import { useUser } from "./User.ts";
 import { useWorkbench } from "./Workbench.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../bridge/ipcBridge.ts");
 
 test.each([
   ["ends the session, nothing of the person is left", 0],
@@ -48,6 +38,6 @@ test.each([
     userPool.getCachedByUserId(ann.userId),
     fileCache.getAvatar("Ann"),
   ];
-  const left = [...Object.values(pinia.state.value), ...caches].map((state) => /ann/i.test(JSON.stringify(state)));
+  const left = [...Object.values(pinia.state.value), ...caches].map((state) => /\bann\b/i.test(JSON.stringify(state)));
   expect(left).toEqual(left.map(() => code !== 0));
 });

@@ -2,6 +2,7 @@ import { defineStore } from "pinia";
 import { shallowReactive, toRefs } from "vue";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { attentionMutations } from "./message/attention.ts";
+import { emotionMutations } from "./message/emotions.ts";
 import { followPushes } from "./message/following.ts";
 import { groupActions } from "./message/groups.ts";
 import { listMutations } from "./message/lists.ts";
@@ -34,6 +35,7 @@ export const useMessage = defineStore("Message", () => {
     ...messages,
     ...sessionActions(state, pushes),
     ...attentionMutations(state),
+    ...emotionMutations(state),
     handleConversationPush(push: AnyPush): void {
       following.handleConversationPush(push);
       messages.handleMessagePush(push);

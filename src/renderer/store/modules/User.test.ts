@@ -7,17 +7,7 @@ import { defaultAvatar, fileCache } from "../../lib/fileCache.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "./User.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../bridge/ipcBridge.ts");
 
 const ME = "1" as UserId;
 const chains = [

@@ -5,17 +5,7 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { useUser } from "./User.ts";
 import { useWorkbench } from "./Workbench.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../bridge/ipcBridge.ts");
 
 const type = "local";
 const tab = (tagId: number | string, isAppHome = false) => ({ tagId, isAppHome });

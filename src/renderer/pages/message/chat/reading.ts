@@ -1,41 +1,39 @@
-import type { VirtualizerHandle } from "virtua/vue";
 import { computed, nextTick, onMounted, onScopeDispose, type Ref, ref, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { Event } from "../../../lib/event.ts";
 import { getConversationVisibleMsg } from "../../../lib/messageTool/places.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { MessageEntry } from "../../../store/modules/message/messageList.ts";
-import { changeOf } from "./listChange.ts";
 
 /** Older and newer messages are fetched before somebody gets to the end of what is listed. */
-const FETCH_WITHIN_PX = 800;
+const FETCH_WITHIN_PX = 1500;
 const SETTLED_AFTER_MS = 100;
 const MARKED_FOR_MS = 800;
 
 /**
- * Where somebody reads in the open conversation. At its end the list follows what is written; anywhere else nothing
- * but the person's own hand moves it.
+ * Where somebody reads in the open conversation. The view counts from its lower end, which is 0: there the browser keeps
+ * the newest message in sight by itself, and anywhere else the line that is being read.
  */
 export function useReading(
   scroller: Ref<HTMLElement | null>,
-  rows: Ref<VirtualizerHandle | null>,
   /** The messages are there, or cannot be had. */
   opened: () => void,
 ) {
   const store = useMessage();
-  const isFollowing = ref(true);
   const opening = ref<"running" | "done" | "failed">("running");
-  const isPrepended = ref(false);
+  const isAtEnd = ref(true);
   const loading = ref<"top" | "bottom">();
+  /** Somebody is being led to it: its row has to be there. */
+  const wantedId = ref<MessageId>();
   const markedId = ref<MessageId>();
   const visible = shallowRef<readonly MessageEntry[]>([]);
   let isBeginningListed = false;
   let isEndAwaited = false;
   let lastOffset = 0;
 
-  const lastIndex = () => store.currMessages.length - 1;
-  const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
-    scrollHeight - scrollTop - clientHeight;
+  const distanceToEnd = ({ scrollTop }: HTMLElement) => -scrollTop;
+  const distanceToTop = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
+    scrollHeight - clientHeight + scrollTop;
 
   // Opening
 
@@ -45,15 +43,12 @@ export function useReading(
     opening.value = "running";
     loading.value = undefined;
     isBeginningListed = isEndAwaited = false;
-    isFollowing.value = true;
     const isShown = await store.selectConversation(scroller.value.clientHeight);
     if (isShown === undefined) return;
-    opening.value = isShown ? "done" : "failed";
     const place = getConversationVisibleMsg(id);
-    await nextTick();
-    if (place) moveTo(place, "start");
-    else moveToEnd();
-    settleSoon();
+    if (place) await moveTo(place, "start");
+    else await moveToEnd();
+    opening.value = isShown ? "done" : "failed";
     opened();
   }
 
@@ -62,30 +57,28 @@ export function useReading(
 
   // Moving
 
-  function moveToEnd(): void {
-    isFollowing.value = true;
-    rows.value?.scrollToIndex(lastIndex(), { align: "end" });
+  async function moveToEnd(): Promise<void> {
+    await nextTick();
+    if (scroller.value) scroller.value.scrollTop = 0;
+    scrolled();
   }
 
-  function moveTo(messageId: MessageId, align: "start" | "center"): void {
-    const index = store.currMessages.findIndex((entry) => entry.messageId === messageId);
-    if (index < 0) return;
-    isFollowing.value = false;
-    rows.value?.scrollToIndex(index, { align });
+  async function moveTo(messageId: MessageId, block: "start" | "center"): Promise<void> {
+    wantedId.value = messageId;
+    await nextTick();
+    document.getElementById(`Message:${messageId}`)?.scrollIntoView({ block });
+    wantedId.value = undefined;
+    scrolled();
   }
 
   /** Wherever it is in the conversation. */
   async function leadTo(messageId: MessageId): Promise<void> {
     const isListed = store.currMessages.some((entry) => entry.messageId === messageId);
-    if (!isListed && !(await store.loadMsgItemCurrMessageById(messageId))) return;
-    await nextTick();
-    moveTo(messageId, "center");
+    if (isListed || (await store.loadMsgItemCurrMessageById(messageId))) await moveTo(messageId, "center");
   }
 
   async function leadToNewest(): Promise<void> {
-    if (store.haveMoreNew && !(await store.showNewest())) return;
-    await nextTick();
-    moveToEnd();
+    if (!store.haveMoreNew || (await store.showNewest())) await moveToEnd();
   }
 
   let markTimer: ReturnType<typeof setTimeout> | undefined;
@@ -100,50 +93,25 @@ export function useReading(
   Event.$on("Event:jumpShowMessageItem", showFound);
   onScopeDispose(() => Event.$off("Event:jumpShowMessageItem", showFound));
 
-  // Following
-
-  watch(
-    () => store.currMessages,
-    (entries, before) => {
-      const change = changeOf(before, entries);
-      isPrepended.value = change === "top";
-      if (change === "replaced") isBeginningListed = false;
-    },
-    { flush: "sync" },
-  );
-
-  watch(
-    () => store.currMessages,
-    () => {
-      if (isEndAwaited && !store.haveMoreNew) {
-        isEndAwaited = false;
-        moveToEnd();
-      } else if (isFollowing.value && opening.value === "done") {
-        moveToEnd();
-      }
-      settleSoon();
-    },
-    { flush: "post" },
-  );
-
+  /** Whoever writes sees what they have written. Messages in between may still be on their way. */
   watch(
     () => store.scrollToBottomAuto,
     (isWanted) => {
       if (!isWanted) return;
       store.setScrollToBottomAuto(false);
-      // What lies between may still be on its way.
       if (store.haveMoreNew) isEndAwaited = true;
       else moveToEnd();
     },
-    { flush: "post" },
   );
-
-  /** Rows have changed their height, or the view has. */
-  async function resized(): Promise<void> {
-    await nextTick();
-    if (isFollowing.value && scroller.value) scroller.value.scrollTop = scroller.value.scrollHeight;
-    settleSoon();
-  }
+  watch(
+    () => store.currMessages,
+    () => {
+      settleSoon();
+      if (!isEndAwaited || store.haveMoreNew) return;
+      isEndAwaited = false;
+      moveToEnd();
+    },
+  );
 
   // Scrolling
 
@@ -152,30 +120,41 @@ export function useReading(
     if (!view) return;
     const isUp = view.scrollTop < lastOffset;
     lastOffset = view.scrollTop;
-    isFollowing.value = !store.haveMoreNew && distanceToEnd(view) <= 1;
-    if (opening.value === "done") {
-      if (isUp && view.scrollTop < FETCH_WITHIN_PX && !isBeginningListed) load("top");
-      if (!isUp && distanceToEnd(view) < FETCH_WITHIN_PX) load("bottom");
-    }
+    isAtEnd.value = !store.haveMoreNew && distanceToEnd(view) <= 1;
+    if (isUp && distanceToTop(view) < FETCH_WITHIN_PX && !isBeginningListed) load("top");
+    if (!isUp && distanceToEnd(view) < FETCH_WITHIN_PX) load("bottom");
     settleSoon();
   }
 
   /** Against an end of the list: there may be more by now. */
   function pushed(isUp: boolean): void {
     const view = scroller.value;
-    if (!view || opening.value !== "done") return;
-    if (isUp && view.scrollTop <= 1) load("top");
-    else if (!isUp && distanceToEnd(view) <= 1) load("bottom");
+    if (view && isUp && distanceToTop(view) <= 1) load("top");
+    if (view && !isUp && distanceToEnd(view) <= 1) load("bottom");
   }
 
   async function load(direction: "top" | "bottom"): Promise<void> {
-    if (loading.value || (direction === "bottom" && !store.haveMoreNew)) return;
+    if (opening.value !== "done" || loading.value || (direction === "bottom" && !store.haveMoreNew)) return;
     loading.value = direction;
     const hasMore = await store.loadConversationMessage(direction);
     if (hasMore === undefined) return;
     loading.value = undefined;
     if (direction === "top") isBeginningListed = !hasMore;
   }
+
+  /** At 0 the browser would follow the newest of the page that comes in below. */
+  watch(
+    () => store.currMessages,
+    async (_, before) => {
+      const view = scroller.value;
+      const last = before.at(-1);
+      if (loading.value !== "bottom" || !view || !last || distanceToEnd(view) > 0) return;
+      const row = document.getElementById(`Message:${last.messageId}`);
+      const top = row?.getBoundingClientRect().top;
+      await nextTick();
+      if (row && top !== undefined) view.scrollTop += row.getBoundingClientRect().top - top;
+    },
+  );
 
   // What is seen
 
@@ -193,17 +172,21 @@ export function useReading(
     visible.value = rowsInSight();
     const [first] = visible.value;
     if (!first || opening.value !== "done") return;
-    store.rememberPlace(isFollowing.value ? undefined : first.messageId);
+    store.rememberPlace(isAtEnd.value ? undefined : first.messageId);
     store.confirmMessage(visible.value);
   }
 
   /** None while another tab is in front. */
   function rowsInSight(): readonly MessageEntry[] {
-    const [view, list] = [scroller.value, rows.value];
-    if (!view?.clientHeight || !list || lastIndex() < 0) return [];
-    const first = list.findItemIndex(view.scrollTop);
-    const last = list.findItemIndex(view.scrollTop + view.clientHeight - 1);
-    return store.currMessages.slice(first, last + 1);
+    const view = scroller.value;
+    if (!view) return [];
+    const area = view.getBoundingClientRect();
+    const ids = new Set<string>();
+    for (const row of view.querySelectorAll("article")) {
+      const { top, bottom } = row.getBoundingClientRect();
+      if (bottom > area.top && top < area.bottom) ids.add(row.id);
+    }
+    return store.currMessages.filter(({ messageId }) => ids.has(`Message:${messageId}`));
   }
 
   function see(): void {
@@ -215,14 +198,14 @@ export function useReading(
 
   return {
     opening: computed(() => opening.value),
-    isFollowing: computed(() => isFollowing.value),
-    isPrepended: computed(() => isPrepended.value),
+    isAtEnd: computed(() => isAtEnd.value),
+    wantedId: computed(() => wantedId.value),
     markedId: computed(() => markedId.value),
     visible: computed(() => visible.value),
     open,
     scrolled,
     pushed,
-    resized,
+    settleSoon,
     leadTo,
     leadToNewest,
   };

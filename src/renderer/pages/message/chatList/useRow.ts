@@ -1,22 +1,11 @@
 import { computed, onScopeDispose, type Ref, ref, shallowRef, watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { usePeople } from "../../../components/avatar/people.ts";
-import {
-  conversationIsSingle,
-  getConvName,
-  getUserIdFromSingleConv,
-} from "../../../lib/conversation/conversationNames.ts";
+import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
 import { type LastMessage, lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
-import {
-  isDepartmentGroupConversation,
-  isDismissGroupConversation,
-  isExternalConv,
-  isGroupConversation,
-  isMvNotiConv,
-  isOutterConv,
-} from "../../../lib/conversation/rules.ts";
+import { isOutterConv } from "../../../lib/conversation/rules.ts";
 import { processConvVipInfo } from "../../../lib/conversation/unread.ts";
-import { inConversation, userShowName } from "../../../lib/conversation/userNames.ts";
+import { nameInConversation } from "../../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { Event } from "../../../lib/event.ts";
 import { warn } from "../../../lib/log.ts";
@@ -26,8 +15,6 @@ import { getTimeStringAuto } from "../../../lib/times.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
-import { useWorkbench } from "../../../store/modules/Workbench.ts";
-import { unitMixin } from "../../../store/unitMixin.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { isFolder } from "./folders.ts";
 import { useNow } from "./now.ts";
@@ -36,7 +23,6 @@ import { previewOf } from "./preview.ts";
 /** All that a row shows. It lives as long as its conversation is in sight: a late answer finds no other row. */
 export function useRow(entry: () => ConversationEntry) {
   const store = useMessage();
-  const workbench = useWorkbench();
   const now = useNow();
   const viewer = computed(currentViewer);
   const me = computed(() => viewer.value.user.userId);
@@ -91,16 +77,6 @@ export function useRow(entry: () => ConversationEntry) {
 
   // People
 
-  const peer = computed(() =>
-    conversationIsSingle(conversation.value) && !isMvNotiConv(conversation.value)
-      ? getUserIdFromSingleConv(conversation.value, me.value)
-      : "",
-  );
-  /** Groups without a name of their own are called by their people. */
-  const titlePeople = computed(() => {
-    const { isDefaultName = false, titleIdList = [] } = conversation.value ?? {};
-    return isDefaultName && !isDismissGroupConversation(conversation.value) ? titleIdList : [];
-  });
   const said = computed(() => lastMessage.value?.lastMessageText);
   /** Where the last message was said: folders show those of others. */
   const place = computed(() => {
@@ -112,42 +88,17 @@ export function useRow(entry: () => ConversationEntry) {
     return event ? groupEventLine(event, place.value, viewer.value) : [];
   });
   const personOf = usePeople(() => [
-    ...(peer.value ? [peer.value] : []),
-    ...titlePeople.value,
     ...(said.value?.userid ? [said.value.userid] : []),
     ...eventParts.value.flatMap((part) => (typeof part === "string" ? [] : part.userId)),
   ]);
 
-  function nameOf(id: UserId, where = conversation.value, plain = false): string {
-    const user = personOf(id);
-    if (!user || user.isUserDeleted) return user?.name ?? "";
-    return userShowName(inConversation(user, where), viewer.value, { conversation: where, plain });
-  }
-
   /** One name only: there shall be room for what was said. */
   function speakerName(id: UserId): string {
-    return isOutterConv(entry()) && id === me.value ? t("我") : nameOf(id, place.value, true);
+    if (isOutterConv(entry()) && id === me.value) return t("我");
+    return nameInConversation(personOf(id), viewer.value, place.value, true);
   }
 
   // What is drawn
-
-  const title = computed(() => {
-    if (peer.value) {
-      const unit = unitMixin.unitName({ unitName: personOf(peer.value)?.unitName ?? "" });
-      return (nameOf(peer.value) || conversation.value?.name || "") + unit;
-    }
-    if (titlePeople.value.length > 0) {
-      return titlePeople.value.map((id) => nameOf(id, conversation.value, true)).join(t("、"));
-    }
-    return getConvName(conversation.value, workbench.getAppById);
-  });
-
-  /** Where the other person works. */
-  const company = computed(() => {
-    if (!peer.value || !isExternalConv(conversation.value)) return "";
-    const { externalCompanyName, corpany } = personOf(peer.value) ?? {};
-    return conversation.value?.convcorpname || externalCompanyName || corpany?.corpShortName || "";
-  });
 
   const preview = computed(() => {
     const state = {
@@ -170,16 +121,5 @@ export function useRow(entry: () => ConversationEntry) {
     return seconds ? getTimeStringAuto(seconds * 1000, false, now.value).trim() : "";
   });
 
-  return {
-    conversation,
-    isLocked,
-    title,
-    company,
-    preview,
-    time,
-    isOutsideGroup: computed(
-      () => isGroupConversation(conversation.value) && conversation.value?.externalType === "outerConv",
-    ),
-    isDepartment: computed(() => isDepartmentGroupConversation(conversation.value)),
-  };
+  return { conversation, isLocked, ...useTitle(() => conversation.value), preview, time };
 }

@@ -21,12 +21,12 @@ export function createBox(place: HTMLElement, label: string) {
   root.setAttribute("aria-multiline", "true");
   root.setAttribute("aria-label", label);
 
-  const read = (range?: Range): Content => readContent(range ? quill.getContents(range) : quill.getContents());
+  const read = (range?: Range): Content =>
+    readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
 
   /** In the place of what is selected, else at the end of what stands there. The cursor comes behind it. */
   function insert(pieces: Piece[]): void {
-    const end = { index: quill.getLength() - 1, length: 0 };
-    const { index, length } = quill.getSelection() ?? end;
+    const { index, length } = quill.getSelection(true);
     const change = new Delta([{ retain: index }, { delete: length }, ...pieces].filter(isStep));
     quill.updateContents(change, "user");
     quill.setSelection(index + lengthOf({ ops: pieces }), "user");
@@ -42,6 +42,10 @@ export function createBox(place: HTMLElement, label: string) {
       quill.setContents(new Delta(content.ops), "silent");
       quill.history.clear();
       if (quill.hasFocus()) quill.setSelection(quill.getLength() - 1, "silent");
+    },
+    whenAtRest(act: () => void): void {
+      if (quill.composition.isComposing) quill.once("composition-end", () => queueMicrotask(act));
+      else act();
     },
     isEmpty: (): boolean => quill.getLength() <= 1,
     focus(): void {

@@ -30,11 +30,12 @@ export function listenToClipboard(box: Box, { insertPictures, insertPaths }: Pas
     const { clipboardData } = event;
     if (!clipboardData) return;
     event.preventDefault();
-    if (copied && clipboardData.getData(OWN_TYPE) === copied.key) return box.insert(copied.content.ops);
+    const isOwn = copied && clipboardData.getData(OWN_TYPE) === copied.key;
     const text = cleanText(clipboardData.getData("text/plain"));
     const files = [...clipboardData.files];
     const paths = files.length > 0 ? pathsIn(text) : [];
-    if (paths.length > 0) insertPaths(paths);
+    if (copied && isOwn) box.insert(copied.content.ops);
+    else if (paths.length > 0) insertPaths(paths);
     // Office programs add a picture of the text.
     else if (text) box.insert(asPieces(text));
     else insertPictures(files.filter(({ type }) => type.startsWith("image/")));

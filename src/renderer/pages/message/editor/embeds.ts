@@ -1,9 +1,9 @@
-import Quill from "quill/core";
 import EmbedBlot from "quill/blots/embed";
+import Quill from "quill/core";
 import { type EmbedKind, type EmbedValue, embedKinds } from "../../../lib/content/content.ts";
 import { localPicture } from "../../../lib/localPicture.ts";
-import { t } from "../../../lib/translator.ts";
 import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
+import { t } from "../../../lib/translator.ts";
 
 const TAGS: Record<EmbedKind, string> = {
   image: "IMG-BLOT",
@@ -17,6 +17,8 @@ const TAGS: Record<EmbedKind, string> = {
   forward: "FORWARD-BLOT",
 };
 
+const classOf = (kind: EmbedKind) => TAGS[kind].toLowerCase();
+
 type Fields = DOMStringMap;
 
 /** Tells the text box what can stand in it beside text. */
@@ -29,10 +31,11 @@ function blotOf(kind: EmbedKind) {
   return class extends EmbedBlot {
     static override blotName = kind;
     static override tagName = TAGS[kind];
-    static override className = `${TAGS[kind].toLowerCase()}`;
+    static override className = classOf(kind);
 
     static override create(value: EmbedValue): HTMLElement {
-      const element = super.create() as HTMLElement;
+      const element = document.createElement(TAGS[kind]);
+      element.className = classOf(kind);
       const { data, id, uuid } = value;
       Object.assign(element.dataset, data);
       if (id) element.id = id;

@@ -26,7 +26,9 @@ export function findMembers<Someone extends Member>(
   if (query.startsWith(" ")) return [];
   const wanted = query.toLowerCase();
   const isCalled = ({ name, remarkName, englishName }: Someone) =>
-    [name, remarkName, englishName].some((text) => text && (text.toLowerCase().includes(wanted) || isSpelled(text, wanted)));
+    [name, remarkName, englishName].some(
+      (text) => text && (text.toLowerCase().includes(wanted) || isSpelled(text, wanted)),
+    );
   const found = members.filter(
     (member) => member.userId !== me && member.userType < UserType.kApp && (wanted === "" || isCalled(member)),
   );

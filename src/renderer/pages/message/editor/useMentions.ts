@@ -1,44 +1,143 @@
-import { computed, onScopeDispose, ref, shallowRef } from "vue";
-import type { UserId } from "../../../../bridge/ids.ts";
+import { onScopeDispose, ref, shallowRef, watch } from "vue";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../../bridge/ids.ts";
+import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
+import { embed } from "../../../lib/content/content.ts";
 import type { MemberDisplayRecord } from "../../../lib/conversation/memberOrder.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
-import { getAtName, userDisplayName } from "../../../lib/conversation/userNames.ts";
-import { embed } from "../../../lib/content/content.ts";
+import { getAtName } from "../../../lib/conversation/userNames.ts";
 import { EVERYBODY } from "../../../lib/message/richText.ts";
 import { getGroupMember } from "../../../lib/messageTool/conversations.ts";
 import { getSwitch } from "../../../lib/switches.ts";
-import { t, tc } from "../../../lib/translator.ts";
-import { userPool } from "../../../lib/userPool.ts";
+import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import type { Box } from "./box.ts";
 import { findMembers, type IsSpelled, mayMentionAll, queryIn } from "./mentions.ts";
 
-export interface Mentionable {
-  userId: UserId | typeof EVERYBODY;
-  label: string;
-  company: string;
-  isMessengerUser: boolean;
+/** Everybody has no record. */
+export type Mentionable = MemberDisplayRecord | { userId: typeof EVERYBODY; count: number };
+
+interface Group {
+  id: ConversationId;
+  members: MemberDisplayRecord[];
+  isSorted: boolean;
 }
 
-/** The people of a group, offered above the cursor while somebody types behind an "@". */
+/** The people of a group, offered at the cursor while somebody types behind an "@". */
 export function useMentions(box: () => Box | undefined) {
   const store = useMessage();
   const found = shallowRef<Mentionable[]>([]);
   const index = ref(0);
-  const place = ref({ left: 0, top: 0 });
+  const cursor = ref({ left: 0, top: 0 });
   let query = "";
-  let members: { of: string; users: Promise<MemberDisplayRecord[]> } | undefined;
+  let group: Group | undefined;
   let isSpelled: IsSpelled = () => false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
-  async function look(): Promise<void> {
-    const [conversation, { quill } = {}] = [store.currentConversation, box()];
-    const cursor = quill?.getSelection();
-    const typed = quill && cursor && isGroupConversation(conversation) ? queryIn(textBefore(quill, cursor.index)) : undefined;
-    if (typed === undefined || !conversation) return close();
-    query = typed;
-    const [users, isOwnOrder] = await Promise.all([membersOf(conversation.conversationId), isOrderKept(), loadSpelling()]);
+  /** The letter is painted first. */
+  function lookSoon(): void {
+    clearTimeout(timer);
+    timer = setTimeout(look);
   }
 
-  return { found, index, place };
+  function look(): void {
+    clearTimeout(timer);
+    timer = undefined;
+    const typed = typedQuery();
+    const conversation = store.currentConversation;
+    const isKnown = group?.id === conversation?.conversationId;
+    if (conversation && typed !== undefined && !isKnown) load(conversation.conversationId);
+    found.value = conversation && typed !== undefined && isKnown ? whoIsMeant(conversation, typed) : [];
+    index.value = 0;
+  }
+
+  function whoIsMeant(conversation: ConversationRecord, typed: string): Mentionable[] {
+    if (!group) return [];
+    query = typed;
+    const me = currentViewer().user.userId;
+    const people = findMembers(group.members, { query, me, isSorted: group.isSorted, isSpelled });
+    const isAllOffered = query === "" && people.length > 0 && mayMentionAll(conversation, me);
+    return isAllOffered ? [{ userId: EVERYBODY, count: people.length }, ...people] : people;
+  }
+
+  function typedQuery(): string | undefined {
+    const quill = box()?.quill;
+    const range = quill?.getSelection();
+    if (!quill || !range || range.length > 0 || !isGroupConversation(store.currentConversation)) return undefined;
+    const [leaf, offset] = quill.getLeaf(range.index);
+    const text = leaf?.value();
+    const typed = typeof text === "string" ? queryIn(text.slice(0, offset)) : undefined;
+    const bounds = typed === undefined ? undefined : quill.getBounds(range.index - typed.length - 1);
+    if (bounds) cursor.value = { left: bounds.left, top: bounds.top };
+    return typed;
+  }
+
+  async function load(id: ConversationId): Promise<void> {
+    const [{ users }, isOrderKept, { match }] = await Promise.all([
+      getGroupMember(id),
+      getSwitch(FeatureSwitchKey.useCustomAtOrder),
+      import("pinyin-pro"), // its dictionary is large
+    ]);
+    if (store.currentConversationId !== id) return;
+    isSpelled = (name, wanted) => match(name, wanted) !== null;
+    group = { id, members: users, isSorted: !isOrderKept };
+    look();
+  }
+
+  function close(): void {
+    if (found.value.length > 0) found.value = [];
+  }
+
+  function choose(at = index.value): void {
+    const [chosen, { quill, insert } = {}] = [found.value[at], box()];
+    const end = quill?.getSelection(true)?.index;
+    if (!chosen || !quill || !insert || end === undefined) return;
+    const name = "count" in chosen ? t("所有人") : getAtName(chosen, currentViewer(), store.currentConversation);
+    close();
+    quill.setSelection(end - query.length - 1, query.length + 1, "silent");
+    insert([embed("atBlot", { name, userId: chosen.userId, type: "mention" })]);
+  }
+
+  function takes(key: string): boolean {
+    if (timer) look();
+    const { length } = found.value;
+    if (length === 0) return false;
+    switch (key) {
+      case "Enter":
+      case "Tab":
+        choose();
+        return true;
+      case "ArrowUp":
+        index.value = (length + index.value - 1) % length;
+        return true;
+      case "ArrowDown":
+        index.value = (index.value + 1) % length;
+        return true;
+      case "ArrowLeft":
+      case "ArrowRight":
+        return true;
+      case "Escape":
+        close();
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  // Somebody may have joined by the time it is opened again.
+  watch(
+    () => [store.currentConversationId, store.currentConversation?.count],
+    () => {
+      group = undefined;
+      close();
+    },
+  );
+  addEventListener("click", close);
+  onScopeDispose(() => {
+    removeEventListener("click", close);
+    clearTimeout(timer);
+  });
+
+  return { found, index, cursor, lookSoon, choose, takes };
 }

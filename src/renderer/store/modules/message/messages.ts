@@ -7,6 +7,9 @@ import { findPicture } from "../../../lib/messageTool/pictures.ts";
 import { processMessages } from "../../../lib/messageTool/processing.ts";
 import { currentViewer } from "../../viewer.ts";
 import { followMessages } from "./arrivals.ts";
+import { composingMutations } from "./composing.ts";
+import { deliveringActions } from "./delivering.ts";
+import { draftActions } from "./drafts.ts";
 import type { ListMutations } from "./lists.ts";
 import type { MessageEntry } from "./messageList.ts";
 import { openMessages } from "./openMessages.ts";
@@ -23,6 +26,8 @@ import type { MessageState } from "./state.ts";
 export function messageActions(state: MessageState, { entryOf }: Pick<ListMutations, "entryOf">) {
   const messages = openMessages(state, entryOf);
   const paging = pagingActions(state, messages);
+  const sending = sendingActions(state, messages, paging);
+  const drafts = draftActions();
 
   /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
   async function imageCheckAndDownload({ uniqid }: MessageEntry): Promise<void> {
@@ -46,7 +51,10 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     ...paging,
     ...readStateActions(state, messages),
     ...selectingActions(state, messages),
-    ...sendingActions(messages, paging),
+    ...sending,
+    ...drafts,
+    ...composingMutations(),
+    ...deliveringActions(sending, drafts),
     ...followMessages(state, messages, paging),
   };
 }

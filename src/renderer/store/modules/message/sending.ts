@@ -6,22 +6,22 @@ import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { error } from "../../../lib/log.ts";
 import { createLocalMsg, isLocalNotice } from "../../../lib/messageTool/notices.ts";
+import { t } from "../../../lib/translator.ts";
 import type { MessageEntry } from "./messageList.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { pagingActions } from "./paging.ts";
+import type { MessageState } from "./state.ts";
 
-type SendMessagePayload = ArgsOf<"message/sendMessage">;
+export type SendMessagePayload = ArgsOf<"message/sendMessage">;
 
 /** What people do with messages. The list follows by the engine's pushes; each answer says whether it worked. */
 export function sendingActions(
+  state: Pick<MessageState, "currentConversationId">,
   messages: OpenMessages,
   { showNewest }: Pick<ReturnType<typeof pagingActions>, "showNewest">,
 ) {
   async function sendMessage(payload: SendMessagePayload): Promise<boolean> {
-    if (isEmptyText(payload)) return false;
-    const { code, message } = await request("message/sendMessage", payload);
-    if (code !== 0) error(`[sendMessage] ${payload.conversationId}: ${code} ${message}`);
-    return code === 0;
+    return !isEmptyText(payload) && (await postMessage(payload)) === undefined;
   }
 
   /** One that failed. */
@@ -50,8 +50,10 @@ export function sendingActions(
     return true;
   }
 
-  /** Lines that this page adds to the open conversation itself. */
-  async function addLocalControlMessages(notices: PageMessage[]): Promise<void> {
+  /** Lines that this page adds to the open conversation itself. For one that was left they come too late. */
+  async function addLocalControlMessages(given: PageMessage[]): Promise<void> {
+    const notices = given.filter(({ conversationId }) => conversationId === state.currentConversationId);
+    if (notices.length === 0) return;
     if (messages.haveMoreNew.value) await showNewest();
     await messages.take(
       async () => notices,
@@ -81,6 +83,21 @@ export function sendingActions(
     addLocalControlMessages,
     canSendSessionMessage,
   };
+}
+
+export interface SendingFailure {
+  /** The engine is gone: nobody knows whether it has accepted the message. */
+  isOpen: boolean;
+  reason: string;
+}
+
+const UNREACHABLE = 4;
+
+export async function postMessage(payload: SendMessagePayload): Promise<SendingFailure | undefined> {
+  const { code, message } = await request("message/sendMessage", payload);
+  if (code === 0) return undefined;
+  error(`[sendMessage] ${payload.conversationId}: ${code} ${message}`);
+  return { isOpen: code === UNREACHABLE, reason: message || t("发送失败") };
 }
 
 function isEmptyText(payload: SendMessagePayload): boolean {

@@ -1,6 +1,7 @@
 import { customRef, type Ref, toRaw } from "vue";
 import type { TemplateConversation } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
+import { type Emotions, noEmotions } from "./emotions.ts";
 
 /** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
 export type ConversationEntry = Readonly<TemplateConversation>;
@@ -32,6 +33,7 @@ export interface MessageState extends ConversationLists {
   isFetchingMessagesFirstly: boolean;
   appstatus: boolean;
   winIsFocused: boolean;
+  emotions: Emotions;
 }
 
 export function startState(): MessageState {
@@ -49,6 +51,7 @@ export function startState(): MessageState {
     isFetchingMessagesFirstly: false,
     appstatus: true,
     winIsFocused: true,
+    emotions: noEmotions(),
   };
 }
 

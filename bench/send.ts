@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import type { Figure } from "../scripts/bench.ts";
+import { quantile } from "../scripts/statistics.ts";
+import { openLongChat } from "./typing.ts";
+
+const MESSAGES = 100;
+
+/** From Enter to the painted bubble, with a long chat open. */
+export default async function send(): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-send-"));
+  const { app, page } = await openLongChat(folder);
+  await sendMessages(page, "试", 10); // the first ones compile the page's code
+  const times = await sendMessages(page, "说", MESSAGES);
+  await app.quit();
+  rmSync(folder, { recursive: true, force: true });
+  return [{ figure: "p95", value: quantile(times, 0.95), unit: "ms" }];
+}
+
+async function sendMessages(page: Page, word: string, count: number): Promise<number[]> {
+  const times: number[] = [];
+  for (let message = 0; message < count; message++) {
+    const text = `${word}${message}`;
+    await page.keyboard.insertText(text);
+    const shown = page.evaluate(
+      (text) =>
+        new Promise<number>((resolve) => {
+          let began = 0;
+          const begin = ({ timeStamp }: KeyboardEvent) => {
+            began = timeStamp;
+          };
+          addEventListener("keydown", begin, { once: true, capture: true });
+          const look = () => {
+            const last = [...document.querySelectorAll("[role=log] article")].at(-1);
+            if (last?.textContent?.includes(text)) requestAnimationFrame(() => resolve(performance.now() - began));
+            else requestAnimationFrame(look);
+          };
+          requestAnimationFrame(look);
+        }),
+      text,
+    );
+    await page.waitForTimeout(30);
+    await page.keyboard.press("Enter");
+    times.push(await shown);
+  }
+  return times;
+}

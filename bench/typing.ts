@@ -1,0 +1,75 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import type { App } from "../e2e/app.ts";
+import { signIn, startAtLogin } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { addChats } from "../scripts/makeChats.ts";
+import { quantile } from "../scripts/statistics.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+
+const LETTERS = 300;
+
+/** What a letter costs from its key to its picture, with a long chat open and a text that grows. */
+export default async function typing(): Promise<Figure[]> {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-typing-"));
+  const { app, page } = await openLongChat(folder);
+  await typeLetters(page, 50); // the first ones compile the page's code
+  const times = await typeLetters(page, LETTERS);
+  await app.quit();
+  rmSync(folder, { recursive: true, force: true });
+  return [{ figure: "p95", value: quantile(times, 0.95), unit: "ms" }];
+}
+
+/** With the cursor in the text box. */
+export async function openLongChat(folder: string): Promise<{ app: App; page: Page }> {
+  const file = join(folder, "organisation.db");
+  const organisation = openOrganisation(file);
+  addChats(organisation, "linxiaoyu", { conversations: 100, messages: 5000 });
+  organisation.close();
+  const { app, page } = await startAtLogin({ organisation: file });
+  await signIn(page, "linxiaoyu");
+  await page.getByRole("option").filter({ hasText: "五万条消息" }).click();
+  await page.locator("[role=log] article").first().waitFor();
+  await page.getByRole("textbox", { name: "输入消息" }).click();
+  return { app, page };
+}
+
+async function typeLetters(page: Page, count: number): Promise<number[]> {
+  const times = page.evaluate(
+    (count) =>
+      new Promise<number[]>((resolve) => {
+        const times: number[] = [];
+        let pressedAt = 0;
+        const press = ({ timeStamp }: KeyboardEvent) => {
+          pressedAt = timeStamp;
+        };
+        const input = () => {
+          const start = pressedAt;
+          // Behind everything that the letter sets going at once.
+          setTimeout(() => {
+            const handled = performance.now() - start;
+            requestAnimationFrame(() => {
+              const frame = performance.now();
+              // The message comes when the frame is painted. How long the display took to ask for it is not ours.
+              const { port1, port2 } = new MessageChannel();
+              port1.onmessage = () => {
+                times.push(handled + performance.now() - frame);
+                if (times.length < count) return;
+                removeEventListener("keydown", press);
+                removeEventListener("input", input);
+                resolve(times);
+              };
+              port2.postMessage(undefined);
+            });
+          });
+        };
+        addEventListener("keydown", press);
+        addEventListener("input", input);
+      }),
+    count,
+  );
+  for (let letter = 0; letter < count; letter++) await page.keyboard.press("abcdefgh "[letter % 9]!, { delay: 20 });
+  return times;
+}

@@ -1,0 +1,46 @@
+import { randomUUID } from "node:crypto";
+import { copyFile, mkdir, stat, writeFile } from "node:fs/promises";
+import { basename, extname, isAbsolute, join } from "node:path";
+import type { FoundFile } from "../bridge/hostRequests.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+const PICTURES = [".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"];
+const DATA = /^data:image\/(png|jpeg|gif|webp|bmp);base64,/;
+
+/** What pages need of files that somebody wants to send. */
+export function serveAttachments(table: RequestTable, folder: string): void {
+  /** Each in a folder of its own: its name is sent along. */
+  async function place(name: string): Promise<string> {
+    const own = join(folder, randomUUID());
+    await mkdir(own, { recursive: true });
+    return join(own, name);
+  }
+
+  async function keepPicture(source: string): Promise<string> {
+    const [head, type] = DATA.exec(source) ?? [];
+    if (head) {
+      const path = await place(`clipbord_${Date.now()}.${type}`);
+      await writeFile(path, source.slice(head.length), "base64");
+      return path;
+    }
+    if (!isAbsolute(source) || !PICTURES.includes(extname(source).toLowerCase())) throw new Error("Not a picture");
+    const path = await place(basename(source));
+    await copyFile(source, path);
+    return path;
+  }
+
+  table.answer({
+    keep_picture: (_, source) => keepPicture(source),
+    look_at_files: async (_, paths) => (await Promise.all(paths.map(lookAt))).flat(),
+  });
+}
+
+async function lookAt(path: string): Promise<FoundFile[]> {
+  if (!isAbsolute(path)) return [];
+  try {
+    const file = await stat(path);
+    return file.isFile() || file.isDirectory() ? [{ path, size: file.size, isFolder: file.isDirectory() }] : [];
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
+import { isOffered, isPicked, type PickedTarget } from "./targets.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts", () => ({
+  request: vi.fn(),
+  ipcBridge: class {
+    onPush() {}
+  },
+}));
+
+const ids = (text: string) => text.split(" ") as ConversationId[];
+
+function keep(conversationId: string, creatorId: string, ...members: string[]) {
+  const memberList = members.map((userId) => ({ userId }));
+  conversation_cache.setConv({ conversationId, creatorId, memberList } as ConversationRecord);
+}
+
+beforeEach(() => conversation_cache.reset());
+
+test("conversations that can be written to are offered, also behind one whose record is missing", () => {
+  keep("R:1", "1620000000000021");
+  const all = ids("S:1_2 unknown R:1 R:2 Y:11002 Y:10050 S:1_1620000000000021 SERVICE_NOTIFICATION Y:1 FILEASSIST");
+  const offered = all.filter((conversationId) => isOffered({ conversationId }));
+  expect(offered).toEqual(ids("S:1_2 unknown R:2 Y:11002 SERVICE_NOTIFICATION FILEASSIST"));
+});
+
+test.each<[string, PickedTarget, string]>([
+  ["a person: the chat with them", { userId: "2" as UserId }, "S:1_2"],
+  ["a group: itself, and none whose id contains it", { conversationId: "R:2" as ConversationId }, "R:2"],
+])("chosen is %s", (_, target, expected) => {
+  keep("S:1_2", "2", "1", "2");
+  keep("S:1_22", "22", "1", "22");
+  keep("R:2", "2", "1", "2", "3");
+  keep("R:22", "2", "1", "2");
+  const picked = ids("S:1_2 S:1_22 R:2 R:22 S:2_unknown").filter((id) => isPicked(id, [target], "1" as UserId));
+  expect(picked).toEqual(ids(expected));
+});

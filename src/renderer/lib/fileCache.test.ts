@@ -1,0 +1,31 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { request } from "../../bridge/ipcBridge.ts";
+import { fileCache } from "./fileCache.ts";
+
+vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+
+/** How each picture that the engine was asked for can be answered. */
+let asked: Map<string, (code: number) => void>;
+
+beforeEach(() => {
+  asked = new Map();
+  const ask = (_: string, { avatarUrl }: { avatarUrl: string }, answer: (result: object) => void) => {
+    asked.set(avatarUrl, (code) => answer({ code, data: { avatarLocalPath: `/${avatarUrl}.png` } }));
+  };
+  vi.mocked(request).mockImplementation(ask as never);
+});
+
+test("five pictures at a time, in order; a failed one makes room too, and a sign-out ends the waiting", async () => {
+  const pictures = [..."abcdefgh"].map((url) => fileCache.getAvatarFromCache(url, false));
+  await vi.waitFor(() => expect([...asked.keys()].join("")).toBe("abcde"));
+  asked.get("b")!(0);
+  asked.get("a")!(1);
+  expect(await Promise.all([pictures[0], pictures[1]])).toEqual(["", "/b.png"]);
+  await vi.waitFor(() => expect([...asked.keys()].join("")).toBe("abcdefg"));
+
+  fileCache.clear();
+  for (const answer of asked.values()) answer(0);
+  expect(await pictures[7]).toBe("");
+  expect([...asked.keys()].join("")).toBe("abcdefg");
+  expect(fileCache.hasAvatar("g")).toBe(false);
+});

@@ -1,0 +1,28 @@
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { relativeToAbsolute } from "./filePathUtil.ts";
+import { error } from "./log.ts";
+
+/** Whether the copy is there. Whoever wanted it has to be told when it is not. */
+export async function copyFile(source: string, destination: string): Promise<boolean> {
+  try {
+    await ipcInvoke("copy_file", relativeToAbsolute(source), relativeToAbsolute(destination));
+    return true;
+  } catch (cause) {
+    error(`copyfile error: ${cause}`);
+    return false;
+  }
+}
+
+export async function isFileExist(path: string, allowFolder = true): Promise<boolean> {
+  const found = await lookAt(path);
+  return found !== undefined && (allowFolder || !found.isFolder);
+}
+
+export async function isFolderExist(path: string): Promise<boolean> {
+  return (await lookAt(path))?.isFolder === true;
+}
+
+async function lookAt(path: string) {
+  const [found] = path ? await ipcInvoke("look_at_files", [relativeToAbsolute(path)]) : [];
+  return found;
+}

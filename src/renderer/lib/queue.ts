@@ -1,0 +1,17 @@
+/** Runs so many tasks at a time. The others wait in the order in which they came. */
+export function createQueue(places: number) {
+  const waiting: (() => void)[] = [];
+  let free = places;
+
+  return async function run<Result>(task: () => Promise<Result>): Promise<Result> {
+    if (free > 0) free--;
+    else await new Promise<void>((resolve) => waiting.push(resolve));
+    try {
+      return await task();
+    } finally {
+      const next = waiting.shift();
+      if (next) next();
+      else free++;
+    }
+  };
+}

@@ -1,0 +1,31 @@
+/** Rows that are drawn and put away together. */
+export interface Group<Entry> {
+  /** Its first row's. */
+  key: string;
+  entries: readonly Entry[];
+}
+
+const MOST_ROWS = 30;
+
+/** Divides a list. What was a group stays one, whatever comes in around it. */
+export function regroup<Entry extends { uniqid: string }>(
+  entries: readonly Entry[],
+  before: readonly Group<Entry>[],
+): Group<Entry>[] {
+  const starts = new Set(before.map(({ key }) => key));
+  const groups: { key: string; entries: Entry[] }[] = [];
+  for (const entry of entries) {
+    const last = groups.at(-1);
+    if (!last || last.entries.length >= MOST_ROWS || starts.has(entry.uniqid)) {
+      groups.push({ key: entry.uniqid, entries: [entry] });
+    } else {
+      last.entries.push(entry);
+    }
+  }
+  return groups.map((group) => {
+    const old = before.find(({ key }) => key === group.key);
+    const isSame =
+      old?.entries.length === group.entries.length && old.entries.every((e, at) => e === group.entries[at]);
+    return old && isSame ? old : group;
+  });
+}

@@ -1,0 +1,25 @@
+import { EXTERNAL_FOLDER } from "../lib/conversation/rules.ts";
+import { conversation_cache } from "../lib/conversationCache.ts";
+import { ACTION, CODE } from "../lib/permission/constant.ts";
+import { $permission } from "../lib/permission/permission.ts";
+import { useMessage } from "./modules/Message.ts";
+
+/** The list in which somebody looks into the folder of other companies. */
+type Place = "chat" | "picker";
+
+/** The permission's check explains a refusal itself. */
+export function enterExternalFolder(place: Place, entered = () => {}): void {
+  $permission.checkPermission({ action: ACTION.externalConv }, ({ code }) => {
+    if (code !== CODE.success) return;
+    const store = useMessage();
+    if (store.outerconvs.length === 0) store.fetchOuterConversations();
+    store.SET_CURRENT_LEVEL([place, 1]);
+    entered();
+  });
+}
+
+export function leaveExternalFolder(place: Place): void {
+  const store = useMessage();
+  store.SET_CURRENT_LEVEL([place, 0]);
+  store.clearFolderConvRedTips(conversation_cache.getConv(EXTERNAL_FOLDER));
+}
