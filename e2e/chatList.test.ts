@@ -163,7 +163,7 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await page.keyboard.press("ArrowDown");
   await eventually(async () => expect(await current()).toEqual([second]));
   await page.keyboard.press("Enter");
-  await page.waitForFunction(() => document.activeElement?.matches("textarea"));
+  await page.waitForFunction(() => document.activeElement?.matches("[contenteditable=true]"));
   await page.getByRole("listbox").focus();
   while ((await page.getByRole("listbox").getAttribute("aria-activedescendant")) !== "Y:11002") {
     await page.keyboard.press("ArrowDown");

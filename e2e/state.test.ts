@@ -20,6 +20,7 @@ const otherPages = (app: App) => app.pages().filter((page) => page.url().endsWit
 
 async function openWindow(app: App, operation: string, title: string): Promise<Page> {
   const [asker] = otherPages(app);
+  await asker!.waitForFunction(() => "ipcInvoke" in globalThis); // its page may be there before the code
   await asker!.evaluate((operation) => ipcInvoke("invoke_window_manager", { [operation]: [] }), operation);
   return vi.waitFor(
     async () => {

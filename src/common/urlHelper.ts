@@ -19,6 +19,11 @@ export function getUrlWithoutHash(text: string): string {
   return text.replace(/#.*/s, "");
 }
 
+/** For logs: the rest may open somebody's account. */
+export function withoutQuery(text: string): string {
+  return text.replace(/[?#].*/s, "");
+}
+
 export function buildUrlWithParam(params: Record<string, unknown>): string {
   return Object.entries(params)
     .map(([key, value]) => `${key}=${value === undefined ? "" : encode(value)}`)

@@ -46,7 +46,7 @@ test.each(["file:///etc/passwd", "javascript:alert(1)", "java\tscript:x", "/etc/
 
 test("a desktop that has no program for it", async () => {
   installOpener(3);
-  await expect(openExternal("cabora://doc/1")).rejects.toThrow("No program");
+  await expect(openExternal("cabora://doc/1?key=7#k")).rejects.toThrow(/^No program opens cabora:..doc.1$/);
   vi.stubEnv("PATH", "");
   await expect(openExternal("cabora://doc/1")).rejects.toThrow("No program");
 });

@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { BrowserChoice } from "../bridge/hostRequests.ts";
 import { isOpenable } from "../common/linkSchemes.ts";
+import { withoutQuery } from "../common/urlHelper.ts";
 
 const BROWSERS: Record<BrowserChoice, string> = { chrome: "google-chrome", ie: "microsoft-edge" };
 /** Later than this the opener does not fail any more: on some desktops it stays as long as the program it started. */
@@ -10,10 +11,10 @@ const FAILS_WITHIN_MS = 3000;
 
 /** Hands an address to the desktop. Fails when it may not leave the client or when no program takes it. */
 export async function openExternal(url: string, browser?: BrowserChoice): Promise<void> {
-  if (!isOpenable(url)) throw new Error(`Addresses of this kind are not opened: ${url}`);
+  if (!isOpenable(url)) throw new Error(`Addresses of this kind are not opened: ${withoutQuery(url)}`);
   const address = new URL(url).href;
   const isOpened = (browser && (await takes(BROWSERS[browser], address))) || (await takes("xdg-open", address));
-  if (!isOpened) throw new Error(`No program opens ${url}`);
+  if (!isOpened) throw new Error(`No program opens ${withoutQuery(url)}`);
 }
 
 /** Whether the program has started and accepted what it was given: an address or an absolute path. */

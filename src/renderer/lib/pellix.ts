@@ -1,5 +1,6 @@
 import type { BrowserChoice } from "../../bridge/hostRequests.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { withoutQuery } from "../../common/urlHelper.ts";
 import { relativeToAbsolute } from "./filePathUtil.ts";
 import { log } from "./log.ts";
 
@@ -8,7 +9,7 @@ export const pellix = { openExternal, openFile, openItem: openFile, showItemInFo
 
 /** Opens an address in the named browser or, without one, in whatever program is there for it. */
 async function openExternal(url: string, browser?: BrowserChoice | ""): Promise<boolean> {
-  log(`[openExternal] url ${url} ${browser ?? ""}`);
+  log(`[openExternal] url ${withoutQuery(url)} ${browser ?? ""}`);
   if (!url) return nothingFor("openExternal");
   await ipcInvoke("open_external", { url, browser: browser || undefined });
   return true;

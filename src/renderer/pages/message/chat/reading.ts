@@ -11,8 +11,8 @@ const SETTLED_AFTER_MS = 100;
 const MARKED_FOR_MS = 800;
 
 /**
- * Where somebody reads in the open conversation. The view counts from its lower end, which is 0: there the browser keeps
- * the newest message in sight by itself, and anywhere else the line that is being read.
+ * Where somebody reads in the open conversation. At its end the view follows what is written. Anywhere else the browser
+ * keeps the line that is being read, without stopping the wheel.
  */
 export function useReading(
   scroller: Ref<HTMLElement | null>,
@@ -31,9 +31,8 @@ export function useReading(
   let isEndAwaited = false;
   let lastOffset = 0;
 
-  const distanceToEnd = ({ scrollTop }: HTMLElement) => -scrollTop;
-  const distanceToTop = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
-    scrollHeight - clientHeight + scrollTop;
+  const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
+    scrollHeight - scrollTop - clientHeight;
 
   // Opening
 
@@ -59,8 +58,14 @@ export function useReading(
 
   async function moveToEnd(): Promise<void> {
     await nextTick();
-    if (scroller.value) scroller.value.scrollTop = 0;
+    isAtEnd.value = true;
+    follow();
     scrolled();
+  }
+
+  /** Before the next picture is painted: whatever has changed its height, or the view its own. */
+  function follow(): void {
+    if (isAtEnd.value && scroller.value) scroller.value.scrollTop = scroller.value.scrollHeight;
   }
 
   async function moveTo(messageId: MessageId, block: "start" | "center"): Promise<void> {
@@ -121,7 +126,7 @@ export function useReading(
     const isUp = view.scrollTop < lastOffset;
     lastOffset = view.scrollTop;
     isAtEnd.value = !store.haveMoreNew && distanceToEnd(view) <= 1;
-    if (isUp && distanceToTop(view) < FETCH_WITHIN_PX && !isBeginningListed) load("top");
+    if (isUp && view.scrollTop < FETCH_WITHIN_PX && !isBeginningListed) load("top");
     if (!isUp && distanceToEnd(view) < FETCH_WITHIN_PX) load("bottom");
     settleSoon();
   }
@@ -129,7 +134,7 @@ export function useReading(
   /** Against an end of the list: there may be more by now. */
   function pushed(isUp: boolean): void {
     const view = scroller.value;
-    if (view && isUp && distanceToTop(view) <= 1) load("top");
+    if (view && isUp && view.scrollTop <= 1) load("top");
     if (view && !isUp && distanceToEnd(view) <= 1) load("bottom");
   }
 
@@ -142,17 +147,16 @@ export function useReading(
     if (direction === "top") isBeginningListed = !hasMore;
   }
 
-  /** At 0 the browser would follow the newest of the page that comes in below. */
+  /** At its very top the browser keeps nothing. */
   watch(
     () => store.currMessages,
-    async (_, before) => {
+    async () => {
       const view = scroller.value;
-      const last = before.at(-1);
-      if (loading.value !== "bottom" || !view || !last || distanceToEnd(view) > 0) return;
-      const row = document.getElementById(`Message:${last.messageId}`);
-      const top = row?.getBoundingClientRect().top;
+      if (!view || view.scrollTop > 0 || isAtEnd.value) return;
+      const [row] = articlesInSight(view);
+      const top = row?.getBoundingClientRect().top ?? 0;
       await nextTick();
-      if (row && top !== undefined) view.scrollTop += row.getBoundingClientRect().top - top;
+      if (row?.isConnected) view.scrollTop += row.getBoundingClientRect().top - top;
     },
   );
 
@@ -180,12 +184,7 @@ export function useReading(
   function rowsInSight(): readonly MessageEntry[] {
     const view = scroller.value;
     if (!view) return [];
-    const area = view.getBoundingClientRect();
-    const ids = new Set<string>();
-    for (const row of view.querySelectorAll("article")) {
-      const { top, bottom } = row.getBoundingClientRect();
-      if (bottom > area.top && top < area.bottom) ids.add(row.id);
-    }
+    const ids = new Set(articlesInSight(view).map(({ id }) => id));
     return store.currMessages.filter(({ messageId }) => ids.has(`Message:${messageId}`));
   }
 
@@ -205,8 +204,19 @@ export function useReading(
     open,
     scrolled,
     pushed,
-    settleSoon,
+    resized(): void {
+      follow();
+      settleSoon();
+    },
     leadTo,
     leadToNewest,
   };
+}
+
+function articlesInSight(view: HTMLElement): HTMLElement[] {
+  const area = view.getBoundingClientRect();
+  return [...view.querySelectorAll("article")].filter((row) => {
+    const { top, bottom } = row.getBoundingClientRect();
+    return bottom > area.top && top < area.bottom;
+  });
 }

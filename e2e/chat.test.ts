@@ -1,0 +1,209 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { addChats } from "../scripts/makeChats.ts";
+import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signIn, startAtLogin } from "./signIn.ts";
+
+const TOGETHER = "S:20000001_20000002" as ConversationId;
+
+const listOf = (page: Page) => page.getByRole("log");
+const messages = (page: Page) => listOf(page).getByRole("article");
+const field = (page: Page) => page.getByLabel("输入消息");
+const openChat = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`).click();
+
+async function start(account: string, organisation?: string) {
+  const { app, page } = await startAtLogin({ organisation });
+  await signIn(page, account);
+  await page.getByRole("option").first().waitFor();
+  return { app, page };
+}
+
+async function startTwo() {
+  const lin = await start("linxiaoyu");
+  const chen = await start("chenzhiyuan", join(lin.app.dataDir, "organisation.db"));
+  return { lin: lin.page, chen: chen.page };
+}
+
+const say = async (page: Page, text: string, isNeedConfirm = false): Promise<MessageId> => {
+  const sent = { conversationId: TOGETHER, texts: [{ type: "text" as const, content: text }], isNeedConfirm };
+  return (await ask(page, "message/sendMessage", sent)).data.messageId;
+};
+
+/** More than fit into the view. */
+async function sayMany(page: Page, word: string, count: number) {
+  for (let number = 1; number <= count; number++) await say(page, `${word} ${number}`);
+}
+
+const distanceToEnd = (page: Page) =>
+  listOf(page).evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight);
+
+test("what is typed arrives as it was typed, and its sender sees that it was read", async () => {
+  const { lin, chen } = await startTwo();
+  await openChat(lin, TOGETHER);
+  await field(lin).fill(`<img src=x onerror="document.title='run'">`);
+  await lin.keyboard.press("Control+Enter");
+  await lin.keyboard.type("https://a.example/?a=1 [微笑]");
+  await lin.keyboard.press("Enter");
+
+  const own = messages(lin).last();
+  await own.getByText("<img src=x").waitFor();
+  expect(await field(lin).inputValue()).toBe("");
+  expect(await distanceToEnd(lin)).toBeLessThanOrEqual(1);
+
+  await openChat(chen, TOGETHER);
+  const received = messages(chen).last();
+  await eventually(async () =>
+    expect(await received.locator(".bubble").innerText()).toMatch(
+      /^<img src=x onerror="document\.title='run'">\nhttps:\/\/a\.example\/\?a=1 /,
+    ),
+  );
+  expect(await received.locator(".bubble img").count()).toBe(1); // the face
+  expect(await chen.title()).not.toBe("run");
+  await own.getByRole("img", { name: "全部已读" }).waitFor();
+});
+
+test("reading older messages is not disturbed by new ones: they are counted, and the way leads to the first", async () => {
+  const { lin, chen } = await startTwo();
+  await sayMany(chen, "旧", 30);
+  await openChat(lin, TOGETHER);
+  await messages(lin).getByText("旧 30", { exact: true }).waitFor();
+  expect(await distanceToEnd(lin)).toBeLessThanOrEqual(1);
+
+  await listOf(lin).evaluate((view) => view.scrollTo(0, view.scrollHeight - view.clientHeight - 700));
+  await sleep(300); // scrolling has come to rest
+  const line = messages(lin).getByText("旧 15", { exact: true });
+  const place = await line.boundingBox();
+  await sayMany(chen, "新", 12);
+  const guide = lin.getByRole("button", { name: "12条新信息" });
+  await guide.waitFor();
+  expect(await line.boundingBox()).toEqual(place);
+
+  // The place outlasts a look into another chat.
+  await openChat(lin, "FILEASSIST");
+  await line.waitFor({ state: "detached" });
+  await openChat(lin, TOGETHER);
+  await eventually(async () => expect(await line.isVisible()).toBe(true));
+
+  await lin.getByRole("button", { name: /条新信息|回到最新位置/ }).click();
+  await lin.getByRole("button", { name: /条新信息|回到最新位置/ }).waitFor({ state: "detached" });
+  await messages(lin).getByText("新 12", { exact: true }).waitFor();
+});
+
+test("only what was in sight of somebody is confirmed", async () => {
+  const { lin, chen } = await startTwo();
+  const above = await say(chen, "请确认 1", true);
+  await sayMany(chen, "说明", 20);
+  const below = await say(chen, "请确认 2", true);
+  const confirmed = async () =>
+    (await ask(lin, "debug/listCalls", { command: "message/confirmMessage" })).data.calls.flatMap(
+      ({ args }) => (args as { messageIds: MessageId[] }).messageIds,
+    );
+
+  await chen.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await openChat(lin, TOGETHER);
+  await messages(lin).getByText("请确认 2").waitFor();
+  await sleep(500);
+  expect(await confirmed()).toEqual([]);
+  await lin.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await eventually(async () => expect(await confirmed()).toEqual([below]));
+  await sleep(300);
+  expect(await confirmed()).toEqual([below]);
+  await messages(lin).getByText("请确认 1").scrollIntoViewIfNeeded();
+  await eventually(async () => expect(await confirmed()).toEqual([below, above]));
+});
+
+test("the wheel travels its whole way through pages and pictures that come late", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-"));
+  const file = join(folder, "organisation.db");
+  const organisation = openOrganisation(file);
+  addChats(organisation, "linxiaoyu", { conversations: 2, messages: 500 });
+  organisation.close();
+  const { page } = await start("linxiaoyu", file);
+  await ask(page, "debug/disturb", { command: "message/getConversationMessages", delayMs: 100 });
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 300 });
+  await page.getByRole("option").filter({ hasText: "五万条消息" }).click();
+  await messages(page).first().waitFor();
+  await listOf(page).hover();
+  const turnWheel = async (notches: number) => {
+    for (let notch = 0; notch < notches; notch++) {
+      await page.mouse.wheel(0, -100);
+      await sleep(40);
+    }
+    await sleep(700);
+  };
+
+  const travelled = await followRows(page);
+  await turnWheel(60);
+  expect(Math.abs((await travelled()) - 6000)).toBeLessThanOrEqual(1);
+  rmSync(folder, { recursive: true });
+});
+
+/** How far the lines have moved down on the screen since. */
+async function followRows(page: Page): Promise<() => Promise<number>> {
+  await listOf(page).evaluate((view) => {
+    let places = new Map<Element, number>();
+    let travelled = 0;
+    const look = () => {
+      const now = new Map([...view.querySelectorAll("article")].map((row) => [row, row.getBoundingClientRect().top]));
+      const known = [...now].find(([row, top]) => places.has(row) && Math.abs(top) < innerHeight);
+      if (known) travelled += known[1] - places.get(known[0])!;
+      places = now;
+      Object.assign(globalThis, { travelled });
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+  return () => page.evaluate(() => Reflect.get(globalThis, "travelled") as number);
+}
+
+test("a picture takes its room before it is there, and a file that has gone is fetched again", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-"));
+  const picture = join(folder, "breit.svg");
+  writeFileSync(
+    picture,
+    '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="250"><path d="M0 0h1000v250z"/></svg>',
+  );
+  const { page } = await start("linxiaoyu");
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 700, times: 1 });
+  await openChat(page, TOGETHER);
+  await messages(page).first().waitFor();
+  const sent = { conversationId: TOGETHER, image: { path: picture, width: 1000, height: 250 } };
+  await ask(page, "message/sendMessage", sent);
+
+  const shown = messages(page).last().locator(".picture");
+  await shown.waitFor();
+  const column = await listOf(page).evaluate((view) => view.clientWidth);
+  const before = (await shown.boundingBox())!;
+  expect(await shown.locator("img").count()).toBe(0);
+  expect(before.width).toBeCloseTo(0.7 * (column - 40), 0);
+  expect(before.height).toBeCloseTo(before.width / 4, 0);
+  await shown.locator("img").waitFor();
+  expect(await shown.boundingBox()).toEqual(before);
+
+  const address = (await shown.locator("img").getAttribute("src"))!;
+  rmSync(decodeURIComponent(new URL(address, page.url()).pathname.slice("/local".length)));
+  await openChat(page, "FILEASSIST");
+  await openChat(page, TOGETHER);
+  await eventually(async () =>
+    expect(await shown.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1000),
+  );
+  rmSync(folder, { recursive: true });
+});
+
+test("a draft waits in its chat", async () => {
+  const { page } = await start("linxiaoyu");
+  await openChat(page, TOGETHER);
+  await field(page).fill("还没写完");
+  await openChat(page, "FILEASSIST");
+  await eventually(async () => expect(await field(page).inputValue()).toBe(""));
+  await page.locator(`[id="${TOGETHER}"]`).getByText("还没写完").waitFor();
+  await openChat(page, TOGETHER);
+  await eventually(async () => expect(await field(page).inputValue()).toBe("还没写完"));
+});
