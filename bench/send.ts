@@ -34,8 +34,11 @@ async function sendMessages(page: Page, word: string, count: number): Promise<nu
           addEventListener("keydown", begin, { once: true, capture: true });
           const look = () => {
             const last = [...document.querySelectorAll("[role=log] article")].at(-1);
-            if (last?.textContent?.includes(text)) requestAnimationFrame(() => resolve(performance.now() - began));
-            else requestAnimationFrame(look);
+            if (!last?.textContent?.includes(text)) return void requestAnimationFrame(look);
+            // What a frame finds in place it paints. The message comes after that.
+            const { port1, port2 } = new MessageChannel();
+            port1.onmessage = () => resolve(performance.now() - began);
+            port2.postMessage(undefined);
           };
           requestAnimationFrame(look);
         }),

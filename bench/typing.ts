@@ -37,39 +37,29 @@ export async function openLongChat(folder: string): Promise<{ app: App; page: Pa
 }
 
 async function typeLetters(page: Page, count: number): Promise<number[]> {
-  const times = page.evaluate(
-    (count) =>
-      new Promise<number[]>((resolve) => {
-        const times: number[] = [];
-        let pressedAt = 0;
-        const press = ({ timeStamp }: KeyboardEvent) => {
-          pressedAt = timeStamp;
-        };
-        const input = () => {
-          const start = pressedAt;
-          // Behind everything that the letter sets going at once.
-          setTimeout(() => {
-            const handled = performance.now() - start;
-            requestAnimationFrame(() => {
-              const frame = performance.now();
-              // The message comes when the frame is painted. How long the display took to ask for it is not ours.
-              const { port1, port2 } = new MessageChannel();
-              port1.onmessage = () => {
-                times.push(handled + performance.now() - frame);
-                if (times.length < count) return;
-                removeEventListener("keydown", press);
-                removeEventListener("input", input);
-                resolve(times);
-              };
-              port2.postMessage(undefined);
-            });
-          });
-        };
-        addEventListener("keydown", press);
-        addEventListener("input", input);
-      }),
-    count,
-  );
+  const recorder = await page.evaluateHandle(() => {
+    const times: number[] = [];
+    let pressedAt = 0;
+    addEventListener("keydown", ({ timeStamp }) => {
+      pressedAt = timeStamp;
+    });
+    // It hears of the letter after the box, which has done its work by then.
+    const watcher = new MutationObserver(() => {
+      const handled = performance.now() - pressedAt;
+      requestAnimationFrame(() => {
+        const frame = performance.now();
+        // The message comes when the frame is painted. How long the display took to ask for it is not ours.
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => times.push(handled + performance.now() - frame);
+        port2.postMessage(undefined);
+      });
+    });
+    watcher.observe(document.querySelector("[role=textbox]")!, { characterData: true, childList: true, subtree: true });
+    return { times, watcher };
+  });
   for (let letter = 0; letter < count; letter++) await page.keyboard.press("abcdefgh "[letter % 9]!, { delay: 20 });
-  return times;
+  return recorder.evaluate(({ times, watcher }) => {
+    watcher.disconnect();
+    return times;
+  });
 }

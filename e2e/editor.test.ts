@@ -1,8 +1,10 @@
-import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, startApp } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -78,8 +80,17 @@ test("two people talk: each sees the other type, and reads text, picture and tex
 });
 
 test("what was begun is back after another chat, and after the program was killed", async () => {
-  const { app, page } = await start();
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-editor-"));
+  const file = join(folder, "organisation.db");
+  const organisation = openOrganisation(file);
+  // Else everybody sees who has read each message, and nobody has to ask.
+  organisation.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isReadReceiptMode'`);
+  organisation.close();
+  const { app, page } = await start("linxiaoyu", file);
   const box = await open(page, "平台迁移专项组");
+  const receipt = (page: Page) => page.getByRole("button", { name: "回执消息" });
+  await receipt(page).click();
+  await page.getByText("[回执消息]").waitFor();
   await page.keyboard.type("写了一半 @zhi", { delay: 20 });
   await page.getByRole("listbox", { name: "选择提醒的人" }).waitFor();
   await page.keyboard.press("Enter");
@@ -90,21 +101,25 @@ test("what was begun is back after another chat, and after the program was kille
 
   await open(page, "周若彤");
   expect(await textIn(page)).toBe("");
+  expect(await receipt(page).getAttribute("aria-pressed")).toBe("false");
   await eventually(async () => expect(await rowOf(page, "平台迁移专项组").innerText()).toContain("[草稿]"));
   await app.kill();
 
-  const again = await startApp({ dataDir: app.dataDir });
+  const again = await startApp({ dataDir: app.dataDir, organisation: file });
   const after = again.mainPage();
   await after.getByRole("option").first().waitFor();
   expect(await rowOf(after, "平台迁移专项组").innerText()).toContain("[草稿]");
   await open(after, "平台迁移专项组");
   expect(await textIn(after)).toBe(written);
+  expect(await receipt(after).getAttribute("aria-pressed")).toBe("true");
   const picture = boxOf(after).locator("img");
   await eventually(async () =>
     expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1600),
   );
   await open(after, "周若彤");
   expect(await textIn(after)).toBe("");
+  await again.quit();
+  rmSync(folder, { recursive: true });
 });
 
 test("however fast somebody writes and however the program ends, each message is there once", async () => {
@@ -193,7 +208,15 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await eventually(async () => expect(await bubbles(page).nth(-2).locator("img").count()).toBe(1));
   await eventually(async () => expect(await bubbles(page).nth(-1).locator("img").count()).toBe(1));
 
-  await page.keyboard.type("/home\n");
+  // Copied in between, outside of the box.
+  await bubbles(page)
+    .first()
+    .evaluate((bubble) => getSelection()!.selectAllChildren(bubble));
+  const elsewhere = await page.evaluate(() => getSelection()!.toString());
+  await page.keyboard.press("Control+c");
+  await boxOf(page).click();
+  await page.keyboard.press("Control+v");
+  expect(await textIn(page)).toBe(elsewhere);
   await paste(page, { text: "A\u00a0B\r\nC", html: "<table><td><b>A&nbsp;B</b><td>C</table>", ...SCREENSHOT });
   expect(await box.innerText()).toContain("A B");
   expect(await box.locator("img, b, table").count()).toBe(0);

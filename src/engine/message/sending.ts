@@ -33,7 +33,7 @@ const LARGEST_AWAITED = 10 * 1024 * 1024;
 
 const uploads = new Map<MessageId, AbortController>();
 /** What is being sent in each room and has to arrive before what comes after it. */
-const ahead = new Map<RoomId, Promise<void>>();
+const ahead = new Map<RoomId, Promise<unknown>>();
 
 export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
   "message/sendMessage": ({ conversationId, isNeedConfirm, clientId, ...given }, context) => {
@@ -152,18 +152,20 @@ function deliver(context: Context, id: MessageId): void {
   // The answer comes first: pages connect what follows with it.
   const delivery = nextTurn()
     .then(() => finish(context, { id, room, content, before, signal: controller.signal }))
-    .finally(() => {
-      uploads.delete(id);
-      if (ahead.get(room) === delivery) ahead.delete(room);
-    });
-  if (!needsUpload(content) || content.size <= LARGEST_AWAITED) ahead.set(room, delivery);
+    .finally(() => uploads.delete(id));
+  if (needsUpload(content) && content.size > LARGEST_AWAITED) return;
+  // One that fails early has others before it still.
+  const all = Promise.all([before, delivery]).finally(() => {
+    if (ahead.get(room) === all) ahead.delete(room);
+  });
+  ahead.set(room, all);
 }
 
 interface Delivery {
   id: MessageId;
   room: RoomId;
   content: MessageContent;
-  before: Promise<void> | undefined;
+  before: Promise<unknown> | undefined;
   signal: AbortSignal;
 }
 

@@ -30,6 +30,7 @@ export function useReading(
   let isBeginningListed = false;
   let isEndAwaited = false;
   let lastOffset = 0;
+  let lastRange = 0;
 
   const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
     scrollHeight - scrollTop - clientHeight;
@@ -41,7 +42,7 @@ export function useReading(
     if (!id || !scroller.value) return;
     opening.value = "running";
     loading.value = undefined;
-    isBeginningListed = isEndAwaited = false;
+    isEndAwaited = false;
     const isShown = await store.selectConversation(scroller.value.clientHeight);
     if (isShown === undefined) return;
     const place = getConversationVisibleMsg(id);
@@ -57,6 +58,7 @@ export function useReading(
   // Moving
 
   async function moveToEnd(): Promise<void> {
+    isBeginningListed = false; // the list may be another one
     await nextTick();
     isAtEnd.value = true;
     follow();
@@ -69,6 +71,8 @@ export function useReading(
   }
 
   async function moveTo(messageId: MessageId, block: "start" | "center"): Promise<void> {
+    isBeginningListed = false;
+    isAtEnd.value = false;
     wantedId.value = messageId;
     await nextTick();
     document.getElementById(`Message:${messageId}`)?.scrollIntoView({ block });
@@ -123,6 +127,11 @@ export function useReading(
   function scrolled(): void {
     const view = scroller.value;
     if (!view) return;
+    const range = view.scrollHeight - view.clientHeight;
+    const isByContent = range !== lastRange;
+    lastRange = range;
+    // The browser keeps the line also where the end is to be kept.
+    if (isByContent && isAtEnd.value) follow();
     const isUp = view.scrollTop < lastOffset;
     lastOffset = view.scrollTop;
     isAtEnd.value = !store.haveMoreNew && distanceToEnd(view) <= 1;

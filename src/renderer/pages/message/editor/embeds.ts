@@ -77,10 +77,15 @@ function picture(className: string, source: string | undefined, words: string): 
   return image;
 }
 
+const ENDING = 9;
+
 function card({ title = "", ext = "", size, desc }: Fields): HTMLElement {
   const box = element("span", "card");
-  const name = element("span", "name", title + ext);
-  name.title = title + ext;
+  const whole = title + ext;
+  const name = element("span", "name");
+  name.title = whole;
+  // Names of files differ at their ends.
+  name.append(element("span", "start", whole.slice(0, -ENDING)), element("span", "end", whole.slice(-ENDING)));
   const about = size === undefined ? desc || t("文档") : readablizeBytes(size);
   box.append(name, element("span", "about", about), element("span", "type", extensionOf(title)));
   return box;

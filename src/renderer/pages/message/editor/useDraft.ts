@@ -25,6 +25,11 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     store.updateConversationDraft(conversationId(), { content, needConfirmMsg: needConfirmMsg.value });
   }
 
+  function askForReceipt(isWanted: boolean): void {
+    needConfirmMsg.value = isWanted;
+    keep();
+  }
+
   /** A conversation with a new draft goes to the top of the list once it is left. */
   function leave(id: ConversationId): void {
     if (!isChanged || isBlank(store.readDraft(id).content)) return;
@@ -46,8 +51,7 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
       if (given?.conversationId === conversationId()) box()?.whenAtRest(load);
     },
   );
-  watch(needConfirmMsg, keep, { flush: "sync" });
   onScopeDispose(() => leave(conversationId()));
 
-  return { needConfirmMsg, load, keep };
+  return { needConfirmMsg, askForReceipt, load, keep };
 }

@@ -40,6 +40,8 @@ export function useTypingReport() {
   });
 
   return (isBlank: boolean): void => {
+    // Whoever writes has come already.
+    clearTimeout(timer);
     if (isBlank) {
       reportedAt = Number.NEGATIVE_INFINITY;
       report(STOPPED);
