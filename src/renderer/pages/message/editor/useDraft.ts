@@ -9,12 +9,14 @@ import type { Box } from "./box.ts";
 export function useDraft(box: () => Box | undefined, conversationId: () => ConversationId) {
   const store = useMessage();
   const needConfirmMsg = ref(false);
+  const isEmpty = ref(true);
   let isChanged = false;
 
   function load(): void {
     const draft = store.readDraft(conversationId());
     needConfirmMsg.value = draft.needConfirmMsg;
     box()?.write(draft.content);
+    isEmpty.value = box()?.isEmpty() ?? true;
     isChanged = false;
   }
 
@@ -22,6 +24,7 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     const content = box()?.read();
     if (!content) return;
     isChanged = true;
+    isEmpty.value = box()?.isEmpty() ?? true;
     store.updateConversationDraft(conversationId(), { content, needConfirmMsg: needConfirmMsg.value });
   }
 
@@ -53,5 +56,5 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
   );
   onScopeDispose(() => leave(conversationId()));
 
-  return { needConfirmMsg, askForReceipt, load, keep };
+  return { needConfirmMsg, isEmpty, askForReceipt, load, keep };
 }

@@ -1,0 +1,47 @@
+import { computed, onMounted, onScopeDispose, ref } from "vue";
+import { ipcOn, ipcRemoveListener } from "../../../../bridge/pageHelpers.ts";
+import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
+import {
+  isExternalConv,
+  isGroupConversation,
+  isSelfConversation,
+  isSingleConversation,
+} from "../../../lib/conversation/rules.ts";
+import { getSwitch } from "../../../lib/switches.ts";
+import { getWith } from "../../../lib/userSetting.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { useUser } from "../../../store/modules/User.ts";
+
+/** What the person has chosen, and what the organisation offers. */
+export function useSettings() {
+  const store = useMessage();
+  const user = useUser();
+  const sendsWithControl = ref(false);
+  const hasReceipts = ref(false);
+
+  const takeSendKey = (key: unknown) => {
+    sendsWithControl.value = key === "2";
+  };
+  ipcOn("changedSendMsgKey", takeSendKey);
+  onScopeDispose(() => ipcRemoveListener("changedSendMsgKey", takeSendKey));
+
+  onMounted(async () => {
+    takeSendKey(await getWith("sendMessageKey"));
+    const [isOffered, isForAll] = await Promise.all([
+      getSwitch(FeatureSwitchKey.messageReceipt),
+      getSwitch(FeatureSwitchKey.isReadReceiptMode),
+    ]);
+    hasReceipts.value = Boolean(isOffered) && !isForAll;
+  });
+
+  /** Only colleagues can be asked to confirm. */
+  const isReceiptOffered = computed(() => {
+    const conversation = store.currentConversation;
+    const { userId } = user.currUserInfo;
+    if (!hasReceipts.value || !userId || isExternalConv(conversation)) return false;
+    if (isGroupConversation(conversation)) return true;
+    return isSingleConversation(conversation) && !isSelfConversation(conversation, userId);
+  });
+
+  return { sendsWithControl, isReceiptOffered };
+}
