@@ -55,8 +55,8 @@ export interface MenuPlace {
 export interface MenuMessages {
   /** Builds the application menu anew: some items are for people who are signed in. */
   configMenuWithLoginState: [loggedIn: boolean];
-  /** The application menu, at the pointer. */
-  popupAppMenu: [];
+  /** The application menu, at this point of the window or else at the pointer. */
+  popupAppMenu: [at?: Point];
   /** From the page that draws menus: it is ready to be seen there. */
   menuPlaced: [place: MenuPlace];
   menuChosen: [id: number];

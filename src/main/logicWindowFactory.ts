@@ -31,7 +31,8 @@ interface PooledWindow {
   /** Ends when the page can be told what to show, or at the latest when it should be able to. False: it never will. */
   created: Promise<boolean>;
   shows?: PageComponent;
-  painted?: () => void;
+  /** Its page component is there, and hears what is sent to it. */
+  painted: PromiseWithResolvers<void>;
 }
 
 interface Surroundings {
@@ -49,7 +50,7 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
   const waiting: PooledWindow[] = [];
   let lastHandOver = 0;
 
-  table.listen({ componentPainted: ({ window }) => pooled.get(window.id)?.painted?.() });
+  table.listen({ componentPainted: ({ window }) => pooled.get(window.id)?.painted.resolve() });
 
   /** Has the main window say what state the next page begins with. */
   async function requestStateSnapshot(main: ShellWindow): Promise<void> {
@@ -77,7 +78,7 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
     });
     window.setVisibleOnAllWorkspaces();
     const created = Promise.withResolvers<boolean>();
-    const entry: PooledWindow = { window, created: created.promise };
+    const entry: PooledWindow = { window, created: created.promise, painted: Promise.withResolvers() };
     const name = `window-created-${window.id}` as const;
     let hasLoaded = false;
     pooled.set(window.id, entry);
@@ -160,11 +161,8 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
     if (window.isDestroyed()) return createWindow(shows, option, isShow);
     applyOption(option, window);
     entry.shows = shows;
-    const painted = new Promise<void>((resolve) => {
-      entry.painted = resolve;
-    });
     tellComponent(entry);
-    Promise.race([painted, sleep(PAINTED_WITHIN_MS)]).then(() => {
+    Promise.race([entry.painted.promise, sleep(PAINTED_WITHIN_MS)]).then(() => {
       log(`[logicWindow] url show ${shows.component}`);
       if (isShow && !window.isDestroyed()) window.show();
       prepareWindow();
@@ -172,8 +170,15 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
     return window;
   }
 
+  /** A page's code is loaded after its window has opened: a message sent before would find nobody. */
+  async function onceDrawn(window: ShellWindow, act: () => void): Promise<void> {
+    await pooled.get(window.id)?.painted.promise;
+    if (!window.isDestroyed()) act();
+  }
+
   return {
     createWindow,
+    onceDrawn,
     prepareWindow,
     applyOption,
     isWaiting: (window: ShellWindow) => waiting.some((entry) => entry.window === window),

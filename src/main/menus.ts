@@ -159,7 +159,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
     configMenuWithLoginState: (_, state) => {
       loggedIn = state;
     },
-    popupAppMenu: ({ window }) => popUp(appMenu(), window, {}, () => {}),
+    popupAppMenu: ({ window }, at) => popUp(appMenu(), window, { ...at }, () => {}),
     menuPlaced: ({ window }, place) => {
       if (open && window === page) shell.menus.show(window, place);
     },

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { WindowId } from "../bridge/ids.ts";
 import { WindowType } from "../common/windowConfig.ts";
-import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
+import { type FakeWindow, fakeDisplay, fakeShell, fakeWindow } from "./fakeShell.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -11,7 +11,8 @@ let windows: FakeWindow[];
 let main: FakeWindow;
 let table: RequestTable;
 /** What the engine was asked for. */
-let commands: string[];
+let commands: unknown[][];
+let drawsAtOnce: boolean;
 
 beforeEach(() => {
   main = fakeWindow(1);
@@ -22,8 +23,13 @@ beforeEach(() => {
   const { openWindow } = shell;
   shell.openWindow = (options) => {
     const window = openWindow(options);
+    const { send } = window;
     // As its page does. The reserve may be filled after the test.
     setTimeout(() => pages.message({ window, kind: "own" }, `window-created-${window.id}`, [window.id]));
+    window.send = (name, ...args) => {
+      send(name, ...args);
+      if (name === "customComponent" && drawsAtOnce) pages.message({ window, kind: "own" }, "componentPainted", []);
+    };
     return window;
   };
   const { send } = main;
@@ -34,9 +40,12 @@ beforeEach(() => {
   sharedObject.mainWindow = main;
   sharedObject.homeWinBounds = null;
   sharedObject.browserManagerData = {};
+  sharedObject.voipRoomId = 0;
+  sharedObject.remoteRoomId = null;
+  drawsAtOnce = true;
   commands = [];
-  const addonInvoke: NativeBridge["addonInvoke"] = async (command) => {
-    commands.push(command);
+  const addonInvoke: NativeBridge["addonInvoke"] = async (...call) => {
+    commands.push(call);
     return { code: 0 } as never;
   };
   serveWindows({ shell, table, bridge: { addonInvoke, writeMainLog: () => {} } });
@@ -98,7 +107,7 @@ test.each([
   sharedObject.permission.authing = before;
   windowOf(id).close();
   expect(sharedObject.permission.authing).toBe(after);
-  expect(commands).toEqual(["profile/sendCancelAuthMessage"]);
+  expect(commands).toEqual([["profile/sendCancelAuthMessage"]]);
 });
 
 test("three browser windows are the most, and each is closed by its page", async () => {
@@ -136,11 +145,63 @@ test.each([
   expect(reserve.isDestroyed()).toBe(true);
 });
 
-test("an open window that hangs gives way when it is asked for again", async () => {
-  const id = await open("showAboutWin");
-  windowOf(id).hangs = true;
-  expect(windowOf(await open("showAboutWin")).isDestroyed()).toBe(false);
-  expect(windowOf(id).isDestroyed()).toBe(true);
+test("an open window that hangs gives way to one new one, and who waits for it goes on waiting", async () => {
+  const asker = fakeWindow(21);
+  const select = (cbChannel: string) => open("showContactSelector", { param: { cbChannel } }, asker);
+  const hanging = windowOf(await select("a"));
+  hanging.hangs = true;
+  const ids = await Promise.all([select("b"), select("c")]);
+  expect(hanging.isDestroyed()).toBe(true);
+  expect(ids).toEqual([expect.any(Number), undefined]);
+  expect(asker.sent).toEqual([]);
+
+  windowOf(ids[0]).close();
+  expect(asker.sent).toEqual(["a", "b", "c"].map((channel) => [channel, { data: null }]));
+});
+
+test("a card asked for twice in a hurry shows the second person, as soon as its page can hear", async () => {
+  drawsAtOnce = false;
+  const [id] = await Promise.all(["1", "2"].map((userId) => open("showProfileWin", { userInfo: { userId } })));
+  const window = windowOf(id);
+  expect(heard(window, "data")).toEqual([]);
+  table.message({ window, kind: "own" }, "componentPainted", []);
+  await expect.poll(() => heard(window, "data")).toEqual([["data", { userInfo: { userId: "2" } }]]);
+});
+
+test("a window that is no longer wanted while it opens does not stay", async () => {
+  const opening = open("showVoipInviteWin", { params: {}, screen: fakeDisplay() });
+  await ask(main, "invoke_window_manager", { closeWin: [WindowType.notification] });
+  expect(windowOf(await opening).isDestroyed()).toBe(true);
+});
+
+test("the notice that is open is told of the next one", async () => {
+  const id = await open("showPublicBoard", { type: "view", noticeConversation: "R:1" });
+  await open("showPublicBoard", { type: "edit", noticeConversation: "R:2" });
+  expect(heard(windowOf(id), "noticeConversation")).toMatchObject([
+    [{}, { conv: "R:2", type: "edit", updateOptions: { alwaysOnTop: true, x: 760, y: 240 } }],
+  ]);
+});
+
+test.each([
+  ["showVoipWin", "voipRoomId"],
+  ["showRemoteWin", "remoteRoomId"],
+  ["showRemoteInviteBarWin", "remoteRoomId"],
+] as const)("closing the window of %s leaves the room, if there is one", async (operation, room) => {
+  windowOf(await open(operation, { params: {} })).close();
+  expect(commands).toEqual([]);
+  sharedObject[room] = "7";
+  windowOf(await open(operation, { params: {} })).close();
+  expect(commands).toEqual([["voip/closeVoipRoom", { roomId: "7", reason: 1 }]]);
+});
+
+test("no window opens on a display that has gone since the main window stood there", async () => {
+  sharedObject.homeWinBounds = { x: 2400, y: 100, width: 1000, height: 700 };
+  expect(windowOf(await open("showAboutWin")).getBounds()).toMatchObject({ x: 1190, y: 265 });
+});
+
+test("an invitation stands in the corner of its display, wherever that lies", async () => {
+  const id = await open("showRemoteInviteWin", { screen: fakeDisplay({ x: 1280, y: 100 }) });
+  expect(windowOf(id).getBounds()).toMatchObject({ x: 2864, y: 920 });
 });
 
 test("a window is told things by its type", async () => {

@@ -4,6 +4,7 @@ import type { WindowOption } from "../bridge/windowOption.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
+import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { type KnownRoute, type WindowKind, windowKinds } from "./windowManagerKinds.ts";
@@ -32,35 +33,46 @@ const HANGS_AFTER_MS = 2000;
 interface OpenWindow {
   /** Absent while it is being made. */
   window?: ShellWindow;
+  /** What was asked of it meanwhile. */
+  postponed: ((window: ShellWindow) => void)[];
   /** Everybody who asked for it waits to hear that it has closed. */
-  closeListeners: (() => void)[];
+  closeListeners: Set<() => void>;
 }
 
 interface Surroundings {
   shell: Shell;
   factory: LogicWindowFactory;
+  displays: MultiDisplayTool;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
 }
 
 export type WindowManager = ReturnType<typeof createWindowManager>;
 
 /** Opens windows and knows those that are open: of most types there is one at a time. */
-export function createWindowManager({ shell, factory, bridge }: Surroundings) {
+export function createWindowManager({ shell, factory, displays, bridge }: Surroundings) {
   const log = bridge.writeMainLog;
+  const logFailure = (error: unknown) => log(`[windowManager] ${error}`);
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
 
   const atClose: Partial<Record<KnownRoute, () => void>> = {
     updateApplication: () => sharedObject.mainWindow?.send("updateWindow_will_close"),
     authPassiveWin: () => {
-      bridge.addonInvoke("profile/sendCancelAuthMessage").catch((error) => log(`[windowManager] ${error}`));
+      bridge.addonInvoke("profile/sendCancelAuthMessage").catch(logFailure);
       // An authorisation that runs meanwhile goes on.
       if (sharedObject.permission.authing === 2) sharedObject.permission.authing = 0;
     },
-    remote: stopRemoteTip,
-    remoteInviteBarWin: stopRemoteTip,
+    voip: () => leaveRoom(sharedObject.voipRoomId),
+    remote: endRemoteControl,
+    remoteInviteBarWin: endRemoteControl,
   };
 
-  function stopRemoteTip(): void {
+  /** Without its window nobody would notice that microphone or screen are still shared. */
+  function leaveRoom(roomId: string | 0 | null | undefined): void {
+    if (roomId) bridge.addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(logFailure);
+  }
+
+  function endRemoteControl(): void {
+    leaveRoom(sharedObject.remoteRoomId);
     for (const window of shell.windows()) window.send("showRemoteTip", false, {});
   }
 
@@ -69,44 +81,60 @@ export function createWindowManager({ shell, factory, bridge }: Surroundings) {
     return shell.getDisplayNearestPoint(await shell.getCursorScreenPoint()).bounds;
   }
 
+  /** In the middle of the main window as far as that is in view: its display may have gone since. */
+  async function centre(size: Size): Promise<Bounds> {
+    const saved = sharedObject.homeWinBounds;
+    return centredBounds(size, await pointerDisplay(), saved && { ...saved, ...displays.getVisibleBounds(saved) });
+  }
+
   /** Answers with the window's id, or with nothing while another request has it opened. */
   async function openWin(route: KnownRoute, request: WindowRequest = {}): Promise<WindowId | undefined> {
-    const { type, news, title: usualTitle, isHidden, ...usual }: WindowKind = windowKinds[route];
-    const { params = {}, onClose, isOneOfMany } = request;
-    const title = request.title || usualTitle?.();
+    const { type } = windowKinds[route];
+    const known = request.isOneOfMany ? undefined : openWindows.get(type);
+    if (!known) return openNew(route, request);
 
-    const known = isOneOfMany ? undefined : openWindows.get(type);
-    if (known) {
-      if (onClose) known.closeListeners.push(onClose);
-      if (!known.window) return undefined;
-      showAgain(known.window, title, news, request.news);
-      if (await known.window.isResponding(HANGS_AFTER_MS)) return known.window.id;
-      log(`[windowManager] the window of type ${type} hangs: a new one takes its place`);
-      known.window.destroy();
-      hasClosed(type, known);
-    }
+    if (request.onClose) known.closeListeners.add(request.onClose);
+    withWindow(known, (window) => showAgain(window, route, request));
+    const { window } = known;
+    if (!window || (await window.isResponding(HANGS_AFTER_MS))) return window?.id;
+    // It has closed during the wait, or another request has found out first.
+    if (openWindows.get(type) !== known) return openWindows.get(type)?.window?.id;
 
-    const closeListeners = [atClose[route], onClose].filter((listener) => listener !== undefined);
-    const entry: OpenWindow = { closeListeners };
-    if (!isOneOfMany) openWindows.set(type, entry);
+    log(`[windowManager] the window of type ${type} hangs: a new one takes its place`);
+    const waiting = [...known.closeListeners];
+    known.closeListeners.clear();
+    window.destroy();
+    return openNew(route, request, waiting);
+  }
+
+  async function openNew(route: KnownRoute, request: WindowRequest, waiting: (() => void)[] = []): Promise<WindowId> {
+    const { type, news: _, title: __, isHidden, ...usual }: WindowKind = windowKinds[route];
+    const closeListeners = [atClose[route], ...waiting, request.onClose].filter((listener) => listener !== undefined);
+    const entry: OpenWindow = { postponed: [], closeListeners: new Set(closeListeners) };
+    if (!request.isOneOfMany) openWindows.set(type, entry);
     try {
-      const place = centredBounds(request.size ?? usual, await pointerDisplay());
-      const option = { resizable: true, ...usual, ...place, ...request.option };
-      entry.window = await factory.createWindow({ component: route, title, params }, option, !isHidden);
+      const option = { resizable: true, ...usual, ...(await centre(request.size ?? usual)), ...request.option };
+      const shows = { component: route, title: titleOf(route, request), params: request.params ?? {} };
+      entry.window = await factory.createWindow(shows, option, !isHidden);
     } catch (error) {
       log(`[windowManager] no window of type ${type}: ${error}`);
       hasClosed(type, entry);
       throw error;
     }
     follow(type, entry, entry.window, request.isCloseControl);
+    for (const act of entry.postponed.splice(0)) act(entry.window);
     return entry.window.id;
   }
 
-  function showAgain(window: ShellWindow, title: string | undefined, name: string | undefined, news: unknown): void {
+  function showAgain(window: ShellWindow, route: KnownRoute, request: WindowRequest): void {
+    const { news }: WindowKind = windowKinds[route];
+    const title = titleOf(route, request);
     if (window.isMinimized()) window.restore();
     window.focus();
-    if (title) window.send("updateWinTitle", title);
-    if (name && news !== undefined) window.send(name, news);
+    factory.onceDrawn(window, () => {
+      if (title) window.send("updateWinTitle", title);
+      if (news && request.news !== undefined) window.send(news, request.news);
+    });
   }
 
   function follow(type: WindowKind["type"], entry: OpenWindow, window: ShellWindow, isCloseControl = false): void {
@@ -136,7 +164,9 @@ export function createWindowManager({ shell, factory, bridge }: Surroundings) {
   }
 
   function tellClose({ closeListeners }: OpenWindow): void {
-    for (const listener of closeListeners.splice(0)) listener();
+    const listeners = [...closeListeners];
+    closeListeners.clear();
+    for (const listener of listeners) listener();
   }
 
   function windowOf(type: WindowType): ShellWindow | undefined {
@@ -147,9 +177,23 @@ export function createWindowManager({ shell, factory, bridge }: Surroundings) {
     openWin,
     windowOf,
     pointerDisplay,
+    centre,
     isOpenWithType: (type: WindowType) => windowOf(type) !== undefined,
     closeWin: (...types: WindowType[]) => {
-      for (const type of types) windowOf(type)?.close();
+      for (const type of types) {
+        if (type === WindowType.main) sharedObject.mainWindow?.close();
+        else withWindow(openWindows.get(type), (window) => window.close());
+      }
     },
   };
+}
+
+function withWindow(entry: OpenWindow | undefined, act: (window: ShellWindow) => void): void {
+  if (entry?.window) act(entry.window);
+  else entry?.postponed.push(act);
+}
+
+function titleOf(route: KnownRoute, request: WindowRequest): string | undefined {
+  const { title }: WindowKind = windowKinds[route];
+  return request.title || title?.();
 }

@@ -103,7 +103,13 @@ export const windowKinds = {
     ...fixed,
     skipTaskbar: true,
   },
-  notice: { type: WindowType.publicboard, title: () => t("群公告"), ...atLeast(400, 600), skipTaskbar: true },
+  notice: {
+    type: WindowType.publicboard,
+    title: () => t("群公告"),
+    ...atLeast(400, 600),
+    skipTaskbar: true,
+    news: "noticeConversation",
+  },
   inviteConfirm: { type: WindowType.inviteConfirm, title: () => t("邀请详情"), width: 360, height: 360, ...fixed },
   inviteReason: {
     type: WindowType.inviteReason,

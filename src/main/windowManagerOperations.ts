@@ -6,7 +6,7 @@ import type { ShellWindow } from "../shell/types.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager, WindowRequest } from "./windowManager.ts";
 import type { KnownRoute } from "./windowManagerKinds.ts";
-import { centredBounds, getImgWindowSize } from "./windowManagerPlaces.ts";
+import { getImgWindowSize } from "./windowManagerPlaces.ts";
 
 type Callback = () => void;
 type Titled = { title?: string };
@@ -94,7 +94,7 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager) {
       const { type, x, y, noticeConversation: conv } = param;
       const place = x || y ? { x, y } : {};
       const alwaysOnTop = type === "edit";
-      const centre = centredBounds({ width: 400, height: 600 }, await manager.pointerDisplay());
+      const centre = await manager.centre({ width: 400, height: 600 });
       const updateOptions = { skipTaskbar: true, alwaysOnTop, minWidth: 400, minHeight: 600, x: centre.x, y: centre.y };
       return openWin("notice", {
         params: param,
@@ -132,14 +132,17 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager) {
     showVoipWin: ({ params, closeCb }: { params: { isMulti?: boolean }; closeCb?: Callback }) =>
       openWin("voip", { params, size: params.isMulti ? { width: 540, height: 650 } : undefined, onClose: closeCb }),
     showVoipInviteWin: ({ params, screen: { bounds } }: Invitation) =>
-      openWin("voipNotification", { params, option: { x: bounds.width - 325, y: 30 } }),
+      openWin("voipNotification", { params, option: { x: bounds.x + bounds.width - 325, y: bounds.y + 30 } }),
     showMeetingInviteWin: ({ params, screen: { bounds } }: Invitation) =>
-      openWin("meetingNotification", { params, option: { x: bounds.width - 355, y: 40 } }),
+      openWin("meetingNotification", { params, option: { x: bounds.x + bounds.width - 355, y: bounds.y + 40 } }),
     showRemoteWin: ({ params, closeCb }: { params?: object; closeCb?: Callback }) =>
       openWin("remote", { params, onClose: closeCb }),
     showRemoteCallingWin: ({ params }: { params?: object }) => openWin("remoteCallingWin", { params }),
     showRemoteInviteWin: ({ params, screen: { bounds } }: Invitation) =>
-      openWin("remoteInviteWin", { params, option: { x: bounds.width - 336, y: bounds.height - 260 } }),
+      openWin("remoteInviteWin", {
+        params,
+        option: { x: bounds.x + bounds.width - 336, y: bounds.y + bounds.height - 260 },
+      }),
     showRemoteInviteBarWin: ({ params }: { params?: object }) =>
       openWin("remoteInviteBarWin", { params, isOneOfMany: true }),
 

@@ -1,12 +1,7 @@
-import { afterEach, expect, test } from "vitest";
-import { sharedObject } from "./sharedObject.ts";
+import { expect, test } from "vitest";
 import { centredBounds, getImgWindowSize, trayListBounds } from "./windowManagerPlaces.ts";
 
 const display = { x: 0, y: 0, width: 1920, height: 1080 };
-
-afterEach(() => {
-  sharedObject.homeWinBounds = null;
-});
 
 test.each([
   ["on the display", null, { width: 500, height: 300 }, { x: 710, y: 390 }],
@@ -14,8 +9,7 @@ test.each([
   ["below panels", { x: 100, y: 1, width: 960, height: 680 }, { width: 500, height: 700 }, { x: 330, y: 32 }],
   ["larger than the display", null, { width: 2000, height: 300 }, { x: -40, y: 390, width: 1920 }],
 ])("a window in the middle: %s", (_, saved, size, expected) => {
-  sharedObject.homeWinBounds = saved;
-  expect(centredBounds(size, display)).toEqual({ ...size, ...expected });
+  expect(centredBounds(size, display, saved)).toEqual({ ...size, ...expected });
 });
 
 test.each([

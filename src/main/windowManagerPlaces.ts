@@ -1,5 +1,4 @@
 import type { Bounds, Size } from "../bridge/geometry.ts";
-import { sharedObject } from "./sharedObject.ts";
 
 /** Panels and our own title bar stay within reach. */
 const HIGHEST = 32;
@@ -9,8 +8,7 @@ const SMALLEST_VIEWER: Size = { width: 300, height: 400 };
 const TRAY_LIST_WIDTH = 220;
 
 /** In the middle of the main window's saved place, else of the display. */
-export function centredBounds({ width, height }: Size, display: Bounds): Bounds {
-  const saved = sharedObject.homeWinBounds;
+export function centredBounds({ width, height }: Size, display: Bounds, saved?: Bounds | null): Bounds {
   const around = saved?.x && saved.y ? saved : display;
   return {
     x: Math.ceil(around.x + (around.width - width) / 2),

@@ -32,7 +32,7 @@ export function serveWindows({ shell, table, bridge }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log });
-  const manager = createWindowManager({ shell, factory, bridge });
+  const manager = createWindowManager({ shell, factory, displays, bridge });
   serveWindowEvents(table);
   serveRelays({ shell, table, factory });
   serveDialogWindow({ shell, table, displays });

@@ -6,6 +6,8 @@ import { useSetting } from "./store/modules/Setting.ts";
 
 /** The Escape that gives up a word in the making may arrive after the composition's end. */
 const COMPOSING_LASTS_MS = 200;
+/** Where a menu bar would begin. */
+const MENU_PLACE = { x: 8, y: 8 };
 
 /** Keys that every window knows. */
 export function installAppKeys(): void {
@@ -28,6 +30,8 @@ export function installAppKeys(): void {
         event.preventDefault();
         toggleDebugging();
       }
+      if (event.repeat) return; // a key that is held would close one window after the other
+      if (event.key === "F10" && !event.shiftKey) ipcSend("popupAppMenu", MENU_PLACE);
       if (event.key !== "Escape" || document.querySelector(":modal, :popover-open, select:open")) return;
       if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
       else if (!isComposing) ipcSend("mClose");

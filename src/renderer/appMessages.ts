@@ -22,7 +22,12 @@ const menuItems: Record<string, () => void> = {
 /** What the host and other windows may ask of any page. */
 export function hearAppMessages(): void {
   ipcOn("openMenuItemWin", (name: string) => menuItems[name]?.());
-  ipcOn("saveStore", saveState);
+  ipcOn("saveStore", (leavesConversation?: boolean) => {
+    if (leavesConversation) useMessage().CLEAR_CURRENTINFO();
+    saveState();
+  });
+  ipcOn("winfocusAction", () => onceLoaded(() => useMessage().SET_WIN_FOCUSED(true)));
+  ipcOn("winblurAction", () => onceLoaded(() => useMessage().SET_WIN_FOCUSED(false)));
   ipcOn("setAppStatus", (isActive: boolean) => useMessage().SET_APP_STATUS(isActive));
   ipcOn("changeOnlineStatus", (status: number) => request("profile/changeOlineStatus", { status }));
   ipcOn("forceClose", (id?: WindowId) => {
@@ -35,4 +40,7 @@ export function hearAppMessages(): void {
 function hearPush(push: AnyPush): void {
   onceLoaded(() => useMessage().handleConversationPush(push));
   if (push.eventName === "network/change") useUser().UPDATE_NET_UNAVAILABLE(!push.eventData.isNetworkReachable);
+  if (push.eventName === "config/loginNewDevice") {
+    useMessage().SET_FIRST_LOGIN_ACCOUNT(push.eventData.loginNewDevice ?? false);
+  }
 }

@@ -22,6 +22,7 @@ import { useSetting } from "./store/modules/Setting.ts";
 
 installPageHelpers(openPageChannel());
 addEventListener("error", ({ message, filename }) => ipcWriteLog(`[HTML_ERROR]:${message} [in] ${filename}`));
+addEventListener("popstate", () => ipcWriteLog(`[popstate] curr:${router.currentRoute.value.path}`));
 
 const app = createApp(App).use(pinia).use(router).directive("drag", drag);
 app.config.errorHandler = reportError;

@@ -337,11 +337,14 @@ export class WindowSystem {
     if (!known) return;
     const start = known.state.bounds;
     const smallest = { width: known.minimum?.width ?? 1, height: known.minimum?.height ?? 1 };
-    for (let isHeld = true; isHeld && this.#windows.has(window); await sleep(POINTER_STEP_MS)) {
+    // A click that is over by now moves nothing, wherever the pointer has gone since.
+    const wasHeld = ((await this.#pointer()).keyMask & LEFT_BUTTON) !== 0;
+    for (let isHeld = wasHeld; isHeld && this.#windows.has(window); await sleep(POINTER_STEP_MS)) {
       const { rootX, rootY, keyMask } = await this.#pointer();
       const by = { x: rootX - start.x - held.x, y: rootY - start.y - held.y };
-      const wanted = edges ? stretch(start, edges, by, smallest) : { ...start, x: start.x + by.x, y: start.y + by.y };
-      if (!isDeepStrictEqual(wanted, known.state.bounds)) this.setBounds(window, wanted);
+      const wanted = edges ? stretch(start, edges, by, smallest) : { x: start.x + by.x, y: start.y + by.y };
+      const { bounds } = known.state;
+      if (!isDeepStrictEqual({ ...bounds, ...wanted }, bounds)) this.setBounds(window, wanted);
       isHeld = (keyMask & LEFT_BUTTON) !== 0;
     }
   }

@@ -39,13 +39,14 @@ export function saveState(): void {
   ipcSetGlobalAttr("CHANNEL_DATA", JSON.stringify({ state: id, convCache: id }));
 }
 
-export async function takeOverState(): Promise<void> {
+export async function takeOverState({ onlyConversations = false } = {}): Promise<void> {
   try {
     const record = await ipcGetGlobalAttr("CHANNEL_DATA");
     const found = record && (await find(JSON.parse(record).state));
     if (!found) return;
     // Lists are drawn from the full records: these come first.
     await conversation_cache.takeOver(found.conversations);
+    if (onlyConversations) return;
     const state: RootState = JSON.parse(found.state);
     if (state.User?.currUserInfo?.userId) replaceState(state);
   } catch {

@@ -1,3 +1,5 @@
+import { pageHash } from "../../common/windowConfig.ts";
+import { error } from "../lib/log.ts";
 import { saveState, serveHandOver, takeOverState } from "./handOver.ts";
 import { pinia, type RootState, replaceState, rootState, writeState } from "./rootState.ts";
 
@@ -13,9 +15,13 @@ export async function openStore(): Promise<void> {
   serveHandOver();
   addEventListener("beforeunload", keepConversationsForReload);
   addEventListener("pagehide", keepStateForReload);
+  const kept = sessionStorage.getItem(STATE_BEFORE_RELOAD);
+  sessionStorage.removeItem(STATE_BEFORE_RELOAD);
+  // A window in reserve may be opened when somebody else, or nobody, is signed in: it only reads ahead.
+  const isInReserve = !kept && location.hash === pageHash.pooled;
   await load(async () => {
-    await takeOverState();
-    restoreState();
+    await takeOverState({ onlyConversations: isInReserve });
+    if (kept) restoreState(kept);
   });
 }
 
@@ -49,12 +55,14 @@ function keepStateForReload(): void {
   sessionStorage.setItem(STATE_BEFORE_RELOAD, writeState());
 }
 
-function restoreState(): void {
-  const text = sessionStorage.getItem(STATE_BEFORE_RELOAD);
-  sessionStorage.removeItem(STATE_BEFORE_RELOAD);
-  if (!text) return;
-  const kept: RootState = JSON.parse(text);
-  const newerList = rootState().Message?.conversations;
-  if (kept.Message && newerList?.length) kept.Message.conversations = newerList;
-  replaceState(kept);
+/** A page that cannot go on where it was still has to start. */
+function restoreState(text: string): void {
+  try {
+    const kept: RootState = JSON.parse(text);
+    const newerList = rootState().Message?.conversations;
+    if (kept.Message && newerList?.length) kept.Message.conversations = newerList;
+    replaceState(kept);
+  } catch (cause) {
+    error(`[Appvue][state] error ${cause}`);
+  }
 }

@@ -38,7 +38,7 @@ afterEach(() => {
 });
 
 /** A page with modules, listeners and store of its own. */
-async function openPage(hash = "#/new") {
+async function openPage(hash = "#/dialog") {
   vi.resetModules();
   const events = new EventTarget();
   vi.stubGlobal("addEventListener", events.addEventListener.bind(events));
@@ -165,4 +165,22 @@ test("other windows keep the main window's conversations while it reloads", asyn
   const { conversation_cache, message } = await openPage("#/home/message");
   expect(conversation_cache.getConv(group.conversationId)).toEqual(group);
   expect(message.conversations).toEqual([{ conversationId: "R:1" }]);
+});
+
+test("a window in reserve keeps nothing of a person who has signed out before it is opened", async () => {
+  const main = await openSignedInMainPage();
+  await main.askForState();
+  const reserve = await openPage("#/new");
+  main.user.currUserInfo = undefined;
+  main.conversation_cache.reset();
+  await main.askForState();
+  await reserve.loadState();
+  expect([reserve.user.currUserInfo, reserve.conversation_cache.getAllConversations()]).toEqual([undefined, []]);
+});
+
+test("a page starts although what it kept for its reload cannot be read", async () => {
+  await (await openSignedInMainPage()).askForState();
+  session.set("storeState", "{");
+  expect((await openPage("#/new")).user.currUserInfo).toEqual({ userId: "1" });
+  expect(session.size).toBe(0);
 });

@@ -17,6 +17,7 @@ export async function followOwnWindow(): Promise<void> {
     ownWindow.isLarge = isLarge;
     if (!isLarge && hasFixedSize) ipcInvokeCurrentWindow({ setResizable: false });
   });
+  addEventListener("resize", askWhetherResizable); // the pointer is inside already when somebody signs in
   ownWindow.isLarge = (await isMaximised()) || (await isFullScreen());
 }
 

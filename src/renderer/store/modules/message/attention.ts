@@ -9,6 +9,9 @@ export function attentionMutations(state: MessageState) {
     SET_WIN_FOCUSED(isFocused: boolean): void {
       state.winIsFocused = isFocused;
     },
+    SET_FIRST_LOGIN_ACCOUNT(isFirst: boolean): void {
+      state.firstLoginAccount = isFirst;
+    },
     SET_SAAS_SERVICE_SUCESS(isAuthorized: boolean): void {
       state.saasServiceSucess = isAuthorized;
     },

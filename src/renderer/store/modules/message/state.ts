@@ -33,6 +33,8 @@ export interface MessageState extends ConversationLists {
   isFetchingMessagesFirstly: boolean;
   appstatus: boolean;
   winIsFocused: boolean;
+  /** The account is used on this device for the first time. */
+  firstLoginAccount: boolean;
   emotions: Emotions;
 }
 
@@ -51,6 +53,7 @@ export function startState(): MessageState {
     isFetchingMessagesFirstly: false,
     appstatus: true,
     winIsFocused: true,
+    firstLoginAccount: false,
     emotions: noEmotions(),
   };
 }
