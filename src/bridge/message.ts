@@ -139,7 +139,7 @@ export interface LinkContent {
   url: string;
   previewImageUrl: string;
   /** Only of a document. */
-  notaro?: { documentType: number; mainid: string; mainidDesc: string };
+  notaro?: { documentType: number; documentId?: string; mainid: string; mainidDesc: string };
 }
 
 export interface ForwardContent {

@@ -1,5 +1,5 @@
-import type { CollectionType, ContentType, FileStatus } from "../common/codes/message.ts";
-import type { UserId } from "./ids.ts";
+import type { CollectionType, ContentType, FileStatus, MessageSource } from "../common/codes/message.ts";
+import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { MemberCompany, MessageContent, MessageFields } from "./message.ts";
 import type { CorpRecord, UserRecord } from "./people.ts";
 
@@ -28,6 +28,12 @@ export interface PageMessage extends MessageFields, AnyContent {
   msg?: string;
   confirmTips?: string;
   checkFileResultType?: number;
+  checkFileResultInfo?: string;
+  checkFileResultDetail?: { virusState: number; virusInfo: string; dlpState: number; dlpInfo: string } | null;
+  /** Of entries in a list of files: 0 a file, 1 a picture, 3 a video. */
+  messageType?: number;
+  /** No rule between networks applies to it. */
+  isNativeSendMessage?: boolean;
 
   uniqid?: string;
   /** The place inside a forwarded record. */
@@ -38,7 +44,7 @@ export interface PageMessage extends MessageFields, AnyContent {
   originalStr?: string;
   sendTimeStr?: string;
   sendTimeTrans?: string;
-  searchTags?: string[];
+  searchTags?: SearchTags;
   isReadMode?: boolean;
   isEnterNeedReadMode?: boolean;
   isReceipt?: boolean;
@@ -59,6 +65,29 @@ export interface PageMessage extends MessageFields, AnyContent {
   needDelete?: number;
   corpany?: CorpRecord;
   corpanyName?: string;
+}
+
+/** The words that were searched for: everywhere, in texts, in the names of files. */
+export type SearchTags = Partial<Record<"all" | "chat" | "file", string[]>>;
+
+/** An entry in a list of files: a message, or as much of it as the engine's lists tell. */
+export interface PageFile extends Omit<Partial<PageMessage>, "fileId"> {
+  messageId: MessageId;
+  fileId?: string | { ownerId: MessageId; index: number };
+}
+
+/** What has changed about one message, which is named by `uniqid`, or else by its ids. */
+export interface MsgKvsUpdate {
+  uniqid?: string;
+  messageId?: MessageId;
+  conversationId?: ConversationId;
+  /** Between windows: every message that holds this file is meant too. */
+  fileId?: string;
+  /** The list that shows it. Without one, the open conversation. */
+  source?: MessageSource;
+  kvs: Partial<PageMessage>;
+  /** It comes from another window, and is not passed on. */
+  isWatcher?: boolean;
 }
 
 export type RichTextItem =

@@ -4,6 +4,7 @@ import type { MessageRestrictions } from "./commands/setting.ts";
 import type { ConversationRecord } from "./conversation.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { MessageRecord } from "./message.ts";
+import type { MsgKvsUpdate } from "./pageMessage.ts";
 import type { DepartmentChain, DepartmentId, UserRecord } from "./people.ts";
 import type { LoginResult, LoginTypeRecord } from "./signIn.ts";
 import type { VersionData } from "./update.ts";
@@ -147,6 +148,7 @@ export interface Pushes {
 
   "corpConfig/updateKey": { key: string | number; data: unknown };
   "corpConfig/allUpdate": Nothing;
+  "renderSync/updateMsgKvsBroadcast": MsgKvsUpdate;
   /** These records take the place of those that windows have. */
   "customevent/updateUserPool": { users: Partial<Record<UserId, UserRecord>> };
   /** Names and pictures are to be drawn again. */

@@ -53,7 +53,7 @@ function idsIn(asked: Forwarding): MessageId[] {
     : [asked.messageId];
 }
 
-/** What its kind adds to a message. Where the sender's own file lies is nobody else's business. */
+/** What its kind adds to a message, and its network. Where the sender's own file lies is nobody else's business. */
 function contentIn(message: MessageRecord): MessageContent {
   const {
     messageId,
@@ -72,7 +72,6 @@ function contentIn(message: MessageRecord): MessageContent {
     hasRead,
     readCount,
     unreadCount,
-    netStatus,
     isForwardableMessage,
     isCombinedableMessage,
     isSaasMessage,
@@ -96,8 +95,11 @@ function fileInside({ messages }: ForwardedRecord, wanted: ForwardedFile): Messa
     if (typeof url !== "string" || ![url, fileId, videoId].includes(wanted.fileId || wanted.url)) continue;
     const given = { url, fileId, name, size, width, height } as Pick<PictureContent, "width" | "height"> &
       Pick<FileContent, "url" | "fileId" | "name" | "size">;
-    if (item.type === ContentType.IMAGE) return { ...given, contentType: ContentType.IMAGE, path: "" };
-    return contentOf({ file: given });
+    const content: MessageContent =
+      item.type === ContentType.IMAGE
+        ? { ...given, contentType: ContentType.IMAGE, path: "" }
+        : contentOf({ file: given });
+    return Object.assign(content, { netStatus: item.netStatus });
   }
   return undefined;
 }

@@ -97,7 +97,7 @@ function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId):
     hasRead: message.isHeard || isOwn ? 1 : 0,
     readCount: message.confirmations,
     unreadCount: message.recipients - message.confirmations,
-    netStatus: 0,
+    netStatus: "netStatus" in content ? Number(content.netStatus) : 0,
     isForwardableMessage: canGoOn,
     isCombinedableMessage: canGoOn,
     isSaasMessage: false,

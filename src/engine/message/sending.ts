@@ -12,6 +12,7 @@ import { objectionTo } from "../conversation/rights.ts";
 import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
+import { netStatusOf } from "../setting/network.ts";
 import { answerSoon } from "./colleagues.ts";
 import { Cancelled, keepPlace, type Progress, upload } from "./files.ts";
 import { contentOf } from "./outgoing.ts";
@@ -71,8 +72,11 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
 };
 
 /** Answers as soon as the message is accepted. Files follow on their own. */
-export function send(context: Context, conversationId: ConversationId, content: MessageContent, flag = 0): MessageId {
+export function send(context: Context, conversationId: ConversationId, given: MessageContent, flag = 0): MessageId {
   const { organisation, me, session } = context;
+  // What is passed on stays of the network where it was made, or a copy would open what the rules keep shut.
+  const netStatus = ("netStatus" in given && given.netStatus) || netStatusOf(context);
+  const content = netStatus ? { ...given, netStatus } : given;
   const room = roomOf(conversationId, me);
   refuseAloud(context, conversationId);
   const waits = needsUpload(content) || ahead.has(room);

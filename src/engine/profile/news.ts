@@ -1,6 +1,7 @@
 import type { Context } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 import type { Push } from "../events.ts";
+import { netStatusOf } from "../setting/network.ts";
 import { offeredUpdate } from "../setting/organisation.ts";
 import { recall } from "./facts.ts";
 import { type Policies, policy } from "./policies.ts";
@@ -20,7 +21,7 @@ const WATERMARKS: (keyof Policies)[] = [
 export function configurationNews(context: Context): Push[] {
   const { installation, organisation, session } = context;
   keepHelpAddress(context);
-  const netStatus = policy(organisation, "netStatus");
+  const netStatus = netStatusOf(context);
   const update = offeredUpdate(context);
   const loginType = policy(organisation, "loginType");
   const lastLoginType = onlyMethod(recall(installation, "lastSignIn")?.method);

@@ -3,6 +3,7 @@ import type { VersionData } from "../../bridge/update.ts";
 import type { Context, Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
 import { isOlder } from "../profile/signIn.ts";
+import { netStatusOf } from "./network.ts";
 
 type OrganisationCommand =
   | "setting/getAdminConfigUrl"
@@ -27,7 +28,7 @@ export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> 
 
   "setting/getUpdateInfo": (_, context) => offeredUpdate(context),
 
-  "restricted/getNetStatus": (_, { organisation }) => ({ netStatus: policy(organisation, "netStatus") }),
+  "restricted/getNetStatus": (_, context) => ({ netStatus: netStatusOf(context) }),
 
   "restricted/getRestrictedType": (_, { organisation }) => policy(organisation, "restrictions"),
 

@@ -1,6 +1,7 @@
 import type { PageListener } from "../../bridge/channel.ts";
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import type { MsgKvsUpdate } from "../../bridge/pageMessage.ts";
 
 /** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
 export interface BusEvents {
@@ -48,7 +49,7 @@ export interface BusEvents {
   sendMessageCheckFileResult: [messageId: MessageId];
   /** Files inside a forwarded record have no message of their own: their check comes whole. */
   downloadMessageCheckFileResult: [result: MessageId | FileCheck];
-  updateForwardMessageFile: [update: MessageUpdate | MessageUpdate[]];
+  updateForwardMessageFile: [update: MsgKvsUpdate | MsgKvsUpdate[]];
   "Event:docPermissionApply": [finished: boolean, rejected: boolean, finishText: string];
 
   // History
@@ -88,11 +89,6 @@ interface FileCheck {
   dlpInfo: string;
   virusState: number;
   virusInfo: string;
-}
-
-interface MessageUpdate {
-  uniqid: string;
-  kvs: Record<string, unknown>;
 }
 
 type EventName = keyof BusEvents;

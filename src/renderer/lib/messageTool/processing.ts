@@ -4,6 +4,7 @@ import type { PageMessage, RichTextItem } from "../../../bridge/pageMessage.ts";
 import type { Viewer } from "../conversation/userNames.ts";
 import { nickNameInConv } from "../conversation/userNames.ts";
 import { conversation_cache } from "../conversationCache.ts";
+import { crosssNetworkManager } from "../crossNetwork.ts";
 import { isLearnMore } from "../message/events.ts";
 import { getErrMsgByErrCode, getFileExtFromFilePath } from "../message/fileTexts.ts";
 import { isFileMsg } from "../message/kinds.ts";
@@ -51,9 +52,14 @@ async function processMessage(
     isReceipt: isReceipt(record),
     hasConfirm: isMsgConfirmed(record),
     sendTimeStr: setHistorySendMsgTime(record.sendTime),
+    isNetworkLimited: crosssNetworkManager.markOf(record),
     ...calculateMsgItemSize(record),
     // A check that held a file back is over.
-    ...(record.sendStatus === "sendOk" && { checkFileResultType: 0 }),
+    ...(record.sendStatus === "sendOk" && {
+      checkFileResultType: 0,
+      checkFileResultInfo: "",
+      checkFileResultDetail: null,
+    }),
     ...(isFileMsg(record) && { fileExt: getFileExtFromFilePath(record.name ?? "") }),
   };
   message.msgErrorStr = isSendFail(message) ? failureText(message) : "";

@@ -1,4 +1,5 @@
 import { request } from "../../../bridge/ipcBridge.ts";
+import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import * as kvtool from "../../lib/kvtool.ts";
 import { checkAuthorized } from "../../lib/permission/cloud.ts";
 import { CODE } from "../../lib/permission/constant.ts";
@@ -13,6 +14,7 @@ import { unitMixin } from "../../store/unitMixin.ts";
 export function startUp(): void {
   useMessage().getConversations();
   useContact().getNameRules();
+  crosssNetworkManager.init();
   unitMixin.isOpenUnitSwitch();
   readExternalService();
   readLinkSchemes();

@@ -11,12 +11,6 @@ import { getTimeStringAuto } from "../../../lib/times.ts";
 /** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
 export type MessageEntry = Readonly<TemplateMessage>;
 
-/** What has changed about one message. */
-export interface MsgKvsUpdate {
-  uniqid: string;
-  kvs: Partial<PageMessage>;
-}
-
 export type MessageMutations = ReturnType<typeof messageMutations>;
 
 /**
@@ -77,7 +71,7 @@ export function messageMutations() {
   }
 
   /** Messages that are not listed are none of this list's business. */
-  function UPDATE_MSG_KVS(updates: MsgKvsUpdate[]): void {
+  function UPDATE_MSG_KVS(updates: { uniqid: string; kvs: Partial<PageMessage> }[]): void {
     const changed = new Map<string, MessageEntry>();
     for (const { uniqid, kvs } of updates) {
       const message = message_cache.updateMessageKvs(uniqid, kvs);

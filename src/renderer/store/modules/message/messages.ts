@@ -1,5 +1,6 @@
 import { computed } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
@@ -10,6 +11,7 @@ import { followMessages } from "./arrivals.ts";
 import { composingMutations } from "./composing.ts";
 import { deliveringActions } from "./delivering.ts";
 import { draftActions } from "./drafts.ts";
+import { historyMutations } from "./history.ts";
 import type { ListMutations } from "./lists.ts";
 import type { MessageEntry } from "./messageList.ts";
 import { openMessages } from "./openMessages.ts";
@@ -18,6 +20,8 @@ import { readStateActions } from "./readState.ts";
 import { selectingActions } from "./selecting.ts";
 import { sendingActions } from "./sending.ts";
 import type { MessageState } from "./state.ts";
+import { transferMutations } from "./transfers.ts";
+import { updateActions } from "./updates.ts";
 
 /**
  * The messages of the open conversation. None of this is part of the state that new windows are given: they have no
@@ -28,6 +32,10 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
   const paging = pagingActions(state, messages);
   const sending = sendingActions(state, messages, paging);
   const drafts = draftActions();
+  const { handleUpdatePush, ...updates } = updateActions(state, messages);
+  const histories = historyMutations(state);
+  const transfers = transferMutations(state);
+  const arrivals = followMessages(state, messages, paging);
 
   /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
   async function imageCheckAndDownload({ uniqid }: MessageEntry): Promise<void> {
@@ -44,17 +52,26 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     setScrollToBottomAuto(isWanted: boolean): void {
       messages.scrollToBottomAuto.value = isWanted;
     },
-    beforeUpdateMsgKvs: messages.UPDATE_MSG_KVS,
+    ...updates,
+    ...histories,
+    ...transfers,
     imageCheckAndDownload,
     getMessages: async (ids: MessageId[]): Promise<PageMessage[]> =>
       processMessages(await getMessagesByIds(ids), currentViewer()),
     ...paging,
-    ...readStateActions(state, messages),
+    ...readStateActions(state, messages, updates),
     ...selectingActions(state, messages),
     ...sending,
     ...drafts,
     ...composingMutations(),
     ...deliveringActions(sending, drafts),
-    ...followMessages(state, messages, paging),
+    ...arrivals,
+    handleMessagePush(push: AnyPush): void {
+      arrivals.handleMessagePush(push);
+      handleUpdatePush(push);
+      if (push.eventName === "conversation/batchMessagesDidDelete") {
+        histories.CLEAR_HISTORY_HISTORY_CONVERSATION(push.eventData);
+      }
+    },
   };
 }

@@ -1,19 +1,30 @@
-import type { MessageId } from "../../../../bridge/ids.ts";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
+import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { APP_FOLDER, isHiddenAppConversation } from "../../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
-import { shouldConfirm } from "../../../lib/message/state.ts";
+import { getMsgUniqid } from "../../../lib/message/records.ts";
+import { hasUnRead, hasUnTake, shouldConfirm } from "../../../lib/message/state.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
+import { getSwitch } from "../../../lib/switches.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import type { MessageEntry } from "./messageList.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";
+import type { UpdateActions } from "./updates.ts";
+
+type MessageKey = Pick<PageMessage, "conversationId" | "messageId" | "uniqid">;
 
 /** What whoever sits in front of the open conversation has seen. */
-export function readStateActions(state: MessageState, { UPDATE_MSG_KVS }: Pick<OpenMessages, "UPDATE_MSG_KVS">) {
+export function readStateActions(
+  state: MessageState,
+  { currMessages }: Pick<OpenMessages, "currMessages">,
+  { updateMsgKvsBroadcast }: Pick<UpdateActions, "updateMsgKvsBroadcast">,
+) {
   /** Opening a conversation that was marked as unread does not make it read. */
   function clearSelectConvUnreadCount(): void {
     const conversation = state.currentConversationId && conversation_cache.getConv(state.currentConversationId);
@@ -40,13 +51,33 @@ export function readStateActions(state: MessageState, { UPDATE_MSG_KVS }: Pick<O
     if (code !== 0) mark(false);
   }
 
-  /** A voice message was listened to, a missed call seen. */
-  async function ipcSendReadState({ uniqid, messageId }: MessageEntry): Promise<void> {
-    UPDATE_MSG_KVS([{ uniqid, kvs: { hasRead: 1 } }]);
+  /** Playback of a voice message has begun, or a missed call was seen. The row in the list follows the engine's push. */
+  async function refreshRedPointStatus({ message }: { message: MessageKey }): Promise<void> {
+    const { conversationId, messageId, uniqid = getMsgUniqid(message) } = message;
+    updateMsgKvsBroadcast({ uniqid, messageId, conversationId, kvs: { hasRead: 1 } });
     await request("conversation/sendReadState", { messageId });
   }
 
-  return { clearSelectConvUnreadCount, confirmMessage, ipcSendReadState, getMessageReadInfo };
+  /** Whoever opens a conversation has seen the calls they missed in it. */
+  function clearRedPointInConv(id: ConversationId): void {
+    for (const { conversationId, uniqid } of currMessages.value) {
+      const message = conversationId === id ? message_cache.getMessage(uniqid) : undefined;
+      if (message && hasUnTake(message) && hasUnRead(message)) refreshRedPointStatus({ message });
+    }
+  }
+
+  async function getIsReadReceiptMode(): Promise<void> {
+    state.isReadReceiptMode = Boolean(await getSwitch(FeatureSwitchKey.isReadReceiptMode));
+  }
+
+  return {
+    clearSelectConvUnreadCount,
+    confirmMessage,
+    refreshRedPointStatus,
+    clearRedPointInConv,
+    getIsReadReceiptMode,
+    getMessageReadInfo,
+  };
 }
 
 /** Nobody, when one of the two lists cannot be had. */

@@ -2,6 +2,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
+import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { fileCache } from "../../../lib/fileCache.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { forgetVisibleMessages } from "../../../lib/messageTool/places.ts";
@@ -25,6 +26,7 @@ export function sessionActions(state: MessageState, pushes: ConversationPushes) 
     userPool.clear();
     fileCache.clear();
     corpConfig.clear();
+    crosssNetworkManager.clear();
     conversation_cache.reset();
     message_cache.reset();
     lastMessageCache.reset();

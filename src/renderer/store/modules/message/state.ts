@@ -1,7 +1,11 @@
 import { customRef, type Ref, toRaw } from "vue";
 import type { TemplateConversation } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
+import { RetryState } from "../../../../common/codes/message.ts";
+import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { type Emotions, noEmotions } from "./emotions.ts";
+import { type HistoryState, noHistory } from "./history.ts";
+import type { RetryTask } from "./updates.ts";
 
 /** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
 export type ConversationEntry = Readonly<TemplateConversation>;
@@ -18,7 +22,7 @@ export interface ConversationLists {
 export type ListName = keyof ConversationLists;
 export const listNames: ListName[] = ["conversations", "outerconvs", "hiddenAppConvs"];
 
-export interface MessageState extends ConversationLists {
+export interface MessageState extends ConversationLists, HistoryState {
   currentConversationId: ConversationId | "";
   currentWorkbenchConversationId: ConversationId | "";
   /** The one that was open when the chat page was last left. */
@@ -36,6 +40,10 @@ export interface MessageState extends ConversationLists {
   /** The account is used on this device for the first time. */
   firstLoginAccount: boolean;
   emotions: Emotions;
+  fileMessagePretreatmentQueue: Readonly<Record<string, FileLoad>>;
+  retryTaskMap: readonly RetryTask[];
+  retryState: RetryState;
+  isReadReceiptMode: boolean;
 }
 
 export function startState(): MessageState {
@@ -55,6 +63,11 @@ export function startState(): MessageState {
     winIsFocused: true,
     firstLoginAccount: false,
     emotions: noEmotions(),
+    ...noHistory(),
+    fileMessagePretreatmentQueue: {},
+    retryTaskMap: [],
+    retryState: RetryState.Idle,
+    isReadReceiptMode: false,
   };
 }
 

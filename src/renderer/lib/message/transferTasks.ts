@@ -1,0 +1,63 @@
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { type FileStatus, MessageSource } from "../../../common/codes/message.ts";
+import { isVideoMsg, type SomeMessage } from "./kinds.ts";
+
+export type TransferKind = "download" | "upload" | "compress";
+
+/** One file on its way. Several lists may show it, and several messages may hold the same file. */
+export interface FileLoad {
+  persent: number;
+  sources: MessageSource[];
+  speed: string;
+  remainTime: string | 0;
+  message: PageMessage;
+  fileStatus: FileStatus;
+  type: TransferKind;
+  /** By `getMessageTag`: the message as each list has it. */
+  messageTags: Record<string, PageMessage>;
+  isP2p: boolean;
+  /** Where a direct transfer stood when the server took it over. */
+  prePersent: number;
+  preP2pPersent: number;
+}
+
+export function createFileLoad(
+  message: PageMessage,
+  source: MessageSource = MessageSource.main,
+  fileStatus: FileStatus = "normal",
+  type: TransferKind = "download",
+  isP2p = false,
+): FileLoad {
+  const messageTags = { [getMessageTag(source, message)]: message };
+  const progress = { persent: 0, speed: "0B/S", remainTime: 0, prePersent: 0, preP2pPersent: 0 } as const;
+  return { ...progress, sources: [source], message, fileStatus, type, messageTags, isP2p };
+}
+
+export function getTaskKeyFromQueue(message: SomeMessage, kind: TransferKind = "download"): string {
+  if (kind === "upload") return message?.messageId ?? "";
+  return (isVideoMsg(message) ? message?.videoId : message?.fileId || message?.url || message?.messageId) ?? "";
+}
+
+export function getMessageTag(source: MessageSource, { messageId }: Pick<PageMessage, "messageId">): string {
+  return tagsOf(source) + messageId;
+}
+
+const tagsOf = (source: MessageSource) => `source:${source}&messageId:`;
+
+/** A list that joins a running transfer knows nothing of its progress. */
+export function joinTasks(running: FileLoad, added: FileLoad): FileLoad {
+  const isFresh = added.persent === 0 && added.type !== "compress";
+  return {
+    ...(isFresh ? { ...added, ...running } : { ...running, ...added }),
+    sources: [...new Set([...running.sources, ...added.sources])],
+    fileStatus: added.fileStatus,
+    messageTags: { ...running.messageTags, ...added.messageTags },
+  };
+}
+
+/** The transfer goes on for the list's other messages, and for other lists. */
+export function withoutScene(running: FileLoad, source: MessageSource, message: PageMessage): FileLoad {
+  const { [getMessageTag(source, message)]: _, ...messageTags } = running.messageTags;
+  const isStillShown = Object.keys(messageTags).some((tag) => tag.startsWith(tagsOf(source)));
+  return { ...running, messageTags, sources: running.sources.filter((other) => isStillShown || other !== source) };
+}

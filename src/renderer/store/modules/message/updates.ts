@@ -1,0 +1,133 @@
+import { watch } from "vue";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import { ipcBridge } from "../../../../bridge/ipcBridge.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import type { MsgKvsUpdate, PageFile } from "../../../../bridge/pageMessage.ts";
+import { MessageSource, RetryState } from "../../../../common/codes/message.ts";
+import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
+import { Event } from "../../../lib/event.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { getMsgUniqid } from "../../../lib/message/records.ts";
+import { type Rewrite, rewriteLists } from "./historyLists.ts";
+import type { OpenMessages } from "./openMessages.ts";
+import type { MessageState } from "./state.ts";
+
+/** An update whose message is not in its list yet. */
+export interface RetryTask {
+  task: MsgKvsUpdate;
+  retryCount: number;
+}
+
+export type UpdateActions = ReturnType<typeof updateActions>;
+
+const MOST_RETRIES = 2;
+const RETRY_AFTER_MS = 1000;
+const SOURCES: readonly unknown[] = Object.values(MessageSource);
+
+const { broadcast } = new ipcBridge();
+
+/** Messages change after they are shown. Each change finds its way to the lists that show the message. */
+export function updateActions(state: MessageState, messages: Pick<OpenMessages, "UPDATE_MSG_KVS" | "inTurn">) {
+  let retry: ReturnType<typeof setTimeout> | undefined;
+
+  function beforeUpdateMsgKvs(given: MsgKvsUpdate | readonly MsgKvsUpdate[]): void {
+    const { main = [], forward, other } = Object.groupBy([given].flat(), roadOf);
+    updateOpen(main);
+    if (forward) Event.$emit("updateForwardMessageFile", forward);
+    if (other) feed(other);
+  }
+
+  /** The message may be in a page or a push that waits for its turn. */
+  function updateOpen(given: MsgKvsUpdate[]): void {
+    const updates = given.map((update) => ({ uniqid: uniqidOf(update), kvs: update.kvs }));
+    messages.UPDATE_MSG_KVS(updates);
+    const early = updates.filter(({ uniqid }) => !message_cache.hasMessage(uniqid));
+    if (early.length > 0) messages.inTurn(() => messages.UPDATE_MSG_KVS(early));
+  }
+
+  /** Those that have waited go first: they are older, and must not undo what is newer. */
+  function feed(updates: MsgKvsUpdate[]): void {
+    const waiting = state.retryTaskMap.map(({ task, retryCount }) => ({ task, retryCount: retryCount + 1 }));
+    const tasks = [...waiting, ...updates.map((task) => ({ task, retryCount: 0 }))];
+    state.retryState = RetryState.Handle;
+    state.retryTaskMap = [];
+    try {
+      const left = tasks.filter(({ task }) => !rewriteLists(state, merging(task), task));
+      state.retryTaskMap = left.filter(({ retryCount }) => retryCount <= MOST_RETRIES);
+    } finally {
+      state.retryState = RetryState.Idle;
+    }
+    clearTimeout(retry);
+    if (state.retryTaskMap.length > 0) retry = setTimeout(consumeRetryTask, RETRY_AFTER_MS);
+  }
+
+  function consumeRetryTask(): void {
+    if (state.retryTaskMap.length > 0) feed([]);
+  }
+
+  /** For every list of every window. */
+  function updateMsgKvsBroadcast(update: MsgKvsUpdate): void {
+    if (!update.isWatcher) {
+      broadcast({ eventName: "renderSync/updateMsgKvsBroadcast", eventData: update, pushSeq: Date.now() });
+    }
+    updateOpen([update]);
+    // A forwarded record is shown in a window of its own, whichever list the change comes from.
+    if (update.isWatcher || update.source === MessageSource.forward) Event.$emit("updateForwardMessageFile", update);
+    const { uniqid, messageId, fileId, kvs } = update;
+    const isMeant = (entry: PageFile) =>
+      isSame(entry.uniqid, uniqid) || isSame(entry.messageId, messageId) || isSame(entry.fileId, fileId);
+    rewriteLists(state, (entry) => (isMeant(entry) ? { ...entry, ...kvs } : entry));
+  }
+
+  /** For the lists of files and pictures, whose entries are also known by their address. */
+  function beforeUpdateFile(update: { conversationId?: ConversationId; messageId: string; kvs: Partial<PageFile> }) {
+    const { conversationId, messageId: key, kvs } = update;
+    const merge: Rewrite = (entry) => (entry.messageId === key || entry.url === key ? { ...entry, ...kvs } : entry);
+    for (const source of [MessageSource.sideHistoryFile, MessageSource.historyFile]) {
+      rewriteLists(state, merge, { source, conversationId });
+    }
+  }
+
+  /** Favourites are copies: they stay. */
+  function removeFromHistories(ids: MessageId[]): void {
+    rewriteLists(state, (entry) => (ids.includes(entry.messageId) && !("collectionId" in entry) ? undefined : entry));
+  }
+
+  /** Marks hold for the rules under which they were made. */
+  watch(crosssNetworkManager.version, () => {
+    const updates = message_cache.getAllcurrentMessages().flatMap((message) => {
+      const isNetworkLimited = crosssNetworkManager.markOf(message);
+      const uniqid = getMsgUniqid(message);
+      return isNetworkLimited === message.isNetworkLimited ? [] : { uniqid, kvs: { isNetworkLimited } };
+    });
+    messages.UPDATE_MSG_KVS(updates);
+    rewriteLists(state, (entry) => {
+      const isNetworkLimited = crosssNetworkManager.markOf(entry);
+      return isNetworkLimited === entry.isNetworkLimited ? entry : { ...entry, isNetworkLimited };
+    });
+  });
+
+  function handleUpdatePush({ eventName, eventData }: AnyPush): void {
+    if (eventName === "renderSync/updateMsgKvsBroadcast") updateMsgKvsBroadcast({ ...eventData, isWatcher: true });
+    if (eventName === "message/didDelete") removeFromHistories(eventData.messageIds);
+  }
+
+  return { beforeUpdateMsgKvs, consumeRetryTask, updateMsgKvsBroadcast, beforeUpdateFile, handleUpdatePush };
+}
+
+/** Updates come from other windows too: a source that is none means the open conversation. */
+function roadOf({ source }: MsgKvsUpdate): "main" | "forward" | "other" {
+  if (source === MessageSource.main || !SOURCES.includes(source)) return "main";
+  return source === MessageSource.forward ? "forward" : "other";
+}
+
+function uniqidOf({ uniqid, conversationId, messageId }: MsgKvsUpdate): string {
+  return uniqid ?? (conversationId && messageId ? getMsgUniqid({ conversationId, messageId }) : "");
+}
+
+function merging({ uniqid, messageId, kvs }: MsgKvsUpdate): Rewrite {
+  const isMeant = (entry: PageFile) => (uniqid ? entry.uniqid === uniqid : entry.messageId === messageId);
+  return (entry) => (isMeant(entry) ? { ...entry, ...kvs } : entry);
+}
+
+const isSame = (own: unknown, wanted: string | undefined) => Boolean(wanted) && own === wanted;
