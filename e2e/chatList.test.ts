@@ -1,16 +1,12 @@
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
-import type { App } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose, prepared, tab } from "./frame.ts";
 import { signIn, startAtLogin } from "./signIn.ts";
 
 const LIN = "20000001" as UserId;
@@ -47,15 +43,6 @@ const say = (page: Page, conversationId: ConversationId, content: string, mentio
       { type: "atUser", content: mentioned },
     ],
   });
-
-async function choose({ pages }: App, ...labels: string[]) {
-  const menu = await eventually(() => {
-    const page = pages().find((page) => page.url().includes("/menu.html"));
-    if (!page) throw new Error("There is no menu");
-    return page;
-  });
-  for (const label of labels) await menu.getByRole("menuitem", { name: label, exact: true }).click();
-}
 
 /** Draws of each row since, by conversation. */
 async function countDraws(page: Page): Promise<() => Promise<Record<string, number>>> {
@@ -179,21 +166,19 @@ test("what comes into the open chat behind another tab is unread until somebody 
   const { lin, chen } = await startTwo();
   const id = await createGroup(chen.page, "值班");
   await rowOf(lin.page, "值班").click();
-  const tab = (name: string) => lin.page.getByRole("navigation").getByRole("button", { name, exact: true });
-  const before = Number(await tab("消息").textContent());
-  await tab("通讯录").click();
+  const before = Number(await tab(lin.page, "消息").textContent());
+  await tab(lin.page, "通讯录").click();
   await say(chen.page, id, "在吗", LIN);
-  await eventually(async () => expect(Number(await tab("消息").textContent())).toBe(before + 1));
-  await tab("消息").click();
-  await eventually(async () => expect(Number(await tab("消息").textContent())).toBe(before));
+  await eventually(async () => expect(Number(await tab(lin.page, "消息").textContent())).toBe(before + 1));
+  await tab(lin.page, "消息").click();
+  await eventually(async () => expect(Number(await tab(lin.page, "消息").textContent())).toBe(before));
 });
 
 test("however fast 5,000 rows fly by and however late answers come, each row shows its own", async () => {
-  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
-  const organisation = openOrganisation(join(dataDir, "organisation.db"));
-  await addCrowd(organisation, 500);
-  addChats(organisation, "linxiaoyu", { conversations: 5000, messages: 10 });
-  organisation.close();
+  const dataDir = await prepared(async (organisation) => {
+    await addCrowd(organisation, 500);
+    addChats(organisation, "linxiaoyu", { conversations: 5000, messages: 10 });
+  });
   const { page } = await startAtLogin({ dataDir });
   await ask(page, "debug/disturb", { command: "message/getMessages", delayMs: 150 });
   await ask(page, "debug/disturb", { command: "profile/getUserList", delayMs: 100 });

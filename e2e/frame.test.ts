@@ -1,15 +1,17 @@
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
 import type { App } from "./app.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose, menuOf, prepared, tab } from "./frame.ts";
 import { press } from "./input.ts";
-import { frameOf, signIn, startAtLogin } from "./signIn.ts";
+import { frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
 
-const tab = (page: Page, name: string) => page.getByRole("navigation").getByRole("button", { name, exact: true });
 const current = (page: Page, name: string) =>
   eventually(async () => expect(await tab(page, name).getAttribute("aria-current")).toBe("page"));
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
@@ -20,12 +22,6 @@ async function openFrame(): Promise<{ app: App; page: Page }> {
   await frameOf(page, "林晓雨").waitFor();
   await eventually(async () => expect((await listWindows())[0]?.bounds).toMatchObject({ width: 1000, height: 710 }));
   return { app, page };
-}
-
-/** Chooses an item of the menu that is open, as its page does. */
-async function choose(app: App, ...labels: string[]) {
-  const menu = app.pages().find((page) => page.url().includes("/menu.html"))!;
-  for (const label of labels) await menu.getByRole("menuitem", { name: label, exact: true }).click();
 }
 
 test("tabs by mouse and keys: a page that is left stays as it was, and nothing leads out of the frame", async () => {
@@ -91,6 +87,99 @@ test("the menu and the entries below open what they name; a break and a lost net
   await notice.waitFor();
   await setNetwork(true);
   await notice.waitFor({ state: "detached" });
+});
+
+/** A desktop whose browser writes down what it is asked to open. */
+function withBrowser(dataDir: string) {
+  const file = join(dataDir, "opened");
+  writeFileSync(file, "");
+  writeFileSync(join(dataDir, "xdg-open"), `#!/bin/sh\necho "$1" >> ${file}\n`, { mode: 0o755 });
+  return { env: { PATH: `${dataDir}:${process.env.PATH}` }, opened: () => readFileSync(file, "utf8").trim() };
+}
+
+test("only administrators are offered the console; the dots of an update go one by one as they are followed", async () => {
+  const dataDir = await prepared(() => {});
+  const { env, opened } = withBrowser(dataDir);
+  const { app, page } = await startAtLogin({ dataDir, env });
+  await signIn(page, "gaoyuanhang");
+  const dot = tab(page, "更多").getByRole("img", { name: "有新版本" });
+  await tab(page, "更多").waitFor();
+  await page.evaluate(async () =>
+    ipcInvoke("send_msg_by_winId", await ipcInvoke("get_curWinId"), "showAllRedPoint", true),
+  );
+  await dot.waitFor();
+  await tab(page, "更多").click();
+  await dot.waitFor({ state: "detached" });
+  await choose(app, "登录管理后台");
+  await eventually(() => expect(opened()).toMatch(/^https:.*\/admin$/));
+
+  await signOut(page, "高远航");
+  await signIn(page, "linxiaoyu");
+  await tab(page, "更多").click();
+  const menu = await menuOf(app);
+  await menu.getByRole("menuitem", { name: "关于 有新版本" }).waitFor();
+  expect(await menu.getByRole("menu").first().getByRole("menuitem").allInnerTexts()).toEqual([
+    "休息一下",
+    "设置",
+    "网络设置",
+    "帮助与反馈",
+    "关于",
+  ]);
+  expect(await dot.count()).toBe(0);
+  expect((await ask(page, "message/getAdminUrl", { messageType: 1011, url: "", loginType: "" })).code).not.toBe(0);
+  await choose(app, "关于");
+  const isShown = async (redPointType: 0 | 1 | 2) =>
+    (await ask(page, "features/redPointConfig", { mode: 1, redPointType })).data.show;
+  await eventually(async () =>
+    expect([await isShown(0), await isShown(1), await isShown(2)]).toEqual([false, false, true]),
+  );
+});
+
+test("the organisation's web applications get tabs, one of them the first; tabs follow when it changes them", async () => {
+  const setPolicy = (organisation: ReturnType<typeof openOrganisation>, key: string, value: object) =>
+    organisation.commit(
+      (change) => change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`,
+    );
+  const dataDir = await prepared((organisation) => {
+    setPolicy(organisation, "tabApp", {
+      show: true,
+      appId: "10049",
+      content_url: "https://a.example/",
+      tab_title: "<i>门户",
+    });
+    organisation.commit((change) => change.run`UPDATE switches SET value = '4' WHERE key = 'qz256_pc_focus_tab'`);
+  });
+  const { env, opened } = withBrowser(dataDir);
+  const { page } = await startAtLogin({ dataDir, env });
+  await signIn(page, "linxiaoyu");
+  await current(page, "<i>门户");
+  await press("Control+Tab");
+  await current(page, "消息");
+
+  const organisation = openOrganisation(join(dataDir, "organisation.db"));
+  setPolicy(organisation, "tabApp", { show: true, appId: "10049", content_url: "https://a.example/?target=out" });
+  setPolicy(organisation, "webWorkbench", { appId: "10085", content_url: "https://b.example/" });
+  organisation.close();
+  for (let push = 0; push < 5; push++)
+    await ask(page, "debug/pushEvent", { eventName: "workbench/appChange", eventData: {} });
+  await tab(page, "日程助手").click();
+  await eventually(() => expect(opened()).toBe("https://a.example/?target=out"));
+  await current(page, "消息");
+  await tab(page, "工作台").click();
+  await current(page, "工作台");
+  expect(page.url()).toContain("#/home/h5WorkbenchInline");
+});
+
+test("a web page that asks for the assistant opens the help conversation, from whichever tab", async () => {
+  const { page } = await openFrame();
+  await page.getByRole("option").first().click();
+  await tab(page, "工作台").click();
+  await page.evaluate(() => ipcSend("jsOpenEnterpriseApp", { agentid: 1999000 }));
+  await current(page, "消息");
+  const { data } = await ask(page, "conversation/openFeedback");
+  await eventually(async () =>
+    expect(await page.getByRole("option", { selected: true }).getAttribute("id")).toBe(data.conversationId),
+  );
 });
 
 test("what a colleague changes about their name is seen at once", async () => {

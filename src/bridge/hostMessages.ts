@@ -5,6 +5,7 @@ import type { WindowId } from "./ids.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
 import type { WindowMessages } from "./relayedMessages.ts";
+import type { SettingsDocument } from "./settings.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 
 /** One-way messages of pages that the host hears, with their arguments. */
@@ -28,6 +29,18 @@ export interface HostMessages
   sideNavListenerReady: [];
   /** How many messages nobody has read; empty for none. */
   "unread-message-update": [count: string];
+  /** The name of whoever is signed in. */
+  setTrayTooltip: [name: string];
+  /** The keys that work on the whole desktop, by what they do. */
+  bindHotKeys: [hotKeys: SettingsDocument["hotKeys"]];
+  /** False while the page closes a tab of its own with these keys. */
+  bindCmdOrCtrlW: [hidesWindow: boolean];
+  // Whether anybody is at the machine is of interest while somebody is signed in.
+  monitorStart: [];
+  monitorStop: [];
+  monitorOnConfigChanged: [awayAfterSeconds: number];
+  /** The frame is there: a client that the drive has started may go out of sight now. */
+  notifyCaboraHideWindow: [];
   mQuit: [];
   mClose: [closeExit?: boolean];
   mMini: [];

@@ -14,6 +14,8 @@ export interface MenuItem<Click = CallbackObject> {
   enabled?: boolean;
   checked?: boolean;
   accelerator?: string;
+  /** Says what is new behind the item, which gets a red dot for it. */
+  news?: string;
   submenu?: MenuItem<Click>[];
   click?: Click;
 }
@@ -36,6 +38,7 @@ export type MenuEntry =
       enabled: boolean;
       /** Keys that do the same. */
       keys?: string;
+      news?: string;
       /** Only items with a check mark, or a place for one, have it. */
       checked?: boolean;
       submenu?: MenuEntry[];

@@ -88,6 +88,12 @@ export interface Pushes {
   /** 0 no restriction, 1 the outer network, others the inner one. */
   "config/netStatus": { netStatus: number };
 
+  /** Applications, their groups or pictures, or this person's rights to them. */
+  "workbench/appChange": Nothing;
+  "workbench/appHiddenStateChanged": Nothing;
+  /** The pictures of the application that has a tab of its own are on this machine now. */
+  "workbench/TabIconDownLoadFinish": Nothing;
+
   /** A client that is older than the organisation wants it to be. */
   "setting/clientUpgrade": VersionData;
   "setting/hasNewVersion": VersionData;
@@ -151,6 +157,7 @@ export interface Pushes {
   "renderSync/updateMsgKvsBroadcast": MsgKvsUpdate;
   /** These records take the place of those that windows have. */
   "customevent/updateUserPool": { users: Partial<Record<UserId, UserRecord>> };
+  "customevent/watermarkUpdate": Nothing;
   /** Names and pictures are to be drawn again. */
   "customevent/userUpdated": { users: Partial<Record<UserId, UserRecord>> };
 }

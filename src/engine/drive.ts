@@ -15,5 +15,8 @@ export const drive: Handlers<DriveCommands> = {
   },
 
   // The drive has a program of its own on Windows only.
+  "cabora/openCabora": () => {},
+  "cabora/openNotaro": () => {},
+  "cabora/syncCaboraAutoStartState": () => {},
   "cabora/kelvo_notifyLogout": () => {},
 };

@@ -3,6 +3,7 @@ import { FeatureSwitchKey } from "../common/codes/organisation.ts";
 import { FAILED, Refusal } from "./answers.ts";
 import type { Context, Handlers } from "./context.ts";
 import { switchValue } from "./data/switches.ts";
+import { recall, remember } from "./profile/facts.ts";
 import { ownDownloadSettings } from "./profile/settings.ts";
 import { updateDownload } from "./setting/updateDownload.ts";
 
@@ -17,6 +18,14 @@ export const features: Handlers<FeaturesCommands> = {
   "features/setValue": ({ key, value }, { installation }) => {
     if (value === '""') installation.run`DELETE FROM key_values WHERE key = ${key}`;
     else installation.run`INSERT OR REPLACE INTO key_values VALUES (${key}, ${value})`;
+  },
+
+  "features/redPointConfig": (order, { installation }) => {
+    const shown = recall(installation, "redPoints") ?? [];
+    if (order.mode === 1) return { show: shown.includes(order.redPointType) };
+    const others = shown.filter((type) => type !== order.redPointType);
+    remember(installation, "redPoints", order.show ? [...others, order.redPointType] : others);
+    return { show: order.show };
   },
 
   "features/isOpenWaterMarkingScence": ({ scene }, { organisation }) => {

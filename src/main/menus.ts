@@ -111,6 +111,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
         label,
         enabled,
         keys: keysOf(item),
+        news: item.news,
         checked: type === "checkbox" || type === "radio" ? checked : undefined,
         submenu: submenu && describe(submenu, actions, asker),
       };

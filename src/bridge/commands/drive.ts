@@ -3,6 +3,12 @@ export interface DriveCommands {
   "cabora/getCaboraStatus": { args: void | object; data: { isOpen: boolean } };
   /** What the organisation calls the two. */
   "cabora/getCustomName": { args: void | object; data: void; beside: { caboraName: string; notaroName: string } };
-  /** The drive's own program hears that the person has signed out, where there is one. */
+
+  // For the drive's own program, where there is one.
+
+  "cabora/openCabora": { args: void; data: void };
+  "cabora/openNotaro": { args: void; data: void };
+  /** It starts with the system when this client does. */
+  "cabora/syncCaboraAutoStartState": { args: void; data: void };
   "cabora/kelvo_notifyLogout": { args: void; data: void };
 }

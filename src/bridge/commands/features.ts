@@ -5,12 +5,20 @@ export interface FeaturesCommands {
   "features/getValue": { args: { key: string }; data: { value: string } };
   /** `value` is JSON text; the JSON text of the empty text removes the key. */
   "features/setValue": { args: { key: string; value: string }; data: void };
+  /** Mode 1 reads, mode 0 writes. Either answers what holds then. */
+  "features/redPointConfig": {
+    args: { mode: 1; redPointType: RedPointType } | { mode: 0; redPointType: RedPointType; show: boolean };
+    data: { show: boolean };
+  };
   "features/isOpenWaterMarkingScence": { args: { scene: WatermarkScene }; data: { result: boolean } };
   /** Tells its progress by the pushes "download/…". */
   "features/downloadUpdatePackage": { args: UpdatePackageRequest; data: { fileLocalPath: string } };
   "features/silentDownloadUpdatePackage": { args: UpdatePackageRequest; data: { fileLocalPath: string } };
   "features/switch": { args: { key: string }; data: { data: boolean | number | string } };
 }
+
+/** The dots that lead to an update: 0 on the frame's menu button, 1 on its entry "about", 2 in that window. */
+export type RedPointType = 0 | 1 | 2;
 
 export interface UpdatePackageRequest {
   file_url: string;

@@ -38,6 +38,8 @@ export interface SettingsCommands {
   "profile/getCorpInfo": { args: { corpInfo_key: CorpInfoName }; data: CorpInfo };
   "profile/syncCorpConfig": { args: void; data: void };
   "profile/CanLoginAdminBackground": { args: void; data: { result: number }; beside: { result: number } };
+  /** The address of the administration console, for those who may use it. */
+  "message/getAdminUrl": { args: { messageType: number; url: string; loginType: string }; data: { url: string } };
   "profile/changeOlineStatus": { args: { status: number }; data: void };
   /** Answered by the push `users/onlineStatusChange`. */
   "conversation/queryUsersOnlineStatus": { args: { userIds: UserId[] }; data: void };

@@ -1,4 +1,4 @@
-import type { WorkbenchApp, WorkbenchGroup } from "../workbench.ts";
+import type { AppId, WorkbenchApp, WorkbenchGroup } from "../workbench.ts";
 
 export interface WorkbenchCommands {
   /** What this person may see, in the order shown. The applications used most are in `commonAppList` too. */
@@ -10,5 +10,6 @@ export interface WorkbenchCommands {
       commonAppList: WorkbenchApp[];
     };
   };
+  "workbench/getCorpAppInfo": { args: { appid: AppId | string }; data: WorkbenchApp };
   "workbench/syncCorpApp": { args: void; data: void };
 }

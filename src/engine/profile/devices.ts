@@ -57,6 +57,6 @@ export function isAdministrator({ organisation, me }: Context): boolean {
   return Boolean(organisation.row`SELECT 1 FROM people WHERE id = ${me} AND is_administrator`);
 }
 
-function refuseUnlessAdministrator(context: Context): void {
+export function refuseUnlessAdministrator(context: Context): void {
   if (!isAdministrator(context)) throw new Refusal(FAILED, i18n.t("你没有权限进行此操作"));
 }

@@ -1,3 +1,4 @@
+import type { RedPointType } from "../../bridge/commands/features.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
 import type { ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
@@ -17,6 +18,8 @@ export interface Facts {
   /** Signs in again without a password. */
   session: { userId: UserId; token: string };
   proxy: StoredProxy;
+  /** Those that are shown. */
+  redPoints: RedPointType[];
   /** One for each person who uses this machine. */
   generalSetting: Partial<GeneralSetting>;
 }

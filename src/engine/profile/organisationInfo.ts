@@ -2,11 +2,12 @@ import type { CorpInfo, CorpInfoName, SettingsCommands } from "../../bridge/comm
 import { Beside } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
-import { isAdministrator } from "./devices.ts";
+import { isAdministrator, refuseUnlessAdministrator } from "./devices.ts";
 import { configurationNews } from "./news.ts";
 import { policy } from "./policies.ts";
 
-type OrganisationCommand = "profile/getCorpInfo" | "profile/syncCorpConfig" | "profile/CanLoginAdminBackground";
+type OrganisationCommand =
+  "profile/getCorpInfo" | "profile/syncCorpConfig" | "profile/CanLoginAdminBackground" | "message/getAdminUrl";
 
 export const organisationInfo: Handlers<Pick<SettingsCommands, OrganisationCommand>> = {
   "profile/getCorpInfo": ({ corpInfo_key }, { organisation }) => corpInfo(organisation, corpInfo_key),
@@ -18,6 +19,12 @@ export const organisationInfo: Handlers<Pick<SettingsCommands, OrganisationComma
   "profile/CanLoginAdminBackground": (_, context) => {
     const result = Number(isAdministrator(context));
     return new Beside({ result }, { result });
+  },
+
+  "message/getAdminUrl": (_, context) => {
+    refuseUnlessAdministrator(context);
+    const { ip, port } = policy(context.organisation, "outer");
+    return { url: new URL("/admin", `https://${ip}:${port}`).href };
   },
 };
 

@@ -3,6 +3,7 @@ import type { ConversationId } from "../../bridge/ids.ts";
 import type { AppId, WorkbenchApp, WorkbenchGroup } from "../../bridge/workbench.ts";
 import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
+import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 
 export const workbench: Handlers<WorkbenchCommands> = {
@@ -11,6 +12,14 @@ export const workbench: Handlers<WorkbenchCommands> = {
       SELECT id AS groupId, name FROM app_groups ORDER BY place`;
     const groupAppMap = Object.fromEntries(appGroupList.map(({ groupId }) => [groupId, appsOf(context, groupId)]));
     return { appGroupList, groupAppMap, commonAppList: [] };
+  },
+
+  "workbench/getCorpAppInfo": ({ appid }, { organisation }) => {
+    const app = organisation.row<StoredApp>`
+      SELECT id AS appId, agent AS appOpenId, name, description, icon AS iconUrl, home_url AS homeUrl
+      FROM apps WHERE id = ${appid}`;
+    if (!app) throw new Refusal(FAILED);
+    return recordOf(app);
   },
 
   /** Each answer is read from the organisation's file: there is nothing to catch up with. */
@@ -25,7 +34,11 @@ function appsOf({ organisation }: Context, group: number): WorkbenchApp[] {
   const apps = organisation.rows<StoredApp>`
     SELECT id AS appId, agent AS appOpenId, name, description, icon AS iconUrl, home_url AS homeUrl
     FROM apps WHERE app_group = ${group} ORDER BY place`;
-  return apps.map((app) => ({
+  return apps.map(recordOf);
+}
+
+function recordOf(app: StoredApp): WorkbenchApp {
+  return {
     ...app,
     appName: app.name,
     appType: OWN_PICTURES.includes(app.appId) ? 1 : 0,
@@ -34,7 +47,7 @@ function appsOf({ organisation }: Context, group: number): WorkbenchApp[] {
     customStyleType: 0,
     customStyleInfo: { keyWord: [] },
     menu: [],
-  }));
+  };
 }
 
 /** Some applications are known by a kind of conversation of their own. */

@@ -1,15 +1,33 @@
-import { onBeforeUnmount } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcOn, ipcRemoveListener } from "../../../bridge/pageHelpers.ts";
+import { Event } from "../../lib/event.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { hearMessages } from "./listening.ts";
+
+/** The application behind which the organisation's help desk answers. */
+const ASSISTANT = 1999000;
 
 /** Once in the page's life, not for everybody who signs in. */
 let isUseTold = false;
 
 /** What the host and other windows tell the main window while somebody is signed in. */
-export function useFrameMessages(showConversations: () => void): void {
+export function useFrameMessages(showMessageTab: () => void): void {
   const message = useMessage();
-  const messages = {
+
+  /** With whatever is open now, not with what was when the tab was left. */
+  function showConversations(): void {
+    message.savePreconvId("");
+    showMessageTab();
+  }
+
+  async function openHelpAndFeedback(): Promise<void> {
+    const { code, data } = await request("conversation/openFeedback");
+    if (code !== 0) return;
+    await message.setCurrConversation(data.conversationId);
+    message.SET_CURRENT_LEVEL(["chat", 0]);
+    showConversations();
+  }
+
+  hearMessages({
     setAppIsFocused(isFocused: boolean) {
       if (!isFocused || isUseTold) return;
       isUseTold = true;
@@ -26,9 +44,12 @@ export function useFrameMessages(showConversations: () => void): void {
     },
     newConversitionByUserCard: showConversations,
     notificationJumpToConversation: showConversations,
-  };
-  for (const [name, hear] of Object.entries(messages)) ipcOn(name, hear);
-  onBeforeUnmount(() => {
-    for (const [name, hear] of Object.entries(messages)) ipcRemoveListener(name, hear);
+    focusNewMessageOrHideWindow() {
+      showConversations();
+      Event.$emit("focusNewMessageOrHideWindow");
+    },
+    jsOpenEnterpriseApp(app?: { agentid?: number | string }) {
+      if (Number(app?.agentid) === ASSISTANT) openHelpAndFeedback();
+    },
   });
 }

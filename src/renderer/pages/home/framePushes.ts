@@ -1,18 +1,24 @@
-import { onBeforeUnmount, ref } from "vue";
+import { ref, toRaw } from "vue";
 import { useRoute } from "vue-router";
 import { ipcBridge } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
+import { ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import type { Pushes } from "../../../bridge/pushes.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
+import { setDownloadState } from "../../lib/updateHelper.ts";
+import { userPool } from "../../lib/userPool.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { hearPushes } from "./listening.ts";
 import { pathOf } from "./tabs.ts";
 import { createUserChanges } from "./userChanges.ts";
 
 /** The server needs a moment until everything it says fits the new mode. */
 const SETTLED_AFTER_MS = 1000;
 
-const { request, onPush, removePushListener } = new ipcBridge();
+const { request, broadcast } = new ipcBridge();
 
 /** Pushes that concern no page of their own. What they say about conversations every window takes in by itself. */
 export function useFramePushes() {
@@ -32,6 +38,21 @@ export function useFramePushes() {
         break;
       case "profile/authSaasServiceSuccessNoti":
         countApplications();
+        break;
+      case "profile/queryedLocalUserInfo":
+        takeOwnDepartments(eventData);
+        break;
+      case "profile/autoResumeMobilePushConfigDidChange":
+        ipcSend("monitorOnConfigChanged", eventData.result);
+        break;
+      case "config/watermarkUpdate":
+        refreshWaterMark();
+        break;
+      case "download/upgradePackageTask":
+        ipcSetGlobalAttr("currentDownloadTaskId", String(eventData.taskId));
+        break;
+      case "download/upgradePackageFinish":
+        setDownloadState(false);
         break;
       case "profile/restStateChange":
         user.setResting(eventData.isResting);
@@ -56,11 +77,25 @@ export function useFramePushes() {
     if (code === 0) user.setResting(data.isResting);
   }
 
-  onPush(hear);
-  onBeforeUnmount(() => removePushListener(hear));
+  hearPushes(hear);
   countApplications();
   readRestState();
   return { applicationCount };
+}
+
+function takeOwnDepartments({ departmentInfos: [told] = [] }: Pushes["profile/queryedLocalUserInfo"]): void {
+  const user = useUser();
+  if (!told || told.userId !== user.currUserInfo.userId) return;
+  const me = { ...toRaw(user.currUserInfo), allDepartmentInfo: told.allDepartmentInfo } as UserRecord;
+  user.setCurrUserInfo(me);
+  userPool.updateToUserPool(me);
+}
+
+function refreshWaterMark(): void {
+  const user = useUser();
+  user.clearWatermarkInfo();
+  user.shouldRefreshTabWatermark();
+  broadcast({ eventName: "customevent/watermarkUpdate", eventData: {}, pushSeq: Date.now() });
 }
 
 async function updateNameRules(): Promise<void> {

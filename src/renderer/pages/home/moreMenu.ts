@@ -1,42 +1,91 @@
+import { computed, ref } from "vue";
 import type { Point } from "../../../bridge/geometry.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import { appHelper } from "../../lib/appHelper.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
 import { openHelp } from "../../lib/help.ts";
+import { openUrl } from "../../lib/links/clicks.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { useSetting } from "../../store/modules/Setting.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { RedPoint, useRedPoints } from "./redPoints.ts";
 
 type Items = Parameters<typeof showMenu>[0];
 
-export async function showMoreMenu(at: Point): Promise<void> {
-  await showMenu(moreItems(), { ...at, isInsideWindow: true });
+/** A menu does not wait longer for the engine: it shows what was true the last time. */
+const ANSWERED_WITHIN_MS = 100;
+
+export function useMoreMenu() {
+  const redPoints = useRedPoints();
+  const isOpen = ref(false);
+  let isAdministrator = false;
+
+  async function managerJudge(): Promise<void> {
+    const { code, data } = await request("profile/CanLoginAdminBackground");
+    isAdministrator = code === 0 && data.result === 1;
+  }
+  managerJudge();
+
+  async function open(at: Point): Promise<void> {
+    redPoints.clear(RedPoint.more);
+    await Promise.race([managerJudge(), new Promise((late) => setTimeout(late, ANSWERED_WITHIN_MS))]);
+    const closeCallback = () => {
+      isOpen.value = false;
+    };
+    await showMenu(items(), { ...at, isInsideWindow: true, closeCallback });
+    isOpen.value = true;
+  }
+
+  function items(): Items {
+    const about = {
+      label: t("关于"),
+      news: redPoints.shown[RedPoint.aboutEntry] ? t("有新版本") : undefined,
+      click() {
+        redPoints.clear(RedPoint.aboutEntry);
+        windowManager.showAboutWin();
+      },
+    };
+    const forAdministrators: Items = [{ label: t("登录管理后台"), click: openManagerWithWeb }, { type: "separator" }];
+    const forDebugging: Items = [
+      { label: "debug", click: windowManager.showDebugWin },
+      { label: "docker", click: windowManager.showDockerWin },
+    ];
+    return [
+      ...(isAdministrator ? forAdministrators : []),
+      breakItem(),
+      { label: t("设置"), click: () => windowManager.showSettingWin() },
+      { label: t("网络设置"), click: () => windowManager.showNetworkSettingWin() },
+      { label: t("帮助与反馈"), click: openHelp },
+      about,
+      ...(useSetting().debugMode ? forDebugging : []),
+    ];
+  }
+
+  return { open, isOpen, hasNews: computed(() => redPoints.shown[RedPoint.more] === true) };
 }
 
-function moreItems(): Items {
-  const debugItems: Items = [
-    { label: "debug", click: windowManager.showDebugWin },
-    { label: "docker", click: windowManager.showDockerWin },
-  ];
-  return [
-    useUser().isResting
-      ? { label: t("结束休息"), click: () => rest("restNone") }
-      : {
-          label: t("休息一下"),
-          submenu: [
-            { label: t("小休"), click: () => rest("restShort") },
-            { label: t("下班了"), click: () => rest("restOffDuty") },
-          ],
-        },
-    { label: t("设置"), click: () => windowManager.showSettingWin() },
-    { label: t("网络设置"), click: () => windowManager.showNetworkSettingWin() },
-    { label: t("帮助与反馈"), click: openHelp },
-    { label: t("关于"), click: windowManager.showAboutWin },
-    ...(useSetting().debugMode ? debugItems : []),
-  ];
+function breakItem(): Items[number] {
+  if (useUser().isResting) return { label: t("结束休息"), click: () => rest("restNone") };
+  return {
+    label: t("休息一下"),
+    submenu: [
+      { label: t("小休"), click: () => rest("restShort") },
+      { label: t("下班了"), click: () => rest("restOffDuty") },
+    ],
+  };
 }
 
 /** The engine's push tells all windows. */
-function rest(state: "restNone" | "restShort" | "restOffDuty"): void {
-  request("profile/rest", { state });
+async function rest(state: "restNone" | "restShort" | "restOffDuty"): Promise<void> {
+  const { code } = await request("profile/rest", { state });
+  if (code !== 0) tellFailure();
 }
+
+async function openManagerWithWeb(): Promise<void> {
+  const { code, data } = await request("message/getAdminUrl", { messageType: 1011, url: "", loginType: "" });
+  if (code === 0 && data.url) openUrl(data.url);
+  else tellFailure();
+}
+
+const tellFailure = () => appHelper.getContext().$toast({ tips: t("操作失败") });

@@ -1,9 +1,12 @@
 import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { initContactApi } from "../../lib/contactApi.ts";
 import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import * as kvtool from "../../lib/kvtool.ts";
 import { checkAuthorized } from "../../lib/permission/cloud.ts";
 import { CODE } from "../../lib/permission/constant.ts";
-import { initChatLayoutConfig } from "../../lib/windowTool.ts";
+import { getWith, setWith } from "../../lib/userSetting.ts";
+import { defaultHotKeys, initChatLayoutConfig } from "../../lib/windowTool.ts";
 import { useCabora } from "../../store/modules/Cabora.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -23,6 +26,18 @@ export function startUp(): void {
   useUser().setTempLoginAccount({});
   request("message/getMessageSensitiveWords");
   kvtool.remove("ELECTRON_forwardInfo");
+  request("cabora/syncCaboraAutoStartState");
+  initContactApi();
+  initHotKeys();
+}
+
+/** Keys that the person has taken away on purpose stay away. */
+async function initHotKeys(): Promise<void> {
+  const stored = (await getWith("hotKeys")) ?? {};
+  const unset = Object.entries(defaultHotKeys).filter(([name]) => !stored[name] && !stored[`${name}_set`]);
+  const hotKeys = { ...stored, ...Object.fromEntries(unset) };
+  ipcSend("bindHotKeys", hotKeys);
+  if (unset.length > 0) await setWith("hotKeys", hotKeys);
 }
 
 async function readExternalService(): Promise<void> {

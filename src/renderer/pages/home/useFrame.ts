@@ -1,4 +1,4 @@
-import { onMounted, ref } from "vue";
+import { onMounted, onUnmounted, ref, watch } from "vue";
 import { useRouter } from "vue-router";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
@@ -19,6 +19,7 @@ export function useFrame() {
   const isLeaving = ref(false);
   const { userId } = user.currUserInfo;
 
+  performance.mark("FMP-start");
   corpConfig.register();
   userPool.register();
   windowManager.toSetHomeTopBar();
@@ -29,14 +30,21 @@ export function useFrame() {
     appHelper.enterHome(true);
     ipcSend("configMenuWithLoginState", true);
     ipcSend("sideNavListenerReady");
+    ipcSend("monitorStart");
     user.getUser({ userId, isForceIpcGet: true, needAvatar: true, needDeparts: true });
     readCompany();
     shareGeneralSetting();
     await initWindowSize();
     eventReport({ reportName: "FP", markName: "FP-start" });
-    eventReport({ reportName: "LP", markName: "LP-start" });
     document.getElementById("app")?.classList.remove("disable-border");
+    ipcSend("notifyCaboraHideWindow");
   });
+  onUnmounted(() => ipcSend("monitorStop"));
+  watch(
+    () => user.currUserInfo.name,
+    (name = "") => ipcSend("setTrayTooltip", name),
+    { immediate: true },
+  );
 
   async function readCompany(): Promise<void> {
     const { code, data } = await request("profile/getCorpInfoByUserId", { userId: userId! });

@@ -1,5 +1,7 @@
+import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
 import { defaultValue } from "../../../common/layout.ts";
+import { isWin32 } from "../../lib/platform.ts";
 
 const { width: leastWidth, height: leastHeight } = defaultValue.mainWinSize;
 const FIRST_SIZE = { width: 1000, height: 710 };
@@ -11,9 +13,9 @@ export async function initWindowSize(): Promise<void> {
     width: Math.min(width >= leastWidth ? width : FIRST_SIZE.width, screen.availWidth),
     height: Math.min(height >= leastHeight ? height : FIRST_SIZE.height, screen.availHeight),
   };
+  const bounds = Number.isInteger(x) && Number.isInteger(y) ? { ...size, x: x!, y: y! } : undefined;
   await ipcInvokeMainWindow({ setResizable: true });
-  if (Number.isInteger(x) && Number.isInteger(y)) {
-    const bounds = { ...size, x: x!, y: y! };
+  if (bounds) {
     await ipcInvoke("invoke_set_bounds_on_mult_displays", bounds, { insideScreen: true });
   } else {
     await ipcInvokeMainWindow({ setSize: [size.width, size.height] });
@@ -21,4 +23,13 @@ export async function initWindowSize(): Promise<void> {
   }
   await ipcInvokeMainWindow({ setMinimumSize: [leastWidth, leastHeight] });
   await ipcInvokeMainWindow("show");
+  if (bounds && isWin32() && (await fillsWorkArea(bounds))) await ipcInvokeMainWindow("maximize");
+}
+
+/** Windows tells the bounds of a maximised window with its invisible edges. */
+async function fillsWorkArea({ x, y, width, height }: Bounds): Promise<boolean> {
+  const isNear = (a: number, b: number) => Math.abs(a - b) < 10;
+  return (await ipcInvoke("get_screens")).some(
+    ({ workArea: area }) => area.width === width && area.height === height && isNear(area.x, x) && isNear(area.y, y),
+  );
 }

@@ -68,6 +68,27 @@ export function appActions(state: WorkbenchState) {
     UPDATE_WORKBENCHAPPS_ICON(icon);
   }
 
+  function SET_CORPAPPINFOMAP({ corpAppInfo }: { corpAppInfo: WorkbenchApp }): void {
+    const menu = corpAppInfo.menu.map((item) => ({ ...item, value: item.url }));
+    state.corpAppInfoMap[corpAppInfo.appId] = { ...corpAppInfo, menu, tagId: corpAppInfo.appId };
+  }
+
+  /** Also of an application that the workbench does not list. Nothing when the organisation has none such. */
+  async function getCorpAppInfo({
+    appId,
+    isForeReload = false,
+  }: {
+    appId: AppId;
+    isForeReload?: boolean;
+  }): Promise<WorkbenchApp | undefined> {
+    if (!appId || !isSignedIn()) return undefined;
+    if (!isForeReload && state.corpAppInfoMap[appId]) return state.corpAppInfoMap[appId];
+    const { code, data } = await request("workbench/getCorpAppInfo", { appid: appId });
+    if (code !== 0 || !isSignedIn()) return undefined;
+    SET_CORPAPPINFOMAP({ corpAppInfo: { ...data, iconRealUrl: fileInLocal(data.iconRealUrl) ?? "" } });
+    return state.corpAppInfoMap[appId];
+  }
+
   return {
     hasApps: computed(() => Object.keys(state.appMap).length > 0),
     getAppById: (appId: AppId): WorkbenchApp | undefined => state.appMap[appId],
@@ -77,11 +98,9 @@ export function appActions(state: WorkbenchState) {
     SET_WORKBENCHAPPS,
     UPDATE_ICON_MAP,
     UPDATE_WORKBENCHAPPS_ICON,
-    SET_CORPAPPINFOMAP({ corpAppInfo }: { corpAppInfo: WorkbenchApp }): void {
-      const menu = corpAppInfo.menu.map((item) => ({ ...item, value: item.url }));
-      state.corpAppInfoMap[corpAppInfo.appId] = { ...corpAppInfo, menu, tagId: corpAppInfo.appId };
-    },
+    SET_CORPAPPINFOMAP,
 
+    getCorpAppInfo,
     syncCorpApp,
     getWorkbenchApps,
     updateWorkbenchIcon,

@@ -1,0 +1,35 @@
+/** The main window of somebody who is signed in. */
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import type { App } from "./app.ts";
+import { eventually } from "./eventually.ts";
+
+export const tab = (page: Page, name: string) =>
+  page.getByRole("navigation").getByRole("button", { name, exact: true });
+
+/** The page that draws menus. */
+export function menuOf({ pages }: App): Promise<Page> {
+  return eventually(() => {
+    const page = pages().find((page) => page.url().includes("/menu.html"));
+    if (!page) throw new Error("There is no menu");
+    return page;
+  });
+}
+
+/** Chooses an item of the menu that is open, through its submenus. */
+export async function choose(app: App, ...labels: string[]): Promise<void> {
+  const menu = await menuOf(app);
+  for (const label of labels) await menu.getByRole("menuitem").getByText(label, { exact: true }).click();
+}
+
+/** A data folder whose organisation has been changed before any client starts. */
+export async function prepared(change: (organisation: Organisation) => unknown): Promise<string> {
+  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
+  const organisation = openOrganisation(join(dataDir, "organisation.db"));
+  await change(organisation);
+  organisation.close();
+  return dataDir;
+}

@@ -1,0 +1,134 @@
+import { computed, onScopeDispose, watch } from "vue";
+import { useRoute, useRouter } from "vue-router";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
+import { toParams } from "../../../common/urlHelper.ts";
+import { WorkbenchMode, type WorkbenchType } from "../../../common/workbench.ts";
+import { Event } from "../../lib/event.ts";
+import { openUrl } from "../../lib/links/clicks.ts";
+import { getSwitch } from "../../lib/switches.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+import { useWorkbench } from "../../store/modules/Workbench.ts";
+import type { WorkbenchTag } from "../../store/modules/workbench/state.ts";
+import { hearMessages, hearPushes } from "./listening.ts";
+import { isWebTab, pathOf, type TabName, tabAfter, tabNames, tabOf, tabs } from "./tabs.ts";
+import { useWebApps } from "./webApps.ts";
+
+/** A workbench that has had a window of its own comes back into this one. */
+interface Docking {
+  workbenchData?: { workbench?: WorkbenchType; tags?: WorkbenchTag[]; currentTag?: WorkbenchTag };
+  needRouter?: boolean;
+}
+
+/** Changes of applications come in bursts. */
+const APPS_SETTLED_AFTER_MS = 2000;
+
+/** Which tabs there are, which one is shown, and all ways from one to another. */
+export function useTabs() {
+  const route = useRoute();
+  const router = useRouter();
+  const workbench = useWorkbench();
+  const { apps, offered, requestH5App, load } = useWebApps();
+  const current = computed(() => tabOf(route.path));
+  const isOffered = (tab: TabName) => offered.value.some(({ name }) => name === tab);
+
+  function show(tab: TabName): void {
+    if (tab === current.value) return;
+    Event.$emit("routerWillchange");
+    router.replace(pathOf(tab));
+  }
+
+  /** What a click on a tab does. */
+  function open(tab: TabName): void {
+    const address = (isWebTab(tab) && apps[tab]?.homeUrl) || "";
+    if (isWebTab(tab) && !apps[tab]) return;
+    if (toParams(address)?.target?.startsWith("out")) return void openUrl(address);
+    if (tab === "workbench") useMessage().fetchAllNewApps();
+    show(tab);
+  }
+
+  watch(
+    current,
+    (tab) => {
+      const type = tab && tabs[tab].workbench;
+      if (type) workbench.SET_CURRENT_WORKBENCH({ type });
+      ipcSend("bindCmdOrCtrlW", !type);
+    },
+    { immediate: true },
+  );
+
+  // The organisation chooses the first tab. Its application may be known only later.
+
+  let isFirstTabDue = true;
+  watch(current, () => {
+    isFirstTabDue = false;
+  });
+
+  async function loadTabs(): Promise<void> {
+    const [choice] = await Promise.all([getSwitch(FeatureSwitchKey.pcFocusTab), load()]);
+    const first = firstTabs[Number(choice)]?.find(isOffered);
+    if (!first || !isFirstTabDue || !current.value) return;
+    isFirstTabDue = false;
+    open(first);
+  }
+  loadTabs();
+
+  let settled: ReturnType<typeof setTimeout> | undefined;
+  onScopeDispose(() => clearTimeout(settled));
+
+  function readApps(): void {
+    workbench.getWorkbenchApps(true);
+    useMessage().updateAppConversationStatus();
+    loadTabs();
+  }
+
+  hearPushes(({ eventName }) => {
+    switch (eventName) {
+      case "workbench/appChange":
+      case "workbench/appHiddenStateChanged":
+        clearTimeout(settled);
+        settled = setTimeout(readApps, APPS_SETTLED_AFTER_MS);
+        break;
+      case "workbench/TabIconDownLoadFinish":
+        requestH5App();
+        break;
+      case "config/watermarkUpdate":
+        load();
+        break;
+    }
+  });
+
+  hearMessages({
+    switchWorkbenchInlineMode({ workbenchData, needRouter }: Docking = {}) {
+      if (!workbenchData) return;
+      const { workbench: type, tags, currentTag = null } = workbenchData;
+      if (type) {
+        workbench.SET_WORKBENCH_WIN_MODE({ type, mode: WorkbenchMode.inlineMode });
+        workbench.UPDATE_TAGS({ type, tags });
+        workbench.SET_CURRENTTAG({ type, tag: currentTag });
+      }
+      if (!needRouter) return;
+      workbench.SET_CURRENT_WORKBENCH({ type: type ?? null });
+      const tab = type && tabNames.find((name) => tabs[name].workbench === type);
+      if (tab) open(tab);
+    },
+  });
+
+  function switchByKeys(event: KeyboardEvent): void {
+    if (!event.ctrlKey || event.key !== "Tab") return;
+    event.preventDefault();
+    event.stopPropagation();
+    show(tabAfter(current.value));
+  }
+  addEventListener("keydown", switchByKeys, { capture: true });
+  onScopeDispose(() => removeEventListener("keydown", switchByKeys, { capture: true }));
+
+  return { current, offered, apps, show, open };
+}
+
+/** By the number that the organisation has chosen: the first of these that there is. */
+const firstTabs: Record<number, TabName[]> = {
+  2: ["contact"],
+  3: ["h5WorkbenchInline", "workbench"],
+  4: ["tabH5AppInline"],
+};

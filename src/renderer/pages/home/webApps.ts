@@ -1,0 +1,65 @@
+import { computed, shallowReactive, shallowRef } from "vue";
+import type { TabApp } from "../../../bridge/commands/setting.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { WorkbenchApp } from "../../../bridge/workbench.ts";
+import { localPicture } from "../../lib/localPicture.ts";
+import { useWorkbench } from "../../store/modules/Workbench.ts";
+import { type TabName, tabs, type WebTabName } from "./tabs.ts";
+
+export interface OfferedTab {
+  name: TabName;
+  title: string;
+  /** The organisation's own, in the place of our icon. */
+  pictures?: { current?: string; other?: string };
+}
+
+/** An organisation may put a web page in the place of the workbench, and give one application a tab of its own. */
+export function useWebApps() {
+  const store = useWorkbench();
+  const apps = shallowReactive<Partial<Record<WebTabName, WorkbenchApp>>>({});
+  const tabApp = shallowRef<TabApp>();
+
+  /** What cannot be read stays as it was. */
+  async function requestH5App(): Promise<void> {
+    const { code, data } = await request("setting/getPCTabAppInfo");
+    if (code !== 0) return;
+    const app = data.show ? await appOf(data) : undefined;
+    if (data.show && !app) return;
+    tabApp.value = data;
+    apps.tabH5AppInline = app;
+  }
+
+  /** What cannot be read gives way to the client's own workbench. */
+  async function requestH5Workbench(): Promise<void> {
+    const { code, data } = await request("setting/getPCH5WorkbenchTabInfo");
+    const app = code === 0 ? await appOf(data) : undefined;
+    apps.h5WorkbenchInline = app?.homeUrl ? app : undefined;
+  }
+
+  async function appOf(setting: Pick<TabApp, "appId" | "content_url">): Promise<WorkbenchApp | undefined> {
+    const app = await store.getCorpAppInfo({ appId: Number(setting.appId), isForeReload: true });
+    return app && { ...app, homeUrl: setting.content_url || app.homeUrl };
+  }
+
+  const offered = computed((): OfferedTab[] => {
+    const names: TabName[] = ["message", "contact", apps.h5WorkbenchInline ? "h5WorkbenchInline" : "workbench"];
+    const usual = names.map((name) => ({ name, title: tabs[name].title() }));
+    return apps.tabH5AppInline && tabApp.value ? [...usual, tabOfItsOwn(tabApp.value, apps.tabH5AppInline)] : usual;
+  });
+
+  return {
+    apps,
+    offered,
+    requestH5App,
+    load: () => Promise.all([requestH5App(), requestH5Workbench()]),
+  };
+}
+
+function tabOfItsOwn(setting: TabApp, app: WorkbenchApp): OfferedTab {
+  const pictures = { current: localPicture(setting.select_icon), other: localPicture(setting.default_icon) };
+  return {
+    name: "tabH5AppInline",
+    title: setting.tab_title || app.appName,
+    pictures: setting.isCustomSetting ? pictures : undefined,
+  };
+}
