@@ -15,7 +15,9 @@ export interface BusEvents {
   logincode: [login: { code?: string; cookies?: unknown[] }];
 
   // Conversation list and chat page
-  jumpToConv: [conversation: unknown];
+  jumpToConv: [conversation: { conversationId: ConversationId }];
+  /** Its row comes into sight. */
+  scrollToConv: [id: ConversationId];
   scrollToUnReadConv: [];
   focusNewMessageOrHideWindow: [];
   backToConversationList: [];

@@ -2,14 +2,16 @@ import { computed, type Ref, watch } from "vue";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { calcUnreadCountFromConversations } from "../../lib/conversation/unread.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { useUser } from "../../store/modules/User.ts";
 
-/** What waits in each tab. The desktop shows the sum. */
+/** What waits in each tab. The desktop shows the sum, though not during a break. */
 export function useUnreadTotals(applicationCount: Ref<number>) {
   const store = useMessage();
+  const user = useUser();
   const message = computed(() =>
     calcUnreadCountFromConversations(store.getUnreadCountConversations, store.saasServiceSucess),
   );
-  const total = computed(() => message.value + applicationCount.value);
+  const total = computed(() => (user.isResting ? 0 : message.value + applicationCount.value));
   watch(total, (count) => ipcSend("unread-message-update", count > 0 ? String(count) : ""), { immediate: true });
   return computed(() => ({ message: message.value, contact: applicationCount.value }));
 }

@@ -1,22 +1,20 @@
 import { computed, onScopeDispose, shallowReactive, shallowRef, watch } from "vue";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { ipcBridge } from "../../../../bridge/ipcBridge.ts";
-import type { AnyPush } from "../../../../bridge/native.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import type { Presence } from "../../../components/presence/presence.ts";
 import type { MemberRow } from "../../../lib/conversation/memberOrder.ts";
+import { useBus, usePushes } from "../../../lib/listening.ts";
+import { getSwitch } from "../../../lib/switches.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
+import { isWorthAsking, pollingInterval } from "./polling.ts";
 
-const ASK_EVERY_MS = 180_000;
-/** In larger groups nobody looks for a single person's state. */
-const MOST_ASKED = 2000;
 /** A crowd keeps the engine busy for a while: it is asked for when somebody stays. */
 const CROWD = 500;
 const STAYS_AFTER_MS = 500;
 
-const { request, onPush, removePushListener } = new ipcBridge();
-
 /** The open group's members in the order of the list, and who of them is there. */
-export function useMembers(isOpen: () => boolean) {
+export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   const store = useMessage();
   const rows = shallowRef<readonly MemberRow[]>([]);
   const states = shallowReactive(new Map<UserId, number>());
@@ -29,23 +27,31 @@ export function useMembers(isOpen: () => boolean) {
     askWhoIsThere();
   }
 
-  function askWhoIsThere(): void {
-    const { length } = userIds.value;
-    if (length > 0 && length < MOST_ASKED) {
+  async function askWhoIsThere(): Promise<void> {
+    const limit = await getSwitch(FeatureSwitchKey.queryLimit);
+    if (isWorthAsking(userIds.value.length, limit)) {
       request("conversation/queryUsersOnlineStatus", { userIds: userIds.value });
     }
   }
 
-  function hear({ eventName, eventData }: AnyPush): void {
+  usePushes(({ eventName, eventData }) => {
     if (eventName !== "users/onlineStatusChange") return;
     for (const entry of eventData.usersStatus) {
       for (const [userId, state] of Object.entries(entry)) states.set(userId as UserId, state);
     }
-  }
+  });
+
+  /** Their company decides where people from outside stand. */
+  useBus("updateExternalConvMember", (users) => {
+    const isNews = rows.value.some((row) => "userId" in row && row.userId in users && !row.corpany);
+    if (isNews) read(store.currentConversationId);
+  });
 
   const membership = computed(() => {
     const { conversationId, count, orderType, creatorId } = store.currentConversation ?? {};
-    return isOpen() && [conversationId, count, orderType, creatorId].join();
+    // Nothing tells whether an order made by hand has changed.
+    const renewal = orderType === 1 && store.currentConversationEntry?.chanaged;
+    return isOpen() && [conversationId, count, renewal, creatorId].join();
   });
   let waiting: ReturnType<typeof setTimeout> | undefined;
   watch(
@@ -65,13 +71,19 @@ export function useMembers(isOpen: () => boolean) {
     },
     { flush: "sync" },
   );
-  onPush(hear);
-  const timer = setInterval(askWhoIsThere, ASK_EVERY_MS);
-  onScopeDispose(() => {
-    removePushListener(hear);
-    clearInterval(timer);
-    clearTimeout(waiting);
-  });
+  onScopeDispose(() => clearTimeout(waiting));
+
+  watch(
+    () => store.appstatus,
+    (isActive, _, onCleanup) => {
+      if (!isActive) return;
+      const polling = getSwitch(FeatureSwitchKey.statusInterval).then((seconds) =>
+        setInterval(() => isInFront() && askWhoIsThere(), pollingInterval(seconds)),
+      );
+      onCleanup(async () => clearInterval(await polling));
+    },
+    { immediate: true },
+  );
 
   function presenceOf(userId: UserId): Presence {
     const state = states.get(userId);

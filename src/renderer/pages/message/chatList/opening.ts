@@ -1,32 +1,76 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { isOutterConv } from "../../../lib/conversation/rules.ts";
+import { isExternalConv, isMeetingConversation, isOutterConv } from "../../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { Event } from "../../../lib/event.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
+import { ACTION, CODE } from "../../../lib/permission/constant.ts";
+import { $permission } from "../../../lib/permission/permission.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../../../store/externalFolder.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
 
+/** A late permission must not lead away from what somebody has opened since. */
+let lastAsked: ConversationId | undefined;
+
 /** What a click on a row does. */
 export function openEntry(entry: ConversationEntry): void {
   if (isOutterConv(entry)) openExternalFolder();
-  else openConversation(entry);
+  else openConversation(entry.conversationId);
 }
 
-async function openConversation({ conversationId }: ConversationEntry): Promise<void> {
+/** Whether it is open then. A refusal has been explained, and has changed nothing. */
+export async function openConversation(id: ConversationId): Promise<boolean> {
   const store = useMessage();
-  await store.setCurrConversation(conversationId);
+  lastAsked = id;
+  if (id === store.currentConversationId) {
+    Event.$emit("currConversationClick");
+  } else {
+    const conversation = conversation_cache.getConv(id) ?? (await store.refreshConversationById(id));
+    if (!conversation || !(await isAllowed(conversation)) || lastAsked !== id) return false;
+    showListOf(conversation);
+    await store.setCurrConversation(id);
+    if (store.currentConversationId !== id) return false;
+  }
+  if (store.winIsFocused) clearMarks(id);
+  return true;
+}
+
+async function isAllowed(conversation: ConversationRecord): Promise<boolean> {
+  const isMeeting = isMeetingConversation(conversation.conversationId);
+  if (!isMeeting && !isExternalConv(conversation)) return true;
+  const action = isMeeting ? ACTION.meeting : ACTION.externalConv;
+  return new Promise((resolve) =>
+    $permission.checkPermission({ action }, ({ code }) => resolve(code === CODE.success)),
+  );
+}
+
+function showListOf(conversation: ConversationRecord): void {
+  const store = useMessage();
+  const isExternal = isExternalConv(conversation);
+  if (isExternal === (store.currentLevel.chat === 1)) return;
+  if (!isExternal) return leaveExternalFolder("chat");
+  store.fetchOuterConversations();
+  store.SET_CURRENT_LEVEL(["chat", 1]);
+}
+
+/** Also the mark that somebody has set by hand. */
+function clearMarks(conversationId: ConversationId): void {
   const conversation = conversation_cache.getConv(conversationId);
-  if (!conversation || !store.winIsFocused || store.currentConversationId !== conversationId) return;
+  if (!conversation) return;
   if (conversation.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(conversationId);
   if (needClearAllRedPoint(conversation)) request("conversation/clearConfirmInviteMessageCount", { conversationId });
 }
 
-function openExternalFolder(): void {
+export function openExternalFolder(): void {
+  lastAsked = undefined;
   enterExternalFolder("chat", useMessage().CLEAR_CURRENTINFO);
 }
 
 export function closeExternalFolder(): void {
+  lastAsked = undefined;
   useMessage().CLEAR_CURRENTINFO();
   leaveExternalFolder("chat");
 }

@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { isWorthAsking, pollingInterval } from "./polling.ts";
+
+test.each([
+  ["30", 30_000],
+  ["5", 60_000],
+  [false, 180_000],
+  [-1, 180_000],
+])("with the setting %s members are asked for every %i ms", (setting, interval) => {
+  expect(pollingInterval(setting)).toBe(interval);
+});
+
+test.each([
+  [1999, false, true],
+  [2000, false, false],
+  [50, "50", false],
+  [0, "50", false],
+])("%i members with the limit %s are asked for: %s", (count, limit, isAsked) => {
+  expect(isWorthAsking(count, limit)).toBe(isAsked);
+});

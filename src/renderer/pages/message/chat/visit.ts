@@ -1,0 +1,30 @@
+import { watch } from "vue";
+import type { ConversationId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { getUserIdFromSingleConv } from "../../../lib/conversation/conversationNames.ts";
+import { isGroupConversation, isSingleConversation } from "../../../lib/conversation/rules.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import { useUser } from "../../../store/modules/User.ts";
+
+/** Whoever only passes through on the way to another conversation asks nothing of the engine. */
+const STAYS_AFTER_MS = 300;
+
+/** Looking into a conversation brings its people up to date, and counts as a contact with them. */
+export function useVisit(openedId: () => ConversationId | undefined): void {
+  watch(openedId, (id, _, onCleanup) => {
+    const timer = id && setTimeout(() => visit(id), STAYS_AFTER_MS);
+    onCleanup(() => clearTimeout(timer));
+  });
+}
+
+function visit(conversationId: ConversationId): void {
+  const conversation = conversation_cache.getConv(conversationId);
+  const me = useUser().currUserInfo.userId;
+  if (!conversation || !me) return;
+  if (isGroupConversation(conversation)) request("conversation/checkConversationLeaveMember", { conversationId });
+  const userId = isSingleConversation(conversation) && getUserIdFromSingleConv(conversation, me);
+  if (!userId) return;
+  request("conversation/AddUserFreqByConversation", { userId, sourceType: 0 });
+  userPool.getByUserId(userId, { isForceIpcGet: true, isQueryUserInfo: true, source: "kCHAT" });
+}

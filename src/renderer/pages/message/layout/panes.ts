@@ -1,0 +1,89 @@
+import { computed, onMounted, onScopeDispose, ref } from "vue";
+import { defaultValue } from "../../../../common/layout.ts";
+import { getValue, getValueFromCache, saveLayoutSize } from "../../../lib/windowTool.ts";
+import { listInNarrowerWindow, widestList } from "./sizes.ts";
+
+interface Limits {
+  least: number;
+  most: number;
+}
+
+/** A size that can be dragged. */
+export interface Pane {
+  readonly size: number;
+  /** The answer makes the pane so much larger than it was at the start. */
+  startDrag(): (growth: number) => void;
+  endDrag(): void;
+}
+
+/** However large the editor, some messages stay in sight. */
+const LEAST_FOR_MESSAGES = 160;
+const NARROWEST_DRAGGED_SIDE_BAR = 140;
+
+const within = (size: number, { least, most }: Limits) => Math.max(least, Math.min(most, Math.round(size)));
+
+/** A size that somebody has chosen once stays so in every chat, and after the next start. */
+function usePane(name: "homeChat" | "homeEditor" | "homeSideBar", shown: () => Limits, dragged = shown) {
+  const wanted = ref(getValueFromCache(name));
+  onMounted(async () => {
+    wanted.value = await getValue(name);
+  });
+  const size = computed(() => within(wanted.value, shown()));
+
+  function keep(next: number): void {
+    wanted.value = next;
+    if (next !== getValueFromCache(name)) saveLayoutSize(name, next);
+  }
+
+  const pane: Pane = {
+    get size() {
+      return size.value;
+    },
+    startDrag() {
+      const start = size.value;
+      const { least, most } = dragged();
+      // What is beyond a limit already does not leap to it.
+      const limits = { least: Math.min(least, start), most: Math.max(most, start) };
+      return (growth) => {
+        wanted.value = within(start + growth, limits);
+      };
+    },
+    endDrag: () => keep(wanted.value),
+  };
+  return { pane, keep };
+}
+
+export function useListPane(pageWidth: () => number): Pane {
+  const least = defaultValue.homeChat;
+  const { pane, keep } = usePane(
+    "homeChat",
+    () => ({ least, most: Number.POSITIVE_INFINITY }),
+    () => ({ least, most: Math.floor(widestList(pageWidth())) }),
+  );
+
+  let lastWidth = innerWidth;
+  function resized(): void {
+    // Narrower still it gets only on its way to the sign-in.
+    if (innerWidth < lastWidth && innerWidth >= defaultValue.mainWinSize.width) {
+      keep(listInNarrowerWindow(pane.size, innerWidth));
+    }
+    lastWidth = innerWidth;
+  }
+  addEventListener("resize", resized);
+  onScopeDispose(() => removeEventListener("resize", resized));
+  return pane;
+}
+
+export function useEditorPane(columnHeight: () => number): Pane {
+  return usePane("homeEditor", () => ({ least: defaultValue.homeEditor, most: columnHeight() - LEAST_FOR_MESSAGES }))
+    .pane;
+}
+
+export function useSideBarPane(): Pane {
+  const most = defaultValue.homeSideBarMax;
+  return usePane(
+    "homeSideBar",
+    () => ({ least: defaultValue.homeSideBar, most }),
+    () => ({ least: NARROWEST_DRAGGED_SIDE_BAR, most }),
+  ).pane;
+}

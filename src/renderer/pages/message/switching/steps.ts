@@ -1,0 +1,61 @@
+import { nextTick } from "vue";
+import type { ConversationId } from "../../../../bridge/ids.ts";
+import { ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { isCaboraNotificationConversation } from "../../../lib/conversation/rules.ts";
+import { Event } from "../../../lib/event.ts";
+import { isWin32 } from "../../../lib/platform.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import type { ConversationEntry, ConversationList } from "../../../store/modules/message/state.ts";
+import { isFolder } from "../chatList/folders.ts";
+import { openEntry } from "../chatList/opening.ts";
+import { firstUnread, roundFrom } from "./unreadOrder.ts";
+
+// From one conversation to another without a click on its row.
+
+/** Notices of the drive and the document service are for Windows alone. */
+export function offered(entries: ConversationList): ConversationList {
+  if (isWin32()) return entries;
+  return entries.filter(({ conversationId }) => !isCaboraNotificationConversation(conversationId));
+}
+
+function shownList(): ConversationList {
+  const store = useMessage();
+  return offered(store.currentLevel.chat === 1 ? store.outerconvs : store.conversations);
+}
+
+function placeIn(entries: ConversationList): number {
+  const open = useMessage().currentConversationId;
+  return entries.findIndex(({ conversationId }) => conversationId === open);
+}
+
+export async function showRow(id: ConversationId): Promise<void> {
+  await nextTick(); // it may lie in a list that is only now coming into sight
+  Event.$emit("scrollToConv", id);
+}
+
+function stepTo(entry: ConversationEntry | undefined): void {
+  if (!entry) return;
+  showRow(entry.conversationId);
+  openEntry(entry);
+}
+
+/** For whoever is writing: folders have no text box to go on from. */
+export function openNeighbour(direction: -1 | 1): void {
+  const chats = shownList().filter((entry) => !isFolder(entry));
+  const place = placeIn(chats);
+  if (place >= 0) stepTo(chats[place + direction]);
+}
+
+export function openNextUnread(direction: -1 | 1): void {
+  const entries = shownList();
+  stepTo(firstUnread(roundFrom(entries, placeIn(entries), direction)));
+}
+
+export const openFirst = (): void => stepTo(shownList()[0]);
+export const openLast = (): void => stepTo(shownList().at(-1));
+
+export function openUnreadOrHide(): void {
+  const entry = firstUnread(shownList());
+  if (entry) stepTo(entry);
+  else ipcSend("hideMainWindow");
+}

@@ -1,0 +1,15 @@
+import type { ConversationEntry } from "../../../store/modules/message/state.ts";
+
+type Entry = Pick<ConversationEntry, "unreadCount" | "isBlocked">;
+
+/** The first that is unread. A muted one only when there is no other, and then the last. */
+export function firstUnread<Some extends Entry>(entries: readonly Some[]): Some | undefined {
+  const unread = entries.filter(({ unreadCount }) => unreadCount > 0);
+  return unread.find(({ isBlocked }) => !isBlocked) ?? unread.at(-1);
+}
+
+/** All others, as somebody meets them who goes once round the list from this place. */
+export function roundFrom<Some>(entries: readonly Some[], place: number, direction: -1 | 1): Some[] {
+  const others = [...entries.slice(place + 1), ...entries.slice(0, Math.max(place, 0))];
+  return direction === 1 ? others : others.reverse();
+}

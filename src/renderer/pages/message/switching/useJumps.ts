@@ -1,0 +1,65 @@
+import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
+import { appHelper } from "../../../lib/appHelper.ts";
+import { EXTERNAL_FOLDER, isExternalConv } from "../../../lib/conversation/rules.ts";
+import { useBus, useWindowMessage } from "../../../lib/listening.ts";
+import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { openConversation, openExternalFolder } from "../chatList/opening.ts";
+import { openUnreadOrHide, showRow } from "./steps.ts";
+
+/** A person or a conversation that a search has found, or why it has found none. */
+interface Found {
+  userId?: UserId;
+  conversationId?: ConversationId;
+  err?: number;
+  msg?: string;
+}
+
+/** Notifications, searches and other windows lead into conversations. */
+export function useJumps(): void {
+  const store = useMessage();
+  const toast = (tips: string) => appHelper.getContext().$toast({ tips });
+
+  /** The window may not have the focus yet. */
+  async function openNotified(id: ConversationId): Promise<void> {
+    if (!store.getConversationById(id) || !(await openConversation(id))) return;
+    ipcClearConversationUnreadCountByConversationId(id);
+    showRow(id);
+  }
+
+  /** What somebody has looked for is among their latest from then on. */
+  async function openFound(id: ConversationId): Promise<void> {
+    if (id === EXTERNAL_FOLDER) return openExternalFolder();
+    if (!(await openConversation(id))) return;
+    const folder = isExternalConv(store.getConversationById(id)) ? [EXTERNAL_FOLDER] : [];
+    await store.updateConversationTime({ conversationIds: [id, ...folder] });
+    await store.refreshConversationById(id);
+    if (store.currentConversationId === id) showRow(id);
+  }
+
+  async function openWith(people: UserId[]): Promise<void> {
+    const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
+    const conversation = await store.createConversation({ userIds, jumpTo: false });
+    if (conversation) await openFound(conversation.conversationId);
+  }
+
+  useBus("jumpToConv", ({ conversationId }) => openNotified(conversationId));
+  useBus("focusNewMessageOrHideWindow", openUnreadOrHide);
+  useWindowMessage("notificationJumpToConversation", openNotified);
+  useWindowMessage("historyJumpToConversation", (found: Found | undefined) => {
+    if (found?.err === 1) toast(found.msg || t("操作失败"));
+    else if (found?.userId) openWith([found.userId]);
+    else if (found?.conversationId) openFound(found.conversationId);
+  });
+  useWindowMessage("newConversitionByUserCard", (userIds: UserId[]) => {
+    ipcInvokeCurrentWindow("focus");
+    openWith(userIds);
+  });
+  useWindowMessage("createGroupChatClick", (users: { userId: UserId }[]) =>
+    openWith(users.map(({ userId }) => userId)),
+  );
+  useWindowMessage("showNoNetworkTips", () => toast(t("无网络连接")));
+}
