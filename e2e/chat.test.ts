@@ -5,44 +5,22 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
-import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import type { MessageId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
+import {
+  distanceToEnd,
+  field,
+  listOf,
+  messages,
+  openChat,
+  say,
+  sayMany,
+  start,
+  startTwo,
+  TOGETHER,
+} from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
-
-const TOGETHER = "S:20000001_20000002" as ConversationId;
-
-const listOf = (page: Page) => page.getByRole("log");
-const messages = (page: Page) => listOf(page).getByRole("article");
-const field = (page: Page) => page.getByLabel("输入消息");
-const openChat = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`).click();
-
-async function start(account: string, organisation?: string) {
-  const { app, page } = await startAtLogin({ organisation });
-  await signIn(page, account);
-  await page.getByRole("option").first().waitFor();
-  return { app, page };
-}
-
-async function startTwo() {
-  const lin = await start("linxiaoyu");
-  const chen = await start("chenzhiyuan", join(lin.app.dataDir, "organisation.db"));
-  return { lin: lin.page, chen: chen.page, folder: chen.app.dataDir };
-}
-
-const say = async (page: Page, text: string, isNeedConfirm = false): Promise<MessageId> => {
-  const sent = { conversationId: TOGETHER, texts: [{ type: "text" as const, content: text }], isNeedConfirm };
-  return (await ask(page, "message/sendMessage", sent)).data.messageId;
-};
-
-/** More than fit into the view. */
-async function sayMany(page: Page, word: string, count: number) {
-  for (let number = 1; number <= count; number++) await say(page, `${word} ${number}`);
-}
-
-const distanceToEnd = (page: Page) =>
-  listOf(page).evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight);
 
 test("what is typed arrives as it was typed, and its sender sees that it was read", async () => {
   const { lin, chen } = await startTwo();

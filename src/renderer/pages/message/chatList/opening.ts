@@ -51,9 +51,12 @@ function showListOf(conversation: ConversationRecord): void {
   const store = useMessage();
   const isExternal = isExternalConv(conversation);
   if (isExternal === (store.currentLevel.chat === 1)) return;
-  if (!isExternal) return leaveExternalFolder("chat");
-  store.fetchOuterConversations();
-  store.SET_CURRENT_LEVEL(["chat", 1]);
+  if (isExternal) {
+    store.fetchOuterConversations();
+    store.SET_CURRENT_LEVEL(["chat", 1]);
+  } else {
+    leaveExternalFolder("chat");
+  }
 }
 
 /** Also the mark that somebody has set by hand. */
