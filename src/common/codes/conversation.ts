@@ -91,6 +91,9 @@ export const RoomFlag = {
   fMaskRobiddenQuitRoom: 1 << 30,
 } as const;
 
+/** Above this many members, external groups are named by those who manage them. */
+export const NAMED_BY_ALL = 100;
+
 export const ConversationStatusEnum = {
   kConversationActiveStatus: 0,
   kConversationInactiveStatus: 1,

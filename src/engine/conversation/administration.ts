@@ -1,6 +1,6 @@
 import type { GroupCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import { RoomFlag } from "../../common/codes/conversation.ts";
+import { NAMED_BY_ALL, RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
@@ -74,11 +74,11 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/updateConversationName": ({ conversationId, conversationName }, context) =>
-    changeGroup(context, conversationId, "member", (change, { room, flag, keepsName, manages }, say) => {
-      if (!manages && (keepsName || flag & RoomFlag.fMaskMasterControl)) throw forbidden();
-      if (conversationName.length < 1 || conversationName.length > LONGEST_NAME) {
-        throw new Refusal(FAILED, i18n.t("群名称过长"));
-      }
+    changeGroup(context, conversationId, "member", (change, { room, flag, outside, keepsName, manages }, say) => {
+      const isLarge = outside !== "none" && membersIn(change, room).length > NAMED_BY_ALL;
+      if (!manages && (keepsName || isLarge || flag & RoomFlag.fMaskMasterControl)) throw forbidden();
+      if (conversationName === "") throw new Refusal(FAILED, i18n.t("群名称不能为空"));
+      if (conversationName.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
       change.run`UPDATE rooms SET name = ${conversationName} WHERE id = ${room}`;
       const sentence = {
         text: "{name}修改群名为“{groupName}”",
@@ -112,7 +112,8 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/operationDepartmentConversationTag": ({ conversationId, isOpen }, context) =>
-    changeGroup(context, conversationId, "owner", (change, { room }) => {
+    changeGroup(context, conversationId, "owner", (change, { room, flag }) => {
+      if (!(flag & RoomFlag.fMaskIsDepartment)) throw forbidden();
       setFlag(change, room, RoomFlag.fMaskIsPartyRoomClose, isOpen);
     }),
 

@@ -13,6 +13,7 @@ import type { Change } from "../data/organisation.ts";
 import { post } from "../message/posting.ts";
 import { chatRules, isAuthorised } from "../profile/permissions.ts";
 import { membersLine } from "./lines.ts";
+import { isInList, recordsOfRooms } from "./records.ts";
 import { isGroup, type RoomId, roomOf, singleChatOf } from "./rooms.ts";
 import { seatPeople, tellRoom } from "./seats.ts";
 
@@ -50,7 +51,7 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
 
   "conversation/canOpenConversation": ({ userIds }, context) => {
     const { organisation, me } = context;
-    const others = othersIn(context, userIds);
+    const others = invited(context, othersIn(context, userIds));
     const known = others.length > 1 ? groupOfExactly(organisation, [me, ...others]) : singleChatOf(me, others[0] ?? me);
     const isThere = known && organisation.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${known}`;
     if (isThere) return { conversationId: known };
@@ -97,30 +98,33 @@ interface NewGroup {
   grownFrom?: UserId;
 }
 
-export function createGroup(
+function createGroup(context: Context, others: UserId[], group: NewGroup): ConversationId {
+  return context.organisation.commit((change) => foundGroup(context, change, invited(context, others), group));
+}
+
+export function foundGroup(
   context: Context,
+  change: Change,
   others: readonly UserId[],
   { name = "", flag = 0, isSaved = false, grownFrom }: NewGroup = {},
 ): ConversationId {
-  const { organisation, me, session } = context;
+  const { me, session } = context;
   if (name.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
-  const outside = outsideOf(organisation, me, others);
+  const outside = outsideOf(change, me, others);
   refuseUnlessConnected(context, outside);
   const conversationId = newGroupId(outside !== "none");
-  organisation.commit((change) => {
-    const room = roomOf(conversationId, me);
-    change.run`
-      INSERT INTO rooms (id, name, owner, flag, outside) VALUES (${room}, ${name}, ${me}, ${flag}, ${outside})`;
-    seatPeople(change, room, [me, ...others]);
-    if (isSaved) change.run`UPDATE seats SET is_saved = 1 WHERE person = ${me} AND room = ${room}`;
-    const origin = grownFrom && { originUidOfSConv: grownFrom, singleConversationId: singleChatOf(me, grownFrom) };
-    const content = membersLine(change, ContentType.kCreateRoom, others, {
-      isShareHistoryMsg: Boolean(origin),
-      ...origin,
-    });
-    post(change, { room, sender: me, content, session: session.fingerprint });
-    tellRoom(change, room);
+  const room = roomOf(conversationId, me);
+  change.run`
+    INSERT INTO rooms (id, name, owner, flag, outside) VALUES (${room}, ${name}, ${me}, ${flag}, ${outside})`;
+  seatPeople(change, room, [me, ...others]);
+  if (isSaved) change.run`UPDATE seats SET is_saved = 1 WHERE person = ${me} AND room = ${room}`;
+  const origin = grownFrom && { originUidOfSConv: grownFrom, singleConversationId: singleChatOf(me, grownFrom) };
+  const content = membersLine(change, ContentType.kCreateRoom, others, {
+    isShareHistoryMsg: Boolean(origin),
+    ...origin,
   });
+  post(change, { room, sender: me, content, session: session.fingerprint });
+  tellRoom(change, room);
   return conversationId;
 }
 
@@ -131,9 +135,10 @@ function openSingleChat(context: Context, other: UserId): ConversationId {
   const conversationId = singleChatOf(me, other);
   organisation.commit((change) => {
     const room = provideSingleChat(change, me, other);
-    change.run`
-      UPDATE seats SET removed_at = NULL, touched = unixepoch()
-      WHERE person = ${me} AND room = ${room} AND removed_at IS NOT NULL`;
+    // One that is listed keeps its place.
+    if (!recordsOfRooms(change, me, [room]).some(isInList)) {
+      change.run`UPDATE seats SET removed_at = NULL, touched = unixepoch() WHERE person = ${me} AND room = ${room}`;
+    }
     tellRoom(change, room, { only: [me] });
   });
   return conversationId;
@@ -182,6 +187,13 @@ export function othersIn({ organisation, me }: Context, userIds: readonly UserId
     CROSS JOIN people ON people.id = asked.value WHERE status <> 'left' ORDER BY asked.key`;
   if (people.length < asked.length) throw new Refusal(FAILED, i18n.t("用户不存在"));
   return people.map(({ id }) => id);
+}
+
+/** Whoever cannot be written to cannot be drawn into a group either. */
+export function invited(context: Context, userIds: UserId[]): UserId[] {
+  const isBarred = chatRules(context, userIds).some(({ rule }) => rule === "closed");
+  if (isBarred) throw new Refusal(FAILED, i18n.t("对方暂时无法接收消息"));
+  return userIds;
 }
 
 function peopleNamed(ids: (UserId | number | undefined)[]): UserId[] {

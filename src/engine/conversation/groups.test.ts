@@ -202,6 +202,82 @@ test("an invitation is counted for managers alone, and settled once", async () =
   expect(await read(lin, id)).toMatchObject({ count: 4, inviteMsgCount: 0 });
 });
 
+test("an invitation does not let somebody from another company into an internal group", async () => {
+  const conversationId = await createGroup();
+  const outsider = "20000055" as UserId;
+  await chen.ask("conversation/requestAddMemebers", { conversationId, userIds: [outsider], reason: "" });
+  await lin.news();
+  const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
+  if (!("ticket" in record)) throw new Error("No invitation");
+  const { serverId, ticket } = record;
+  const allowed = { conversationId, requestId: CHEN, newMemberIds: [outsider], serverId, ticket };
+  expect((await lin.ask("conversation/allowAddMembers", allowed)).code).toBe(0);
+
+  await lin.news();
+  expect(lin.heard("conversation/update").flatMap(({ conversations }) => conversations)).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({ externalType: "outerConv", count: 4 }),
+      await read(lin, conversationId),
+    ]),
+  );
+  expect(await read(lin, conversationId)).toMatchObject({ count: 3, inviteMsgCount: 0 });
+});
+
+test("whoever cannot be written to is not drawn into a group; whoever has left the organisation is dropped", async () => {
+  const [closed, gone] = ["20000010", "20000011"] as [UserId, UserId];
+  const conversationId = await createGroup([CHEN, gone]);
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => {
+    change.run`UPDATE people SET chat_rule = 'closed' WHERE id = ${closed}`;
+    change.run`UPDATE people SET status = 'left' WHERE id = ${gone}`;
+  });
+  file.close();
+
+  const userIds = [ZHOU, closed];
+  expect(await lin.ask("conversation/createConversationBeforeVerifyUserId", { agentId: "", userIds })).toMatchObject({
+    code: 4,
+    data: { userList: [ZHOU], userIdList: [] },
+  });
+  expect((await lin.ask("conversation/createConversation", { userIds, conversationName: "" })).code).not.toBe(0);
+  expect((await lin.ask("conversation/addConversationMembers", { conversationId, userIds })).code).not.toBe(0);
+  await lin.ask("conversation/reportReginedMembers", { conversationId, userIds: [gone, CHEN] });
+  expect((await read(chen, conversationId)).memberList.map(({ userId }) => userId)).toEqual([LIN, CHEN]);
+});
+
+test("what the owner switches on binds plain members, and not administrators", async () => {
+  const conversationId = await createGroup([CHEN, ZHOU, HE]);
+  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] });
+  await lin.ask("conversation/changeConversationMasterControl", { conversationId, isMasterControl: true });
+  const forbid = () => lin.ask("conversation/changeConversationForbiddenQuitRoom", { conversationId, isForbid: true });
+  expect([(await forbid()).code, (await forbid()).code]).toEqual([0, 151]);
+
+  const tryAll = async (client: Client) => {
+    const answers = [
+      await client.ask("conversation/updateConversationName", { conversationId, conversationName: "x" }),
+      await client.ask("conversation/publishConversationNotice", { conversationId, notice: [] }),
+      await client.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] }),
+      await client.ask("conversation/resortConversationMember", { conversationId, userIds: [HE, ZHOU] }),
+      await client.ask("conversation/exitGroupConversation", { conversationId }),
+    ];
+    return answers.map(({ code }) => code === 0);
+  };
+  expect(await tryAll(chen)).toEqual([false, false, false, false, false]);
+  const removeOwner = await zhou.ask("conversation/removeConversationMembers", { conversationId, userIds: [LIN] });
+  expect(removeOwner.code).not.toBe(0);
+  expect(await tryAll(zhou)).toEqual([true, true, true, true, true]);
+  const { users } = (await chen.ask("profile/getGroupMembersDisplayInfo", { conversationId })).data;
+  expect(users.toSorted((a, b) => b.od - a.od).map(({ userId }) => userId)).toEqual([HE, LIN, CHEN, XU]);
+});
+
+test("a group's id for a web application turns back for that application and for members only", async () => {
+  const roomId = await createGroup();
+  const { chatId } = (await lin.ask("conversation/exchangeRoomIdToChatId", { roomId, agentId: 7 })).data;
+  const back = (client: Client, agentId: string) =>
+    client.ask("conversation/exchangeChatIdToRoomId", { chatId, agentId });
+  expect((await back(chen, "7")).data).toEqual({ conversationId: roomId });
+  expect([(await back(chen, "8")).code, (await back(xu, "7")).code]).not.toContain(0);
+});
+
 test("a line about an event has the name that its person has now", async () => {
   const id = await createGroup();
   await lin.ask("conversation/updateConversationName", { conversationId: id, conversationName: "割接 {name}" });

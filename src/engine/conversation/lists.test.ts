@@ -106,6 +106,81 @@ test.each([
   },
 );
 
+test("a folder that is marked as read tells of every conversation inside that was unread", async () => {
+  const place = `S:${LIN}_${JI}` as ConversationId;
+  await say(ji, place, "看一下");
+  await lin.news();
+  await lin.ask("conversation/clearConversationUnreadCount", { conversationId: OUTSIDE });
+  await lin.news();
+  const pushed = lin.heard("conversation/update").flatMap(({ conversations }) => conversations);
+  for (const id of [place, OUTSIDE]) expect(pushed.findLast((one) => one.conversationId === id)!.unreadCount).toBe(0);
+});
+
+test.each(["FILEASSIST", `S:${LIN}_${CHEN}`] as ConversationId[])(
+  "%s stays in the list when its messages are deleted",
+  async (conversationId) => {
+    await lin.ask("conversation/removeConversation", { conversationId });
+    await say(lin, conversationId, "备忘");
+    await lin.ask("message/deleteConversationMessages", { conversationId });
+    expect(await find(conversationId)).toMatchObject({ status: 0, lastMessageId: "0" });
+  },
+);
+
+test("a mention that was read does not come back with the next message", async () => {
+  const conversationId = "R:10000000000000000000" as ConversationId;
+  const texts = [LIN, "0"].map((content) => ({ type: "atUser" as const, content }));
+  await chen.ask("message/sendMessage", { conversationId, texts, isNeedConfirm: true });
+  expect(await find(conversationId)).toMatchObject({ hasAtMe: true, hasAtAll: true, hasRecieptMessage: true });
+  await lin.ask("conversation/clearConversationUnreadCount", { conversationId });
+  await say(chen, conversationId, "另外");
+  const marks = { hasAtMe: false, hasAtAll: false, hasRecieptMessage: false };
+  expect(await find(conversationId)).toMatchObject({ unreadCount: 1, ...marks });
+});
+
+test("a single chat is the other one's only with its first message, and keeps its place when it is opened", async () => {
+  const open = (client: Client, userId: UserId) =>
+    client.ask("conversation/createConversation", { userIds: [userId], conversationName: "" });
+  const { conversationId } = (await open(ji, CHEN)).data;
+  const atChen = async () => (await list(chen, "outerActive")).find((one) => one.conversationId === conversationId);
+  expect(await atChen()).toBeUndefined();
+  await say(ji, conversationId, "你好");
+  const file = openOrganisation(organisation.file);
+  file.commit((change) => change.run`UPDATE messages SET time = 1000 WHERE room = ${conversationId}`);
+  file.close();
+  expect((await open(chen, JI)).data).toEqual({ conversationId });
+  expect(await atChen()).toMatchObject({ modifyTime: 1000, unreadCount: 1 });
+});
+
+test("a saved group is told to its person alone, and says so in its flags", async () => {
+  const conversationId = "R:10000000000000000000" as ConversationId;
+  await Promise.all([lin.news(), chen.news()]);
+  await lin.ask("conversation/setCollected", { conversationId, isCollect: true });
+  expect([await lin.news(), await chen.news()]).toEqual([["conversation/setCollected"], []]);
+  const { conversations } = (await lin.ask("conversation/getAllCollected")).data;
+  expect(conversations).toContainEqual(expect.objectContaining({ conversationId, isCollect: true, flag: 134217728 }));
+});
+
+test("one word finds people, groups by name or by member, and what was said", async () => {
+  const counts = { userCount: 5, conversationCount: 50, appConversationCount: 5 };
+  const search = async (keyword: string) =>
+    (await lin.ask("conversation/searchUserAndConver", { searchType: "userAndConversation", keyword, ...counts })).data;
+  expect(await search("午饭")).toMatchObject({ users: [], conversations: [{ name: "午饭去哪吃" }] });
+  expect(await search("食堂")).toMatchObject({ applicationConversationList: [{ conversationId: MENU }] });
+  expect(await search("陈志远")).toMatchObject({
+    users: [{ userId: CHEN }],
+    conversationUserListMap: { "R:10000000000000000000": [LIN, CHEN] },
+  });
+
+  await say(chen, `S:${LIN}_${CHEN}` as ConversationId, "暗号 100%_");
+  const said = { searchType: "messageManager" as const, keywords: [{ type: "message" as const, words: ["100%_"] }] };
+  expect((await lin.ask("conversation/searchUserAndConver", said)).data.conversationToMessageList).toHaveLength(1);
+  expect((await ji.ask("conversation/searchUserAndConver", said)).data.conversationToMessageList).toEqual([]);
+  expect((await lin.ask("conversation/findOptimumUsers", { userNames: "陈志远；nobody\nlinxiaoyu" })).data).toEqual({
+    matchUserIds: [CHEN, LIN],
+    unMatchStings: ["nobody"],
+  });
+});
+
 test("ids that differ in their last digit are two conversations", async () => {
   const [one, other] = ["R:10000000000000000000", "R:10000000000000000001"] as ConversationId[];
   await lin.ask("conversation/topConversation", { conversationId: one!, isTop: false });

@@ -8,12 +8,13 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
 import { post } from "../message/posting.ts";
 import { recordsOf } from "../profile/records.ts";
-import { createGroup, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
+import { foundGroup, invited, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
 import { membersLine } from "./lines.ts";
-import { forbidden, groupOf, standingIn } from "./rights.ts";
-import { type RoomId, roomOf } from "./rooms.ts";
+import { forbidden, groupOf, type Standing, standingIn } from "./rights.ts";
+import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
 import { membersIn, seatPeople, tellRoom, unseatPeople } from "./seats.ts";
 
 type MembersCommand =
@@ -34,22 +35,10 @@ const FIRST_PLACE = 1_000_000;
 
 export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   "conversation/addConversationMembers": ({ conversationId, userIds }, context) => {
-    const { organisation, me } = context;
-    const { room, flag, manages, outside } = groupOf(context, organisation, conversationId, "member");
-    const needsManager = flag & (RoomFlag.fMaskMasterControl | RoomFlag.fMaskConirmAddMember);
-    if (needsManager && !manages) throw forbidden();
-    const present = membersIn(organisation, room);
-    const added = othersIn(context, userIds).filter((userId) => !present.includes(userId));
-    if (added.length === 0) return { conversationId };
-    const comeFrom = outsideOf(organisation, me, added);
-    refuseUnlessConnected(context, comeFrom);
-    // An internal group never opens to people from outside: they and all members meet in a new one.
-    if (outside === "none" && comeFrom !== "none") {
-      const others = [...present.filter((userId) => userId !== me), ...added];
-      return { conversationId: createGroup(context, others) };
-    }
-    addPeople(context, room, added);
-    return { conversationId };
+    const standing = groupOf(context, context.organisation, conversationId, "member");
+    const needsManager = standing.flag & (RoomFlag.fMaskMasterControl | RoomFlag.fMaskConirmAddMember);
+    if (needsManager && !standing.manages) throw forbidden();
+    return { conversationId: addPeople(context, standing, othersIn(context, userIds)) };
   },
 
   "conversation/removeConversationMembers": ({ conversationId, userIds }, context) => {
@@ -77,7 +66,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
 
   "conversation/requestAddMemebers": ({ conversationId, userIds, reason }, context) => {
     const { organisation, me, session } = context;
-    const memberList = othersIn(context, userIds);
+    const memberList = invited(context, othersIn(context, userIds));
     organisation.commit((change) => {
       const { room } = groupOf(context, change, conversationId, "member");
       const content: ControlContent = {
@@ -97,19 +86,21 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
 
   "conversation/allowAddMembers": ({ conversationId, newMemberIds, serverId, ticket }, context) => {
     const { organisation } = context;
-    const { room } = groupOf(context, organisation, conversationId, "manager");
+    const standing = groupOf(context, organisation, conversationId, "manager");
+    const { room } = standing;
     const asked = invitationOf(organisation, room, serverId);
     if (asked?.ticket !== ticket || asked.isSettled) throw new Refusal(FAILED, i18n.t("此申请已处理"));
-    const added = newMemberIds.filter((userId) => asked.memberList.includes(userId));
-    const settle = (change: Writer) => {
+    const added = asked.memberList.filter((userId) => newMemberIds.includes(userId));
+    const settle = (change: Change) => {
       // Each manager has a copy of the invitation.
       const settled = change.rows`
         UPDATE messages SET flag = flag | ${MessageFlag.kHasRead}
         WHERE room = ${room} AND kind = 1029 AND content ->> 'ticket' = ${ticket} AND NOT flag & ${MessageFlag.kHasRead}
         RETURNING id`;
       if (settled.length === 0) throw new Refusal(FAILED, i18n.t("此申请已处理"));
+      tellRoom(change, room, { only: managersOf(change, room) });
     };
-    addPeople(context, room, added, settle);
+    addPeople(context, standing, added, settle);
   },
 
   "conversation/exitGroupConversation": ({ conversationId }, context) => {
@@ -175,22 +166,35 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   }),
 };
 
+/** The group in which they are then. `before` is stored together with their coming, or not at all. */
 function addPeople(
-  { organisation, me, session }: Context,
-  room: RoomId,
+  context: Context,
+  { room, outside }: Standing,
   userIds: readonly UserId[],
-  before: (change: Writer) => void = () => {},
-): void {
-  organisation.commit((change) => {
-    before(change);
+  before?: (change: Change) => void,
+): ConversationId {
+  const { organisation, me, session } = context;
+  return organisation.commit((change) => {
+    before?.(change);
     const present = membersIn(change, room);
-    const added = userIds.filter((userId) => !present.includes(userId));
+    const added = invited(
+      context,
+      userIds.filter((userId) => !present.includes(userId)),
+    );
+    const comeFrom = outsideOf(change, me, added);
+    refuseUnlessConnected(context, comeFrom);
+    // An internal group never opens to people from outside: they and all members meet in a new one.
+    if (outside === "none" && comeFrom !== "none") {
+      return foundGroup(context, change, [...present.filter((userId) => userId !== me), ...added]);
+    }
     if (added.length > 0) {
+      if (comeFrom === "mvConv") change.run`UPDATE rooms SET outside = 'mvConv' WHERE id = ${room}`;
       seatPeople(change, room, added);
       const content = membersLine(change, ContentType.kAddRoomMember, added, { isShareHistoryMsg: true });
       post(change, { room, sender: me, content, session: session.fingerprint });
+      tellRoom(change, room);
     }
-    tellRoom(change, room);
+    return conversationOf(room);
   });
 }
 
@@ -231,7 +235,7 @@ function dropDeleted({ organisation, me }: Context, conversationId: Conversation
     const gone = change.rows<{ person: UserId }>`
       SELECT person FROM seats JOIN people ON people.id = person
       WHERE room = ${room} AND is_member AND status = 'left'`;
-    if (gone.length === 0 || !/^[RE]:/.test(room)) return;
+    if (gone.length === 0 || !isGroup(room)) return;
     unseatPeople(
       change,
       room,

@@ -1,6 +1,6 @@
 import type { ConversationMember, ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
-import { ConversationStatusEnum } from "../../common/codes/conversation.ts";
+import { ConversationStatusEnum, RoomFlag } from "../../common/codes/conversation.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
 import type { Reader } from "../data/database.ts";
 import { APP_FOLDER, conversationOf, isFolder, isGroup, OUTSIDE_FOLDER, type RoomId, roomOf } from "./rooms.ts";
@@ -24,6 +24,8 @@ interface Seat {
   isMember: number;
   leftBySelf: number;
   removedAt: number | null;
+  /** Taken out of the list, and nothing has been said since. What the person has deleted since was said all the same. */
+  isPutAway: number;
   touched: number;
   isMarkedUnread: number;
   isPinned: number;
@@ -82,6 +84,10 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
     SELECT seats.room, coalesce(apps.name, rooms.name) AS name, owner, rooms.flag, has_order AS hasOrder, outside, is_hidden_app AS isHiddenApp,
       keeps_name AS keepsName, notice, notice_time AS noticeTime, notice_author AS noticeAuthor,
       is_member AS isMember, left_by_self AS leftBySelf, removed_at AS removedAt, touched,
+      removed_at IS NOT NULL AND NOT EXISTS (SELECT 1 FROM messages AS since
+        WHERE since.room = seats.room AND since.number > removed_at AND since.number <= until
+          AND since.reader IN ('', ${viewer})
+      ) AS isPutAway,
       is_marked_unread AS isMarkedUnread, is_pinned AS isPinned, is_muted AS isMuted, is_saved AS isSaved,
       marks_seen_to AS marksSeenTo,
       last.number AS lastNumber, last.id AS lastId, last.time AS lastTime,
@@ -100,15 +106,15 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
           AND invitation.kind = 1029 AND NOT invitation.flag & ${MessageFlag.kHasRead}
       ) AS invitations,
       (SELECT max(message) FROM mentions JOIN messages AS said ON said.number = message
-        WHERE mentions.room = seats.room AND message > marks_seen_to AND message <= until
+        WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= until
           AND mentions.person = ${viewer} AND said.sender <> ${viewer} AND said.counts
       ) AS atMe,
       (SELECT max(message) FROM mentions JOIN messages AS said ON said.number = message
-        WHERE mentions.room = seats.room AND message > marks_seen_to AND message <= until
+        WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= until
           AND mentions.person = '0' AND said.sender <> ${viewer} AND said.counts
       ) AS atAll,
       (SELECT max(asked.number) FROM messages AS asked
-        WHERE asked.room = seats.room AND asked.number > marks_seen_to AND asked.number <= until
+        WHERE asked.room = seats.room AND asked.number > max(read_to, marks_seen_to) AND asked.number <= until
           AND asked.flag & 16384 AND asked.sender <> ${viewer} AND asked.counts
           AND NOT EXISTS (SELECT 1 FROM marks WHERE message = asked.number AND person = ${viewer} AND is_confirmed)
       ) AS receipt,
@@ -162,7 +168,10 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     memberList,
     count: memberList.length,
     creatorId: seat.owner,
-    flag: seat.flag,
+    flag:
+      seat.flag |
+      (seat.outside === "mvConv" && isGroup(seat.room) ? RoomFlag.fMaskMivoraExternalRoom : 0) |
+      (seat.isSaved ? RoomFlag.fMaskSaveToContacts : 0),
     orderType: seat.hasOrder,
     externalType: seat.outside,
     isHiddenApp: seat.isHiddenApp === 1,
@@ -195,8 +204,8 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
 }
 
 /** The next message brings back what was taken out of the list. */
-function statusOf({ removedAt, lastNumber, isMember }: Seat): ConversationRecord["status"] {
-  if (removedAt !== null && (lastNumber ?? 0) <= removedAt) return ConversationStatusEnum.kConversationInactiveStatus;
+function statusOf({ isPutAway, isMember }: Seat): ConversationRecord["status"] {
+  if (isPutAway) return ConversationStatusEnum.kConversationInactiveStatus;
   return isMember ? ConversationStatusEnum.kConversationActiveStatus : ConversationStatusEnum.kConversationExitStatus;
 }
 
@@ -211,13 +220,13 @@ function folderFields(
   own: Seat,
 ): Partial<ConversationRecord> {
   const seats = seatsOf(organisation, viewer, roomsInside(organisation, viewer, folder));
-  const inside = seats.filter((seat) => isInList(recordOf(seat, [])));
+  const inside = seats.filter((seat) => !seat.isPutAway);
   const newest = inside.reduce<Seat | undefined>(
     (latest, seat) => ((seat.lastNumber ?? 0) > (latest?.lastNumber ?? 0) ? seat : latest),
     undefined,
   );
   const removedAt = own.removedAt ?? 0;
-  const isPutAway = removedAt > 0 && (newest?.lastNumber ?? 0) <= removedAt;
+  const isPutAway = removedAt > 0 && !hasNewsSince(organisation, viewer, inside, removedAt);
   const common: Partial<ConversationRecord> = {
     memberList: [],
     count: 0,
@@ -227,7 +236,7 @@ function folderFields(
         : ConversationStatusEnum.kConversationInactiveStatus,
     lastMessageId: newest?.lastId ?? ("0" as MessageId),
     lastMessageSendTime: newest?.lastTime ?? 0,
-    modifyTime: newest?.lastTime ?? 0,
+    modifyTime: newest?.lastTime ?? inside.reduce((latest, { touched }) => Math.max(latest, touched), 0),
   };
   if (folder === APP_FOLDER) {
     const { unread } = organisation.row<{ unread: number }>`
@@ -249,6 +258,16 @@ function folderFields(
     importantUsers: [...new Set(inside.flatMap((seat): UserId[] => JSON.parse(seat.importantUsers)))],
     inviteMsgCount: inside.reduce((sum, { invitations }) => sum + invitations, 0),
   };
+}
+
+function hasNewsSince(organisation: Reader, viewer: UserId, seats: readonly Seat[], number: number): boolean {
+  const news = organisation.row`
+    SELECT 1 FROM json_each(${JSON.stringify(seats.map(({ room }) => room))}) AS wanted
+    CROSS JOIN seats ON person = ${viewer} AND seats.room = wanted.value
+    CROSS JOIN messages ON messages.room = seats.room AND number > ${number} AND number <= until
+      AND reader IN ('', ${viewer})
+    LIMIT 1`;
+  return news !== undefined;
 }
 
 /** A conversation with another company also changes the folder in which it lies. */

@@ -1,6 +1,6 @@
 import type { Context } from "../context.ts";
 import { overhearColleagues } from "../message/colleagues.ts";
-import { recordsOfRooms } from "./records.ts";
+import { isInList, recordsOfRooms } from "./records.ts";
 import type { RoomId } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
 
@@ -17,15 +17,16 @@ export function beginConversations(context: Context): void {
     change.run`DELETE FROM typing WHERE person = ${me}`;
   });
   const latest = organisation.rows<{ room: RoomId }>`
-    SELECT seats.room FROM seats JOIN rooms ON rooms.id = seats.room
-    WHERE person = ${me} AND outside = 'none' AND NOT is_hidden_app AND removed_at IS NULL
-    ORDER BY is_pinned DESC, (SELECT max(number) FROM messages WHERE messages.room = seats.room) DESC
+    SELECT seats.room, (SELECT max(number) FROM messages WHERE messages.room = seats.room) AS newest
+    FROM seats JOIN rooms ON rooms.id = seats.room
+    WHERE person = ${me} AND outside = 'none' AND NOT is_hidden_app AND (removed_at IS NULL OR newest > removed_at)
+    ORDER BY is_pinned DESC, newest DESC
     LIMIT ${FIRST_BATCH}`;
   const conversations = recordsOfRooms(
     organisation,
     me,
     latest.map(({ room }) => room),
-  );
+  ).filter(isInList);
   push({ eventName: "conversation/initBatchUpdate", eventData: { conversations } });
   overhearColleagues(context).catch((error) => log.note(3, `[engine] colleagues: ${error}`));
 }

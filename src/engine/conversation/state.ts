@@ -5,7 +5,7 @@ import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber, post } from "../message/posting.ts";
 import { Presence } from "../profile/presence.ts";
-import { roomsInside } from "./records.ts";
+import { recordsOfRooms, roomsInside } from "./records.ts";
 import { OUTSIDE_FOLDER, peerIn, type RoomId, roomOf } from "./rooms.ts";
 import { tellRoom } from "./seats.ts";
 
@@ -37,10 +37,13 @@ export const state: Handlers<ConversationStateCommands> = {
 
   "conversation/clearConversationUnreadCount": ({ conversationId }, context) =>
     changeSeat(context, conversationId, (change, room, me) => {
-      const rooms = conversationId === OUTSIDE_FOLDER ? [room, ...roomsInside(change, me, OUTSIDE_FOLDER)] : [room];
+      // This folder has no count of its own: it is read when all inside are.
+      const inside = conversationId === OUTSIDE_FOLDER ? unreadInside(change, me) : [];
+      const rooms = [room, ...inside];
       change.run`
         UPDATE seats SET read_to = ${newestNumber(change)}, is_marked_unread = 0
         WHERE person = ${me} AND room IN (SELECT value FROM json_each(${JSON.stringify(rooms)}))`;
+      for (const read of inside) tellRoom(change, read, { only: [me] });
     }),
 
   "conversation/clearConfirmInviteMessageCount": ({ conversationId }, context) =>
@@ -116,6 +119,12 @@ export const state: Handlers<ConversationStateCommands> = {
       if (heard) change.announce("messagesRead", { ids: [messageId], userIds: [me], msgtype: 0 });
     }),
 };
+
+function unreadInside(change: Change, me: UserId): RoomId[] {
+  return recordsOfRooms(change, me, roomsInside(change, me, OUTSIDE_FOLDER))
+    .filter(({ unreadCount }) => unreadCount > 0)
+    .map(({ conversationId }) => roomOf(conversationId, me));
+}
 
 const [ENTERED, , BEGINS] = [0, 1, 2] as const;
 

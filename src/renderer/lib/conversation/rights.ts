@@ -1,14 +1,12 @@
 import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { NAMED_BY_ALL } from "../../../common/codes/conversation.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { UserType } from "../../../common/codes/user.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { corpConfig } from "../corpConfig.ts";
 import { isConversationForbiddenTalk, isExternalConv, isOuterGroup } from "./rules.ts";
-
-/** Above this, external groups are named by those who manage them. */
-const NAMED_BY_ALL = 100;
 
 /** The source of content that comes from the favourites. */
 export const FAVOURITES = "favoriteType";
