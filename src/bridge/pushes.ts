@@ -114,6 +114,8 @@ export interface Pushes {
   /** `data` is JSON: as `result` the number of sticker packages. */
   "conversation/needDownloadEmotion": { data: string };
   "conversation/setCollected": { conversations: ConversationRecord[] };
+  /** So much has changed that all lists are to be read again. */
+  "conversation/reload": Nothing;
   "conversation/batchMessagesDidDelete": { conversationId: ConversationId };
   "conversation/memberTypingStatusDidChange": {
     conversationId: ConversationId;
@@ -155,6 +157,7 @@ export interface Pushes {
   "corpConfig/updateKey": { key: string | number; data: unknown };
   "corpConfig/allUpdate": Nothing;
   "renderSync/updateMsgKvsBroadcast": MsgKvsUpdate;
+  "renderSync/update_conversation_name": { conversationId: ConversationId; conversationName: string };
   /** These records take the place of those that windows have. */
   "customevent/updateUserPool": { users: Partial<Record<UserId, UserRecord>> };
   "customevent/watermarkUpdate": Nothing;

@@ -4,6 +4,21 @@ import type { Shell, ShellWindow } from "../shell/types.ts";
 
 export type WindowSenders = ReturnType<typeof createWindowSenders>;
 
+const collections = new Set<unknown[][]>();
+
+/**
+ * A new window begins with the main window's state, and hears events once it shows: it would never learn what happens
+ * in between. The function that comes back ends the collecting and hands everything to that window.
+ */
+export function collectPushes(): (window?: ShellWindow) => void {
+  const missed: unknown[][] = [];
+  collections.add(missed);
+  return (window) => {
+    collections.delete(missed);
+    for (const args of missed.splice(0)) window?.send(PUSH_CHANNEL, ...args);
+  };
+}
+
 /** Ways to hand an event to pages. */
 export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: () => ShellWindow | undefined) {
   function sendToWindows(args: unknown[], filter: (window: ShellWindow) => boolean = () => true): void {
@@ -17,6 +32,7 @@ export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: (
 
     /** The main window hears everything, hidden or not: it keeps the state that others are opened with. */
     broadcastToVisibleWindows(...args: unknown[]): void {
+      for (const missed of collections) missed.push(args);
       const mainId = mainWindow()?.id;
       sendToWindows(args, (window) => window.isVisible() || window.id === mainId);
     },

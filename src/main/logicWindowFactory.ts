@@ -1,10 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { PUSH_CHANNEL } from "../bridge/broadcast.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
 import { pageHash, type WindowRoute } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
+import { collectPushes } from "./broadcast.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -52,8 +54,8 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
 
   table.listen({ componentPainted: ({ window }) => pooled.get(window.id)?.painted.resolve() });
 
-  /** Has the main window say what state the next page begins with. */
-  async function requestStateSnapshot(main: ShellWindow): Promise<void> {
+  /** Has the main window say what state the next page begins with. Whether it has. */
+  async function requestStateSnapshot(main: ShellWindow): Promise<boolean> {
     const reply = `update_vuex_success${++lastHandOver}` as const;
     const answered = new Promise<boolean>((resolve) => {
       table.answer({
@@ -67,6 +69,7 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
     const isNew = await Promise.race([answered, sleep(STATE_WITHIN_MS, false)]);
     table.forget(reply);
     if (!isNew) log("[logicWindow] the main window does not answer: the next one begins with the state known last");
+    return isNew;
   }
 
   function makePooledWindow(): PooledWindow {
@@ -156,15 +159,25 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
   async function createWindow(shows: PageComponent, option: WindowOption, isShow = true): Promise<ShellWindow> {
     const main = sharedObject.mainWindow;
     if (!main) throw new Error("There is no main window to take the state from");
-    const [entry] = await Promise.all([takeWindow(), requestStateSnapshot(main)]);
+    const tellMissed = collectPushes();
+    const [entry, hasNewState] = await Promise.all([takeWindow(), requestStateSnapshot(main)]).catch((error) => {
+      tellMissed();
+      throw error;
+    });
     const { window } = entry;
-    if (window.isDestroyed()) return createWindow(shows, option, isShow);
+    if (window.isDestroyed()) {
+      tellMissed();
+      return createWindow(shows, option, isShow);
+    }
     applyOption(option, window);
     entry.shows = shows;
     tellComponent(entry);
+    // Pushes tell only what changes from now on.
+    if (!hasNewState) window.send(PUSH_CHANNEL, { eventName: "conversation/reload", eventData: {} });
     Promise.race([entry.painted.promise, sleep(PAINTED_WITHIN_MS)]).then(() => {
       log(`[logicWindow] url show ${shows.component}`);
       if (isShow && !window.isDestroyed()) window.show();
+      tellMissed(window.isVisible() ? window : undefined);
       prepareWindow();
     });
     return window;

@@ -5,6 +5,7 @@ import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
 import { openHelp } from "./lib/help.ts";
 import { windowManager } from "./lib/windowManager.ts";
+import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
 import { useMessage } from "./store/modules/Message.ts";
 import { useUser } from "./store/modules/User.ts";
@@ -33,6 +34,7 @@ export function hearAppMessages(): void {
   ipcOn("forceClose", (id?: WindowId) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });
+  onSessionOver(() => onceLoaded(useMessage().clearCurrUserAllStoreCache));
   showForOthers();
   onPush(hearPush);
 }

@@ -6,6 +6,8 @@ import type { DepartmentRecord, UserRecord } from "../people.ts";
 /** Those with a favourite or a presence in them belong to the profile's tables. */
 export interface ConversationCommands extends ConversationListCommands, ConversationStateCommands, GroupCommands {}
 
+import type { ChainsOfPerson } from "./profilePeople.ts";
+
 type Conversation = { conversationId: ConversationId };
 
 export interface ConversationListCommands {
@@ -32,6 +34,7 @@ export interface ConversationListCommands {
     data: {
       users?: UserRecord[];
       matchItem?: { userId: UserId; frequence: number }[];
+      departmentInfos?: ChainsOfPerson[];
       conversations?: ConversationRecord[];
       /** The member that matched is the second in each list. */
       conversationUserListMap?: Record<ConversationId, UserId[]>;

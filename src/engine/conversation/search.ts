@@ -4,6 +4,7 @@ import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { DepartmentRecord } from "../../bridge/people.ts";
 import type { Context, Handlers } from "../context.ts";
 import { messagesById } from "../message/records.ts";
+import { chainsOf } from "../profile/directory.ts";
 import { recordsOf } from "../profile/records.ts";
 import { findPeople } from "../profile/search.ts";
 import { recordsOfRooms } from "./records.ts";
@@ -42,10 +43,12 @@ export const search: Handlers<
       }
       case "department":
         return { departmentList: foundDepartments(asked, context) };
-      case "server":
-        return asked.serverSearchType === 2
-          ? { serverDepartmentList: foundDepartments(asked, context) }
-          : foundPeople(asked, context);
+      case "server": {
+        if (asked.serverSearchType === 2) return { serverDepartmentList: foundDepartments(asked, context) };
+        const people = foundPeople(asked, context);
+        const userIds = people.users.map(({ userId }) => userId);
+        return { ...people, departmentInfos: chainsOf(context, userIds) };
+      }
       case "messageManager":
         return foundMessages(asked, context);
     }

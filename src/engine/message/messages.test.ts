@@ -131,10 +131,10 @@ test("unread counts and marks are each reader's own, and gone with what caused t
   await xia.ask("message/confirmMessage", { messageIds: [wanted] });
   expect(await record(xia, id)).toMatchObject({ unreadCount: 2, hasAtAll: false, hasRecieptMessage: false });
 
-  await du.ask("conversation/clearConversationUnreadCount", { conversationId: id });
-  expect(await record(du, id)).toMatchObject({ unreadCount: 0, hasAtMe: true });
   await du.ask("conversation/clearConfirmInviteMessageCount", { conversationId: id });
-  expect(await record(du, id)).toMatchObject({ hasAtMe: false, hasRecieptMessage: false });
+  expect(await record(du, id)).toMatchObject({ unreadCount: 2, hasAtMe: false, hasRecieptMessage: false });
+  await du.ask("conversation/clearConversationUnreadCount", { conversationId: id });
+  expect(await record(du, id)).toMatchObject({ unreadCount: 0 });
   await du.ask("conversation/markAsUnread", { conversationId: id });
   expect(await record(du, id)).toMatchObject({ unreadCount: 1, markUnRead: true });
   expect((await record(xia, id)).unreadCount).toBe(2);

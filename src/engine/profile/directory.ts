@@ -154,7 +154,7 @@ function colleagues(context: Context, userIds: readonly UserId[]): UserId[] {
   return found.map(({ userId }) => userId);
 }
 
-function chainsOf(context: Context, userIds: readonly UserId[]): ChainsOfPerson[] {
+export function chainsOf(context: Context, userIds: readonly UserId[]): ChainsOfPerson[] {
   const places = placesOf(context.organisation, colleagues(context, userIds));
   return [...places].map(([userId, places]) => ({ userId, allDepartmentInfo: places.map(chainOf) }));
 }

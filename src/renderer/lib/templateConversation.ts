@@ -1,7 +1,8 @@
 import type { ConversationRecord, TemplateConversation } from "../../bridge/conversation.ts";
 
 const DIFFERENT_MARKS = 101;
-let markCount = 0;
+/** The mark given last to each id in the present second. */
+let given = { second: "", marks: new Map<string, number>() };
 
 export function createTemplateConversation(record: ConversationRecord): TemplateConversation {
   const { conversationId, externalType, modifyTime, isStickied, unreadCount, isBlocked } = record;
@@ -11,6 +12,9 @@ export function createTemplateConversation(record: ConversationRecord): Template
 
 /** A mark for a conversation or a message that differs from the one before, also within one second. */
 export function createTemplateConvChanaged(id: string): string {
-  markCount = (markCount + 1) % DIFFERENT_MARKS;
-  return `t:${new Date().toUTCString()}&id:${id}&rd:${markCount}`;
+  const second = new Date().toUTCString();
+  if (second !== given.second) given = { second, marks: new Map() };
+  const mark = ((given.marks.get(id) ?? 0) + 1) % DIFFERENT_MARKS;
+  given.marks.set(id, mark);
+  return `t:${second}&id:${id}&rd:${mark}`;
 }

@@ -9,7 +9,7 @@ interface HandOver {
   conversations: CachePart[];
 }
 
-type PageMessage = { handOver: HandOver } | { wanted: string };
+type PageMessage = { handOver: HandOver } | { wanted: string } | { isSessionOver: true };
 
 const FOUND_WITHIN_MS = 1000;
 
@@ -24,7 +24,7 @@ let latest: HandOver | undefined;
 export function serveHandOver(): void {
   pages.addEventListener("message", ({ data }: MessageEvent<PageMessage>) => {
     if ("handOver" in data) latest = data.handOver;
-    else if (data.wanted === latest?.id) pages.postMessage({ handOver: latest });
+    else if ("wanted" in data && data.wanted === latest?.id) pages.postMessage({ handOver: latest });
   });
   // Only the main window is asked. The host may have stopped waiting.
   ipcOn("update_vuex", (reply: `update_vuex_success${number}`) => {
@@ -37,6 +37,18 @@ export function serveHandOver(): void {
 export function saveState(): void {
   const id = handOver();
   ipcSetGlobalAttr("CHANNEL_DATA", JSON.stringify({ state: id, convCache: id }));
+}
+
+/** Windows that wait out of sight hear no pushes. They hold what they have begun with, and the latest hand-over. */
+export function tellSessionOver(): void {
+  saveState();
+  pages.postMessage({ isSessionOver: true });
+}
+
+export function onSessionOver(forget: () => void): void {
+  pages.addEventListener("message", ({ data }: MessageEvent<PageMessage>) => {
+    if ("isSessionOver" in data) forget();
+  });
 }
 
 export async function takeOverState({ onlyConversations = false } = {}): Promise<void> {

@@ -2,7 +2,7 @@ import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcInvokeMainWindow, ipcInvokeSync, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { $permission } from "../../lib/permission/permission.ts";
-import { saveState } from "../../store/index.ts";
+import { tellSessionOver } from "../../store/handOver.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 /** Removes whatever the person who leaves has left in this client. */
@@ -14,7 +14,7 @@ export async function clearLoginData(): Promise<void> {
   ipcSend("unread-message-update", "");
   await message.clearCurrUserAllStoreCache();
   $permission.resetData();
-  saveState(); // else the next window could begin with theirs
+  tellSessionOver();
 
   const { $dialog, dialog, dialogBox } = appHelper.getContext();
   $dialog.close();

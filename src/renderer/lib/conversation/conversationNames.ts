@@ -6,7 +6,7 @@ import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { Event } from "../event.ts";
 import { i18n, t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
-import { conversationKind, isExternalConv, isMvNotiConv, isSingleConversation } from "./rules.ts";
+import { conversationKind, getAppIdFromAppConv, isExternalConv, isMvNotiConv, isSingleConversation } from "./rules.ts";
 import { userDisplayName, type Viewer } from "./userNames.ts";
 
 /** The workbench knows the organisation's applications. */
@@ -47,7 +47,8 @@ export function getConvName(conversation: ConversationRecord | undefined, findAp
   // The same in every language.
   if (kind === ConversationType.Emergency && !name) return "紧急通知";
   const isOfApp = kind === ConversationType.App || Boolean(conversation.appId);
-  const app = isOfApp ? (conversation.appInfo ?? findApp?.(Number(conversation.creatorId))) : undefined;
+  const own = isOfApp ? (conversation.appInfo ?? findApp?.(Number(conversation.creatorId))) : undefined;
+  const app = kind === ConversationType.Meeting ? findApp?.(getAppIdFromAppConv(conversation)) : own;
   const usual = kind && USUAL_NAMES[kind];
   return app?.appName || name || (usual ? t(usual) : "");
 }

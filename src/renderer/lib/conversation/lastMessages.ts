@@ -16,6 +16,7 @@ import type { Viewer } from "./userNames.ts";
 export type LastMessage = PageMessage & { lastMessageText: MessageAbstract };
 export type MessageEvent = "" | "sending" | "sendEnd" | "sendFailed" | "receiveEnd" | "didRevoked";
 
+const BRING_A_MESSAGE: MessageEvent[] = ["receiveEnd", "sendEnd", "sendFailed"];
 const MOST_CONVERSATIONS = 5000;
 const newCache = () => new RecentMap<ConversationId, LastMessage>(MOST_CONVERSATIONS);
 
@@ -29,10 +30,18 @@ export const lastMessageCache = {
   reset(): void {
     cache = newCache();
   },
+  forget,
   getLastMessageFromCache,
   updateLastMessageSendStatusFromCache,
   getNewestLastMsgFromMessages,
 };
+
+/** Answers whose entries are gone: their rows have to read them anew. */
+function forget(isOutdated: (message: LastMessage, shownIn: ConversationId) => boolean): ConversationId[] {
+  const ids = [...cache].filter(([id, message]) => isOutdated(message, id)).map(([id]) => id);
+  for (const id of ids) cache.delete(id);
+  return ids;
+}
 
 /** For a row. Nothing when the conversation has no message. */
 async function getLastMessageFromCache(
@@ -74,7 +83,9 @@ async function updateLastMessageSendStatusFromCache(
     for (const place of placesOf(message)) {
       const entry = await makeEntry(message, place, viewer);
       const known = entries.get(place.conversationId);
-      if (known ? !isNews(entry, known) : !["receiveEnd", "sendEnd", "sendFailed"].includes(event)) continue;
+      // The row may be waiting for an answer about this very message, and that is older.
+      const isFirst = BRING_A_MESSAGE.includes(event) || message.messageId === place.lastMessageId;
+      if (known ? !isNews(entry, known) : !isFirst) continue;
       entries.set(place.conversationId, entry);
       changed.set(place.conversationId, entry);
     }

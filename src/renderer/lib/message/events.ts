@@ -68,3 +68,11 @@ export function checkControlContent(message: SomeMessage): string {
 export function getAlinkText(message: SomeMessage): string | false {
   return /<a ([^>]*)>/.exec(message?.linkText ?? "")?.[1] ?? false;
 }
+
+/** Whose names stand in the text as it came from the engine, or as it was made of mentions. It does not follow them. */
+export function peopleWrittenIn(message: SomeMessage): string[] {
+  const { sender, controlContent, inviteeCorps = [], richMessage = [] } = message ?? {};
+  if (!controlContent) return richMessage.flatMap((item) => ("atUserId" in item ? item.atUserId : []));
+  const concerned = inviteeCorps.flatMap((entry) => ("users" in entry ? entry.users : entry));
+  return [...(sender ? [sender] : []), ...concerned.map(({ userId }) => userId)];
+}

@@ -5,7 +5,10 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { MessageRecord } from "../../../../bridge/message.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { currentViewer } from "../../viewer.ts";
 import { useMessage } from "../Message.ts";
 
 type Answer = (args: never) => unknown;
@@ -57,6 +60,7 @@ const listOf = (...conversations: ConversationRecord[]) => ({ code: 0, data: { c
 beforeEach(() => {
   setActivePinia(createPinia());
   conversation_cache.reset();
+  lastMessageCache.reset();
   engine.answers = {};
   vi.mocked(request).mockClear();
 });
@@ -116,10 +120,10 @@ test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one
 
   for (let count = 1; count <= 1000; count++) {
     const at = (count * 31) % 5000;
-    const old = new Set(store.conversations);
+    const old = count % 100 === 0 ? new Set(store.conversations) : undefined;
     records[at] = conversation(idOf(at), { ...records[at], modifyTime: 5000 + count, unreadCount: count });
     push(records[at]);
-    if (count % 100 === 0) expect(store.conversations.filter((entry) => !old.has(entry))).toHaveLength(1);
+    if (old) expect(store.conversations.filter((entry) => !old.has(entry))).toHaveLength(1);
   }
 
   expect(drawn).toBe(1001);
@@ -251,4 +255,50 @@ test("a row learns that its last message was heard", async () => {
   const heard = { conversationId: "R:voice" as ConversationId, messageIdList: ["5" as MessageId], msgtype: 0 as const };
   store.handleConversationPush({ eventName: "message/changeMessageState", eventData: heard });
   await vi.waitFor(() => expect(isUnheard()).toBeUndefined());
+});
+
+test("a folder that comes back brings all that lies in it", async () => {
+  const inside = ["O:8", "O:9"].map((id) => conversation(id, { isHiddenApp: true }));
+  engine.answers["conversation/getConversations"] = ({ filterType }: { filterType: string }) =>
+    filterType === "hiddenApp" ? listOf(...inside) : listOf();
+  await useMessage().getConversations();
+  push(inside[0]!);
+  push(conversation("HIDDEN_APP_CONVERGE"));
+  await vi.waitFor(() => expect(shown()).toEqual(["HIDDEN_APP_CONVERGE", "", "O:8 O:9"]));
+});
+
+test("the engine can have all lists read again", async () => {
+  push(conversation("R:1"));
+  engine.answers["conversation/getConversations"] = () => listOf(conversation("R:2"));
+  useMessage().handleConversationPush({ eventName: "conversation/reload", eventData: {} });
+  await vi.waitFor(() => expect(shown()).toEqual(["R:2", "", ""]));
+});
+
+const failed = { messageId: "6", serverId: "0", conversationId: "R:1", contentType: 3, sendStatus: "sendFail" };
+const earlier = { ...failed, messageId: "5", serverId: "5", sendStatus: "sendOk", flag: 0 };
+const lastMessageOf = (record: ConversationRecord) =>
+  lastMessageCache.getLastMessageFromCache({ conversation: record }, currentViewer());
+
+test.each([
+  { eventName: "message/didDelete", eventData: { messageIds: ["6"] } },
+  { eventName: "conversation/batchMessagesDidDelete", eventData: { conversationId: "R:1" } },
+] as AnyPush[])("a message that could not be sent leaves its row with $eventName", async (deletion) => {
+  const record = conversation("R:1", { lastMessageId: "5" as MessageId });
+  push(record);
+  await useMessage().updateLastMsgWhenPush({ eventType: "sendFailed", messages: [failed as unknown as MessageRecord] });
+  expect(await lastMessageOf(record)).toMatchObject({ messageId: "6" });
+  useMessage().handleConversationPush(deletion);
+  engine.answers["message/getMessages"] = () => ({ code: 0, data: { messages: [earlier] } });
+  expect(await lastMessageOf(record)).toMatchObject({ messageId: "5" });
+});
+
+test("a message that is recalled while its row reads it is not shown", async () => {
+  const record = conversation("R:1", { lastMessageId: "5" as MessageId });
+  push(record);
+  const answer = answerLater("message/getMessages");
+  const read = lastMessageOf(record);
+  const messages = [{ ...earlier, flag: 32 } as unknown as MessageRecord];
+  await useMessage().updateLastMsgWhenPush({ eventType: "didRevoked", messages });
+  answer({ code: 0, data: { messages: [earlier] } });
+  expect(await read).toMatchObject({ flag: 32 });
 });

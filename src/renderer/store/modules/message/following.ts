@@ -1,10 +1,13 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { ReadPushMsgType } from "../../../../common/codes/message.ts";
 import { lastMessageCache, type MessageEvent } from "../../../lib/conversation/lastMessages.ts";
+import { EXTERNAL_FOLDER } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { peopleWrittenIn } from "../../../lib/message/events.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { currentViewer } from "../../viewer.ts";
 import type { ListMutations } from "./lists.ts";
@@ -55,13 +58,51 @@ export function followPushes(
     await updateLastMsgWhenPush({ eventType: "", messages: await getMessagesByIds([last]) });
   }
 
+  /** Rows in sight read their last message at once, the others when they are shown. */
+  function renewLastMessages(isOutdated: Parameters<typeof lastMessageCache.forget>[0]): void {
+    const kvs = { lastMessage: undefined, lastMessageText: undefined, lastMessageStatus: undefined };
+    for (const conversationId of lastMessageCache.forget(isOutdated)) beforeUpdateConvKvs({ conversationId, kvs });
+  }
+
+  function followNames(userIds: string[]): void {
+    const changed = new Set(userIds);
+    renewLastMessages((message) => peopleWrittenIn(message).some((id) => changed.has(id)));
+  }
+
+  /** The folder's row begins with the name of the group that it tells of. */
+  function isRenamedInFolder({ conversationId, name }: ConversationRecord): boolean {
+    const isTold = lastMessageCache.get(EXTERNAL_FOLDER)?.conversationId === conversationId;
+    return isTold && conversation_cache.getConv(conversationId)?.name !== name;
+  }
+
+  function takeConversations(conversations: ConversationRecord[]): void {
+    const isFolderOutdated = conversations.some(isRenamedInFolder);
+    loading.conversationUpdate(conversations);
+    if (isFolderOutdated) renewLastMessages((_, shownIn) => shownIn === EXTERNAL_FOLDER);
+  }
+
   /** Pushes about other things are left alone. */
   function handleConversationPush({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
       case "conversation/initBatchUpdate":
       case "conversation/update":
       case "conversation/setCollected":
-        loading.conversationUpdate(eventData.conversations);
+        takeConversations(eventData.conversations);
+        break;
+      case "conversation/reload":
+        loading.getConversations();
+        break;
+      case "message/didDelete":
+        renewLastMessages(({ messageId }) => eventData.messageIds.includes(messageId));
+        break;
+      case "conversation/batchMessagesDidDelete":
+        renewLastMessages(({ conversationId }) => conversationId === eventData.conversationId);
+        break;
+      case "profile/usersUpdateEnd":
+        followNames(eventData.users.map(({ userId }) => userId));
+        break;
+      case "customevent/userUpdated":
+        followNames(Object.keys(eventData.users));
         break;
       case "message/sending":
       case "message/sendEnd":

@@ -1,6 +1,6 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
+import { ipcBridge } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf, NativeResult } from "../../../../bridge/native.ts";
 import { SERVER_ERROR } from "../../../../common/codes/serverError.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
@@ -31,6 +31,7 @@ interface NewConversation {
   jumpTo?: boolean;
 }
 
+const { request, broadcast } = new ipcBridge();
 const isDone = ({ code }: NativeResult) => code === 0;
 
 /** What people do to their conversations. The lists follow by the engine's pushes; each answer says whether it worked. */
@@ -96,10 +97,11 @@ export function groupActions(
   }
 
   async function updateConversationName(change: ArgsOf<"conversation/updateConversationName">): Promise<boolean> {
-    const isRenamed = isDone(await request("conversation/updateConversationName", change));
+    if (!isDone(await request("conversation/updateConversationName", change))) return false;
     const { conversationId, conversationName: name } = change;
-    if (isRenamed) lists.beforeUpdateConvKvs({ conversationId, kvs: { name } });
-    return isRenamed;
+    lists.beforeUpdateConvKvs({ conversationId, kvs: { name, isDefaultName: false } });
+    broadcast({ eventName: "renderSync/update_conversation_name", eventData: change, pushSeq: Date.now() });
+    return true;
   }
 
   /** With the draft of whoever is signed in. */

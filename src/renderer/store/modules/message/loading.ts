@@ -13,6 +13,7 @@ import type { ConversationPushes } from "./pushes.ts";
 import type { ListName, MessageState } from "./state.ts";
 
 const FILTERS = { conversations: "allActive", outerconvs: "outerActive", hiddenAppConvs: "hiddenApp" } as const;
+const FOLDERS = [APP_FOLDER, EXTERNAL_FOLDER];
 /** The folder's marks shall be seen before they go. */
 const MARKS_STAY_MS = 100;
 
@@ -21,9 +22,14 @@ export function loadingActions(state: MessageState, lists: ListMutations, pushes
   /** What lies in folders comes later: nobody waits for it. */
   async function getConversations(): Promise<void> {
     state.listReading = "running";
-    if (!(await load("conversations"))) return;
-    if (lists.entryOf(APP_FOLDER)) fetchHiddenAppConversations();
-    if (lists.entryOf(EXTERNAL_FOLDER)) loadAuthorized();
+    if (await load("conversations")) fillFolders(FOLDERS);
+  }
+
+  function fillFolders(folders: ConversationId[]): void {
+    for (const folder of folders.filter(lists.entryOf)) {
+      if (folder === APP_FOLDER) fetchHiddenAppConversations();
+      else loadAuthorized();
+    }
   }
 
   async function loadAuthorized(): Promise<void> {
@@ -78,7 +84,10 @@ export function loadingActions(state: MessageState, lists: ListMutations, pushes
   /** The engine has pushed these. */
   function conversationUpdate(conversations: ConversationRecord[]): void {
     for (const { conversationId } of conversations) pushes.note(conversationId);
+    const absent = FOLDERS.filter((folder) => !lists.entryOf(folder));
     lists.UPDATE_CONVERSATIONS({ conversations });
+    // A folder that comes back holds more than the one conversation that has brought it.
+    if (state.listReading === "done") fillFolders(absent);
     if (state.currentLevel.chat === 1) conversations.forEach(clearFolderConvRedTips);
   }
 

@@ -4,6 +4,7 @@ import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { fileCache } from "../../../lib/fileCache.ts";
+import { clearForwardMsgsBriefFromCache } from "../../../lib/message/briefs.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { forgetVisibleMessages } from "../../../lib/messageTool/places.ts";
 import { userPool } from "../../../lib/userPool.ts";
@@ -30,6 +31,7 @@ export function sessionActions(state: MessageState, pushes: ConversationPushes) 
     conversation_cache.reset();
     message_cache.reset();
     lastMessageCache.reset();
+    clearForwardMsgsBriefFromCache();
     forgetVisibleMessages();
   }
 

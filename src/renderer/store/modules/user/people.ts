@@ -31,6 +31,7 @@ export function peopleActions(state: UserState, { SET_CURRUSER, SEARCH_USERS }: 
     const me = state.currUserInfo;
     if (isPerson(me) && me.userId === userId && !query.isQueryUserInfo && !query.isForceIpcGet) return me;
 
+    userPool.addIpcPolledUserId(userId);
     const { code, data: user } = await request("profile/getUser", { ...userPool.buildDefaultOption(), ...query });
     if (code !== 0 || !user) return void error(`[getuser] ${userId}: ${code}`);
     await Promise.all([query.needAvatar && getAavarLocal(user), query.needDeparts && addDepartments([user])]);

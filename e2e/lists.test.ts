@@ -1,0 +1,219 @@
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { TemplateConversation } from "../src/bridge/conversation.ts";
+import type { ConversationId, UserId } from "../src/bridge/ids.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { tellRoom } from "../src/engine/conversation/seats.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { post } from "../src/engine/message/posting.ts";
+import type { App } from "./app.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
+
+const [LIN, CHEN, ZHOU, JI] = ["20000001", "20000002", "20000003", "20000055"] as [UserId, UserId, UserId, UserId];
+const LISTS = { conversations: "allActive", outerconvs: "outerActive", hiddenAppConvs: "hiddenApp" } as const;
+
+const rowOf = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`);
+const organisationOf = (app: App) => join(app.dataDir, "organisation.db");
+const otherPages = (app: App) => app.pages().filter((page) => page.url().endsWith("#/new"));
+
+async function start(account: string, beside?: App) {
+  const { app, page } = await startAtLogin({ organisation: beside && organisationOf(beside) });
+  await signIn(page, account);
+  await page.getByRole("option").first().waitFor();
+  return { app, page };
+}
+
+async function createGroup(page: Page, conversationName: string, userIds = [LIN, CHEN, ZHOU]) {
+  return (await ask(page, "conversation/createConversation", { userIds, conversationName })).data.conversationId;
+}
+
+async function openSecondWindow(app: App): Promise<Page> {
+  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [] }));
+  return eventually(async () => {
+    for (const page of otherPages(app)) if ((await page.title()) === "消息管理器") return page;
+    throw new Error("The window is not there");
+  });
+}
+
+/** Every module of a page's store. */
+const stateOf = (page: Page): Promise<{ Message: Record<keyof typeof LISTS, TemplateConversation[]> }> =>
+  page.evaluate(() => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    return JSON.parse(JSON.stringify(config.globalProperties.$pinia.state.value));
+  });
+
+const recordIn = (page: Page, conversationId: ConversationId) =>
+  page.evaluate((id) => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    return config.globalProperties.$pinia._s.get("Message").getConversationById(id);
+  }, conversationId);
+
+const factsOf = (list: Omit<TemplateConversation, "chanaged">[]) =>
+  list.map((one) => [one.conversationId, one.isStickied, one.isBlocked, one.unreadCount, one.modifyTime].join());
+
+/** The three lists of these pages hold what the engine holds: each conversation once, and in order. */
+const followEngine = (asker: Page, pages: Page[]) =>
+  eventually(async () => {
+    const states = await Promise.all(pages.map(stateOf));
+    for (const [name, filterType] of Object.entries(LISTS)) {
+      const { conversations } = (await ask(asker, "conversation/getConversations", { filterType })).data;
+      for (const { Message } of states) {
+        const list = Message[name as keyof typeof LISTS];
+        expect(factsOf(list).sort()).toEqual(factsOf(conversations).sort());
+        expect(list).toEqual(
+          list.toSorted((a, b) => Number(b.isStickied) - Number(a.isStickied) || b.modifyTime - a.modifyTime),
+        );
+      }
+    }
+  });
+
+test("what somebody does at one client is seen at their other one, and in a window that asked the engine nothing", async () => {
+  const here = await start("linxiaoyu");
+  const there = await start("linxiaoyu", here.app);
+  await followEngine(there.page, [here.page]);
+  const second = await openSecondWindow(here.app);
+  const agree = () => followEngine(there.page, [here.page, second, there.page]);
+  const readings = async () =>
+    (await ask(here.page, "debug/listCalls", { command: "conversation/getConversations" })).data.calls;
+  await agree();
+
+  const conversationId = await createGroup(there.page, "值班");
+  const outer = await createGroup(there.page, "联合设计", [CHEN, JI]);
+  const row = rowOf(here.page, conversationId);
+  await row.getByText("值班", { exact: true }).waitFor();
+  await agree();
+  for (const id of [conversationId, outer, "O:3002" as ConversationId]) {
+    await ask(there.page, "conversation/topConversation", { conversationId: id, isTop: true });
+    await ask(there.page, "conversation/markAsUnread", { conversationId: id });
+    await agree();
+    await ask(there.page, "conversation/blockConversation", { conversationId: id, isBlocked: true });
+    await agree();
+  }
+  await row.getByRole("img", { name: "消息免打扰" }).waitFor();
+
+  await ask(there.page, "conversation/updateConversationName", { conversationId, conversationName: "夜班" });
+  await ask(there.page, "conversation/changeConversationMaster", { conversationId, newAdminId: CHEN });
+  await ask(there.page, "conversation/exitGroupConversation", { conversationId });
+  await row.getByText("夜班", { exact: true }).waitFor();
+  for (const page of [here.page, second]) {
+    await eventually(async () =>
+      expect(await recordIn(page, conversationId)).toMatchObject({ name: "夜班", creatorId: CHEN, status: 2 }),
+    );
+  }
+
+  for (const id of [conversationId, outer])
+    await ask(there.page, "conversation/removeConversation", { conversationId: id });
+  await row.waitFor({ state: "detached" });
+  await agree();
+  // The main window's first reading of each list.
+  expect(await readings()).toHaveLength(3);
+});
+
+test("a changed name changes the sentences and mentions in which it stands", async () => {
+  const lin = await start("linxiaoyu");
+  const chen = await start("chenzhiyuan", lin.app);
+  const [invited, renamed, passedOn, mentioned] = [
+    await createGroup(chen.page, "甲"),
+    await createGroup(chen.page, "乙"),
+    await createGroup(lin.page, "丙"),
+    await createGroup(lin.page, "丁"),
+  ];
+  await ask(chen.page, "conversation/updateConversationName", { conversationId: renamed, conversationName: "戊" });
+  await ask(lin.page, "conversation/changeConversationMaster", { conversationId: passedOn, newAdminId: CHEN });
+  await ask(lin.page, "message/sendMessage", { conversationId: mentioned, texts: [{ type: "atUser", content: CHEN }] });
+  const read = async (name: string) => {
+    await rowOf(lin.page, invited).getByText(`${name}邀请周若彤和你加入了群聊`).waitFor();
+    await rowOf(lin.page, renamed).getByText(`${name}修改群名为“戊”`).waitFor();
+    await rowOf(lin.page, passedOn).getByText(`${name}已成为新的群主`).waitFor();
+    await rowOf(lin.page, mentioned).getByText(`@${name}(Zhiyuan Chen)`).waitFor();
+  };
+  await read("陈志远");
+
+  const file = openOrganisation(organisationOf(lin.app));
+  file.commit((change) => {
+    change.run`UPDATE people SET name = '陈远' WHERE id = ${CHEN}`;
+    change.announce("peopleChanged", { userIds: [CHEN] });
+  });
+  file.close();
+  await read("陈远");
+});
+
+test("a thousand messages in ten seconds are all counted, also by a window that opens meanwhile", async () => {
+  const { app, page } = await start("linxiaoyu");
+  const groups: ConversationId[] = [];
+  for (let count = 0; count < 5; count++) groups.push(await createGroup(page, `洪峰${count}`));
+  const file = openOrganisation(organisationOf(app));
+  const say = (id: ConversationId, text: string) =>
+    file.commit((change) => {
+      const room = roomOf(id, LIN);
+      post(change, { room, sender: CHEN, content: { contentType: 0, richMessage: [{ text }] }, session: undefined });
+      tellRoom(change, room);
+    });
+  // No later push makes up for one about these that was missed.
+  const once = Array.from({ length: 200 }, (_, at) => `R:2000000000000000${1000 + at}` as ConversationId);
+  file.commit((change) => {
+    for (const room of once) {
+      change.run`INSERT INTO rooms (id, name, owner) VALUES (${room}, ${room}, ${CHEN})`;
+      change.run`INSERT INTO seats (person, room, removed_at) VALUES (${LIN}, ${room}, 0)`;
+    }
+  });
+
+  let second: Promise<Page> | undefined;
+  for (let count = 0; count < 1000; count++) {
+    if (count === 50) second = openSecondWindow(app);
+    say(once[count] ?? groups[count % 5]!, `第${count}条`);
+    if (count % 2) await sleep(10);
+  }
+  file.close();
+
+  await followEngine(page, [page, await second!]);
+  await rowOf(page, groups[4]!).getByText("陈志远：第999条").waitFor();
+  const { Message } = await stateOf(page);
+  const counts = Message.conversations.filter(({ conversationId }) => groups.includes(conversationId));
+  expect(counts.map(({ unreadCount }) => unreadCount)).toEqual([160, 160, 160, 160, 160]);
+});
+
+test("ids of twenty digits that differ in the last one are two rows, each with its own chat", async () => {
+  const { page } = await start("linxiaoyu");
+  const [one, other] = ["R:10000000000000000000", "R:10000000000000000001"] as [ConversationId, ConversationId];
+  await ask(page, "message/sendMessage", { conversationId: other, texts: [{ type: "text", content: "只在这里" }] });
+  await rowOf(page, other).getByText("只在这里").waitFor();
+  await rowOf(page, one).click();
+  await page.getByRole("option", { selected: true }).getByText("平台迁移专项组").waitFor();
+  expect(await page.getByText("只在这里").count()).toBe(1);
+});
+
+test("after a sign-out no window knows anything of the person, and the next one sees only their own", async () => {
+  const { app, page } = await startAtLogin();
+  await signIn(page, "linxiaoyu");
+  await frameOf(page, "林晓雨").waitFor();
+  const secret = await createGroup(page, "机密", [CHEN, ZHOU]);
+  await rowOf(page, secret).click();
+  await page.locator("[contenteditable=true]").fill("还没发出的话");
+  const second = await openSecondWindow(app);
+  // The one that waits in its place has read ahead.
+  const waiting = await eventually(async () => {
+    const other = otherPages(app).find((other) => other !== second)!;
+    expect(await recordIn(other, secret)).toBeDefined();
+    return other;
+  });
+
+  await signOut(page, "林晓雨");
+  await page.locator("#accountInput").waitFor();
+  await eventually(async () => {
+    expect([second.isClosed(), await recordIn(waiting, secret)]).toEqual([true, undefined]);
+    for (const known of [page, ...otherPages(app)]) {
+      expect(JSON.stringify(await stateOf(known))).not.toMatch(/林晓雨|20000001|R:\d/);
+    }
+  });
+
+  await signIn(page, "xuwenbo");
+  await page.getByRole("option").first().waitFor();
+  await followEngine(page, [page, await openSecondWindow(app)]);
+  expect(await page.locator("body").textContent()).not.toMatch(/机密|还没发出的话|文件传输助手/);
+  expect(await page.getByRole("option", { selected: true }).count()).toBe(0);
+});
