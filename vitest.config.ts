@@ -12,11 +12,12 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          globalSetup: "e2e/display.ts",
           setupFiles: "e2e/setup.ts",
-          fileParallelism: false,
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          // A client keeps two cores busy while it starts.
+          maxWorkers: "50%",
+          sequence: { groupOrder: 1 },
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
         },
       },
     ],

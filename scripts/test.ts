@@ -10,7 +10,7 @@ interface Result {
 }
 
 /** A step that hangs counts as failed. */
-const LONGEST_MS = 600_000;
+const LONGEST_MS = 1_800_000;
 const reports = mkdtempSync(join(tmpdir(), "kelvo-reports-"));
 
 const results = [
