@@ -4,6 +4,7 @@ import type { AnyPush } from "../bridge/native.ts";
 import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
 import { openHelp } from "./lib/help.ts";
+import { openOtherMsg, quickLook } from "./lib/message/opening.ts";
 import { windowManager } from "./lib/windowManager.ts";
 import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
@@ -31,6 +32,8 @@ export function hearAppMessages(): void {
   ipcOn("winblurAction", () => onceLoaded(() => useMessage().SET_WIN_FOCUSED(false)));
   ipcOn("setAppStatus", (isActive: boolean) => useMessage().SET_APP_STATUS(isActive));
   ipcOn("changeOnlineStatus", (status: number) => request("profile/changeOlineStatus", { status }));
+  ipcOn("openOtherMsg", openOtherMsg);
+  ipcOn("quickLook", quickLook);
   ipcOn("forceClose", (id?: WindowId) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });

@@ -1,5 +1,12 @@
 import { expect, test } from "vitest";
-import { getErrMsgByErrCode, getFileTypeImgSrcByFileExt, readablizeBytes, readablizeSimpleBytes } from "./fileTexts.ts";
+import {
+  getErrMsgByErrCode,
+  getFileFilters,
+  getFileTypeImgSrcByFileExt,
+  isImage,
+  readablizeBytes,
+  readablizeSimpleBytes,
+} from "./fileTexts.ts";
 import { calculateEmotionSize, getImageScaleW } from "./pictureSize.ts";
 
 test.each([
@@ -48,4 +55,12 @@ test.each([
   [200, 100, 200, 100],
 ])("a picture of %i x %i fits as %i x %i", (width, height, fitWidth, fitHeight) => {
   expect(getImageScaleW(width, height)).toEqual({ width: fitWidth, height: fitHeight });
+});
+
+test.each([
+  ["/a/photo.PNG", true, ["*", "png"]],
+  ["/a/notes.txt", false, ["*", "txt"]],
+  ["/a.png/README", false, ["*"]],
+])("what the name %s tells", (path, isPicture, extensions) => {
+  expect([isImage(path), getFileFilters(path).flatMap((filter) => filter.extensions)]).toEqual([isPicture, extensions]);
 });

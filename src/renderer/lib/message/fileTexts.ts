@@ -1,3 +1,4 @@
+import type { FileFilter } from "../../../bridge/fileDialogs.ts";
 import { t } from "../translator.ts";
 
 const UNITS = ["B", "K", "M", "G", "T", "P"];
@@ -25,8 +26,19 @@ function inUnits(size: number | string): [value: number, unit: number] {
 }
 
 export function getFileExtFromFilePath(path: string): string {
-  const dot = path.lastIndexOf(".");
-  return dot < 0 ? "" : path.slice(dot + 1).toLowerCase();
+  return /\.([^./\\]*)$/.exec(path)?.[1]?.toLowerCase() ?? "";
+}
+
+/** By its name alone. */
+export function isImage(path: string): boolean {
+  return ["png", "jpg", "jpeg", "gif", "tiff", "tif"].includes(getFileExtFromFilePath(path));
+}
+
+/** What the dialog for saving this file offers. */
+export function getFileFilters(path: string): FileFilter[] {
+  const extension = getFileExtFromFilePath(path);
+  const own = { name: t("{a}文件", { a: extension }), extensions: [extension] };
+  return [{ name: "ALL", extensions: ["*"] }, ...(extension ? [own] : [])];
 }
 
 const ICONS: Record<string, string[]> = {

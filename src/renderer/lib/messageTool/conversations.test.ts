@@ -40,3 +40,18 @@ test("marked as unread, then read, as the engine is told", async () => {
   expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false, unreadCount: 0 });
   expect(request).toHaveBeenLastCalledWith("conversation/clearConversationUnreadCount", { conversationId: id });
 });
+
+test.each([
+  ["workbench", ["O:1", "Y:10085"]],
+  ["userAndConversation", ["O:1", "Y:10085", "FILEASSIST"]],
+])("a search of kind %s keeps the applications that are still there", async (tag, kept) => {
+  const ids = ["O:1", "O:2", "Y:10085", "FILEASSIST"] as ConversationId[];
+  const conversations = ids.map((conversationId) => ({ conversationId, creatorId: conversationId.slice(2) }));
+  vi.mocked(request).mockImplementation(async (command, args) => {
+    if (command === "conversation/getConversations") return { code: 0, data: { conversations } } as never;
+    return { code: JSON.stringify(args) === '{"appid":"1"}' ? 0 : 1, data: { appId: 1, appName: "Travel" } } as never;
+  });
+  const found = await messageTool.ipcGetAppConversationsByIds(ids, tag);
+  expect(found.map(({ conversationId }) => conversationId)).toEqual(kept);
+  expect(found[0]?.appInfo?.appName).toBe("Travel");
+});

@@ -2,6 +2,7 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
+import { getConvName } from "../conversation/conversationNames.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { error } from "../log.ts";
 
@@ -19,6 +20,23 @@ export async function ipcGetConversationById(id: ConversationId): Promise<Conver
   const [conversation] = await ipcGetConversationsByIds([id]);
   if (!conversation) error(`[getConversationById] not found conv by: ${id}`);
   return conversation;
+}
+
+/** Programs that the workbench does not know. */
+function needsNoApp({ conversationId: id }: ConversationRecord, isForWorkbench: boolean): boolean {
+  const isAssistant = id === "FILEASSIST" || id === "SERVICE_NOTIFICATION";
+  return id === "CALENDAR_ASSISTANT" || id.startsWith("Y") || (isAssistant && !isForWorkbench);
+}
+
+/** With their applications. Those of applications that are gone are left out. */
+export async function ipcGetAppConversationsByIds(ids: ConversationId[], tag = ""): Promise<ConversationRecord[]> {
+  const found = (await ipcGetConversationsByIds(ids)).map(async (conversation) => {
+    const { code, data } = await request("workbench/getCorpAppInfo", { appid: conversation.creatorId });
+    const named = { ...conversation, name: getConvName(conversation) };
+    if (code === 0) return [{ ...named, appInfo: { ...data, appId: String(data.appId) } }];
+    return needsNoApp(conversation, tag === "workbench") ? [named] : [];
+  });
+  return (await Promise.all(found)).flat();
 }
 
 /** The answer says whose members these are: another conversation may be open by now. */

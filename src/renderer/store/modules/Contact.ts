@@ -65,22 +65,37 @@ export const useContact = defineStore("Contact", () => {
     });
   }
 
+  /** Counted up when the lists are emptied: what was asked for before belongs to somebody else. */
+  let session = 0;
+
+  /** To be called before the engine is asked. Tells later whether the same person is still signed in. */
+  function beforeQuestion(): () => boolean {
+    const asked = session;
+    return () => asked === session;
+  }
+
   // What cannot be read stays as it is.
 
   async function getFrequentContacts(): Promise<void> {
+    const isWanted = beforeQuestion();
     const { code, data } = await request("conversation/getFrequentContacts");
     if (code !== 0) return error(`[getFrequentContacts] ${code}`);
-    frequentContactIds.value = await userPool.getsByUserIdArr(data.userIdList, { arraytype: true });
+    const users = isWanted() ? await userPool.getsByUserIdArr(data.userIdList, { arraytype: true }) : [];
+    if (isWanted()) frequentContactIds.value = users;
   }
 
   async function getFrequentDepartments(): Promise<void> {
+    const isWanted = beforeQuestion();
     const { code, data } = await request("conversation/getFrequentDepartments", { isSort: true });
     if (code !== 0) return error(`[getFrequentDepartments] ${code}`);
-    frequentDepartmentIds.value = await currentContactApi.getDepartmentsByIds(data.departmentIdList.map(Number));
+    const departments = await currentContactApi.getDepartmentsByIds(data.departmentIdList.map(Number));
+    if (isWanted()) frequentDepartmentIds.value = departments;
   }
 
   async function getCollectedConversation(): Promise<ConversationRecord[] | undefined> {
+    const isWanted = beforeQuestion();
     const { code, data } = await request("conversation/getAllCollected");
+    if (!isWanted()) return undefined;
     if (code !== 0) return void error(`[getCollectedConversation] ${code}`);
     collectedConversation.value = data.conversations.map((group) => ({ ...group, leaf: true }));
     return collectedConversation.value;
@@ -105,13 +120,16 @@ export const useContact = defineStore("Contact", () => {
   }
 
   async function getExternalUsers(): Promise<void> {
+    const isWanted = beforeQuestion();
     const { code, data } = await request("profile/getAllExternalUsers");
-    externalUsers.value = (code === 0 && data?.lists) || [];
+    if (isWanted()) externalUsers.value = (code === 0 && data?.lists) || [];
   }
 
   /** First as it comes, then with the pictures. */
   async function getApplyList(): Promise<void> {
+    const isWanted = beforeQuestion();
     const { code, data } = await request("profile/getAllExternalApplys");
+    if (!isWanted()) return;
     SET_APPLY_USERS((code === 0 && data?.lists) || []);
     await updateApplyUserAvatar();
   }
@@ -141,11 +159,20 @@ export const useContact = defineStore("Contact", () => {
     return request("profile/operateExternalUserOrApply", { ...rest, userId: uid, operateType: type });
   }
 
+  function setSelectedItemKey(key: string | undefined): void {
+    selectedItemKey.value = key;
+  }
+
+  function removeAllApplyUsers(): void {
+    newApplyUsers.value = [];
+  }
+
   function removeAllContactStoreCache(): void {
+    session += 1;
     frequentContactIds.value = [];
     frequentDepartmentIds.value = [];
     collectedConversation.value = [];
-    newApplyUsers.value = [];
+    removeAllApplyUsers();
     externalUsers.value = [];
     selectedItemKey.value = undefined;
   }
@@ -171,6 +198,8 @@ export const useContact = defineStore("Contact", () => {
     getApplyList,
     searchExternalUsers,
     doExternalConatctOperation,
+    setSelectedItemKey,
+    removeAllApplyUsers,
     removeAllContactStoreCache,
   };
 });

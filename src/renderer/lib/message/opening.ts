@@ -1,0 +1,75 @@
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { appHelper } from "../appHelper.ts";
+import { relativeToAbsolute } from "../filePathUtil.ts";
+import { isFileExist } from "../files.ts";
+import { openUrl } from "../links/clicks.ts";
+import { openLocationMessage } from "../links/location.ts";
+import { checkUrlHost, isLink } from "../links/rules.ts";
+import { error } from "../log.ts";
+import { pellix } from "../pellix.ts";
+import { ACTION, CODE } from "../permission/constant.ts";
+import { $permission } from "../permission/permission.ts";
+import { t } from "../translator.ts";
+import { windowManager } from "../windowManager.ts";
+import {
+  isFileMsg,
+  isForwardMsg,
+  isImageMsg,
+  isLinkMsg,
+  isLocationMsg,
+  isVideoMsg,
+  type SomeMessage,
+} from "./kinds.ts";
+
+/** The service's page about an external group that is full. */
+const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
+
+/** Hands a file to the program that the desktop has for it. The person is told when that fails. */
+export async function openFile(path: string): Promise<void> {
+  const { $toast } = appHelper.getContext();
+  if (!(await isFileExist(path, false))) return $toast({ tips: t("文件不存在") });
+  await pellix.openFile(path).catch((cause) => {
+    error(`openFile failed, ${cause}`);
+    $toast({ tips: t("打开失败") });
+  });
+}
+
+/** The viewer takes its size from the picture. `files`: those that it can go through. */
+export async function openWindowsImg(
+  message: PageMessage,
+  isCoversation: boolean,
+  files: PageMessage[] = [message],
+): Promise<void> {
+  const { width, height, fileLocalPath } = message;
+  const measured =
+    !(width && height) && fileLocalPath && (await ipcInvoke("parseImageWH", relativeToAbsolute(fileLocalPath)));
+  const msg = measured && measured.width > 0 ? { ...message, ...measured } : message;
+  await windowManager.showImgPreviewWin({ msg, isCoversation, files });
+}
+
+/** A look without opening anything for good. Our desktops have no such view of files. */
+export async function quickLook(message: SomeMessage): Promise<void> {
+  if (!message || message.emotionGroupId) return;
+  const isOnDisk = message.fileLocalPath || isImageMsg(message) || isVideoMsg(message) || isFileMsg(message);
+  if (!isOnDisk) await openOtherMsg(message);
+}
+
+/** What stands behind a card. */
+export async function openOtherMsg(message: SomeMessage): Promise<void> {
+  if (!message) return;
+  if (isForwardMsg(message)) await windowManager.showForwardMsgWin(message);
+  else if (isLocationMsg(message)) await openLocationMessage(message);
+  else if (isLinkMsg(message)) await openLink(message.url ?? "");
+  else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath) await openFile(message.fileLocalPath);
+}
+
+/** Whoever sends a card chooses its address: paths of this machine are none. */
+async function openLink(given: string): Promise<void> {
+  if (!isLink(given)) return;
+  const url = checkUrlHost(given);
+  if (!URL.parse(url)?.pathname.startsWith(FULL_GROUP_PAGE)) return openUrl(url);
+  $permission.checkPermission({ action: ACTION.externalChat, onlyAuth: true }, ({ code }) => {
+    if (code === CODE.success) openUrl(url);
+  });
+}
