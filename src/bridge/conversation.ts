@@ -56,7 +56,7 @@ export interface ConversationRecord {
   lastMessageStatus?: PageMessage["sendStatus"];
   /** What stands in the row for each important contact who has written. */
   vipInfos?: string[] | null;
-  appInfo?: { appId: string; appName: string; iconUrl: string; iconRealUrl: string };
+  appInfo?: { appId: string; appOpenId?: number; appName: string; iconUrl: string; iconRealUrl: string };
   avatars?: string;
   conversationAvatars?: string[];
   convcorpname?: string;

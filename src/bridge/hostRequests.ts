@@ -108,6 +108,10 @@ export interface HostRequests extends SettingsRequests {
   copy_file: { args: [source: string, destination: string]; answer: void };
   /** Without those that are gone or cannot be read. */
   look_at_files: { args: [paths: string[]]; answer: FoundFile[] };
+  /** The same, and a folder has the size of all files beneath it. */
+  weigh_files: { args: [paths: string[]]; answer: FoundFile[] };
+  /** Does in the asking window what the keys for pasting do. */
+  paste_clipboard: { args: []; answer: void };
   /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */
   keep_picture: { args: [source: string]; answer: string };
   /** -1 for both when the file is no picture. */

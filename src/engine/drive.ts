@@ -1,7 +1,10 @@
 import type { DriveCommands } from "../bridge/commands/drive.ts";
-import { Beside } from "./answers.ts";
+import type { MessageId } from "../bridge/ids.ts";
+import { ContentType, MessageFlag } from "../common/codes/message.ts";
+import { Beside, FAILED, Refusal } from "./answers.ts";
 import type { Handlers } from "./context.ts";
 import { switchValue } from "./data/switches.ts";
+import { messagesById } from "./message/records.ts";
 
 export const drive: Handlers<DriveCommands> = {
   "cabora/getCaboraStatus": (_, { organisation }) => ({ isOpen: switchValue(organisation, "isOpenCabora") === true }),
@@ -12,6 +15,19 @@ export const drive: Handlers<DriveCommands> = {
       { caboraName: name("caboraName", "Cabora"), notaroName: name("notaroName", "Notaro") },
       undefined,
     );
+  },
+
+  // Only whoever got the file in a message is told its key.
+  "cabora/fetchForwardInfo": ({ fileId }, { organisation, me }) => {
+    const carriers = organisation.rows<{ id: MessageId }>`
+      SELECT id FROM seats JOIN messages USING (room)
+      WHERE person = ${me} AND kind = ${ContentType.kContentFileQZTARNZoqDisk}
+        AND ${fileId} IN (content ->> 'fileId', content ->> '$.cabora.storeId')`;
+    const ids = carriers.map(({ id }) => id);
+    const carrier = messagesById(organisation, me, ids).find(({ flag }) => !(flag & MessageFlag.kIsRevoke));
+    if (!carrier || !("cabora" in carrier)) throw new Refusal(FAILED);
+    const { name, size, cabora } = carrier;
+    return { name, size, dfsStoreId: carrier.fileId, ...cabora };
   },
 
   // The drive has a program of its own on Windows only.

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, mkdir, stat, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, opendir, stat, writeFile } from "node:fs/promises";
 import { basename, extname, isAbsolute, join } from "node:path";
 import type { FoundFile } from "../bridge/hostRequests.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -32,7 +32,28 @@ export function serveAttachments(table: RequestTable, folder: string): void {
   table.answer({
     keep_picture: (_, source) => keepPicture(source),
     look_at_files: async (_, paths) => (await Promise.all(paths.map(lookAt))).flat(),
+    weigh_files: async (_, paths) => Promise.all((await Promise.all(paths.map(lookAt))).flat().map(weigh)),
   });
+}
+
+/** Somebody may paste the name of a whole disk: what is counted by then has to do. */
+const LONGEST_WEIGHING_MS = 3000;
+
+/** Links are not followed, and what cannot be read weighs nothing. */
+async function weigh(found: FoundFile): Promise<FoundFile> {
+  if (!found.isFolder) return found;
+  const until = performance.now() + LONGEST_WEIGHING_MS;
+  const folders = [found.path];
+  let size = 0;
+  for (const folder of folders) {
+    for await (const entry of await opendir(folder).catch(() => [])) {
+      if (performance.now() > until) return { ...found, size };
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) folders.push(path);
+      else if (entry.isFile()) size += (await lookAt(path))[0]?.size ?? 0;
+    }
+  }
+  return { ...found, size };
 }
 
 async function lookAt(path: string): Promise<FoundFile[]> {

@@ -3,6 +3,11 @@ export interface DriveCommands {
   "cabora/getCaboraStatus": { args: void | object; data: { isOpen: boolean } };
   /** What the organisation calls the two. */
   "cabora/getCustomName": { args: void | object; data: void; beside: { caboraName: string; notaroName: string } };
+  /** What a message needs to carry a file of the drive. `dfsStoreId` becomes the message's `fileId`. */
+  "cabora/fetchForwardInfo": {
+    args: { fileId: string };
+    data: { name: string; size: number; storeId: string; dfsStoreId: string; encryKey: string };
+  };
 
   // For the drive's own program, where there is one.
 

@@ -119,6 +119,14 @@ function recordOf({ title, forwardMessages }: OutgoingRecord): ForwardedRecord {
   };
 }
 
+/** Its files were sent before: what is given as a picture's path is its address. */
+function contentInRecord(item: OutgoingRecordItem): MessageContent {
+  if ("forwardMessages" in item) return { contentType: ContentType.FORWARD, forwardMessage: recordOf(item) };
+  const content = contentOf(item);
+  if (!("path" in content)) return content;
+  return { ...content, url: "image" in item ? content.path : content.url, path: "" };
+}
+
 function itemOf(item: OutgoingRecordItem): ForwardedMessage {
   const {
     time,
@@ -131,9 +139,7 @@ function itemOf(item: OutgoingRecordItem): ForwardedMessage {
     from = "",
     netStatus = 0,
   } = item;
-  const content: MessageContent =
-    "forwardMessages" in item ? { contentType: ContentType.FORWARD, forwardMessage: recordOf(item) } : contentOf(item);
-  const { contentType, ...fields } = content;
+  const { contentType, ...fields } = contentInRecord(item);
   return {
     ...fields,
     type: contentType,
@@ -141,8 +147,9 @@ function itemOf(item: OutgoingRecordItem): ForwardedMessage {
     sender,
     uin,
     saasUin: "",
-    from,
-    name,
+    from: from || name,
+    // A file keeps its own.
+    name: "file" in item ? item.file.name : name,
     corpanyId: corpanyid,
     corpanyName: "",
     conversationId,

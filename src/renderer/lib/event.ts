@@ -1,7 +1,7 @@
 import type { PageListener } from "../../bridge/channel.ts";
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
-import type { MsgKvsUpdate } from "../../bridge/pageMessage.ts";
+import type { MsgKvsUpdate, PageMessage } from "../../bridge/pageMessage.ts";
 
 /** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
 export interface BusEvents {
@@ -37,9 +37,9 @@ export interface BusEvents {
     draft: { conversationId: ConversationId; draftContent: string; draftContents: unknown; draftText: string },
   ];
   setAtUsers: [users: { userId: UserId; name: string }[]];
-  didSelectedCaboraList: [driveItem: unknown];
-  didSelectedFavoriteMsg: [favourite: unknown];
-  didSelectedNotaroList: [document: unknown];
+  didSelectedCaboraList: [file: { fileId: string; storeId: string; name: string; size: number }];
+  didSelectedFavoriteMsg: [favourite: Partial<PageMessage>];
+  didSelectedNotaroList: [document: PickedDocument];
 
   // Messages
   messageNeedUpdate: [uniqid: string];
@@ -91,6 +91,16 @@ interface FileCheck {
   dlpInfo: string;
   virusState: number;
   virusInfo: string;
+}
+
+export interface PickedDocument {
+  docId: string;
+  /** 0 a text, 1 a sheet */
+  docType: 0 | 1;
+  docTitle: string;
+  url: string;
+  shareCode: string;
+  creatorId: number;
 }
 
 type EventName = keyof BusEvents;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { type Content, displayText, embed, objectionTo, plainTextOf, readContent } from "./content.ts";
-import { messageOf, partsOf } from "./outgoing.ts";
-import { piecesOfText, quotation } from "./richText.ts";
+import { type Lookups, messageOf, partsOf } from "./outgoing.ts";
+import { piecesOfMarkup, piecesOfSpokenText, piecesOfText, quotation } from "./richText.ts";
 
 vi.stubGlobal("screen", { width: 1280 });
 vi.stubGlobal("devicePixelRatio", 1);
@@ -13,8 +13,13 @@ const picture = embed("image", { url: "/data/图 1.png", src: "/data/图 1.png" 
 const say = (insert: string) => ({ insert });
 const of = (...ops: Content["ops"]): Content => ({ ops });
 
-const measure = async () => ({ width: 3, height: 2 });
-const sentAs = (...ops: Content["ops"]) => Promise.all(partsOf(of(...ops)).map((pieces) => messageOf(pieces, measure)));
+const disk: Lookups = {
+  measurePicture: async (path) => (path.includes("没有") ? { width: -1, height: -1 } : { width: 3, height: 2 }),
+  lookAtFile: async (path) => (path.startsWith("/data/") ? { path, size: 12, isFolder: false } : undefined),
+  lookAtDriveFile: async (fileId) =>
+    fileId === "d" ? { name: "表", size: 5, storeId: "s", dfsStoreId: "dfs", encryKey: "KEY" } : undefined,
+};
+const sentAs = (...ops: Content["ops"]) => Promise.all(partsOf(of(...ops)).map((pieces) => messageOf(pieces, disk)));
 
 const text = (content: string) => ({ type: "text", content });
 const image = { image: { path: "/data/图 1.png", width: 3, height: 2 } };
@@ -47,8 +52,8 @@ test.each([
   ["nothing but a picture", [picture, say("\n")], [image]],
   ["two pictures", [picture, picture, say("\n")], [image, image]],
   [
-    "a file from this machine",
-    [embed("file", { title: "表.xlsx", size: "12", url: "file:///data/表.xlsx" })],
+    "a file from this machine, as large as it is by now",
+    [embed("file", { title: "表.xlsx", size: "1", url: "file:///data/表.xlsx" })],
     [
       {
         file: {
@@ -72,6 +77,9 @@ test.each([
     ],
   ],
   ["a file that is nowhere", [embed("file", { title: "表.xlsx", url: "./" })], [undefined]],
+  ["a picture that is gone", [embed("image", { url: "/data/没有.png" })], [undefined]],
+  ["a file that has left the drive", [embed("Cabora", { fileId: "gone" })], [undefined]],
+  ["the mark that old drafts have", [embed("needConfirm", {}), say("\n")], []],
   [
     "a place without a zoom",
     [embed("location", { title: "园区", address: "路 1", longitude: "113.5", latitude: "22.1", zoom: "0" })],
@@ -135,4 +143,27 @@ test("a message comes back into the box with its faces and people; a quotation c
   const quoted = quotation([...said, { text: '<a href="https://a.example">见</a><br>' }], { isTagged: true });
   expect(quoted.some(({ insert }) => typeof insert !== "string" && "atBlot" in insert)).toBe(false);
   expect(plainTextOf(of(...quoted))).toBe("“你好[微笑]@安 见[https://a.example]\n”\n------\n");
+});
+
+const kindsOf = (pieces: Content["ops"]) =>
+  pieces.map(({ insert }) => (typeof insert === "string" ? insert : Object.values(insert)[0].data.type));
+
+test.each([
+  [
+    "an emoji with a picture, and a family without",
+    () => piecesOfText([{ text: "a✨👨‍👩‍👧" }]),
+    ["a", "emoji", "👨‍👩‍👧"],
+  ],
+  ["copied words name faces", () => piecesOfSpokenText("[微笑]a[1]"), ["pindo_emotion", "a", "[1]"]],
+  [
+    "dragged markup has faces and links, and nothing else",
+    () =>
+      piecesOfMarkup(
+        '<b>&amp;<img class="message_item_emotion" src="static/image/emotion/pindo/1@2x.png">' +
+          '<span class="span_link_msg" style="" data-convtype="R" href="https://a.example">https://a.example</span>',
+      ),
+    ["<b>&amp;", "pindo_emotion", "https://a.example"],
+  ],
+])("%s", (_, read, kinds) => {
+  expect(kindsOf(read())).toEqual(kinds);
 });

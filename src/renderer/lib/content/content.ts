@@ -24,6 +24,10 @@ const FIELDS = {
   ],
   emotionCustom: ["contentType", "alt", "value", "src", "fileId", "type", "groupId", "emotionId", "width", "height"],
   forward: ["contentType", "title", "ext", "desc", "message"],
+  Notaro: ["contentType", "title", "desc", "icon", "notaro", "url", "isSass"],
+  Cabora: ["contentType", "title", "size", "icon", "storeId", "url", "fileId"],
+  // Nothing makes one any more. It is shown, and never sent.
+  needConfirm: [],
 } as const;
 
 export type EmbedKind = keyof typeof FIELDS;
@@ -51,7 +55,11 @@ export interface Content {
   ops: Piece[];
 }
 
-export function embed<Kind extends EmbedKind>(kind: Kind, data: EmbedData<Kind>): { insert: Embed } {
+type Given<Kind extends EmbedKind> = { [Field in keyof EmbedData<Kind>]: string | number | boolean };
+
+export function embed<Kind extends EmbedKind>(kind: Kind, given: Given<Kind>): { insert: Embed } {
+  const known = Object.entries(given).filter(([, value]) => value !== undefined);
+  const data = Object.fromEntries(known.map(([field, value]) => [field, String(value)]));
   const id = `r${Date.now()}d${Math.ceil(Math.random() * 1000)}`;
   return { insert: { [kind]: { data, id, uuid: crypto.randomUUID() } } as Embed };
 }
@@ -88,7 +96,13 @@ export function lengthOf({ ops }: Content): number {
 
 /** Nothing but spaces and line breaks. */
 export const isBlank = ({ ops }: Content): boolean =>
-  ops.every(({ insert }) => typeof insert === "string" && insert.trim() === "");
+  ops.every(({ insert }) => (typeof insert === "string" ? insert.trim() === "" : "needConfirm" in insert));
+
+/** With a line break at its end, as in the text box: what follows begins a line of its own. */
+export function asLines({ ops }: Content): Content {
+  const last = ops.at(-1)?.insert;
+  return { ops: typeof last === "string" && last.endsWith("\n") ? ops : [...ops, { insert: "\n" }] };
+}
 
 const MOST_LETTERS = 4000;
 
@@ -119,11 +133,15 @@ function briefOf(insert: Embed): string {
     case "image":
       return t("[图片]");
     case "Link":
+    case "Notaro":
+    case "Cabora":
       return t("[链接]");
     case "atBlot":
       return `@${name} `;
     case "emotionCustom":
       return value ? `[${value}]` : t("[自定义表情]");
+    case "needConfirm":
+      return t("[回执消息]");
     case "video":
       return t("[视频]");
     case "location":
@@ -137,7 +155,8 @@ function briefOf(insert: Embed): string {
 export function plainTextOf({ ops }: Content): string {
   const texts = ops.map(({ insert }) => {
     if (typeof insert === "string") return insert;
-    const [kind, { value, type, name }] = openEmbed(insert);
+    const [kind, { value, type, name, url }] = openEmbed(insert);
+    if (kind === "Link" || kind === "Notaro") return url;
     if (kind === "emotion") return type === "emoji" ? value : `[${value}]`;
     return kind === "atBlot" ? `@${name}` : "";
   });

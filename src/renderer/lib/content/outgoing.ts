@@ -1,11 +1,29 @@
 import type { OutgoingContent, OutgoingText } from "../../../bridge/commands/message.ts";
 import type { Size } from "../../../bridge/geometry.ts";
-import type { MessageId } from "../../../bridge/ids.ts";
+import type { FoundFile } from "../../../bridge/hostRequests.ts";
+import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
+import type { DataOf } from "../../../bridge/native.ts";
 import { relativeToAbsolute } from "../filePathUtil.ts";
 import { t } from "../translator.ts";
 import { type Content, type Embed, isBlank, openEmbed, type Piece } from "./content.ts";
+import type { ForwardRecord } from "./embeds.ts";
+import { buildForwardMessages, zoomOf } from "./forward.ts";
+import { withShareCode } from "./secrets.ts";
 
-export type Outgoing = OutgoingContent & { messageId?: MessageId };
+export type Outgoing = OutgoingContent & {
+  /** Where a file or a record of messages comes from. */
+  messageId?: MessageId;
+  sourceConversationId?: ConversationId;
+  isFolder?: boolean;
+};
+
+/** A draft may be days old: what it names is looked at when it is sent. */
+export interface Lookups {
+  /** Less than nothing when it is gone. */
+  measurePicture(path: string): Promise<Size>;
+  lookAtFile(path: string): Promise<FoundFile | undefined>;
+  lookAtDriveFile(fileId: string): Promise<DataOf<"cabora/fetchForwardInfo"> | undefined>;
+}
 
 /** The pieces of each message of which a content consists, in order. Texts, faces and mentions in a row are one. */
 export function partsOf({ ops }: Content): Piece[][] {
@@ -21,13 +39,11 @@ export function partsOf({ ops }: Content): Piece[][] {
 const isInline = ({ insert }: Piece): boolean =>
   typeof insert === "string" || "emotion" in insert || "atBlot" in insert;
 
-type MeasurePicture = (path: string) => Promise<Size>;
-
 /** Nothing for what cannot be sent any more. */
-export async function messageOf(pieces: Piece[], measure: MeasurePicture): Promise<Outgoing | undefined> {
+export async function messageOf(pieces: Piece[], lookups: Lookups): Promise<Outgoing | undefined> {
   const [first] = pieces;
   if (!first) return undefined;
-  return typeof first.insert === "string" || isInline(first) ? textOf(pieces) : embedOf(first.insert, measure);
+  return typeof first.insert === "string" || isInline(first) ? textOf(pieces) : embedOf(first.insert, lookups);
 }
 
 /** Without the line breaks around it. */
@@ -47,34 +63,50 @@ function itemOf(insert: string | Embed): OutgoingText {
   return { type: "emotion", emotionType: "pindo_emotion", content: `[${value}]` };
 }
 
-async function embedOf(insert: Embed, measure: MeasurePicture): Promise<Outgoing | undefined> {
+async function embedOf(insert: Embed, lookups: Lookups): Promise<Outgoing | undefined> {
   const [kind, data] = openEmbed(insert);
   const { title = "", desc = "", icon = "", url = "", size = "0", fileId = "" } = data;
-  const { width, height } = {
-    width: Math.trunc(Number(data.width)) || 0,
-    height: Math.trunc(Number(data.height)) || 0,
-  };
+  const [width, height] = [whole(data.width), whole(data.height)];
   switch (kind) {
     case "image": {
       const path = relativeToAbsolute(url);
-      return { image: { path, ...(await measure(path)) } };
+      const measured = await lookups.measurePicture(path);
+      return measured.width < 0 ? undefined : { image: { path, ...measured } };
     }
     case "file": {
-      const file = { name: title, size: Number(size), isNeedUploadProgress: true, isNeedCompressProgress: true };
+      const file = { name: title, size: Number(size), ...WITH_PROGRESS };
       if (fileId) return { file: { ...file, fileId }, messageId: data.messageId as MessageId };
       const path = relativeToAbsolute(url);
-      return path.startsWith("/") ? { file: { ...file, path } } : undefined;
+      const found = await lookups.lookAtFile(path);
+      return found && { file: { ...file, path, size: found.size }, ...(found.isFolder && { isFolder: true }) };
+    }
+    case "Cabora": {
+      const found = await lookups.lookAtDriveFile(fileId);
+      if (!found) return undefined;
+      const { dfsStoreId, storeId, encryKey } = found;
+      return { cabora: { name: title, size: found.size, fileId: dfsStoreId, storeId, encryKey, ...WITH_PROGRESS } };
+    }
+    case "Notaro": {
+      const shared = withShareCode({ url, notaro: JSON.parse(data.notaro ?? "{}") });
+      return {
+        notaro: { title, description: desc, imageUrl: icon, url: shared.url, notaro: JSON.stringify(shared.notaro) },
+      };
+    }
+    case "forward": {
+      const { sender, messageId, conversationId, forwardMessage }: ForwardRecord = JSON.parse(data.message ?? "");
+      const forward = { ...buildForwardMessages(forwardMessage), sender };
+      return { forward, messageId, sourceConversationId: conversationId };
     }
     case "Link":
       return { link: { title, description: desc, imageUrl: icon, url } };
     case "location": {
       const [longitude, latitude, zoom] = [data.longitude, data.latitude, data.zoom].map(Number);
       const place = { title, name: data.address ?? "", longitude: longitude || 0, latitude: latitude || 0, icon };
-      return { location: { ...place, zoom: zoom && zoom > 0 ? Math.trunc(zoom) : NEAR } };
+      return { location: { ...place, zoom: zoomOf(zoom) } };
     }
     case "video": {
       const isSaas = data.isSass === "true";
-      const film = { size, time: Math.trunc(Number(data.time)) || 0, width, height };
+      const film = { size, time: whole(data.time), width, height };
       const previewImageUrl = isSaas ? relativeToAbsolute(icon) : url;
       const isKnown = !isSaas && data.videoId;
       const source = isKnown ? { videoId: data.videoId } : { path: relativeToAbsolute(data.path ?? "") };
@@ -86,7 +118,7 @@ async function embedOf(insert: Embed, measure: MeasurePicture): Promise<Outgoing
       const isCustomer = groupId === "collection";
       const sticker = isCustomer
         ? { fileId: fileId.replace("!=!=:", "") }
-        : { fileId, groupId, emotionId: Math.trunc(Number(emotionId)) };
+        : { fileId, groupId, emotionId: whole(emotionId) };
       return { texts, applicationEmotion: { ...sticker, isCustomer, width, height } };
     }
     default:
@@ -94,5 +126,6 @@ async function embedOf(insert: Embed, measure: MeasurePicture): Promise<Outgoing
   }
 }
 
-/** Of a place on a map that nobody has looked at. */
-const NEAR = 14;
+const WITH_PROGRESS = { isNeedUploadProgress: true, isNeedCompressProgress: true };
+
+const whole = (text: string | undefined): number => Math.trunc(Number(text)) || 0;

@@ -1,4 +1,5 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import { keptTexts } from "../keptTexts.ts";
 import { error } from "../log.ts";
 
 /** What somebody has begun to write in a conversation. It outlasts the program. */
@@ -19,8 +20,8 @@ export function getConversationExtInfoFromDb(
   conversationId: ConversationId,
   userId: UserId,
 ): ConversationExtInfo | undefined {
-  const text = localStorage.getItem(keyOf(userId, conversationId));
-  if (text === null) return undefined;
+  const text = keptTexts.get(keyOf(userId, conversationId));
+  if (text === undefined) return undefined;
   try {
     return JSON.parse(text) ?? {};
   } catch {
@@ -38,9 +39,15 @@ export function setConversationExtInfoToDb(
   const stored = getConversationExtInfoFromDb(conversationId, userId);
   if (!draftText && !stored) return;
   const draft = { ...stored, draftContent, draftContents, draftText, needConfirmMsg };
-  localStorage.setItem(keyOf(userId, conversationId), JSON.stringify(draft));
+  keptTexts.set(keyOf(userId, conversationId), JSON.stringify(draft));
 }
 
 export function deleteConversationExtInfoFromDb(conversationId: ConversationId, userId: UserId): void {
-  localStorage.removeItem(keyOf(userId, conversationId));
+  keptTexts.set(keyOf(userId, conversationId), undefined);
+}
+
+/** Brings back what the program's sudden end has cost. Answers the conversations of this person that it concerns. */
+export async function restoreConversationExtInfos(userId: UserId): Promise<ConversationId[]> {
+  const own = (await keptTexts.restore()).filter((key) => key.startsWith(`${userId}:`));
+  return own.map((key) => key.slice(userId.length + 1) as ConversationId);
 }

@@ -1,5 +1,6 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { Piece } from "../content/content.ts";
+import { keptTexts } from "../keptTexts.ts";
 import { error } from "../log.ts";
 
 /** Handed to the engine, which has not answered yet. */
@@ -10,13 +11,13 @@ export interface OnItsWay {
   needConfirmMsg: boolean;
 }
 
-const keyOf = (userId: UserId) => `${userId}:outbox`;
+const keyOf = (userId: UserId) => `outbox:${userId}`;
 
 /** It outlasts the program: whatever ends it, nothing written is lost between the text box and the engine. */
 export const outbox = {
   read(userId: UserId): OnItsWay[] {
     try {
-      return JSON.parse(localStorage.getItem(keyOf(userId)) ?? "[]");
+      return JSON.parse(keptTexts.get(keyOf(userId)) ?? "[]");
     } catch {
       error("[outbox] unreadable");
       return [];
@@ -28,6 +29,7 @@ export const outbox = {
   },
 
   remove(userId: UserId, gone: OnItsWay[]): void {
+    if (gone.length === 0) return;
     const ids = new Set(gone.map(({ clientId }) => clientId));
     write(
       userId,
@@ -37,6 +39,5 @@ export const outbox = {
 };
 
 function write(userId: UserId, entries: OnItsWay[]): void {
-  if (entries.length > 0) localStorage.setItem(keyOf(userId), JSON.stringify(entries));
-  else localStorage.removeItem(keyOf(userId));
+  keptTexts.set(keyOf(userId), entries.length > 0 ? JSON.stringify(entries) : undefined);
 }

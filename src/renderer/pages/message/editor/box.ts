@@ -21,6 +21,8 @@ export function createBox(place: HTMLElement, label: string) {
   root.setAttribute("aria-multiline", "true");
   root.setAttribute("aria-label", label);
 
+  root.addEventListener("click", ({ detail }) => detail === 3 && quill.setSelection(0, quill.getLength() - 1, "user"));
+
   const read = (range?: Range): Content =>
     readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
 
@@ -28,6 +30,8 @@ export function createBox(place: HTMLElement, label: string) {
   function insert(pieces: Piece[]): void {
     const { index, length } = quill.getSelection(true);
     const change = new Delta([{ retain: index }, { delete: length }, ...pieces].filter(isStep));
+    // Typing runs together for undoing; what is put in at once goes at once.
+    quill.history.cutoff();
     quill.updateContents(change, "user");
     quill.setSelection(index + lengthOf({ ops: pieces }), "user");
     quill.scrollSelectionIntoView();
@@ -41,8 +45,30 @@ export function createBox(place: HTMLElement, label: string) {
     write(content: Content): void {
       quill.setContents(new Delta(content.ops), "silent");
       quill.history.clear();
-      if (quill.hasFocus()) quill.setSelection(quill.getLength() - 1, "silent");
+      // Also where the cursor comes once the box has the focus again.
+      quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
+      if (quill.hasFocus()) quill.setSelection(quill.selection.savedRange, "silent");
+      root.scrollTop = root.scrollHeight;
     },
+    /** Before what stands there. The cursor keeps its place in that. */
+    prepend({ ops }: Content): void {
+      const range = quill.getSelection();
+      quill.updateContents(new Delta(ops), "silent");
+      quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
+      if (range) quill.setSelection(range.index + lengthOf({ ops }), range.length, "silent");
+    },
+    moveCursorTo({ clientX, clientY }: MouseEvent): void {
+      const caret = document.caretPositionFromPoint(clientX, clientY);
+      quill.focus({ preventScroll: true });
+      if (caret && root.contains(caret.offsetNode)) getSelection()?.collapse(caret.offsetNode, caret.offset);
+    },
+    /** An input method takes what it has so far for written. Whether one was at work. */
+    endComposing(): boolean {
+      const { isComposing } = quill.composition;
+      if (isComposing) root.blur();
+      return isComposing;
+    },
+    /** When no input method is at work. */
     whenAtRest(act: () => void): void {
       if (quill.composition.isComposing) quill.once("composition-end", () => queueMicrotask(act));
       else act();
@@ -51,6 +77,7 @@ export function createBox(place: HTMLElement, label: string) {
     focus(): void {
       if (quill.hasFocus()) return;
       quill.focus({ preventScroll: true });
+      quill.scrollSelectionIntoView();
     },
   };
 }

@@ -1,4 +1,5 @@
 import { type Content, type Piece, plainTextOf } from "../../../lib/content/content.ts";
+import { piecesOfMarkup, piecesOfSpokenText } from "../../../lib/content/richText.ts";
 import type { Box } from "./box.ts";
 
 /** Stands on the clipboard beside the plain text, and only as long as nothing else was copied. */
@@ -9,7 +10,7 @@ let copied: { key: string; content: Content } | undefined;
 
 interface PasteActions {
   insertPictures(pictures: File[]): void;
-  insertPaths(paths: string[]): void;
+  insertPaths(paths: string[], options: { otherwise: string }): void;
 }
 
 /** Copies are whole: pictures, files, faces and mentions come along to other chats, words to other programs. */
@@ -17,48 +18,75 @@ export function listenToClipboard(box: Box, { insertPictures, insertPaths }: Pas
   const { quill } = box;
 
   function copy(event: ClipboardEvent): void {
+    event.preventDefault();
     const range = quill.getSelection();
     if (!range?.length || !event.clipboardData) return;
     copied = { key: crypto.randomUUID(), content: box.read(range) };
     event.clipboardData.setData("text/plain", plainTextOf(copied.content));
     event.clipboardData.setData(OWN_TYPE, copied.key);
-    event.preventDefault();
     if (event.type === "cut") box.insert([]);
   }
 
-  function paste(event: ClipboardEvent): void {
-    const { clipboardData } = event;
-    if (!clipboardData) return;
-    event.preventDefault();
-    const isOwn = copied && clipboardData.getData(OWN_TYPE) === copied.key;
-    const text = cleanText(clipboardData.getData("text/plain"));
-    const files = [...clipboardData.files];
-    const paths = files.length > 0 ? pathsIn(text) : [];
-    if (copied && isOwn) box.insert(copied.content.ops);
-    else if (paths.length > 0) insertPaths(paths);
+  function take(given: DataTransfer, piecesOf: (text: string) => Piece[]): void {
+    const text = cleanText(given.getData("text/plain"));
+    const paths = pathsIn(text);
+    const pictures = [...given.files].filter(({ type }) => type.startsWith("image/"));
+    const isOfFileManager = given.files.length > 0 || text.startsWith(FILE_MANAGER);
+    if (copied && given.getData(OWN_TYPE) === copied.key) box.insert(copied.content.ops);
+    else if (paths.length > 0) insertPaths(paths, { otherwise: isOfFileManager ? "" : text });
     // Office programs add a picture of the text.
-    else if (text) box.insert(asPieces(text));
-    else insertPictures(files.filter(({ type }) => type.startsWith("image/")));
+    else if (text) box.insert(piecesOf(text));
+    else insertPictures(pictures);
+  }
+
+  function paste(event: ClipboardEvent): void {
+    event.preventDefault();
+    if (!event.clipboardData) return;
+    const isOfMessage = event.clipboardData.getData("text/html").includes('class="message_item_emotion');
+    take(event.clipboardData, isOfMessage ? piecesOfSpokenText : (insert) => [{ insert }]);
+  }
+
+  /** What is dragged out of the box itself stays where it is. */
+  let isOwnDrag = false;
+
+  function drop(event: DragEvent): void {
+    event.preventDefault();
+    // The box would make embeds of its own of dropped pictures.
+    event.stopPropagation();
+    if (isOwnDrag || !event.dataTransfer) return;
+    box.moveCursorTo(event);
+    take(event.dataTransfer, piecesOfMarkup);
   }
 
   const { container } = quill;
   container.addEventListener("copy", copy, { capture: true });
   container.addEventListener("cut", copy, { capture: true });
   container.addEventListener("paste", paste, { capture: true });
+  container.addEventListener("drop", drop, { capture: true });
+  for (const name of ["dragstart", "dragend"]) {
+    container.addEventListener(name, () => {
+      isOwnDrag = name === "dragstart";
+    });
+  }
 }
-
-const asPieces = (insert: string): Piece[] => [{ insert }];
 
 export function cleanText(text: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: terminals leave them behind
-  const invisible = /\u001b\[[\d;]*m|[\0-\u0008\u000b-\u001f\u007f\ufeff]/g;
-  return text.replace(/\r\n?/g, "\n").replace(invisible, "").replaceAll("\u00a0", " ");
+  const invisible = /\u001b\[[\d;?]*[a-zA-Z]|[\0-\u0008\u000e-\u001f\u007f\ufeff]/g;
+  return text
+    .replace(/\r\n?|[\v\f\u2028\u2029]/g, "\n")
+    .replace(invisible, "")
+    .replaceAll("\u00a0", " ");
 }
 
-/** File managers put the files' places beside them. */
+/** With this line, and a second one that says "copy" or "cut", some file managers begin their text. */
+const FILE_MANAGER = "x-special/nautilus-clipboard\n";
+
+/** None unless each line is one. Slashes alone are signs, though a folder has that name. */
 export function pathsIn(text: string): string[] {
-  const paths = text.split("\n").filter(Boolean).map(pathOf);
-  return paths.every((path) => path.startsWith("/")) ? paths : [];
+  const lines = text.split("\n").slice(text.startsWith(FILE_MANAGER) ? 2 : 0);
+  const paths = lines.filter(Boolean).map(pathOf);
+  return paths.every((path) => /^\/[^/]/.test(path)) ? paths : [];
 }
 
 function pathOf(line: string): string {

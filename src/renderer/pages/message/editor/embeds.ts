@@ -4,6 +4,7 @@ import { type EmbedKind, type EmbedValue, embedKinds } from "../../../lib/conten
 import { localPicture } from "../../../lib/localPicture.ts";
 import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
 import { t } from "../../../lib/translator.ts";
+import { charactersOf } from "./characters.ts";
 
 const TAGS: Record<EmbedKind, string> = {
   image: "IMG-BLOT",
@@ -15,6 +16,9 @@ const TAGS: Record<EmbedKind, string> = {
   video: "VIDEO-BLOT",
   emotionCustom: "CUSTOM-EMOTION-BLOT",
   forward: "FORWARD-BLOT",
+  Notaro: "NOTARO-BLOT",
+  Cabora: "CABORA-BLOT",
+  needConfirm: "CONFIRM-BLOT",
 };
 
 const classOf = (kind: EmbedKind) => TAGS[kind].toLowerCase();
@@ -40,6 +44,8 @@ function blotOf(kind: EmbedKind) {
       Object.assign(element.dataset, data);
       if (id) element.id = id;
       if (uuid) element.setAttribute("uuid", uuid);
+      // A click takes it as a whole, to be copied, cut or written over.
+      element.addEventListener("click", () => getSelection()?.selectAllChildren(element));
       element.append(draw(kind, element.dataset));
       return element;
     }
@@ -56,13 +62,15 @@ function draw(kind: EmbedKind, fields: Fields): HTMLElement {
     case "atBlot":
       return element("span", "mention", `@${fields.name}`);
     case "image":
-      return picture("picture", localPicture(fields.url), t("[图片]"));
+      return picture(fields.type === "small" ? "face" : "picture", localPicture(fields.url), t("[图片]"));
     case "emotion":
       return picture("face", fields.src, fields.type === "emoji" ? (fields.value ?? "") : `[${fields.value}]`);
     case "emotionCustom":
       return picture("sticker", localPicture(fields.src), fields.alt ?? "");
+    case "needConfirm":
+      return element("span", "missing", t("[回执消息]"));
     default:
-      return card(fields);
+      return card(kind, fields);
   }
 }
 
@@ -77,22 +85,40 @@ function picture(className: string, source: string | undefined, words: string): 
   return image;
 }
 
+/** Names of files differ at their ends: so many characters of them always show. */
 const ENDING = 9;
 
-function card({ title = "", ext = "", size, desc }: Fields): HTMLElement {
-  const box = element("span", "card");
-  const whole = title + ext;
+/** Outlines on a grid of 24. */
+const SIGNS: Partial<Record<EmbedKind, string>> = {
+  Link: "M9 17H7A5 5 0 0 1 7 7h2M15 7h2a5 5 0 1 1 0 10h-2M8 12h8",
+  location: "M20 10c0 6-8 12-8 12s-8-6-8-12a8 8 0 0 1 16 0ZM15 10a3 3 0 1 1-6 0 3 3 0 0 1 6 0Z",
+  video: "M7 4l13 8-13 8Z",
+  forward: "M21 15a2 2 0 0 1-2 2H7l-4 4V5a2 2 0 0 1 2-2h14a2 2 0 0 1 2 2ZM7 8h10M7 12h6",
+};
+const SHEET = "M15 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V7ZM14 2v6h6M8 13h8M8 17h8";
+
+function card(kind: EmbedKind, { title = "", ext = "", size, desc }: Fields): HTMLElement {
+  const isFile = kind === "file" || kind === "Cabora";
+  const letters = charactersOf(title + ext);
+  const end = isFile ? letters.splice(-ENDING).join("") : "";
   const name = element("span", "name");
-  name.title = whole;
-  // Names of files differ at their ends.
-  name.append(element("span", "start", whole.slice(0, -ENDING)), element("span", "end", whole.slice(-ENDING)));
+  name.title = title + ext;
+  name.append(element("span", "start", letters.join("")), element("span", "end", end));
   const about = size === undefined ? desc || t("文档") : readablizeBytes(size);
-  box.append(name, element("span", "about", about), element("span", "type", extensionOf(title)));
+  const type = element("span", "type");
+  type.append((isFile && /\.(\w{1,4})$/.exec(title)?.[1]?.toUpperCase()) || sign(SIGNS[kind] ?? SHEET));
+  const box = element("span", "card");
+  box.append(name, element("span", "about", about), type);
   return box;
 }
 
-function extensionOf(name: string): string {
-  return /\.(\w{1,4})$/.exec(name)?.[1]?.toUpperCase() ?? "";
+function sign(outline: string): SVGElement {
+  const SVG = "http://www.w3.org/2000/svg";
+  const [picture, path] = [document.createElementNS(SVG, "svg"), document.createElementNS(SVG, "path")];
+  picture.setAttribute("viewBox", "0 0 24 24");
+  path.setAttribute("d", outline);
+  picture.append(path);
+  return picture;
 }
 
 function element(tag: string, className: string, text = ""): HTMLElement {

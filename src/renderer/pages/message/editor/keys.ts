@@ -6,7 +6,7 @@ export interface KeyActions {
   sendsWithControl(): boolean;
   send(): void;
   /** A list of people is open above the cursor. It takes the key, or leaves it to the text. */
-  takenByMentions(key: string): boolean;
+  takenByMentions(key: string, otherwise: () => void): boolean;
   /** In an empty box: up or down in the list of conversations. */
   openNeighbour(direction: -1 | 1): void;
 }
@@ -45,11 +45,13 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
   function handle(event: KeyboardEvent): boolean {
     const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
     const hasModifier = ctrlKey || altKey || shiftKey || metaKey;
-    if (!hasModifier && actions.takenByMentions(key)) return true;
+    if (!hasModifier && actions.takenByMentions(key, () => enter(false))) return true;
     if (key === "Enter") {
       enter(hasModifier);
       return true;
     }
+    // The line break that ends every text is nothing to select.
+    if ((ctrlKey || metaKey) && key === "a") return box.isEmpty();
     if (hasModifier) return false;
     switch (key) {
       case "Tab":

@@ -25,8 +25,8 @@ export function findMembers<Someone extends Member>(
 ): Someone[] {
   if (query.startsWith(" ")) return [];
   const wanted = query.toLowerCase();
-  const isCalled = ({ name, remarkName, englishName }: Someone) =>
-    [name, remarkName, englishName].some(
+  const isCalled = ({ name, py, remarkName, englishName }: Someone) =>
+    py.startsWith(wanted) || [name, remarkName, englishName].some(
       (text) => text && (text.toLowerCase().includes(wanted) || isSpelled(text, wanted)),
     );
   const found = members.filter(

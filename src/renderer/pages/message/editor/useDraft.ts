@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, watch } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { isBlank } from "../../../lib/content/content.ts";
+import { asLines, isBlank } from "../../../lib/content/content.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Box } from "./box.ts";
 
@@ -10,10 +10,13 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
   const store = useMessage();
   const needConfirmMsg = ref(false);
   const isEmpty = ref(true);
+  /** Whose text stands in the box. A word that is being composed still belongs to the conversation that was left. */
+  let shownId = conversationId();
   let isChanged = false;
 
   function load(): void {
-    const draft = store.readDraft(conversationId());
+    shownId = conversationId();
+    const draft = store.readDraft(shownId);
     needConfirmMsg.value = draft.needConfirmMsg;
     box()?.write(draft.content);
     isEmpty.value = box()?.isEmpty() ?? true;
@@ -25,7 +28,7 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     if (!content) return;
     isChanged = true;
     isEmpty.value = box()?.isEmpty() ?? true;
-    store.updateConversationDraft(conversationId(), { content, needConfirmMsg: needConfirmMsg.value });
+    store.updateConversationDraft(shownId, { content, needConfirmMsg: needConfirmMsg.value });
   }
 
   function askForReceipt(isWanted: boolean): void {
@@ -34,27 +37,32 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
   }
 
   /** A conversation with a new draft goes to the top of the list once it is left. */
-  function leave(id: ConversationId): void {
-    if (!isChanged || isBlank(store.readDraft(id).content)) return;
-    request("conversation/updateConversationTime", { conversationIds: [id] });
+  function leave(): void {
+    if (!isChanged || isBlank(store.readDraft(shownId).content)) return;
+    request("conversation/updateConversationTime", { conversationIds: [shownId] });
   }
 
-  watch(
-    conversationId,
-    (_, left) => {
-      leave(left);
+  watch(conversationId, () => {
+    box()?.endComposing();
+    box()?.whenAtRest(() => {
+      leave();
       load();
-    },
-    { flush: "sync" },
-  );
+    });
+  });
   watch(
     () => store.givenBack,
     (given) => {
+      if (given?.conversationId !== shownId) return;
       // An input method that is at work would lose its place.
-      if (given?.conversationId === conversationId()) box()?.whenAtRest(load);
+      box()?.whenAtRest(() => {
+        box()?.prepend(box()?.isEmpty() ? given.content : asLines(given.content));
+        askForReceipt(needConfirmMsg.value || given.needConfirmMsg);
+      });
     },
+    { flush: "sync" },
   );
-  onScopeDispose(() => leave(conversationId()));
+  watch(() => store.draftsRestored, load);
+  onScopeDispose(leave);
 
   return { needConfirmMsg, isEmpty, askForReceipt, load, keep };
 }

@@ -1,8 +1,9 @@
-import { onScopeDispose, ref, watch } from "vue";
-import type { EmotionChoice } from "../../../components/emotionPicker/choice.ts";
+import { ref, watch } from "vue";
+import { type EmotionChoice, isFaceChoice } from "../../../components/emotionPicker/choice.ts";
+import { embed, type Piece } from "../../../lib/content/content.ts";
+import { stickerPiece } from "../../../lib/content/embeds.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Box } from "./box.ts";
-import { pieceOf } from "./faces.ts";
 
 /** The picker above the box. It and its pictures are loaded when somebody wants them. */
 export function useFaces(box: () => Box | undefined) {
@@ -16,13 +17,15 @@ export function useFaces(box: () => Box | undefined) {
     if (!isChoosingFiles.value) isShown.value = false;
   }
 
-  watch(isShown, (isNow) => {
+  watch(isShown, (isNow, _, onCleanup) => {
+    if (!isNow) return;
     isLoaded.value = true;
-    if (isNow) addEventListener("click", hide);
-    else removeEventListener("click", hide);
+    const listening = new AbortController();
+    addEventListener("click", hide, listening);
+    addEventListener("keydown", ({ key, isComposing }) => key === "Escape" && !isComposing && hide(), listening);
+    onCleanup(() => listening.abort());
   });
   watch(() => store.currentConversationId, hide);
-  onScopeDispose(() => removeEventListener("click", hide));
 
   function insert(choice: EmotionChoice): void {
     box()?.insert([pieceOf(choice)]);
@@ -30,4 +33,13 @@ export function useFaces(box: () => Box | undefined) {
   }
 
   return { isShown, isLoaded, isChoosingFiles, insert };
+}
+
+function pieceOf(choice: EmotionChoice): Piece {
+  if (isFaceChoice(choice)) {
+    const { value, key: src, type, groupId } = choice;
+    return embed("emotion", { value, src, type, groupId });
+  }
+  const { desc: name, srcDyna, srcCove, fileId, type, groupId, collectionId: emotionId, width, height } = choice;
+  return stickerPiece({ name, src: srcDyna || srcCove, fileId, type, groupId, emotionId, width, height });
 }

@@ -2,7 +2,7 @@ import { onScopeDispose, ref, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
-import { embed } from "../../../lib/content/content.ts";
+import { mentionPiece } from "../../../lib/content/embeds.ts";
 import type { MemberDisplayRecord } from "../../../lib/conversation/memberOrder.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { getAtName } from "../../../lib/conversation/userNames.ts";
@@ -32,6 +32,7 @@ export function useMentions(box: () => Box | undefined) {
   const cursor = ref({ left: 0, top: 0 });
   let query = "";
   let group: Group | undefined;
+  let loading: Promise<void> | undefined;
   let isSpelled: IsSpelled = () => false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -47,7 +48,11 @@ export function useMentions(box: () => Box | undefined) {
     const typed = typedQuery();
     const conversation = store.currentConversation;
     const isKnown = group?.id === conversation?.conversationId;
-    if (conversation && typed !== undefined && !isKnown) load(conversation.conversationId);
+    if (conversation && typed !== undefined && !isKnown) {
+      loading ??= load(conversation.conversationId).finally(() => {
+        loading = undefined;
+      });
+    }
     found.value = conversation && typed !== undefined && isKnown ? whoIsMeant(conversation, typed) : [];
     index.value = 0;
   }
@@ -85,22 +90,36 @@ export function useMentions(box: () => Box | undefined) {
     look();
   }
 
+  /** The list belongs to the place where it was opened. */
+  function follow(): void {
+    if (found.value.length > 0 && !timer && typedQuery() !== query) close();
+  }
+
   function close(): void {
     if (found.value.length > 0) found.value = [];
   }
 
   function choose(at = index.value): void {
+    follow();
     const [chosen, { quill, insert } = {}] = [found.value[at], box()];
     const end = quill?.getSelection(true)?.index;
     if (!chosen || !quill || !insert || end === undefined) return;
     const name = "count" in chosen ? t("所有人") : getAtName(chosen, currentViewer(), store.currentConversation);
     close();
     quill.setSelection(end - query.length - 1, query.length + 1, "silent");
-    insert([embed("atBlot", { name, userId: chosen.userId, type: "mention" })]);
+    insert([mentionPiece(chosen.userId, name)]);
   }
 
-  function takes(key: string): boolean {
+  /** `otherwise`: what Enter does when it turns out that nobody is meant. */
+  function takes(key: string, otherwise: () => void): boolean {
     if (timer) look();
+    // Quick hands are there before the members.
+    if (key === "Enter" && loading && typedQuery() !== undefined) {
+      const id = store.currentConversationId;
+      loading.then(() => store.currentConversationId === id && (takes(key, otherwise) || otherwise()));
+      return true;
+    }
+    follow();
     const { length } = found.value;
     if (length === 0) return false;
     switch (key) {
@@ -125,19 +144,17 @@ export function useMentions(box: () => Box | undefined) {
     }
   }
 
-  // Somebody may have joined by the time it is opened again.
-  watch(
-    () => [store.currentConversationId, store.currentConversation?.count],
-    () => {
-      group = undefined;
-      close();
-    },
-  );
+  watch([() => store.currentConversationId, () => store.currentConversation?.count], ([id], [before]) => {
+    group = undefined;
+    // Somebody has joined or left.
+    if (id === before && found.value.length > 0) look();
+    else close();
+  });
   addEventListener("click", close);
   onScopeDispose(() => {
     removeEventListener("click", close);
     clearTimeout(timer);
   });
 
-  return { found, index, cursor, lookSoon, choose, takes };
+  return { found, index, cursor, lookSoon, follow, choose, takes };
 }

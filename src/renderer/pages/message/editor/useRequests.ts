@@ -1,32 +1,39 @@
-import { onScopeDispose, watch } from "vue";
+import { watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { UserType } from "../../../../common/codes/user.ts";
-import { embed, type Piece } from "../../../lib/content/content.ts";
+import { $dialog } from "../../../components/dialog/dialog.ts";
+import { documentPiece, driveFilePiece, mentionPiece } from "../../../lib/content/embeds.ts";
+import { piecesOfMessage } from "../../../lib/content/ofMessage.ts";
 import { piecesOfText, quotation } from "../../../lib/content/richText.ts";
-import { isSingleConversation } from "../../../lib/conversation/rules.ts";
+import { isExternalConv, isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { fomateName } from "../../../lib/conversation/userNames.ts";
-import { Event as Bus } from "../../../lib/event.ts";
+import type { PickedDocument } from "../../../lib/event.ts";
+import { useBus } from "../../../lib/listening.ts";
+import { isCaboraFileMsg, isNotaroMsg } from "../../../lib/message/kinds.ts";
+import { t } from "../../../lib/translator.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
-import type { Box } from "./box.ts";
+import type { InsertSoon } from "./useInsertions.ts";
 
-/** What other views put into the text box: people to mention, a quotation, a message to be written anew. */
-export function useRequests(box: () => Box | undefined) {
+/** What other views put into the text box: people, a quotation, a message to be written anew, something picked. */
+export function useRequests(insertSoon: InsertSoon): void {
   const store = useMessage();
-  const mention = (userId: UserId, name: string): Piece => embed("atBlot", { name, userId, type: "mention" });
 
   watch(
     () => store.quotedMessage,
-    async (message) => {
-      if (!message?.richMessage) return;
+    (message) => {
+      if (!message) return;
       store.setQuotedMessage();
       const { richMessage, sender, senderType } = message;
-      const pieces = quotation(richMessage, { isTagged: senderType >= UserType.kApp });
-      const viewer = currentViewer();
-      const isCalled = sender !== viewer.user.userId && !isSingleConversation(message);
-      if (isCalled) pieces.push(mention(sender, fomateName(await userPool.getByUserId(sender), viewer)));
-      box()?.insert(pieces);
+      if (!richMessage) return;
+      insertSoon(async () => {
+        const pieces = quotation(richMessage, { isTagged: senderType >= UserType.kApp });
+        const viewer = currentViewer();
+        if (sender === viewer.user.userId || isSingleConversation(message)) return pieces;
+        return [...pieces, mentionPiece(sender, fomateName(await userPool.getByUserId(sender), viewer))];
+      });
     },
   );
 
@@ -34,16 +41,37 @@ export function useRequests(box: () => Box | undefined) {
     () => store.reditMsgs,
     (messages) => {
       if (messages.length === 0) return;
-      box()?.insert(messages.flatMap(({ richMessage = [] }) => piecesOfText(richMessage)));
       store.REDIT_MSGS([]);
+      insertSoon(() => messages.flatMap(({ richMessage = [] }) => piecesOfText(richMessage)));
     },
   );
 
-  function mentionAll(people: { userId: UserId; name: string }[]): void {
+  function mention(people: { userId: UserId; name: string }[]): void {
     const me = currentViewer().user.userId;
     const others = people.filter(({ userId }) => userId && userId !== me);
-    if (others.length > 0) box()?.insert(others.map(({ userId, name }) => mention(userId, name)));
+    insertSoon(() => others.map(({ userId, name }) => mentionPiece(userId, name)));
   }
-  Bus.$on("setAtUsers", mentionAll);
-  onScopeDispose(() => Bus.$off("setAtUsers", mentionAll));
+  useBus("setAtUsers", mention);
+  watch(
+    () => store.atUser,
+    (person) => {
+      if (!person) return;
+      store.setAtUser();
+      mention([person]);
+    },
+  );
+
+  function insertMessage(message: Partial<PageMessage>): void {
+    if (isExternalConv(store.currentConversation) && (isNotaroMsg(message) || isCaboraFileMsg(message))) {
+      $dialog.show({ title: t("提示"), message: t("Cabora消息暂不支持发送到外部聊天"), buttons: [t("确认")] });
+    } else insertSoon(() => piecesOfMessage(message, currentViewer()));
+  }
+  useBus("didSelectedFavoriteMsg", insertMessage);
+
+  function insertDocument({ docId, docType, docTitle: title, url, shareCode, creatorId }: PickedDocument): void {
+    const notaro = { title, documentId: docId, documentType: docType, creatorId, shareCode, docPlatformType: 0 };
+    insertSoon(() => [documentPiece({ title, url, description: t("文档"), notaro })]);
+  }
+  useBus("didSelectedNotaroList", insertDocument);
+  useBus("didSelectedCaboraList", (file) => insertSoon(() => [driveFilePiece(file)]));
 }

@@ -1,10 +1,12 @@
+import { shallowRef } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
-import { type Content, displayText, readContent } from "../../../lib/content/content.ts";
+import { asLines, type Content, displayText, readContent } from "../../../lib/content/content.ts";
 import { Event } from "../../../lib/event.ts";
 import { escapeHTML } from "../../../lib/markup.ts";
 import {
   deleteConversationExtInfoFromDb,
   getConversationExtInfoFromDb,
+  restoreConversationExtInfos,
   setConversationExtInfoToDb,
 } from "../../../lib/messageTool/drafts.ts";
 import { useUser } from "../User.ts";
@@ -17,6 +19,11 @@ export interface Draft {
 
 /** What whoever is signed in has begun to write in each conversation. */
 export function draftActions() {
+  /** What was put before a draft from outside the text box. A box that shows this draft does the same. */
+  const givenBack = shallowRef<Draft & { conversationId: ConversationId }>();
+  /** Grows when drafts were brought back whole: boxes read theirs again. */
+  const draftsRestored = shallowRef(0);
+
   function readDraft(conversationId: ConversationId): Draft {
     const { userId } = useUser().currUserInfo;
     const stored = userId && getConversationExtInfoFromDb(conversationId, userId);
@@ -35,5 +42,22 @@ export function draftActions() {
     Event.$emit("updatechatItemDraft", { conversationId, ...draft });
   }
 
-  return { readDraft, updateConversationDraft };
+  /** It could not be sent, and stands before what was written since. */
+  function giveBackToDraft(conversationId: ConversationId, given: Draft): void {
+    const draft = readDraft(conversationId);
+    updateConversationDraft(conversationId, {
+      content: { ops: [...asLines(given.content).ops, ...draft.content.ops] },
+      needConfirmMsg: draft.needConfirmMsg || given.needConfirmMsg,
+    });
+    givenBack.value = { ...given, conversationId };
+  }
+
+  async function restoreDrafts(): Promise<void> {
+    const { userId } = useUser().currUserInfo;
+    const restored = userId ? await restoreConversationExtInfos(userId) : [];
+    for (const id of restored) updateConversationDraft(id, readDraft(id));
+    if (restored.length > 0) draftsRestored.value += 1;
+  }
+
+  return { readDraft, updateConversationDraft, giveBackToDraft, givenBack, restoreDrafts, draftsRestored };
 }

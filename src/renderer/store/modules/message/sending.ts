@@ -2,6 +2,7 @@ import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { appHelper } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { error } from "../../../lib/log.ts";
@@ -24,11 +25,13 @@ export function sendingActions(
     return !isEmptyText(payload) && (await postMessage(payload)) === undefined;
   }
 
-  /** One that failed. */
+  /** One that failed. It stays where it is until the engine has taken it. */
   async function resendMessage({ messageId }: MessageEntry): Promise<boolean> {
-    const { code } = await request("message/resendMessage", { messageId });
-    if (code !== 0) error(`[resendMessage] ${messageId}: ${code}`);
-    return code === 0;
+    const { code, message } = await request("message/resendMessage", { messageId });
+    if (code === 0) return true;
+    error(`[resendMessage] ${messageId}: ${code}`);
+    appHelper.getContext().$toast({ tips: message || t("发送失败") });
+    return false;
   }
 
   async function revokeMessage({ messageId }: MessageEntry): Promise<boolean> {
@@ -64,6 +67,11 @@ export function sendingActions(
     );
   }
 
+  /** A line in the chat that stays, for nobody but whoever is signed in. */
+  async function sendControlMessage(line: ArgsOf<"conversation/saveModelMessageAndNotify">): Promise<void> {
+    await request("conversation/saveModelMessageAndNotify", line);
+  }
+
   /** Where a group does not take messages, a line in the chat says why. */
   async function canSendSessionMessage(conversationId: ConversationId): Promise<boolean> {
     if (!isGroupConversation({ conversationId })) return true;
@@ -71,7 +79,7 @@ export function sendingActions(
     const { code, controlContent, contentType } = answer;
     if (code !== 0 && controlContent && contentType) {
       await addLocalControlMessages([createLocalMsg({ conversationId, contentType, controlContent })]);
-    }
+    } else if (code !== 0) appHelper.getContext().$toast({ tips: t("发送失败") });
     return code === 0;
   }
 
@@ -81,6 +89,7 @@ export function sendingActions(
     revokeMessage,
     deleteMessages,
     addLocalControlMessages,
+    sendControlMessage,
     canSendSessionMessage,
   };
 }
@@ -91,7 +100,7 @@ export interface SendingFailure {
   reason: string;
 }
 
-const UNREACHABLE = 4;
+export const UNREACHABLE = 4;
 
 export async function postMessage(payload: SendMessagePayload): Promise<SendingFailure | undefined> {
   const { code, message } = await request("message/sendMessage", payload);

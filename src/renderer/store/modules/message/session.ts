@@ -1,4 +1,5 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
+import { forgetShareCodes } from "../../../lib/content/secrets.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
@@ -33,6 +34,7 @@ export function sessionActions(state: MessageState, pushes: ConversationPushes) 
     lastMessageCache.reset();
     clearForwardMsgsBriefFromCache();
     forgetVisibleMessages();
+    forgetShareCodes();
   }
 
   /** After a sign-in no list stands open that was opened before. */

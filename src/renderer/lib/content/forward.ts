@@ -1,0 +1,78 @@
+import type {
+  OutgoingContent,
+  OutgoingRecord,
+  OutgoingRecordItem,
+  OutgoingText,
+} from "../../../bridge/commands/message.ts";
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import type { PageForwardedMessage, PageForwardedRecord, RichTextItem } from "../../../bridge/pageMessage.ts";
+import * as is from "../message/kinds.ts";
+import { formatMsgItem } from "../message/records.ts";
+import { t } from "../translator.ts";
+import { withShareCode } from "./secrets.ts";
+
+/** Of a place on a map that nobody has looked at. */
+const NEAR = 14;
+
+export const zoomOf = (zoom = 0): number => (zoom >= 1 ? Math.trunc(zoom) : NEAR);
+
+/** Messages that were said elsewhere, to be sent as one. The engine gives the title its ending again. */
+export function buildForwardMessages({ title, messages }: PageForwardedRecord): OutgoingRecord {
+  const ending = title.lastIndexOf(t("的聊天记录"));
+  return {
+    title: ending < 0 ? title : title.slice(0, ending),
+    forwardMessages: messages.map(formatMsgItem).map((message) => ({ ...originOf(message), ...contentOf(message) })),
+  };
+}
+
+/** Who said it, where and when. A message of a chat knows that by other names than one inside a record. */
+function originOf(message: PageForwardedMessage): Omit<OutgoingRecordItem, "texts"> {
+  const { messageId, sender, uin, senderName, sendUser, avatarUrl, corpanyId, netStatus } = message;
+  const shownName = (senderName !== t("你") && senderName) || sendUser?.name || "";
+  return {
+    time: message.sendTime ?? message.time ?? 0,
+    conversationId: message.conversationId ?? ("" as ConversationId),
+    sender: sender ?? ("" as UserId),
+    ...{ senderAvatar: avatarUrl, corpanyid: corpanyId, netStatus },
+    ...(messageId
+      ? { uin: sender ?? uin, from: shownName, name: shownName }
+      : { uin: uin || sender || "", from: message.from, name: message.name ?? "" }),
+  };
+}
+
+function contentOf(message: PageForwardedMessage): OutgoingContent | OutgoingRecord {
+  const { name = "", title = "", description = "", url = "", size = 0, previewImageUrl: imageUrl = "" } = message;
+  if (is.isImageMsg(message)) return { image: { width: message.width ?? 0, height: message.height ?? 0, path: url } };
+  if (is.isTextMsg(message)) return { texts: (message.richMessage ?? []).map(textOf) };
+  if (is.isFileMsg(message)) return { file: { name, fileId: message.fileId, size } };
+  if (is.isLocationMsg(message)) {
+    const { address = "", longitude = 0, latitude = 0, zoom } = message;
+    return { location: { title, name: address, longitude, latitude, zoom: zoomOf(zoom) } };
+  }
+  if (is.isLinkMsg(message)) return { link: { title, description, imageUrl, url } };
+  if (is.isNotaroMsg(message)) {
+    const whole = withShareCode({ url, notaro: message.notaro });
+    return { notaro: { title, description, imageUrl, url: whole.url, notaro: JSON.stringify(whole.notaro) } };
+  }
+  if (is.isVideoMsg(message)) {
+    const { videoId, videoDuration: time = 0, videoWidth: width = 0, videoHeight: height = 0 } = message;
+    return {
+      video: { videoId, size: String(size), time, width, height, previewImageUrl: message.previewImgUrl ?? "" },
+    };
+  }
+  if (is.isForwardMsg(message) && message.forwardMessage) return buildForwardMessages(message.forwardMessage);
+  return { texts: [{ type: "text", content: wordsFor(message) }] };
+}
+
+/** For what cannot travel inside a record. */
+function wordsFor(message: PageForwardedMessage): string {
+  if (is.isVoiceMsg(message)) return t("[语音]");
+  return is.isStickerMsg(message) ? `[${message.emotionDescription || t("个性表情")}]` : "[暂不支持的消息类型]";
+}
+
+function textOf(item: RichTextItem): OutgoingText {
+  if ("text" in item) return { type: "text", content: item.text };
+  if ("atUserId" in item) return { type: "atUser", content: item.atUserId };
+  const emotionType = item.emotion.includes("[") ? "pindo_emotion" : "emoji";
+  return { type: "emotion", emotionType, content: item.emotion };
+}

@@ -1,0 +1,95 @@
+import { error } from "./log.ts";
+
+/**
+ * Local storage for what must outlast even a browser that is killed. The browser writes its local storage to disk
+ * seconds late, at times a minute; so each change also goes into a journal, which it writes at once.
+ */
+export const keptTexts = {
+  get: (key: string): string | undefined => localStorage.getItem(key) ?? undefined,
+
+  /** Without a text the key goes. */
+  set(key: string, text: string | undefined): void {
+    const stamp = Math.max(Date.now(), lastStamp() + 1);
+    stampAtStart ??= lastStamp();
+    changed.add(key);
+    if (unwritten.length === 0) queueMicrotask(writeJournal);
+    unwritten.push({ key, text, stamp });
+    apply({ key, text, stamp });
+  },
+
+  /** Once after a start: makes up for what local storage has missed, and answers the keys of that. */
+  async restore(): Promise<string[]> {
+    stampAtStart ??= lastStamp();
+    const known = stampAtStart;
+    try {
+      const store = await journal();
+      const entries = await answerOf<Change[]>(store.getAll());
+      for (const { key, stamp } of entries) if (stamp <= known) store.delete(key);
+      const missed = entries.filter(({ key, stamp }) => stamp > known && !changed.has(key));
+      for (const change of missed) {
+        changed.add(change.key);
+        apply(change);
+      }
+      return missed.map(({ key }) => key);
+    } catch (cause) {
+      error(`[keptTexts] ${cause}`);
+      return [];
+    }
+  },
+};
+
+interface Change {
+  key: string;
+  text: string | undefined;
+  /** Grows with each change, whatever the clock does. */
+  stamp: number;
+}
+
+/** Of the last change that local storage holds. It reaches the disk together with that change. */
+const STAMP = "keptUntil";
+const JOURNAL = "keptTexts";
+
+let stampAtStart: number | undefined;
+/** By this run of the page. */
+const changed = new Set<string>();
+let unwritten: Change[] = [];
+let database: Promise<IDBDatabase> | undefined;
+
+const lastStamp = () => Number(localStorage.getItem(STAMP));
+
+function apply({ key, text, stamp }: Change): void {
+  if (text === undefined) localStorage.removeItem(key);
+  else localStorage.setItem(key, text);
+  localStorage.setItem(STAMP, String(Math.max(stamp, lastStamp())));
+}
+
+/** What was changed in one go is written whole or not at all: a text is in its draft or on its way, never in both. */
+async function writeJournal(): Promise<void> {
+  const changes = unwritten;
+  unwritten = [];
+  try {
+    const store = await journal();
+    for (const change of changes) store.put(change);
+    store.transaction.commit();
+  } catch (cause) {
+    error(`[keptTexts] ${cause}`);
+  }
+}
+
+async function journal(): Promise<IDBObjectStore> {
+  database ??= openDatabase();
+  return (await database).transaction(JOURNAL, "readwrite", { durability: "relaxed" }).objectStore(JOURNAL);
+}
+
+function openDatabase(): Promise<IDBDatabase> {
+  const opening = indexedDB.open(JOURNAL);
+  opening.onupgradeneeded = () => opening.result.createObjectStore(JOURNAL, { keyPath: "key" });
+  return answerOf(opening);
+}
+
+function answerOf<Answer>(asked: IDBRequest<Answer>): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    asked.onsuccess = () => resolve(asked.result);
+    asked.onerror = () => reject(asked.error);
+  });
+}

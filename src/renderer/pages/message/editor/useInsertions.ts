@@ -1,0 +1,51 @@
+import { onScopeDispose } from "vue";
+import type { ConversationId } from "../../../../bridge/ids.ts";
+import { $toast } from "../../../components/toast/toast.ts";
+import type { Piece } from "../../../lib/content/content.ts";
+import { error } from "../../../lib/log.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import type { Box } from "./box.ts";
+
+export type InsertSoon = (read: () => Piece[] | Promise<Piece[]>) => Promise<void>;
+
+/** For what takes a moment to get ready: it comes in the order asked, and to the conversation it was meant for. */
+export function useInsertions(box: () => Box | undefined, conversationId: () => ConversationId) {
+  const store = useMessage();
+  const user = useUser();
+  let last = Promise.resolve();
+  let waiting = 0;
+  let isGone = false;
+  onScopeDispose(() => {
+    isGone = true;
+  });
+
+  const insertSoon: InsertSoon = (read) => {
+    const [id, writer] = [conversationId(), user.currUserInfo.userId];
+    waiting += 1;
+    last = last.then(async () => {
+      try {
+        const pieces = await read();
+        await new Promise<void>((resolve) => (box()?.whenAtRest ?? queueMicrotask)(resolve));
+        if (pieces.length > 0 && user.currUserInfo.userId === writer) put(id, pieces);
+      } catch (cause) {
+        error(`[editor] ${cause instanceof Error ? cause.message : cause}`);
+        $toast({ tips: t("添加失败") });
+      }
+      waiting -= 1;
+    });
+    return last;
+  };
+
+  function put(id: ConversationId, pieces: Piece[]): void {
+    const open = !isGone && conversationId() === id && box();
+    if (open) open.insert(pieces);
+    else {
+      const draft = store.readDraft(id);
+      store.updateConversationDraft(id, { ...draft, content: { ops: [...draft.content.ops, ...pieces] } });
+    }
+  }
+
+  return { insertSoon, isBusy: (): boolean => waiting > 0, settled: (): Promise<void> => last };
+}

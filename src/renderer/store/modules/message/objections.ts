@@ -1,0 +1,66 @@
+import type { OutgoingRecordItem } from "../../../../bridge/commands/message.ts";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { Outgoing } from "../../../lib/content/outgoing.ts";
+import {
+  isDepartmentGroupConversation,
+  isDepartmentGroupConversationClosed,
+  isExternalConv,
+  isSingleConversation,
+} from "../../../lib/conversation/rules.ts";
+import { readablizeSimpleBytes } from "../../../lib/message/fileTexts.ts";
+import { $permission } from "../../../lib/permission/permission.ts";
+import { t } from "../../../lib/translator.ts";
+import { useUser } from "../User.ts";
+
+/** Why something is not sent, as a line in the chat. */
+export interface Objection {
+  text: string;
+  /** The line stays in the chat. Others go when it is left. */
+  isSaved?: boolean;
+}
+
+const MB = 1024 * 1024;
+const LARGEST_FILE_OUTSIDE = 100 * MB;
+const LARGEST_VIDEO_OUTSIDE = 20 * MB;
+
+/** What the page knows itself. The engine has more reasons. */
+export async function objectionToWriting(conversation?: ConversationRecord): Promise<Objection | undefined> {
+  if (isDepartmentGroupConversation(conversation) && isDepartmentGroupConversationClosed(conversation)) {
+    return { text: t("部门群已关闭") };
+  }
+  if (!isSingleConversation(conversation)) return undefined;
+  if (isExternalConv(conversation) && !(await $permission.isExternalPermissionOpened())) {
+    return { text: t("无外部联系人权限，无法发送消息，如需权限请联系管理员") };
+  }
+  const peer = conversation?.memberList?.find(({ userId }) => userId !== useUser().currUserInfo.userId);
+  return peer?.isUserDeleted ? { text: t("对方已离职, 无法发送消息") } : undefined;
+}
+
+/** Files have limits, and closer ones on their way to other companies. */
+export async function objectionToSize(message: Outgoing, isOutside: boolean): Promise<Objection | undefined> {
+  if ("cabora" in message) return objectionToFile(message.cabora.size);
+  const items = "forward" in message ? message.forward.forwardMessages : [message];
+  if ("forward" in message || "file" in message) {
+    const text = isOutside && items.map(tooLargeOutside).find(Boolean);
+    if (text) return { text, isSaved: true };
+  }
+  if (!("file" in message)) return undefined;
+  const { name, size } = message.file;
+  if (size > 0) return objectionToFile(size);
+  const text = message.isFolder
+    ? t("{a}是一个空文件夹，不能发送", { a: name })
+    : t("{a}是一个空文件，不能发送", { a: name });
+  return { text };
+}
+
+function tooLargeOutside(item: Outgoing | OutgoingRecordItem): string | undefined {
+  if ("file" in item && item.file.size > LARGEST_FILE_OUTSIDE) return t("外部沟通时，最大支持100M的文件");
+  if ("video" in item && Number(item.video.size) > LARGEST_VIDEO_OUTSIDE) return t("外部沟通时，最大支持20M的视频");
+  return "forwardMessages" in item ? item.forwardMessages.map(tooLargeOutside).find(Boolean) : undefined;
+}
+
+async function objectionToFile(size: number): Promise<Objection | undefined> {
+  const user = useUser();
+  const most = user.maxTransferFileSize || (await user.getCorpMaxTransferFileSize());
+  return size > most ? { text: t("最大可发送文件大小{a}", { a: readablizeSimpleBytes(most) }) } : undefined;
+}
