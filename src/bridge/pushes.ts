@@ -139,6 +139,10 @@ export interface Pushes {
 
   // To the client that transfers.
 
+  /** A folder is packed before its upload. */
+  "file/onCompressStart": FileTransfer;
+  "file/onCompressProgress": FileTransfer;
+  "file/onCompressFinished": FileTransfer;
   "file/onUploadStart": FileTransfer;
   "file/onUploadProgress": FileTransfer;
   "file/onUploadFinished": FileTransfer;

@@ -24,6 +24,7 @@ export interface MessageCommands {
   };
   "message/resendMessage": { args: { messageId: MessageId }; data: { messageId: MessageId } };
   "message/cancelUpload": { args: { messageId: MessageId }; data: void };
+  "message/cancelCompress": { args: { messageId: MessageId }; data: void };
   "message/forwardMessage": { args: Forwarding; data: { messages: MessageRecord[] } };
   /** Refused, it says why in a line that pages can show. */
   "message/canSendSessionMessage": {
@@ -160,10 +161,17 @@ export interface ForwardedFile {
   path: string;
   url: string;
   netStatus: number;
+  /** Of a film. */
+  serverId?: string;
+  previewImgUrl?: string;
+  videoDuration?: number;
+  videoSize?: number;
 }
 
 export type Forwarding = {
   targetConversationId: ConversationId;
+  /** Somebody's application for permission to chat. */
+  isForwardChatPermission?: boolean;
   isCombinedAsSingleMessage?: boolean;
   isShareHistory?: boolean;
   sourceConversationName?: string;

@@ -102,7 +102,7 @@ interface DownloadOptions {
   sparesOthers?: boolean;
 }
 
-function reporter(total: number, report: Report): (current: number) => void {
+export function reporter(total: number, report: Report): (current: number) => void {
   let progressCounter = 0;
   let base = 0;
   let since = performance.now();

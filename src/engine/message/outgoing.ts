@@ -1,3 +1,4 @@
+import { statSync } from "node:fs";
 import { basename } from "node:path";
 import type {
   OutgoingContent,
@@ -96,8 +97,9 @@ function stickerOf({
 }
 
 function fileOf({ name, size, path = "", fileId = "" }: OutgoingFile): FileContent {
+  const isFolder = !fileId && statSync(path, { throwIfNoEntry: false })?.isDirectory();
   return {
-    contentType: ContentType.FILE,
+    contentType: isFolder ? ContentType.CONTENT_FLODER : ContentType.FILE,
     fileId,
     url: fileId,
     name,

@@ -1,8 +1,9 @@
-import { writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { OutgoingContent } from "../../bridge/commands/message.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { ContentType } from "../../common/codes/message.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -54,3 +55,51 @@ test("whoever missed the answer finds the message by the name that it was given"
   await send(text("在吗"), "mine");
   expect(await newest(lin, 1)).toMatchObject([{ clientId: "mine" }]);
 });
+
+test("a folder arrives packed, without what its links lead to", async () => {
+  const path = join(organisation.folder, "方案");
+  mkdirSync(join(path, "附件"), { recursive: true });
+  writeFileSync(join(path, "附件", "说明.txt"), "第一版");
+  writeFileSync(join(organisation.folder, "私人.txt"), "不给别人");
+  symlinkSync(join(organisation.folder, "私人.txt"), join(path, "链接"));
+  await lin.news();
+  await send({ file: { name: "方案", size: 9, path } });
+  const message = await vi.waitFor(async () => {
+    const [last] = await newest(chen, 1);
+    if (last?.contentType !== ContentType.CONTENT_FLODER) throw new Error("It is not there yet");
+    return last;
+  }, 10_000);
+  const steps = (await lin.news()).filter((name) => name.startsWith("file/"));
+  expect(steps.join()).toMatch(/^file\/onCompressStart,.*onCompressFinished,file\/onUploadStart,.*onUploadFinished$/);
+
+  const saveFilePath = join(organisation.folder, "收到.zip");
+  await chen.ask("message/downloadFile", { fileId: message.fileId, fileName: "方案", fileSize: 9, saveFilePath });
+  const packed = readFileSync(saveFilePath);
+  expect(packed.includes("方案/附件/说明.txt第一版")).toBe(true);
+  expect(packed.includes("不给别人")).toBe(false);
+  // A reader begins at the end, which counts the entries and says where their list is.
+  const end = packed.subarray(-22);
+  expect([end.readUInt16LE(10), packed.readUInt32LE(end.readUInt32LE(16))]).toEqual([2, 0x02014b50]);
+});
+
+test("inside a record a picture keeps its address and a file its name", async () => {
+  const said = { time: 1, conversationId, sender: CHEN, name: "陈志远" };
+  const forwardMessages = [
+    { ...said, image: { path: "address", width: 3, height: 2 } },
+    { ...said, file: { name: "表.xlsx", size: 1, fileId: "f" } },
+  ];
+  await send({ forward: { title: "群聊", forwardMessages } });
+  const messages = [
+    { url: "address", path: "" },
+    { name: "表.xlsx", from: "陈志远" },
+  ];
+  expect(await newest(chen, 1)).toMatchObject([{ forwardMessage: { title: "群聊的聊天记录", messages } }]);
+});
+
+test("the key of a drive's file is told to whoever got the file, and to nobody else", async () => {
+  await send({ cabora: { name: "表", size: 5, fileId: "d", storeId: "s", encryKey: "key" } });
+  const zhou = await organisation.signedIn("zhouruotong");
+  const ask = (client: Client) => client.ask("cabora/fetchForwardInfo", { fileId: "d" });
+  expect((await ask(chen)).data).toEqual({ name: "表", size: 5, dfsStoreId: "d", storeId: "s", encryKey: "key" });
+  expect(await ask(zhou)).toEqual({ code: 1, data: {} });
+}, 20_000);

@@ -1,10 +1,8 @@
-import { existsSync } from "node:fs";
-import { basename } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
-import type { FileContent, MessageContent, MessageRecord, PictureContent, VideoContent } from "../../bridge/message.ts";
-import type { FileTransfer, Pushes } from "../../bridge/pushes.ts";
+import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
+import type { Pushes } from "../../bridge/pushes.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -14,15 +12,17 @@ import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
 import { answerSoon } from "./colleagues.ts";
-import { Cancelled, keepPlace, type Progress, upload } from "./files.ts";
+import { Cancelled } from "./files.ts";
 import { contentOf } from "./outgoing.ts";
 import { newestNumber, post } from "./posting.ts";
 import { messagesById } from "./records.ts";
+import { needsUpload, uploaded } from "./uploading.ts";
 
 type SendingCommand =
   | "message/sendMessage"
   | "message/resendMessage"
   | "message/cancelUpload"
+  | "message/cancelCompress"
   | "message/canSendSessionMessage"
   | "message/checkCanSendMessage";
 
@@ -57,6 +57,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
   },
 
   "message/cancelUpload": ({ messageId }) => uploads.get(messageId)?.abort(),
+  "message/cancelCompress": ({ messageId }) => uploads.get(messageId)?.abort(),
 
   "message/canSendSessionMessage": ({ conversationId }, { organisation, me }) => {
     const objection = objectionTo(organisation, me, conversationId);
@@ -91,12 +92,6 @@ export function send(context: Context, conversationId: ConversationId, given: Me
   else tell(context, "message/sending", id, { sendStatus: "sending", serverId: "0", serviceId: "" });
   answerSoon(context, conversationId, content).catch((error) => context.log.note(3, `[engine] colleagues: ${error}`));
   return id;
-}
-
-type Uploaded = PictureContent | FileContent | VideoContent;
-
-function needsUpload(content: MessageContent): content is Uploaded {
-  return "path" in content && content.path !== "" && content.url === "";
 }
 
 /** Whoever is muted also gets a line in the chat: pages give the text back to its writer when they see it. */
@@ -151,7 +146,8 @@ function deliver(context: Context, id: MessageId): void {
   const content: MessageContent = JSON.parse(stored.content);
   const controller = new AbortController();
   uploads.set(id, controller);
-  tell(context, "message/sending", id);
+  const isPacked = needsUpload(content) && content.contentType === ContentType.CONTENT_FLODER;
+  tell(context, "message/sending", id, isPacked ? { sendStatus: "compressFile" } : {});
   const before = ahead.get(room);
   // The answer comes first: pages connect what follows with it.
   const delivery = nextTurn()
@@ -196,55 +192,4 @@ async function finish(context: Context, { id, room, content, before, signal }: D
       eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
     });
   }
-}
-
-/** The content as everybody can see it. */
-async function uploaded(
-  context: Context,
-  messageId: MessageId,
-  content: Uploaded,
-  signal: AbortSignal,
-): Promise<MessageContent> {
-  const { push } = context;
-  const transfer = (progress: Partial<Progress>, isSuccess = false): FileTransfer => ({
-    messageId,
-    fileId: "",
-    current: 0,
-    total: content.size,
-    currentTransferBaseValue: 0,
-    transferTime: 0,
-    progressCounter: 0,
-    isP2p: false,
-    isSuccess,
-    ...progress,
-  });
-  push({ eventName: "file/onUploadStart", eventData: transfer({}) });
-  let last: Partial<Progress> = {};
-  const report = (progress: Progress) => {
-    last = progress;
-    push({ eventName: "file/onUploadProgress", eventData: transfer(progress) });
-  };
-  const file = await upload(context, content.path, content.name, { report, signal });
-  keepPlace(context, file.id, content.path);
-  push({ eventName: "file/onUploadFinished", eventData: { ...transfer(last, true), fileId: file.id } });
-  return {
-    ...content,
-    size: file.size,
-    url: file.id,
-    ...idField(content, file.id),
-    ...("previewImgUrl" in content && { previewImgUrl: await uploadPreview(context, content.previewImgUrl) }),
-  };
-}
-
-/** The picture shown in a video's place was made on this machine. */
-async function uploadPreview(context: Context, path: string): Promise<string> {
-  if (!existsSync(path)) return path;
-  const { id } = await upload(context, path, basename(path));
-  keepPlace(context, id, path);
-  return id;
-}
-
-function idField(content: Uploaded, id: string): object {
-  if (content.contentType === ContentType.VIDEO) return { videoId: id };
-  return "fileId" in content ? { fileId: id } : {};
 }

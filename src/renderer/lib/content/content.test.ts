@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { type Content, displayText, embed, objectionTo, plainTextOf, readContent } from "./content.ts";
+import { type Content, displayText, embed, objectionTo, openEmbed, plainTextOf, readContent } from "./content.ts";
 import { type Lookups, messageOf, partsOf } from "./outgoing.ts";
 import { piecesOfMarkup, piecesOfSpokenText, piecesOfText, quotation } from "./richText.ts";
 
@@ -146,7 +146,7 @@ test("a message comes back into the box with its faces and people; a quotation c
 });
 
 const kindsOf = (pieces: Content["ops"]) =>
-  pieces.map(({ insert }) => (typeof insert === "string" ? insert : Object.values(insert)[0].data.type));
+  pieces.map(({ insert }) => (typeof insert === "string" ? insert : openEmbed(insert)[1].type));
 
 test.each([
   [

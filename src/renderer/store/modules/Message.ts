@@ -9,6 +9,7 @@ import { listMutations } from "./message/lists.ts";
 import { loadingActions } from "./message/loading.ts";
 import { messageActions } from "./message/messages.ts";
 import { openedConversation } from "./message/opened.ts";
+import { passingOnActions } from "./message/passingOn.ts";
 import { conversationPushes } from "./message/pushes.ts";
 import { sessionActions } from "./message/session.ts";
 import { listRef, startState } from "./message/state.ts";
@@ -22,6 +23,7 @@ export const useMessage = defineStore("Message", () => {
   const opened = openedConversation(state, lists, loading);
   const following = followPushes(state, lists, loading, pushes);
   const messages = messageActions(state, lists);
+  const groups = groupActions(lists, loading, opened);
   return {
     ...toRefs(state),
     conversations: listRef(state, "conversations"),
@@ -30,9 +32,10 @@ export const useMessage = defineStore("Message", () => {
     ...lists,
     ...loading,
     ...opened,
-    ...groupActions(lists, loading, opened),
+    ...groups,
     ...following,
     ...messages,
+    ...passingOnActions({ ...opened, ...groups, ...messages, openId: () => state.currentConversationId }),
     ...sessionActions(state, pushes),
     ...attentionMutations(state),
     ...emotionMutations(state),

@@ -26,7 +26,8 @@ export function findMembers<Someone extends Member>(
   if (query.startsWith(" ")) return [];
   const wanted = query.toLowerCase();
   const isCalled = ({ name, py, remarkName, englishName }: Someone) =>
-    py.startsWith(wanted) || [name, remarkName, englishName].some(
+    py.startsWith(wanted) ||
+    [name, remarkName, englishName].some(
       (text) => text && (text.toLowerCase().includes(wanted) || isSpelled(text, wanted)),
     );
   const found = members.filter(

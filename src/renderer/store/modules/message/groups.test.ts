@@ -81,7 +81,11 @@ test.each([
   ["done: the draft goes too", 0, false],
 ])("removing is %s", async (_, code, stays) => {
   const drafts = new Map([["7:E:1", "{}"]]);
-  vi.stubGlobal("localStorage", { getItem: () => null, setItem: () => {}, removeItem: (key: string) => drafts.delete(key) });
+  vi.stubGlobal("localStorage", {
+    getItem: () => null,
+    setItem: () => {},
+    removeItem: (key: string) => drafts.delete(key),
+  });
   const store = useMessage();
   const { useUser } = await import("../User.ts");
   useUser().currUserInfo = { userId: "7" as UserId };

@@ -83,7 +83,13 @@ export function sendingActions(
     return code === 0;
   }
 
+  /** An administrator's answer to somebody who wants to sign in on a new device. Whether it was taken. */
+  async function adminDeviceCheck(answer: ArgsOf<"message/adminDeviceCheck">): Promise<boolean> {
+    return (await request("message/adminDeviceCheck", answer)).code === 0;
+  }
+
   return {
+    adminDeviceCheck,
     sendMessage,
     resendMessage,
     revokeMessage,

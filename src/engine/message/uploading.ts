@@ -1,0 +1,80 @@
+import { existsSync } from "node:fs";
+import { mkdir, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import type { MessageId } from "../../bridge/ids.ts";
+import type { FileContent, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
+import type { FileTransfer } from "../../bridge/pushes.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import type { Context } from "../context.ts";
+import { keepPlace, type Report, type StoredFile, upload } from "./files.ts";
+import { pack } from "./packing.ts";
+
+type Uploaded = PictureContent | FileContent | VideoContent;
+
+export function needsUpload(content: MessageContent): content is Uploaded {
+  return "path" in content && content.path !== "" && content.url === "";
+}
+
+/** The content as everybody can see it. */
+export async function uploaded(
+  context: Context,
+  messageId: MessageId,
+  content: Uploaded,
+  signal: AbortSignal,
+): Promise<MessageContent> {
+  /** Tells the sending client how far the work is, which answers the file's id when there is one by then. */
+  async function told<Done extends StoredFile | void>(
+    step: "Compress" | "Upload",
+    work: (report: Report) => Promise<Done>,
+  ) {
+    let state: FileTransfer = {
+      ...{ messageId, fileId: "", current: 0, total: content.size, isP2p: false, isSuccess: false },
+      ...{ currentTransferBaseValue: 0, transferTime: 0, progressCounter: 0 },
+    };
+    context.push({ eventName: `file/on${step}Start`, eventData: state });
+    const done = await work((progress) => {
+      state = { ...state, ...progress };
+      context.push({ eventName: `file/on${step}Progress`, eventData: state });
+    });
+    const eventData = { ...state, isSuccess: true, fileId: done?.id ?? "" };
+    context.push({ eventName: `file/on${step}Finished`, eventData });
+    return done;
+  }
+  const send = (path: string, name: string) =>
+    told("Upload", (report) => upload(context, path, name, { report, signal }));
+
+  async function sendPacked(): Promise<StoredFile> {
+    const packed = join(context.dataDir, "packing", `${messageId}.zip`);
+    try {
+      await mkdir(dirname(packed), { recursive: true });
+      await told("Compress", (report) => pack(content.path, packed, report, signal));
+      return await send(packed, `${content.name}.zip`);
+    } finally {
+      await rm(packed, { force: true });
+    }
+  }
+
+  const isFolder = content.contentType === ContentType.CONTENT_FLODER;
+  const file = await (isFolder ? sendPacked() : send(content.path, content.name));
+  keepPlace(context, file.id, content.path);
+  return {
+    ...content,
+    size: file.size,
+    url: file.id,
+    ...idField(content, file.id),
+    ...("previewImgUrl" in content && { previewImgUrl: await uploadPreview(context, content.previewImgUrl) }),
+  };
+}
+
+/** The picture shown in a video's place was made on this machine. */
+async function uploadPreview(context: Context, path: string): Promise<string> {
+  if (!existsSync(path)) return path;
+  const { id } = await upload(context, path, basename(path));
+  keepPlace(context, id, path);
+  return id;
+}
+
+function idField(content: Uploaded, id: string): object {
+  if (content.contentType === ContentType.VIDEO) return { videoId: id };
+  return "fileId" in content ? { fileId: id } : {};
+}

@@ -1,0 +1,226 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
+import type { UserRecord } from "../../../../bridge/people.ts";
+import { RoomFlag } from "../../../../common/codes/conversation.ts";
+import { ContentType, MessageFlag } from "../../../../common/codes/message.ts";
+import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
+import { type AppContext, appHelper } from "../../../lib/appHelper.ts";
+import { displayText, type Piece } from "../../../lib/content/content.ts";
+import { filePiece, forwardPiece } from "../../../lib/content/embeds.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+
+const MB = 1024 * 1024;
+const UNREACHABLE = 4;
+
+const page = vi.hoisted(() => ({
+  client: undefined as Client | undefined,
+  /** What becomes of each command on its way. */
+  meddle: (_command: string, ask: () => Promise<unknown>): Promise<unknown> => ask(),
+  kept: new Map<string, string | undefined>(),
+}));
+
+vi.mock("../../../../bridge/ipcBridge.ts", () => {
+  const request = (command: never, args: never) => page.meddle(command, () => page.client!.ask(command, args));
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      onPush = vi.fn();
+      broadcast = vi.fn();
+    },
+  };
+});
+
+// A disk on which each file is as large as its name says.
+vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
+  ...(await original<object>()),
+  ipcGetMainWinId: async () => undefined,
+  ipcInvoke: async (_: string, [path]: [string]) =>
+    /\d/.test(path) ? [{ path, size: Number(/\d+/.exec(path)) * MB, isFolder: path.endsWith("夹") }] : [],
+}));
+
+vi.mock("../../../lib/keptTexts.ts", () => ({
+  keptTexts: {
+    get: (key: string) => page.kept.get(key),
+    set: (key: string, text?: string) => page.kept.set(key, text),
+    restore: async () => [],
+  },
+}));
+
+const { useMessage } = await import("../Message.ts");
+const { useUser } = await import("../User.ts");
+const organisation = createOrganisation();
+const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
+const $toast = vi.fn();
+let lin: Client;
+let chat: ConversationId;
+let group: ConversationId;
+
+beforeAll(async () => {
+  appHelper.init({ $toast } as unknown as AppContext);
+  lin = await organisation.signedIn("linxiaoyu");
+  page.client = lin;
+  const create = async (userIds: UserId[]) =>
+    (await lin.ask("conversation/createConversation", { userIds, conversationName: "" })).data.conversationId;
+  [chat, group] = [await create([CHEN, LIN]), await create([CHEN, ZHOU, LIN])];
+}, 60_000);
+
+afterAll(() => organisation.close());
+
+const answering: typeof page.meddle = (_, ask) => ask();
+
+async function startPage() {
+  page.meddle = answering;
+  setActivePinia(createPinia());
+  useMessage().LOGOUT();
+  useUser().setCurrUserInfo({ userId: LIN } as UserRecord);
+  await useMessage().getConversations();
+}
+
+beforeEach(async () => {
+  page.kept.clear();
+  $toast.mockClear();
+  for (const conversationId of [chat, group]) await lin.ask("message/deleteConversationMessages", { conversationId });
+  await startPage();
+});
+
+const say = (text: string): Piece => ({ insert: `${text}\n` });
+const file = (name: string) => filePiece({ name, path: `/${name}` });
+const write = (id: ConversationId, ops: Piece[], needConfirmMsg = false) =>
+  useMessage().deliver(id, { content: { ops }, needConfirmMsg });
+const draftOf = (id: ConversationId) => displayText(useMessage().readDraft(id).content);
+
+async function stored(conversationId: ConversationId) {
+  const page = { conversationId, firstMessageId: "0", isNew: false } as const;
+  return (await lin.ask("message/getConversationMessages", page)).data.messages.reverse();
+}
+
+const textsIn = async (id: ConversationId) =>
+  (await stored(id)).flatMap((message) => ("richMessage" in message ? Object.values(message.richMessage[0]!) : []));
+
+/** Those of the page and those that the engine keeps. */
+async function linesIn(id: ConversationId) {
+  const listed = useMessage().currMessages.map(({ uniqid }) => message_cache.getMessage(uniqid));
+  return [...listed, ...(await stored(id))].flatMap((message) =>
+    message && "controlContent" in message ? message.controlContent : [],
+  );
+}
+
+async function open(id: ConversationId, kvs: Partial<ConversationRecord> = {}) {
+  await useMessage().setCurrConversation(id);
+  conversation_cache.updateConvKvs(id, kvs);
+}
+
+const outside = { externalType: "outerConv" } as const;
+const film = { type: ContentType.VIDEO, size: 21 * MB };
+const record = forwardPiece({ forwardMessage: { title: "片", count: 1, isShareHistory: false, messages: [film] } }, "");
+
+test.each([
+  ["over the limit", file("2049"), {}, "最大可发送文件大小2G", "[2049]"],
+  ["empty", file("0"), {}, "0是一个空文件，不能发送", "[0]"],
+  ["an empty folder", file("0夹"), {}, "0夹是一个空文件夹，不能发送", "[0夹]"],
+  ["gone", file("无"), {}, "文件不存在", "[无]"],
+  ["too large for another company", file("101"), outside, "外部沟通时，最大支持100M的文件", "[101]"],
+  ["a record with too long a film for it", record, outside, "外部沟通时，最大支持20M的视频", "[片]"],
+])("what is %s comes back with its reason, and the words around it go", async (_, piece, kvs, line, draft) => {
+  await open(group, kvs);
+  await write(group, [say("前"), piece, say("后")], true);
+  await vi.waitFor(async () => expect(await linesIn(group)).toContain(line));
+  expect(await textsIn(group)).toEqual(["前", "后"]);
+  expect((await stored(group)).at(-1)!.flag & MessageFlag.kEnterNeedReadMode).not.toBe(0);
+  expect([draftOf(group), useMessage().readDraft(group).needConfirmMsg]).toEqual([draft, true]);
+});
+
+const closed = { flag: RoomFlag.fMaskIsDepartment | RoomFlag.fMaskIsPartyRoomClose };
+const left = { memberList: [{ userId: LIN }, { userId: CHEN, isUserDeleted: true }] } as ConversationRecord;
+
+test.each([
+  [() => group, closed, "部门群已关闭"],
+  [() => chat, left, "对方已离职, 无法发送消息"],
+  [() => chat, { ...left, ...outside }, "无外部联系人权限，无法发送消息，如需权限请联系管理员"],
+])("where nobody may write, all comes back (%#)", async (id, kvs, line) => {
+  await open(id(), kvs);
+  page.meddle = async (command, ask) => (command === "profile/canChartWithOutContract" ? { code: 1 } : ask());
+  await write(id(), [say("在吗")]);
+  await vi.waitFor(async () => expect(await linesIn(id())).toContain(line));
+  expect([await textsIn(id()), draftOf(id())]).toEqual([[], "在吗"]);
+});
+
+test("what the engine refuses stands in its order before what was written since", async () => {
+  page.meddle = async (command, ask) => (command === "message/sendMessage" ? { code: 1, message: "不行" } : ask());
+  const writing = [write(chat, [say("一")]), write(chat, [say("二")])];
+  useMessage().updateConversationDraft(chat, { content: { ops: [say("三")] }, needConfirmMsg: false });
+  await Promise.all(writing);
+  expect(draftOf(chat)).toBe("一二三");
+  expect($toast).toHaveBeenCalledWith({ tips: "不行" });
+});
+
+test("a failure in the page costs neither that message nor the next", async () => {
+  const broken = { insert: { forward: { data: { title: "坏", message: "{" } } } };
+  await write(chat, [broken]);
+  await write(chat, [say("好")]);
+  expect([await textsIn(chat), draftOf(chat)]).toEqual([["好"], "[坏]"]);
+});
+
+test("a message that a busy engine did not take is back at once", async () => {
+  page.meddle = async (command, ask) => (command === "message/sendMessage" ? { code: UNREACHABLE } : ask());
+  await write(chat, [say("一")]);
+  expect(draftOf(chat)).toBe("一");
+});
+
+test.each([
+  ["before", [], "一二"],
+  ["after", ["一"], "二"],
+])("the engine ends %s it has taken a message: each is there once after the next start", async (when, sent, draft) => {
+  let isGone = false;
+  page.meddle = async (command, ask) => {
+    const isLast = !isGone && command === "message/sendMessage";
+    if (isLast && when === "after") await ask();
+    isGone ||= isLast;
+    return isGone ? { code: UNREACHABLE } : ask();
+  };
+  await write(chat, [say("一")]);
+  await write(chat, [say("二")]);
+  expect(draftOf(chat)).toBe("二");
+
+  await startPage();
+  await Promise.all([useMessage().recoverWriting(), useMessage().recoverWriting()]);
+  expect([await textsIn(chat), draftOf(chat)]).toEqual([sent, draft]);
+});
+
+test("what is refused while its writer signs out waits for that person", async () => {
+  page.meddle = async (command, ask) => {
+    if (command !== "message/sendMessage") return ask();
+    useUser().setCurrUserInfo({ userId: CHEN } as UserRecord);
+    return { code: 1 };
+  };
+  await write(chat, [say("私事")]);
+  expect(draftOf(chat)).toBe("");
+  await startPage();
+  await useMessage().recoverWriting();
+  expect(draftOf(chat)).toBe("私事");
+});
+
+test("one file goes to the open chat first, then to the others from the last to the first", async () => {
+  await open(group);
+  const items = [{ conversationId: chat }, { conversationId: group }, { conversationId: "R:9" as ConversationId }];
+  await useMessage().sendLogMessage({ items, path: "/logs/1.zip" });
+  const { calls } = (await lin.ask("debug/listCalls", { command: "message/sendMessage" })).data;
+  const file = { name: "1.zip", size: MB };
+  expect(calls.slice(-3)).toMatchObject(
+    [group, "R:9", chat].map((conversationId) => ({ args: { conversationId, file } })),
+  );
+});
+
+test("a message is passed on to another chat; one that is gone is not", async () => {
+  await write(chat, [say("请转告")]);
+  const forward = (messageId: MessageId) => useMessage().forwardMessage({ targetConversationId: group, messageId });
+  expect([await forward((await stored(chat)).at(-1)!.messageId), await forward("1" as MessageId)]).toEqual([
+    true,
+    false,
+  ]);
+  expect(await textsIn(group)).toEqual(["请转告"]);
+});

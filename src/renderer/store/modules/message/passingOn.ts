@@ -1,0 +1,76 @@
+import type { ForwardedFile, Forwarding } from "../../../../bridge/commands/message.ts";
+import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { error } from "../../../lib/log.ts";
+import { useUser } from "../User.ts";
+import type { SendMessagePayload } from "./sending.ts";
+
+/** A picture, file or film out of a record of forwarded messages. */
+interface Medium extends Omit<ForwardedFile, "messageType" | "videoSize"> {
+  messageType: number;
+  fileIdWithownerId?: string;
+  videoId?: string;
+  size?: number;
+}
+
+type Forward = Omit<Forwarding, "singleMediaForwardMessage"> & {
+  messageId?: MessageId;
+  senderName?: string;
+  messageSenderNameDictionary?: { messageId: MessageId; senderName: string }[];
+  src?: Medium;
+};
+
+type Target = { conversationId: ConversationId } | { userId: UserId };
+
+interface Needs {
+  openId(): ConversationId | "";
+  sendMessage(payload: SendMessagePayload): Promise<boolean>;
+  createConversation(wanted: { userIds: UserId[] }): Promise<{ conversationId: ConversationId } | null>;
+  setCurrConversation(id: ConversationId): unknown;
+}
+
+/** What nobody has to write first. It comes into the chats by the engine's pushes, like all that is sent. */
+export function passingOnActions({ openId, sendMessage, createConversation, setCurrConversation }: Needs) {
+  /** Whether it worked. */
+  async function forwardMessage({ src, messageId, senderName = "", ...given }: Forward): Promise<boolean> {
+    const { isCombinedAsSingleMessage = false, isShareHistory = false, isForwardChatPermission } = given;
+    const { targetConversationId, messageSenderNameDictionary = messageId ? [{ messageId, senderName }] : [] } = given;
+    const asked: Forwarding =
+      isForwardChatPermission && messageId
+        ? { targetConversationId, isForwardChatPermission, messageId }
+        : { ...given, isCombinedAsSingleMessage, isShareHistory, messageSenderNameDictionary };
+    const { code } = await request("message/forwardMessage", { ...asked, singleMediaForwardMessage: fileOf(src) });
+    if (code !== 0) error(`[forwardMessage] ${targetConversationId}: ${code}`);
+    return code === 0;
+  }
+
+  /** One file to several chats. The open one gets it first; of the others the first chosen ends up on top. */
+  async function sendLogMessage({ items, path }: { items: Target[]; path: string }): Promise<void> {
+    const { userId: me } = useUser().currUserInfo;
+    if (!me) return;
+    const [found] = await ipcInvoke("look_at_files", [path]);
+    const name = path.slice(path.lastIndexOf("/") + 1);
+    const file = { path, name, size: found?.size ?? 0, isNeedUploadProgress: true };
+    const targets: ConversationId[] = [];
+    for (const item of items) {
+      const target = "userId" in item ? await createConversation({ userIds: [item.userId, me] }) : item;
+      if (target) targets.push(target.conversationId);
+    }
+    const open = openId();
+    if (!open && targets[0]) await setCurrConversation(targets[0]);
+    const inOrder = [...targets.filter((id) => id === open), ...targets.filter((id) => id !== open).reverse()];
+    for (const conversationId of inOrder) await sendMessage({ conversationId, file });
+  }
+
+  return { forwardMessage, sendLogMessage };
+}
+
+function fileOf(medium: Medium | undefined): ForwardedFile | undefined {
+  if (!medium?.fileId) return undefined;
+  const { messageType, name, path, netStatus, serverId, previewImgUrl, videoDuration, size: videoSize } = medium;
+  const fileId = medium.fileIdWithownerId || medium.fileId;
+  const file = { fileId, name, path, url: medium.videoId || medium.url, netStatus };
+  if (messageType === 3) return { ...file, messageType, serverId, previewImgUrl, videoDuration, videoSize };
+  return messageType === 0 || messageType === 1 ? { ...file, messageType } : undefined;
+}
