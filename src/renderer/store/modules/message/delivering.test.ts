@@ -110,7 +110,8 @@ async function linesIn(id: ConversationId) {
 }
 
 async function open(id: ConversationId, kvs: Partial<ConversationRecord> = {}) {
-  await useMessage().setCurrConversation(id);
+  useMessage().SELECT_CONVERSATION(id);
+  await useMessage().selectConversation(580);
   conversation_cache.updateConvKvs(id, kvs);
 }
 

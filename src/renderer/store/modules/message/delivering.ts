@@ -8,7 +8,6 @@ import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
-import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
 import { type OnItsWay, outbox } from "../../../lib/messageTool/outbox.ts";
 import { createQueue } from "../../../lib/queue.ts";
 import { t } from "../../../lib/translator.ts";
@@ -17,10 +16,7 @@ import type { Draft, draftActions } from "./drafts.ts";
 import { type Objection, objectionToSize, objectionToWriting } from "./objections.ts";
 import { postMessage, type SendMessagePayload, type sendingActions, UNREACHABLE } from "./sending.ts";
 
-type Sending = Pick<
-  ReturnType<typeof sendingActions>,
-  "canSendSessionMessage" | "addLocalControlMessages" | "sendControlMessage"
->;
+type Sending = Pick<ReturnType<typeof sendingActions>, "canSendSessionMessage" | "tellWhy" | "sendControlMessage">;
 
 /** Unknown: the engine went away before it answered. */
 type Outcome = "sent" | "refused" | "unknown";
@@ -42,7 +38,7 @@ const signedIn = () => useUser().currUserInfo.userId;
 
 /** What was written becomes messages, one after the other. What cannot be sent goes back to its writer. */
 export function deliveringActions(
-  { canSendSessionMessage, addLocalControlMessages, sendControlMessage }: Sending,
+  { canSendSessionMessage, tellWhy, sendControlMessage }: Sending,
   { giveBackToDraft, restoreDrafts }: Pick<ReturnType<typeof draftActions>, "giveBackToDraft" | "restoreDrafts">,
 ) {
   /** Of what lies in the outbox. The fate of all else in it is unknown. */
@@ -100,7 +96,7 @@ export function deliveringActions(
   function say(conversationId: ConversationId, { text, isSaved }: Objection): void {
     const contentType = ContentType.kContentTextControl;
     if (isSaved) sendControlMessage({ conversationId, contentType, messageContent: text });
-    else addLocalControlMessages([createLocalMsg({ conversationId, contentType, controlContent: text })]);
+    else tellWhy({ conversationId, contentType, controlContent: text });
   }
 
   function failed(cause: unknown): undefined {

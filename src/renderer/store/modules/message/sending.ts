@@ -67,6 +67,12 @@ export function sendingActions(
     );
   }
 
+  /** Why something was not sent. Whoever has gone on to another chat hears of it too. */
+  async function tellWhy(line: Parameters<typeof createLocalMsg>[0]): Promise<void> {
+    if (line.conversationId === state.currentConversationId) await addLocalControlMessages([createLocalMsg(line)]);
+    else appHelper.getContext().$toast({ tips: line.controlContent });
+  }
+
   /** A line in the chat that stays, for nobody but whoever is signed in. */
   async function sendControlMessage(line: ArgsOf<"conversation/saveModelMessageAndNotify">): Promise<void> {
     await request("conversation/saveModelMessageAndNotify", line);
@@ -77,9 +83,8 @@ export function sendingActions(
     if (!isGroupConversation({ conversationId })) return true;
     const answer = await request("message/canSendSessionMessage", { conversationId });
     const { code, controlContent, contentType } = answer;
-    if (code !== 0 && controlContent && contentType) {
-      await addLocalControlMessages([createLocalMsg({ conversationId, contentType, controlContent })]);
-    } else if (code !== 0) appHelper.getContext().$toast({ tips: t("发送失败") });
+    if (code !== 0 && controlContent && contentType) await tellWhy({ conversationId, contentType, controlContent });
+    else if (code !== 0) appHelper.getContext().$toast({ tips: t("发送失败") });
     return code === 0;
   }
 
@@ -95,6 +100,7 @@ export function sendingActions(
     revokeMessage,
     deleteMessages,
     addLocalControlMessages,
+    tellWhy,
     sendControlMessage,
     canSendSessionMessage,
   };

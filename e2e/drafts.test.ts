@@ -1,0 +1,109 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { startApp } from "./app.ts";
+import { start, tell } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signIn, signOut } from "./signIn.ts";
+import { boxOf, compose, handToBox, killAll, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
+
+test("what was begun is back after another chat, and after the program was killed", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-editor-"));
+  const file = join(folder, "organisation.db");
+  const organisation = openOrganisation(file);
+  // Else everybody sees who has read each message, and nobody has to ask.
+  organisation.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isReadReceiptMode'`);
+  organisation.close();
+  const { app, page } = await start("linxiaoyu", file);
+  const box = await open(page, "平台迁移专项组");
+  const receipt = (page: Page) => page.getByRole("button", { name: "回执消息" });
+  await receipt(page).click();
+  await page.getByText("[回执消息]").waitFor();
+  const conversationId = (await rowOf(page, "平台迁移专项组").getAttribute("id")) as ConversationId;
+  const said = await ask(page, "message/sendMessage", { conversationId, texts: [{ type: "text", content: "原话" }] });
+  await handToBox(page, said.data.messageId, "quotation");
+  await box.getByText("------").waitFor();
+  await page.keyboard.type("写了一半 @zhi", { delay: 20 });
+  await page.getByRole("listbox", { name: "选择提醒的人" }).waitFor();
+  await page.keyboard.press("Enter");
+  await paste(page, SCREENSHOT);
+  await box.locator("img").waitFor();
+  const written = await textIn(page);
+  expect(written).toMatch(/^“原话”\n+------\n+写了一半 @陈志远/);
+
+  await open(page, "周若彤");
+  expect(await textIn(page)).toBe("");
+  expect(await receipt(page).getAttribute("aria-pressed")).toBe("false");
+  await eventually(async () => expect(await rowOf(page, "平台迁移专项组").innerText()).toContain("[草稿]"));
+  await killAll(app);
+
+  const again = await startApp({ dataDir: app.dataDir, organisation: file });
+  const after = again.mainPage();
+  await after.getByRole("option").first().waitFor();
+  await rowOf(after, "平台迁移专项组").getByText("[草稿]").waitFor();
+  await open(after, "平台迁移专项组");
+  expect(await textIn(after)).toBe(written);
+  expect(await receipt(after).getAttribute("aria-pressed")).toBe("true");
+  const picture = boxOf(after).locator("img");
+  await eventually(async () =>
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1600),
+  );
+  await open(after, "周若彤");
+  expect(await textIn(after)).toBe("");
+  await again.quit();
+  rmSync(folder, { recursive: true });
+}, 90_000);
+
+test("a draft is its writer's: back after signing in again, with the cursor behind it, and unseen by the next", async () => {
+  const { page } = await start("linxiaoyu");
+  await open(page, "陈志远");
+  await page.keyboard.type("明天");
+  await signOut(page, "林晓雨");
+  await signIn(page, "chenzhiyuan");
+  await open(page, "林晓雨");
+  expect(await textIn(page)).toBe("");
+  await signOut(page, "陈志远");
+  await signIn(page, "linxiaoyu");
+  await rowOf(page, "陈志远").click();
+  await eventually(async () => expect(await textIn(page)).toBe("明天"));
+  await eventually(async () => expect(await boxOf(page).evaluate((box) => box.matches(":focus"))).toBe(true));
+  await page.keyboard.type("见");
+  expect(await textIn(page)).toBe("明天见");
+}, 90_000);
+
+test("no word goes along to the next chat: not from one that is removed, not from an input method", async () => {
+  const { page } = await start("linxiaoyu");
+  await open(page, "周若彤");
+  await page.keyboard.type("留给她");
+  const other = await rowOf(page, "周若彤").getAttribute("id");
+  await open(page, "陈志远");
+  await page.keyboard.type("给他");
+  await compose(page, "ni");
+  await tell(page, "notificationJumpToConversation", other);
+  await eventually(async () => expect(await textIn(page)).toBe("留给她"));
+  await rowOf(page, "陈志远").getByText("给他ni").waitFor();
+
+  await page.keyboard.press("Alt+d");
+  await rowOf(page, "周若彤").waitFor({ state: "detached" });
+  await open(page, "陈志远");
+  expect(await textIn(page)).toBe("给他ni");
+}, 60_000);
+
+test("what is refused while a word is composed comes back before that word", async () => {
+  const { page } = await start("linxiaoyu");
+  await open(page, "陈志远");
+  await ask(page, "debug/disturb", { command: "message/sendMessage", code: 1, delayMs: 1500, times: 1 });
+  await page.keyboard.type("先");
+  await page.keyboard.press("Enter");
+  const word = await compose(page, "hou");
+  await page.getByText("发送失败").waitFor();
+  await word.finish("后");
+  await eventually(async () => expect(await textIn(page)).toMatch(/^先\s*后$/));
+  await page.keyboard.type("来");
+  expect(await textIn(page)).toMatch(/^先\s*后来$/);
+}, 60_000);

@@ -1,0 +1,124 @@
+import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import { type App, startApp } from "./app.ts";
+import { say, start, TOGETHER } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { boxOf, bubbles, killAll, lastTexts, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
+
+test("two people talk: each sees the other type, and reads text, picture and text in that order", async () => {
+  const lin = await start("linxiaoyu");
+  const chen = await start("chenzhiyuan", join(lin.app.dataDir, "organisation.db"));
+  await open(lin.page, "陈志远");
+  await open(chen.page, "林晓雨");
+
+  await lin.page.keyboard.type("看图");
+  await chen.page.getByText("对方正在输入...").waitFor();
+  await paste(lin.page, SCREENSHOT);
+  await boxOf(lin.page).locator("img").waitFor();
+  await lin.page.keyboard.type("就是这样");
+  await lin.page.keyboard.press("Enter");
+  await lin.page.keyboard.press("Enter");
+
+  for (const { page } of [lin, chen]) {
+    await eventually(async () => expect(await lastTexts(page, 3)).toEqual(["看图", "", "就是这样"]));
+    await eventually(async () => {
+      const picture = bubbles(page).nth(-2).locator("img");
+      expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1600);
+    });
+  }
+  await eventually(async () => expect(await chen.page.getByText("对方正在输入...").count()).toBe(0));
+  await lin.page.locator("article").last().getByRole("img", { name: "全部已读" }).waitFor();
+}, 90_000);
+
+test.each([
+  ["host", (app: App) => app.kill()],
+  ["every process", killAll],
+])(
+  "200 messages as fast as keys allow, and %s killed in the middle: each is there once, in order",
+  async (_, kill) => {
+    const { app, page } = await start("linxiaoyu");
+    await open(page, "陈志远");
+    const written = Array.from({ length: 200 }, (_, at) => `第${at}条`);
+    for (const text of written) {
+      await page.keyboard.insertText(text);
+      await page.keyboard.press("Enter");
+    }
+    await kill(app);
+
+    const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+    await open(after, "陈志远");
+    const page300 = { conversationId: TOGETHER, count: 300, firstMessageId: "0", isNew: false } as const;
+    await eventually(async () => {
+      const { data } = await ask(after, "message/getConversationMessages", page300);
+      const sent = data.messages.reverse().map((message) => "richMessage" in message && message.richMessage);
+      expect(`${JSON.stringify(sent)}${await textIn(after)}`.match(/第\d+条/g)).toEqual(written);
+    });
+  },
+  120_000,
+);
+
+test("what cannot be sent stays, and each refusal says why", async () => {
+  const { app, page } = await start("linxiaoyu");
+  const box = await open(page, "平台迁移专项组");
+  const tip = page.getByRole("alert");
+
+  await page.keyboard.press("Enter");
+  await tip.getByText("不能发送空白消息").waitFor();
+  await paste(page, { text: "长".repeat(4001) });
+  await page.keyboard.press("Enter");
+  await tip.getByText("发送消息内容超长，请分条发送").waitFor();
+  expect(await textIn(page)).toHaveLength(4001);
+  await page.keyboard.press("Backspace");
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect((await lastTexts(page, 1))[0]).toHaveLength(4000));
+
+  const folder = join(app.dataDir, "outside");
+  mkdirSync(folder);
+  const [film, note] = [join(folder, "录像.mp4"), join(folder, "说明.txt")];
+  writeFileSync(film, "");
+  truncateSync(film, 2 ** 31 + 1);
+  writeFileSync(note, "说明");
+  await page.keyboard.type("两个文件");
+  await paste(page, { text: `${film}\n${note}`, file: { name: "录像.mp4", type: "video/mp4" } });
+  await eventually(async () => expect(await box.innerText()).toMatch(/录像.mp4.*说明.txt/s));
+  await page.keyboard.press("Enter");
+  await page.getByText("最大可发送文件大小2G").waitFor();
+  await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/^两个文件,.*说明.txt/s));
+  await eventually(async () => expect(await box.innerText()).toContain("录像.mp4"));
+  expect(await box.innerText()).not.toContain("说明.txt");
+}, 60_000);
+
+test("in a muted group the text comes back, with the reason in the chat", async () => {
+  const lin = await start("linxiaoyu");
+  const xu = await start("xuwenbo", join(lin.app.dataDir, "organisation.db"));
+  await open(xu.page, "平台迁移专项组");
+  const id = (await rowOf(lin.page, "平台迁移专项组").getAttribute("id")) as ConversationId;
+  const muted = await ask(lin.page, "conversation/changeConversationGag", { conversationId: id, isOpen: true });
+  expect(muted.code).toBe(0);
+  await xu.page.keyboard.type("我想说");
+  await xu.page.keyboard.press("Enter");
+  await xu.page.getByText("群主或群管理员已开启“全员禁言”").last().waitFor();
+  await eventually(async () => expect(await textIn(xu.page)).toBe("我想说"));
+}, 90_000);
+
+test("a message that failed stays where it is until the engine takes it again", async () => {
+  const { app, page } = await start("linxiaoyu");
+  await open(page, "陈志远");
+  const path = join(app.dataDir, "迟到.txt");
+  await ask(page, "message/sendMessage", { conversationId: TOGETHER, file: { name: "迟到.txt", size: 2, path } });
+  const again = page.getByRole("button", { name: "重新发送" });
+  await again.waitFor();
+  await say(page, "后来的");
+  await ask(page, "debug/disturb", { command: "message/resendMessage", code: 1, times: 1 });
+  await again.click();
+  await page.getByText("发送失败").waitFor();
+  expect((await lastTexts(page, 2)).join()).toMatch(/迟到.txt.*,后来的$/s);
+
+  writeFileSync(path, "到");
+  await again.click();
+  await again.waitFor({ state: "detached" });
+  await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/^后来的,.*迟到.txt/s));
+}, 60_000);

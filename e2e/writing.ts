@@ -1,0 +1,101 @@
+/** What tests of the text box share. */
+import type { Locator, Page } from "playwright-core";
+import type { useMessage } from "../src/renderer/store/modules/Message.ts";
+import { type App, processesOf } from "./app.ts";
+
+/** Some names have a second one in brackets. */
+export const rowOf = (page: Page, name: string) =>
+  page.getByRole("option").filter({ has: page.getByText(new RegExp(`^${name}(\\(.+\\))?$`)) });
+export const boxOf = (page: Page) => page.getByRole("textbox", { name: "输入消息" });
+/** Without the marks by which the box finds its way around embeds. */
+export const textIn = async (page: Page) => (await boxOf(page).innerText()).replaceAll("\ufeff", "").trimEnd();
+export const bubbles = (page: Page) => page.locator("[role=log] .line > :first-child");
+export const lastTexts = async (page: Page, count: number) => (await bubbles(page).allInnerTexts()).slice(-count);
+
+export async function open(page: Page, name: string): Promise<Locator> {
+  await rowOf(page, name).click();
+  await bubbles(page).first().waitFor();
+  const box = boxOf(page);
+  await box.click();
+  return box;
+}
+
+/** As from another program, or from the screen. */
+export async function paste(
+  page: Page,
+  content: { text?: string; html?: string; file?: { name: string; type: string } },
+) {
+  await boxOf(page).evaluate(async (box, { text, html, file }) => {
+    const clipboardData = new DataTransfer();
+    if (text) clipboardData.setData("text/plain", text);
+    if (html) clipboardData.setData("text/html", html);
+    if (file) {
+      const canvas = new OffscreenCanvas(1600, 1200);
+      const pen = canvas.getContext("2d")!;
+      const pixels = pen.createImageData(1600, 1200);
+      for (let at = 0; at < pixels.data.length; at++) pixels.data[at] = at % 4 === 3 ? 255 : (at * 7919) % 251;
+      pen.putImageData(pixels, 0, 0);
+      clipboardData.items.add(new File([await canvas.convertToBlob()], file.name, { type: file.type }));
+    }
+    box.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  }, content);
+}
+
+export const SCREENSHOT = { file: { name: "image.png", type: "image/png" } };
+
+export const peopleList = (page: Page) => page.getByRole("listbox", { name: "选择提醒的人" });
+
+export async function pickFace(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "表情", exact: true }).click();
+  await page.getByRole("listbox", { name: "表情" }).click({ position: { x: 16, y: 16 } });
+}
+
+/** An input method has these letters, and no word yet. */
+export async function compose(page: Page, text: string) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  return {
+    finish: (word: string) => devtools.send("Input.insertText", { text: word }),
+    /** The input method takes it. */
+    async press(key: string): Promise<void> {
+      for (const type of ["rawKeyDown", "keyUp"] as const) {
+        await devtools.send("Input.dispatchKeyEvent", { type, key, code: key, windowsVirtualKeyCode: 229 });
+      }
+    },
+  };
+}
+
+/** Does with a message of the open chat what its menu does. */
+export function handToBox(page: Page, messageId: string, as: "quotation" | "draft"): Promise<void> {
+  return page.evaluate(
+    async ([messageId, as]) => {
+      const { $pinia } = Reflect.get(document.querySelector("[data-v-app]")!, "__vue_app__").config.globalProperties;
+      const store: ReturnType<typeof useMessage> = $pinia._s.get("Message");
+      const messages = await store.getMessages([messageId as never]);
+      if (as === "draft") store.REDIT_MSGS(messages);
+      else store.setQuotedMessage(messages[0]);
+    },
+    [messageId, as] as const,
+  );
+}
+
+/** Nothing of the client has a chance to tidy up, not even its browser. */
+export async function killAll(app: App): Promise<void> {
+  // The last key needs some milliseconds to the disk, and a busy machine more: a reader of the journal waits for that.
+  await app.mainPage().evaluate(() =>
+    new Promise((resolve) => {
+      const opening = indexedDB.open("keptTexts");
+      opening.onsuccess = () => {
+        opening.result.transaction("keptTexts").objectStore("keptTexts").count().onsuccess = resolve;
+      };
+    }).then(() => {}),
+  );
+  for (const { pid } of processesOf(app.dataDir)) {
+    try {
+      process.kill(pid, "SIGKILL");
+    } catch {
+      // It has ended with the one before it.
+    }
+  }
+  await app.ended();
+}
