@@ -41,6 +41,8 @@ export interface PageMessage extends MessageFields, AnyContent {
   isSelf?: boolean;
   sendUser?: Partial<UserRecord>;
   msgStr?: string;
+  /** Where in `msgStr` the names of mentioned people stand. */
+  mentions?: { userId: UserId | "0"; from: number; to: number }[];
   originalStr?: string;
   sendTimeStr?: string;
   sendTimeTrans?: string;

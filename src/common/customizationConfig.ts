@@ -17,6 +17,8 @@ export const customizationConfig = {
   isI18nOpen: false,
   hideSettingBtn: false,
   customization: true,
+  /** Links to meetings name it. */
+  serviceWebHost: "work.kelvo.example",
   ...zh_CN,
   zh_CN,
   zh_HK: {

@@ -59,7 +59,7 @@ export async function readPageFile(folder: string, path: string): Promise<PageFi
 
 /** A picture that the client keeps on this machine. Whatever a page asks for, nothing outside `folder` is read. */
 export async function readLocalPicture(folder: string, path: string): Promise<PageFile> {
-  const type = TYPES[extname(path)];
+  const type = TYPES[extname(path).toLowerCase()];
   if (!type?.startsWith("image/")) return NOT_FOUND;
   try {
     // Links are followed first, so that none leads out.

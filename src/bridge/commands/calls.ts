@@ -2,6 +2,7 @@
 export interface CallCommands {
   /** Why the person cannot take a call now; empty when no meeting is in the way. */
   "meeting/checkMeetingStatus": { args: void | object; data: void; beside: { message: string } };
+  "meeting/fetchMeetingInfoByCode": { args: { code: string }; data: { meetingId: string } };
   /** Also for a room that is closed already: the program ends only after the answer. */
   "voip/closeVoipRoom": { args: { roomId: string | number; reason: 1; talkSecends?: number | "" }; data: void };
 }

@@ -1,4 +1,5 @@
-import { join } from "node:path";
+import { existsSync } from "node:fs";
+import { join, sep } from "node:path";
 import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/commands/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -6,34 +7,31 @@ import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { Cancelled, cachePlace, download, keepPlace, localFile, type Progress, safeName, storedFile } from "./files.ts";
+import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
 type DownloadingCommand = "message/getCachedFile" | "message/downloadFile" | "message/cancelDownload";
 
-const FAILURE = { failed: 1, cancelled: 2, missing: 9 } as const;
+const FAILURE = { failed: 1, cancelled: 2, unsupported: 3, missing: 9 } as const;
 
 const downloads = new Map<string, { controller: AbortController; path: Promise<string> }>();
 
 export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = {
   "message/getCachedFile": (asked, context) => {
-    if (!("files" in asked)) return { fileLocalPath: localFile(context, idIn(asked)) };
-    const files = asked.files.map(({ imageUrl }) => ({ fileId: imageUrl, path: localFile(context, imageUrl) }));
+    if (!("files" in asked)) return { fileLocalPath: presentFile(context, asked) };
+    const files = asked.files.map((picture) => ({ fileId: picture.imageUrl, path: presentFile(context, picture) }));
     return { fileLocalPath: "", files };
   },
 
   "message/downloadFile": async (asked, context) => {
-    const id = idIn(asked);
-    const target = asked.fileCacheType === undefined ? (asked.saveFilePath ?? "") : "";
-    const present = target ? "" : localFile(context, id);
-    if (present) return { fileLocalPath: present };
-    // Whoever asks again waits for the same transfer.
-    const key = `${id}\n${target}`;
-    const running = downloads.get(key) ?? begin(context, id, target, asked);
-    downloads.set(key, running);
-    try {
-      return { fileLocalPath: await running.path };
-    } finally {
-      downloads.delete(key);
-    }
+    if (asked.fileCacheType !== "image" || !asked.needThumbnail)
+      return { fileLocalPath: await provide(context, asked) };
+    const place = thumbnailPlace(context, asked.imageUrl);
+    if (existsSync(place)) return { fileLocalPath: place };
+    const picture = await provide(context, { ...asked, needThumbnail: false });
+    await makeThumbnail(picture, place).catch(() => {
+      throw new Refusal(FAILURE.unsupported);
+    });
+    return { fileLocalPath: place };
   },
 
   "message/cancelDownload": ({ fileId }) => {
@@ -41,7 +39,34 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
   },
 };
 
-function idIn(asked: PictureRequest | FileRequest | { fileId: string }): string {
+function presentFile(context: Context, asked: PictureRequest | { fileId: string }): string {
+  if (!("imageUrl" in asked)) return localFile(context, asked.fileId);
+  const { imageUrl: id, needThumbnail } = asked;
+  const stored = storedFile(context.organisation, id);
+  const places = needThumbnail
+    ? [thumbnailPlace(context, id)]
+    : [localFile(context, id), stored && cachePlace(context, stored)];
+  // Pages are given no pictures from elsewhere, such as the sender's own file or a saved copy.
+  return places.find((place) => place?.startsWith(context.dataDir + sep) && existsSync(place)) ?? "";
+}
+
+async function provide(context: Context, asked: PictureRequest | FileRequest): Promise<string> {
+  const id = idIn(asked);
+  const target = asked.fileCacheType === undefined ? (asked.saveFilePath ?? "") : "";
+  const present = target ? "" : presentFile(context, asked);
+  if (present) return present;
+  // Whoever asks again waits for the same transfer.
+  const key = `${id}\n${asked.fileCacheType ?? target}`;
+  const running = downloads.get(key) ?? begin(context, id, target, asked);
+  downloads.set(key, running);
+  try {
+    return await running.path;
+  } finally {
+    if (downloads.get(key) === running) downloads.delete(key);
+  }
+}
+
+function idIn(asked: PictureRequest | FileRequest): string {
   return "imageUrl" in asked ? asked.imageUrl : asked.fileId;
 }
 
@@ -98,7 +123,7 @@ async function fetchFile(
   tell("file/onDownloadStart");
   try {
     const path = await download(context, stored, wanted, { report, signal, sparesOthers: isKept });
-    keepPlace(context, id, path);
+    if (asked.fileCacheType !== "image") keepPlace(context, id, path);
     tell("file/onDownloadFinished", true);
     return path;
   } catch (error) {

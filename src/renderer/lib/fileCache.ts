@@ -8,6 +8,8 @@ export const defaultAvatar = "static/image/contact/icon_default.png";
 const DOWNLOADED_WITHIN_MS = 30_000;
 
 const avatars = new RecentMap<string, string>(5000);
+const images = new RecentMap<string, string>(5000);
+const imageKey = (url: string, isThumbnail = false) => `${isThumbnail}:${url}`;
 const newDownloads = () => new Map<string, Promise<string | undefined>>();
 /** Another one for each session. */
 let downloads = newDownloads();
@@ -31,7 +33,17 @@ export const fileCache = {
     return path ?? (useDefault ? defaultAvatar : "");
   },
 
+  /** Of pictures in messages. The file may be gone since: whoever fails to show it asks the engine. */
+  getImage: (url: string, isThumbnail?: boolean): string | undefined => images.get(imageKey(url, isThumbnail)),
+
+  /** Without a path it is forgotten. */
+  setImage(url: string, isThumbnail: boolean | undefined, path: string): void {
+    if (path) images.set(imageKey(url, isThumbnail), path);
+    else images.delete(imageKey(url, isThumbnail));
+  },
+
   clear(): void {
+    images.clear();
     avatars.clear();
     downloads = newDownloads();
   },

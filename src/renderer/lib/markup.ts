@@ -18,6 +18,8 @@ const KNOWN_TAG = new RegExp(`^<(?:/?(?:div|br|span|a)(?:[\\s/]${QUOTES_CLOSED})
 const OWN_CLASSES = [
   LINK_CLASS,
   "search_key_tag",
+  "mention",
+  "mention me",
   "message_item_emotion",
   "message_item_emotion_emoji",
   "message_item_notice",

@@ -1,5 +1,6 @@
 import { error } from "../log.ts";
 import { pellix } from "../pellix.ts";
+import { meetingCodeIn } from "./meetings.ts";
 import { checkUrlHost, LINK_CLASS } from "./rules.ts";
 
 /** As long as the second click of a double click may take. */
@@ -19,6 +20,8 @@ function followLink(event: MouseEvent): void {
   event.preventDefault();
   const endsSelection = String(getSelection()) !== "";
   if (event.type !== "click" || endsSelection) return;
+  // The message's card opens it.
+  if (meetingCodeIn(link.getAttribute("href") ?? "")) return;
   event.stopPropagation();
   if (event.timeStamp - lastOpened < QUICK_MS) return;
   lastOpened = event.timeStamp;

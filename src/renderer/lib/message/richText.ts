@@ -12,23 +12,32 @@ import { isGroupNotice } from "./state.ts";
 /** Mentions everybody. */
 export const EVERYBODY = "0";
 
+export type Rendered = Required<Pick<PageMessage, "msgStr" | "originalStr" | "mentions">>;
+
 /** A text message as markup, and as the plain text that was typed. The names of mentioned people go into its items. */
 export async function postProcessRichMessage(
   message: Partial<PageMessage>,
   conversation: ConversationRecord | undefined,
   order: NameOrder,
-): Promise<{ msgStr: string; originalStr: string }> {
+): Promise<Rendered> {
   const { richMessage = [], senderType = UserType.kNormal } = message;
   await nameMentions(richMessage, conversation, order);
   const isPerson = senderType === UserType.kNormal || senderType === UserType.kOuterUser;
   const items = isPerson ? richMessage : joinTexts(richMessage);
-  const markup = items.map((item) => {
-    if ("emotion" in item) return emotionMarkup(item.emotion);
-    if ("atUserId" in item) return escapeHTML(plainText(item));
-    return withEmojiPictures(converToLinkMsg(item.text, isPerson, conversation, senderType));
-  });
-  const msgStr = markup.join("");
-  return { msgStr: isGroupNotice(message) ? noticeMarkup(msgStr) : msgStr, originalStr: items.map(plainText).join("") };
+  const mentions: Rendered["mentions"] = [];
+  let msgStr = isGroupNotice(message) ? noticeOpening() : "";
+  for (const item of items) {
+    const from = msgStr.length;
+    if ("emotion" in item) msgStr += emotionMarkup(item.emotion);
+    else if ("text" in item)
+      msgStr += withEmojiPictures(converToLinkMsg(item.text, isPerson, conversation, senderType));
+    else {
+      msgStr += escapeHTML(plainText(item));
+      mentions.push({ userId: item.atUserId, from, to: msgStr.trimEnd().length });
+    }
+  }
+  if (isGroupNotice(message)) msgStr += "</span></span>";
+  return { msgStr, originalStr: items.map(plainText).join(""), mentions };
 }
 
 export function plainText(item: RichTextItem): string {
@@ -63,7 +72,7 @@ function joinTexts(items: RichTextItem[]): RichTextItem[] {
   return joined;
 }
 
-function noticeMarkup(markup: string): string {
+function noticeOpening(): string {
   const label = `<span class="message_item_notice">${escapeHTML(t("群公告"))}</span>`;
-  return `<span class="message_item_notice_container">${label}<span>${markup}</span></span>`;
+  return `<span class="message_item_notice_container">${label}<span>`;
 }

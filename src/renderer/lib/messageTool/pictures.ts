@@ -1,36 +1,83 @@
+import type { PictureRequest } from "../../../bridge/commands/message.ts";
+import type { Size } from "../../../bridge/geometry.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { fileCache } from "../fileCache.ts";
 import { fileInLocal } from "../filePathUtil.ts";
 import { isCustomEmotionMsg, isImageMsg, isVideoMsg, type SomeMessage } from "../message/kinds.ts";
 import { calculateEmotionSize } from "../message/pictureSize.ts";
+import { RecentMap } from "../recentMap.ts";
 
 const LARGEST_SIDE = 300;
 const WITHOUT_THUMBNAIL = 3 * 1024 * 1024;
+/** More would take the memory of the whole client. */
+const MOST_PIXELS = 1e8;
 
-interface PictureKind {
-  needThumbnail?: boolean;
-  isEmotion?: boolean;
-  isVideoPreview?: boolean;
-}
+type PictureKind = Omit<PictureRequest, "fileCacheType" | "imageUrl">;
+type Picture = Partial<Pick<PageMessage, "contentType" | "url" | "emotionUrl" | "path" | "name" | "size" | keyof Size>>;
+type Paths = Pick<PageMessage, "imageLocalPath" | "fileLocalPath" | "fileStatus">;
+
+const naturalSizes = new RecentMap<string, Size>(5000);
 
 /** The address of a picture on this machine, fetched when it is not there. Empty when it cannot be had. */
-export async function imageLocalPath(url: string, kind: PictureKind = {}): Promise<string> {
-  if (!url) return "";
-  const { code, data } = await request("message/downloadFile", { fileCacheType: "image", imageUrl: url, ...kind });
-  return (code === 0 && fileInLocal(data.fileLocalPath)) || "";
+export function imageLocalPath(url: string, kind: PictureKind = {}): Promise<string> {
+  return askFor("message/downloadFile", url, kind);
 }
 
-/** What a message is shown by: a picture or sticker itself, of a video its preview. */
-export async function findPicture(message: PageMessage): Promise<Partial<PageMessage>> {
-  const { url = "", emotionUrl, previewImgUrl = "", path = "", size = 0 } = message;
-  if (isVideoMsg(message)) return { msgPreviewImg: await imageLocalPath(previewImgUrl, { isVideoPreview: true }) };
-  const isSticker = isCustomEmotionMsg(message);
-  const needThumbnail = !isSticker && size > WITHOUT_THUMBNAIL;
-  const found = await imageLocalPath(url || emotionUrl || "", { isEmotion: isSticker, needThumbnail });
-  // The sender's own picture is shown while it is on its way.
-  const shown = found || fileInLocal(path) || "";
-  return { imageLocalPath: shown, fileStatus: shown ? "" : "failed", ...(!needThumbnail && { fileLocalPath: shown }) };
+/** Fetches nothing. */
+export function ipcGetCachedImage(url: string, kind: PictureKind = {}): Promise<string> {
+  return askFor("message/getCachedFile", url, kind);
 }
+
+/** The engine is asked also for what the cache knows: it alone sees whether the file is still there. */
+async function askFor(command: "message/downloadFile" | "message/getCachedFile", url: string, kind: PictureKind) {
+  if (!url) return "";
+  const { code, data } = await request(command, { fileCacheType: "image", imageUrl: url, ...kind });
+  const found = (code === 0 && fileInLocal(data.fileLocalPath)) || "";
+  fileCache.setImage(url, kind.needThumbnail, found);
+  return found;
+}
+
+/** The browser knows no TIFF. */
+function isFitToShow({ name = "", width = 0, height = 0 }: Picture): boolean {
+  return !/\.tiff?$/i.test(name) && width * height <= MOST_PIXELS;
+}
+
+function needsThumbnail(message: Picture): boolean {
+  return !isFitToShow(message) || (!isCustomEmotionMsg(message) && (message.size ?? 0) > WITHOUT_THUMBNAIL);
+}
+
+/** Empty as long as it is on its way to the server. */
+export const addressOfPicture = ({ url, emotionUrl }: Picture): string => url || emotionUrl || "";
+
+/** What can be shown without asking anybody: what was shown before, or the sender's own file while it is on its way. */
+export function knownPicture(message: Picture): Paths {
+  const address = addressOfPicture(message);
+  const own = address ? undefined : fileInLocal(message.path);
+  const full = own ?? fileCache.getImage(address);
+  const small = needsThumbnail(message) ? fileCache.getImage(address, true) : full;
+  const shown = small ?? (isFitToShow(message) ? own : undefined);
+  return { ...(shown && { imageLocalPath: shown }), ...(full && { fileLocalPath: full }) };
+}
+
+/** Fetches a picture or sticker. `isUnreadable`: the browser has failed on the file itself. */
+export async function findPicture(message: Picture, isUnreadable = false): Promise<Paths> {
+  const address = addressOfPicture(message);
+  if (!address) return knownPicture(message);
+  const isEmotion = isCustomEmotionMsg(message);
+  const wantsSmall = isUnreadable || needsThumbnail(message);
+  const small = wantsSmall ? await imageLocalPath(address, { isEmotion, needThumbnail: true }) : "";
+  const full = await imageLocalPath(address, { isEmotion });
+  const shown = small || (isFitToShow(message) && !isUnreadable ? full : "");
+  return { imageLocalPath: shown, fileLocalPath: full, fileStatus: shown ? "" : "failed" };
+}
+
+/** Of pictures whose senders did not tell it: the next time they take their room at once. */
+export function setImageNaturalSize(address: string, size: Size): void {
+  if (address && size.width && size.height) naturalSizes.set(address, size);
+}
+
+export const getImageNaturalSize = (address: string): Size | undefined => naturalSizes.get(address);
 
 /** How large a message's picture is shown, before it is there. */
 export function calculateMsgItemSize(message: SomeMessage): { msgItemWidth: number; msgItemHeight: number } {

@@ -7,10 +7,10 @@ import { conversation_cache } from "../conversationCache.ts";
 import { crosssNetworkManager } from "../crossNetwork.ts";
 import { isLearnMore } from "../message/events.ts";
 import { getErrMsgByErrCode, getFileExtFromFilePath } from "../message/fileTexts.ts";
-import { isFileMsg } from "../message/kinds.ts";
+import { isFileMsg, isImageMsg, isStickerMsg } from "../message/kinds.ts";
 import { getMsgUniqid } from "../message/records.ts";
 import { generateRevokeContent } from "../message/revokeText.ts";
-import { EVERYBODY, postProcessRichMessage } from "../message/richText.ts";
+import { EVERYBODY, postProcessRichMessage, type Rendered } from "../message/richText.ts";
 import {
   isEnterNeedReadMode,
   isMsgConfirmed,
@@ -22,7 +22,7 @@ import {
 import { setHistorySendMsgTime } from "../times.ts";
 import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
-import { calculateMsgItemSize } from "./pictures.ts";
+import { calculateMsgItemSize, knownPicture } from "./pictures.ts";
 
 /** Copies of the messages with what lists show of them. Nobody is asked for anything: what is unknown comes later. */
 export async function processMessages(records: readonly PageMessage[], viewer: Viewer): Promise<PageMessage[]> {
@@ -54,6 +54,7 @@ async function processMessage(
     sendTimeStr: setHistorySendMsgTime(record.sendTime),
     isNetworkLimited: crosssNetworkManager.markOf(record),
     ...calculateMsgItemSize(record),
+    ...((isImageMsg(record) || isStickerMsg(record)) && !isRevoke(record) && knownPicture(record)),
     // A check that held a file back is over.
     ...(record.sendStatus === "sendOk" && {
       checkFileResultType: 0,
@@ -77,12 +78,12 @@ export async function textsOf(
   message: PageMessage,
   conversation: ConversationRecord | undefined,
   viewer: Viewer,
-): Promise<Pick<PageMessage, "msgStr" | "originalStr">> {
+): Promise<Rendered> {
   if (isRevoke(message)) {
     const sendUser = userPool.getCachedByUserId(message.sender);
-    return { msgStr: generateRevokeContent({ ...message, sendUser }, viewer), originalStr: "" };
+    return { msgStr: generateRevokeContent({ ...message, sendUser }, viewer), originalStr: "", mentions: [] };
   }
-  if (!message.richMessage) return { msgStr: "", originalStr: "" };
+  if (!message.richMessage) return { msgStr: "", originalStr: "", mentions: [] };
   const richMessage = message.richMessage.map((item) => withoutStranger(item, conversation));
   return postProcessRichMessage({ ...message, richMessage }, conversation, viewer);
 }

@@ -323,7 +323,7 @@ test("a picture is fetched when it is looked at, and again when its file is gone
   });
   const look = async () => {
     const entry = useMessage().currMessages.at(-1)!;
-    await useMessage().imageCheckAndDownload(entry);
+    await useMessage().imageCheckAndDownload({ message: message_cache.getMessage(entry.uniqid)! });
     return fileURLToPath(message_cache.getMessage(entry.uniqid)!.imageLocalPath!);
   };
   const found = await look();

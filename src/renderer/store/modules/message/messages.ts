@@ -2,7 +2,7 @@ import { computed } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
+import type { MessageSource } from "../../../../common/codes/message.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { findPicture } from "../../../lib/messageTool/pictures.ts";
 import { processMessages } from "../../../lib/messageTool/processing.ts";
@@ -13,7 +13,6 @@ import { deliveringActions } from "./delivering.ts";
 import { draftActions } from "./drafts.ts";
 import { historyMutations } from "./history.ts";
 import type { ListMutations } from "./lists.ts";
-import type { MessageEntry } from "./messageList.ts";
 import { openMessages } from "./openMessages.ts";
 import { pagingActions } from "./paging.ts";
 import { readStateActions } from "./readState.ts";
@@ -38,9 +37,16 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
   const arrivals = followMessages(state, messages, paging);
 
   /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
-  async function imageCheckAndDownload({ uniqid }: MessageEntry): Promise<void> {
-    const message = message_cache.getMessage(uniqid);
-    if (message) messages.UPDATE_MSG_KVS([{ uniqid, kvs: await findPicture(message) }]);
+  async function imageCheckAndDownload(asked: {
+    message: PageMessage;
+    source?: MessageSource;
+    isUnreadable?: boolean;
+  }) {
+    const { message, source, isUnreadable } = asked;
+    const { uniqid, messageId, conversationId } = message;
+    const kvs = await findPicture(message, isUnreadable);
+    updates.beforeUpdateMsgKvs({ uniqid, messageId, conversationId, source, kvs });
+    return kvs.imageLocalPath ?? "";
   }
 
   return {

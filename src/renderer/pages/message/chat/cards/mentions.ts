@@ -1,22 +1,14 @@
 import type { UserId } from "../../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../../bridge/pageMessage.ts";
-import { escapeHTML } from "../../../../lib/markup.ts";
-import { EVERYBODY, plainText } from "../../../../lib/message/richText.ts";
+import { EVERYBODY } from "../../../../lib/message/richText.ts";
 
 /** A text message's markup in which people who are mentioned stand out, whoever reads it most of all. */
 export function withMentions(
-  { msgStr = "", richMessage = [] }: Pick<PageMessage, "msgStr" | "richMessage">,
+  { msgStr = "", mentions = [] }: Pick<PageMessage, "msgStr" | "mentions">,
   me: UserId | undefined,
 ): string {
-  let [done, rest] = ["", msgStr];
-  for (const item of richMessage) {
-    if (!("atUserId" in item)) continue;
-    const name = escapeHTML(plainText(item).trimEnd());
-    const at = rest.indexOf(`${name} `);
-    if (at < 0) continue;
-    const concernsMe = item.atUserId === me || item.atUserId === EVERYBODY;
-    done += `${rest.slice(0, at)}<span class="mention${concernsMe ? " me" : ""}">${name}</span>`;
-    rest = rest.slice(at + name.length);
-  }
-  return done + rest;
+  return mentions.reduceRight((markup, { userId, from, to }) => {
+    const kind = userId === me || userId === EVERYBODY ? "mention me" : "mention";
+    return `${markup.slice(0, from)}<span class="${kind}">${markup.slice(from, to)}</span>${markup.slice(to)}`;
+  }, msgStr);
 }

@@ -1,0 +1,187 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Locator, Page } from "playwright-core";
+import sharp from "sharp";
+import { expect, test } from "vitest";
+import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
+import type { MessageContent, TextItem } from "../src/bridge/message.ts";
+import type { MsgKvsUpdate } from "../src/bridge/pageMessage.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
+import { addFile } from "../src/engine/message/files.ts";
+import { post } from "../src/engine/message/posting.ts";
+import type { App } from "./app.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signIn, startAtLogin } from "./signIn.ts";
+
+const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
+const TOGETHER = "S:20000001_20000002" as ConversationId;
+
+type Written = (change: Change) => MessageContent;
+
+const text =
+  (...richMessage: TextItem[]): Written =>
+  () => ({ contentType: ContentType.TEXT, richMessage });
+
+const picture =
+  (name: string, bytes: Uint8Array, fields = {}): Written =>
+  (change) => {
+    const url = addFile(change, name, bytes);
+    return { contentType: ContentType.IMAGE, url, path: "", name, size: bytes.length, width: 200, height: 50, ...fields };
+  };
+
+const draw = (width = 200, height = 50) => sharp({ create: { width, height, channels: 3, background: "teal" } });
+
+/** Lin opens the chat in which Chen has written these. What her browser is asked to open is written down. */
+async function read(written: Written[], { policies = {}, before = async (_: Page) => {} } = {}) {
+  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
+  const organisation = openOrganisation(join(dataDir, "organisation.db"));
+  const ids = organisation.commit((change) => {
+    for (const [key, value] of Object.entries(policies)) {
+      change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`;
+    }
+    const room = roomOf(TOGETHER, LIN);
+    return written.map((write) => post(change, { room, sender: CHEN, content: write(change), session: undefined }));
+  });
+  organisation.close();
+  const openedFile = join(dataDir, "opened");
+  writeFileSync(openedFile, "");
+  writeFileSync(join(dataDir, "xdg-open"), `#!/bin/sh\necho "$1" >> ${openedFile}\n`, { mode: 0o755 });
+
+  const { app, page } = await startAtLogin({ dataDir, env: { PATH: `${dataDir}:${process.env.PATH}` } });
+  await before(page);
+  await signIn(page, "linxiaoyu");
+  await openChat(page, TOGETHER);
+  const cards = ids.map((id) => page.locator(`[id="markId:${id}"]`));
+  await cards.at(-1)!.waitFor();
+  return { app, page, ids, cards, opened: () => readFileSync(openedFile, "utf8").trim() };
+}
+
+const openChat = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`).click();
+
+const shows = (card: Locator, width: number) =>
+  eventually(async () =>
+    expect(await card.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(width),
+  );
+
+/** Calls an operation of the window's store. */
+function inStore(page: Page, operation: string, ...args: unknown[]): Promise<unknown> {
+  return page.evaluate(
+    ([operation, args]) => {
+      const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+      const member = config.globalProperties.$pinia._s.get("Message")[operation];
+      return typeof member === "function" ? member(...args) : JSON.parse(JSON.stringify(member));
+    },
+    [operation, args] as const,
+  );
+}
+
+/** The history window with the newest messages of the chat, and a look at one of them there. */
+async function openHistory(app: App) {
+  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [] }));
+  const page = await eventually(async () => {
+    for (const page of app.pages()) if ((await page.title()) === "消息管理器") return page;
+    throw new Error("No history window");
+  });
+  const conversation = { conversationId: TOGETHER };
+  await eventually(async () => expect(await inStore(page, "conversations")).not.toEqual([]));
+  await inStore(page, "loadHistoryMessages", { conversation, direction: "top", source: 4 });
+  const messageOf = async (id: MessageId) => {
+    const lists = (await inStore(page, "historyMessagesMap")) as Record<string, { messages: { messageId: string }[] }>;
+    return lists[TOGETHER]?.messages.find(({ messageId }) => messageId === id);
+  };
+  return { page, messageOf };
+}
+
+test("a text shows mentions, faces, links and hits that another window has found, and runs nothing", async () => {
+  const hostile = `<img src=x onerror="document.title='run'"> file:///etc/passwd javascript:alert(1) `;
+  const { app, page, ids, cards, opened } = await read([
+    text({ atUserId: LIN }, { text: "Plan 见 plans.example.com/a " }, { emotion: "[微笑]" }, { text: hostile }),
+    text({ text: "https://work.kelvo.example/meeting/123" }),
+  ]);
+  const card = cards[0]!;
+  const history = await openHistory(app);
+  const kvs = { searchTags: { all: ["plan"], chat: ["plan", "onerror"] } };
+  const update: MsgKvsUpdate = { conversationId: TOGETHER, messageId: ids[0], kvs };
+  await inStore(history.page, "updateMsgKvsBroadcast", update);
+  expect(await history.messageOf(ids[0]!)).toMatchObject(kvs);
+  await eventually(async () =>
+    expect(await card.locator(".search_key_tag").allTextContents()).toEqual(["Plan", "plan", "onerror"]),
+  );
+  await inStore(history.page, "updateMsgKvsBroadcast", { ...update, kvs: { hasRead: 1 } });
+  await history.page.evaluate(() => ipcInvoke("invoke_current_window", "hide"));
+
+  expect(await card.locator(".mention.me").textContent()).toContain("@林");
+  expect(await card.locator("img").evaluateAll((faces: HTMLImageElement[]) => faces.map(({ alt }) => alt))).toEqual(["[微笑]"]);
+  expect(await card.textContent()).toContain(hostile);
+  expect(await card.locator("[href]").allTextContents()).toEqual(["plans.example.com/a"]);
+  expect(await page.title()).not.toBe("run");
+
+  await cards[1]!.locator("[href]").click();
+  await page.getByText("获取会议信息失败").waitFor();
+  await card.locator("[href]").click();
+  await eventually(() => expect(opened()).toBe("http://plans.example.com/a"));
+});
+
+test("pictures of every format and size are shown; one that is none says so", async () => {
+  const [png, tiff] = [await draw().png().toBuffer(), await draw().tiff().toBuffer()];
+  const { page, cards } = await read([
+    picture("扫描.tiff", tiff),
+    picture("DSC.JPG", await draw().jpeg().toBuffer()),
+    picture("misnamed.png", tiff),
+    picture("large.png", await draw(4800, 200).png().toBuffer(), { width: 4800, height: 200, size: 3145729 }),
+    picture("unknown.png", png, { width: 0, height: 0 }),
+    picture("broken.png", Buffer.from("no picture")),
+  ]);
+  const [scan, photo, misnamed, large, unknown, broken] = cards as [Locator, ...Locator[]];
+  for (const card of [scan, photo, misnamed, unknown]) await shows(card!, 200);
+  await shows(large!, 2400);
+  await broken!.getByRole("img", { name: "图片无法显示" }).waitFor();
+  for (const card of [unknown, broken]) expect(await card!.boundingBox()).toMatchObject({ width: 200, height: 50 });
+
+  const fileOf = async (card: Locator) => {
+    const address = new URL((await card.locator("img").getAttribute("src"))!, page.url());
+    return decodeURIComponent(address.pathname.slice("/local".length));
+  };
+  for (const card of [scan, photo!]) rmSync(await fileOf(card));
+  await openChat(page, "FILEASSIST");
+  await scan.waitFor({ state: "detached" });
+  await openChat(page, TOGETHER);
+  for (const card of [scan, photo!]) await shows(card, 200);
+}, 60_000);
+
+test("what may not cross networks stays shut from the first moment, in every window, until the rules change", async () => {
+  const open = { restrictedImage: false, restrictedFileType: [], clickTips: "" };
+  const restrictions = { in2out: open, out2in: { ...open, restrictedImage: true, clickTips: "请到外网查看" } };
+  const png = await draw().png().toBuffer();
+  const { app, page, ids, cards } = await read(
+    [picture("outer.png", png, { netStatus: 1 }), picture("inner.png", png, { netStatus: 2 })],
+    {
+      policies: { netStatus: 2, restrictions },
+      before: async (page) => void (await ask(page, "debug/disturb", { command: "restricted/getRestrictedType", code: 4 })),
+    },
+  );
+  const [outer, inner] = cards as [Locator, Locator];
+  await shows(inner, 200);
+  await ask(page, "debug/disturb", { command: "restricted/getRestrictedType", times: 0 });
+  await outer.getByText("无法查看").waitFor();
+  await outer.dblclick();
+  await page.getByText("请到外网查看").waitFor();
+  await page.getByRole("button", { name: "确定" }).click();
+
+  const history = await openHistory(app);
+  await eventually(async () => expect(await history.messageOf(ids[0]!)).toMatchObject({ isNetworkLimited: true }));
+  const { data } = await ask(page, "message/getMessages", { messageIds: [ids[0]!] });
+  const { url } = data.messages[0] as { url: string };
+  expect(JSON.stringify(await ask(page, "debug/listCalls", { command: "message/downloadFile" }))).not.toContain(url);
+
+  const organisation = openOrganisation(join(app.dataDir, "organisation.db"));
+  organisation.commit((change) => change.run`UPDATE policies SET value = '1' WHERE key = 'netStatus'`);
+  organisation.close();
+  await ask(page, "profile/syncCorpConfig");
+  await shows(outer, 200);
+  await eventually(async () => expect(await history.messageOf(ids[0]!)).toMatchObject({ isNetworkLimited: false }));
+}, 60_000);
