@@ -30,7 +30,16 @@ const picture =
   (name: string, bytes: Uint8Array, fields = {}): Written =>
   (change) => {
     const url = addFile(change, name, bytes);
-    return { contentType: ContentType.IMAGE, url, path: "", name, size: bytes.length, width: 200, height: 50, ...fields };
+    return {
+      contentType: ContentType.IMAGE,
+      url,
+      path: "",
+      name,
+      size: bytes.length,
+      width: 200,
+      height: 50,
+      ...fields,
+    };
   };
 
 const draw = (width = 200, height = 50) => sharp({ create: { width, height, channels: 3, background: "teal" } });
@@ -115,7 +124,9 @@ test("a text shows mentions, faces, links and hits that another window has found
   await history.page.evaluate(() => ipcInvoke("invoke_current_window", "hide"));
 
   expect(await card.locator(".mention.me").textContent()).toContain("@林");
-  expect(await card.locator("img").evaluateAll((faces: HTMLImageElement[]) => faces.map(({ alt }) => alt))).toEqual(["[微笑]"]);
+  expect(await card.locator("img").evaluateAll((faces: HTMLImageElement[]) => faces.map(({ alt }) => alt))).toEqual([
+    "[微笑]",
+  ]);
   expect(await card.textContent()).toContain(hostile);
   expect(await card.locator("[href]").allTextContents()).toEqual(["plans.example.com/a"]);
   expect(await page.title()).not.toBe("run");
@@ -161,7 +172,8 @@ test("what may not cross networks stays shut from the first moment, in every win
     [picture("outer.png", png, { netStatus: 1 }), picture("inner.png", png, { netStatus: 2 })],
     {
       policies: { netStatus: 2, restrictions },
-      before: async (page) => void (await ask(page, "debug/disturb", { command: "restricted/getRestrictedType", code: 4 })),
+      before: async (page) =>
+        void (await ask(page, "debug/disturb", { command: "restricted/getRestrictedType", code: 4 })),
     },
   );
   const [outer, inner] = cards as [Locator, Locator];

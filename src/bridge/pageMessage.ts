@@ -1,6 +1,6 @@
 import type { CollectionType, ContentType, FileStatus, MessageSource } from "../common/codes/message.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
-import type { MemberCompany, MessageContent, MessageFields } from "./message.ts";
+import type { ArticlesContent, MemberCompany, MessageContent, MessageFields } from "./message.ts";
 import type { CorpRecord, UserRecord } from "./people.ts";
 
 /** Every field that any member of the union has. */
@@ -10,7 +10,7 @@ type Flat<Union> = {
 
 type AnyContent = Omit<
   Flat<MessageContent>,
-  keyof MessageFields | "contentType" | "richMessage" | "forwardMessage" | "cabora"
+  keyof MessageFields | "contentType" | "richMessage" | "forwardMessage" | "cabora" | "articles"
 >;
 
 /** A message as pages work with it: of any kind, also of those to come, and with what they have learnt about it. */
@@ -18,6 +18,7 @@ export interface PageMessage extends MessageFields, AnyContent {
   contentType: ContentType;
   richMessage?: RichTextItem[];
   forwardMessage?: PageForwardedRecord;
+  articles?: (ArticlesContent["articles"][number] & { previewImagePath?: string })[];
   cabora?: { storeId?: string; encryKey?: string; row1?: string; row2?: string; row3?: string; fileId?: string };
   /** First lines of notices that the drive and the document service send. */
   row1?: string;
@@ -57,7 +58,16 @@ export interface PageMessage extends MessageFields, AnyContent {
   fileStatus?: FileStatus | "";
   fileLocalPath?: string;
   imageLocalPath?: string;
+  fileSizeStr?: string;
+  // Pictures of cards, on this machine.
   msgPreviewImg?: string;
+  previewImagePath?: string;
+  cardImagePath?: string;
+  imageTextAreaPath?: string;
+  avatarLocalPath?: string;
+  /** Whom a personal card shows, and what they let other companies see. */
+  userInfo?: UserRecord;
+  externalFieldSetting?: Partial<Record<string, boolean | string>>;
   msgItemWidth?: number;
   msgItemHeight?: number;
   msgErrorStr?: string;

@@ -12,6 +12,8 @@ export interface Context {
   log: Log;
   /** Where this installation keeps its own data. */
   dataDir: string;
+  /** A test drives this client: it leaves nothing outside of `dataDir`. */
+  isTrial: boolean;
   /** The client's own, in digits and dots. */
   version: string;
   session: Session;

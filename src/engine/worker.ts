@@ -79,6 +79,7 @@ function openStores(version: string): Context {
   return {
     log,
     dataDir,
+    isTrial: trial,
     version,
     session,
     get me() {

@@ -110,7 +110,7 @@ function generalSetting(context: Context): Required<GeneralSetting> {
     isShowRemote: false,
     isLeftBubleMode: false,
     fontSize: 0,
-    fileDownloadPath: join(downloadFolder(), PACKAGE_NAME),
+    fileDownloadPath: join(context.isTrial ? dataDir : downloadFolder(), PACKAGE_NAME),
     isAutoDownload: isAutoDownloadFromAdmin,
     autoDownloadSize: Number(switchValue(organisation, "autoDownloadSize")),
     ...own,

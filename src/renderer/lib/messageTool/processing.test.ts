@@ -7,13 +7,14 @@ import { followSilence } from "./sendTimes.ts";
 test.each([
   ["the first page", [0, 10, 311, 320, 700], [], "0 311 700"],
   ["a push within five minutes", [400], [0, 100], ""],
+  ["a push in the second of the only message", [100], [100], ""],
   ["a push after them", [401], [0, 100], "401"],
   ["a push of several after them shows one time", [1000, 1001, 1002], [0, 100], "1000"],
   ["older ones, the last just before the list", [0, 301, 960], [1000], "0 301"],
   ["older ones, the last a minute before it", [0, 301, 940], [1000], "0 301 940"],
 ])("%s", (_, page, list, expected) => {
   const sent = (times: number[]) => times.map((sendTime) => ({ sendTime }));
-  const marks = followSilence(sent(page), sent(list));
+  const marks = followSilence(sent(page), sent(list), page[0]! < list[0]! ? "top" : "bottom");
   expect(page.filter((_, at) => marks[at]).join(" ")).toBe(expected);
 });
 

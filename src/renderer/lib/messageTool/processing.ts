@@ -1,12 +1,14 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
-import type { PageMessage, RichTextItem } from "../../../bridge/pageMessage.ts";
+import type { PageForwardedMessage, PageMessage, RichTextItem, SearchTags } from "../../../bridge/pageMessage.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { MessageSource } from "../../../common/codes/message.ts";
 import type { Viewer } from "../conversation/userNames.ts";
 import { nickNameInConv } from "../conversation/userNames.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { crosssNetworkManager } from "../crossNetwork.ts";
 import { isLearnMore } from "../message/events.ts";
-import { getErrMsgByErrCode, getFileExtFromFilePath } from "../message/fileTexts.ts";
+import { getErrMsgByErrCode, getFileExtFromFilePath, readablizeBytes } from "../message/fileTexts.ts";
 import { isFileMsg, isImageMsg, isStickerMsg } from "../message/kinds.ts";
 import { getMsgUniqid } from "../message/records.ts";
 import { generateRevokeContent } from "../message/revokeText.ts";
@@ -21,17 +23,59 @@ import {
 } from "../message/state.ts";
 import { setHistorySendMsgTime } from "../times.ts";
 import { t } from "../translator.ts";
-import { userPool } from "../userPool.ts";
+import { type UsersById, userPool } from "../userPool.ts";
 import { calculateMsgItemSize, knownPicture } from "./pictures.ts";
 
-/** Copies of the messages with what lists show of them. Nobody is asked for anything: what is unknown comes later. */
-export async function processMessages(records: readonly PageMessage[], viewer: Viewer): Promise<PageMessage[]> {
+export interface ShownIn {
+  source?: MessageSource;
+  /** What was searched for. */
+  tag?: SearchTags;
+}
+
+/**
+ * Copies of the messages with what lists show of them. The open conversation waits for nobody: what is unknown comes
+ * later. Other lists get theirs with the people in them.
+ */
+export async function processMessages(
+  records: readonly PageMessage[],
+  viewer: Viewer,
+  { source = MessageSource.main, tag }: ShownIn = {},
+): Promise<PageMessage[]> {
   const conversations = new Map<string, ConversationRecord | undefined>();
   for (const { conversationId: id } of records) {
     if (!conversations.has(id)) conversations.set(id, conversation_cache.getConv(id));
   }
   const shown = records.filter((record) => !isLearnMore(record) || record.controlContent);
-  return Promise.all(shown.map((record) => processMessage(record, conversations.get(record.conversationId), viewer)));
+  const isForwarded = source === MessageSource.forward;
+  const people =
+    source === MessageSource.main ? [] : shown.flatMap((one) => [...sendersOf(one, viewer), ...strangersIn(one)]);
+  const users: UsersById =
+    people.length > 0 ? await userPool.getsByUserIdArr(people, { isSaasUsers: isForwarded }) : {};
+  return Promise.all(
+    shown.map(async (record) => {
+      const message = await processMessage(record, conversations.get(record.conversationId), viewer);
+      const [sendUser] = sendersOf(message, viewer).flatMap((id) => users[id] ?? []);
+      return {
+        ...message,
+        ...(sendUser && { sendUser }),
+        ...(sendUser && isForwarded && companyOf(message, sendUser)),
+        ...(tag && { searchTags: tag }),
+        ...(source === MessageSource.shareHistoryMsg && { isChecked: false }),
+      };
+    }),
+  );
+}
+
+/** The best first. In a forwarded record, whoever works elsewhere is known by an id of the cloud service. */
+function sendersOf({ sender, uin, saasUin, corpanyId }: PageForwardedMessage, { user }: Viewer): UserId[] {
+  const ids = corpanyId === user.corpanyId ? [uin, saasUin, sender] : [saasUin, uin, sender];
+  return ids.filter((id): id is UserId => !isNobody(id));
+}
+
+function companyOf(message: PageMessage, { corpanyId, corpany }: UserRecord): Partial<PageMessage> {
+  if (!corpanyId) return {};
+  const company = message.corpany ?? corpany;
+  return { corpanyId, corpany: company, corpanyName: message.corpanyName || company?.corpShortName || "" };
 }
 
 async function processMessage(
@@ -61,13 +105,16 @@ async function processMessage(
       checkFileResultInfo: "",
       checkFileResultDetail: null,
     }),
-    ...(isFileMsg(record) && { fileExt: getFileExtFromFilePath(record.name ?? "") }),
+    ...(isFileMsg(record) && {
+      fileExt: getFileExtFromFilePath(record.name ?? ""),
+      fileSizeStr: readablizeBytes(record.size ?? 0),
+    }),
   };
   message.msgErrorStr = isSendFail(message) ? failureText(message) : "";
   return { ...message, ...(await textsOf(message, conversation, viewer)) };
 }
 
-const isNobody = (sender: UserId | undefined): boolean => !sender || String(sender) === "0";
+const isNobody = (sender: string | undefined): boolean => !sender || String(sender) === "0";
 
 function failureText(message: PageMessage): string {
   const text = getErrMsgByErrCode(message.fileState || message.msgErrorCode);

@@ -31,7 +31,7 @@ export function messageMutations() {
   /** Takes the place of the whole list. */
   function SET_CONVERSATIONMESSAGE(messages: PageMessage[]): void {
     message_cache.reset();
-    entries.value = withTimes(messages, []).map(keep);
+    entries.value = withTimes(messages, [], "top").map(keep);
   }
 
   /** Only those that are listed, now or later. */
@@ -52,7 +52,7 @@ export function messageMutations() {
       else if (!isOutdated(message, old)) known.set(uniqid, message);
     }
     const list = known.size > 0 ? renewed(known) : entries.value;
-    const joining = withTimes([...added.values()], list).map(keep);
+    const joining = withTimes([...added.values()], list, side).map(keep);
     entries.value = side === "top" ? [...joining, ...list] : [...list, ...joining];
   }
 
@@ -110,8 +110,8 @@ function keep(message: PageMessage): MessageEntry {
 }
 
 /** Where a message stands when it comes decides whether it shows its time. Later neighbours must not move the rows. */
-function withTimes(messages: PageMessage[], list: readonly MessageEntry[]): PageMessage[] {
-  const marks = followSilence(messages, list);
+function withTimes(messages: PageMessage[], list: readonly MessageEntry[], side: "top" | "bottom"): PageMessage[] {
+  const marks = followSilence(messages, list, side);
   return messages.map((message, at) => ({
     ...message,
     sendTimeTrans: marks[at] && !isLocalNotice(message) ? getTimeStringAuto(message.sendTime * 1000, true) : "",

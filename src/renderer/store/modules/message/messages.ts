@@ -2,16 +2,18 @@ import { computed } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import type { MessageSource } from "../../../../common/codes/message.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
-import { findPicture } from "../../../lib/messageTool/pictures.ts";
-import { processMessages } from "../../../lib/messageTool/processing.ts";
+import { processMessages, type ShownIn } from "../../../lib/messageTool/processing.ts";
 import { currentViewer } from "../../viewer.ts";
 import { followMessages } from "./arrivals.ts";
+import { completingActions } from "./completing.ts";
 import { composingMutations } from "./composing.ts";
 import { deliveringActions } from "./delivering.ts";
+import { downloadActions } from "./downloading.ts";
 import { draftActions } from "./drafts.ts";
+import { fileListActions } from "./fileLists.ts";
 import { historyMutations } from "./history.ts";
+import { historyPagingActions } from "./historyPaging.ts";
 import type { ListMutations } from "./lists.ts";
 import { openMessages } from "./openMessages.ts";
 import { pagingActions } from "./paging.ts";
@@ -27,27 +29,16 @@ import { updateActions } from "./updates.ts";
  * full records to draw the rows from.
  */
 export function messageActions(state: MessageState, { entryOf }: Pick<ListMutations, "entryOf">) {
-  const messages = openMessages(state, entryOf);
+  const messages = openMessages(state, entryOf, (listed) => completing.completeMessages(listed));
   const paging = pagingActions(state, messages);
   const sending = sendingActions(state, messages, paging);
   const drafts = draftActions();
-  const { handleUpdatePush, ...updates } = updateActions(state, messages);
+  const updates = updateActions(state, messages);
   const histories = historyMutations(state);
   const transfers = transferMutations(state);
+  const downloads = downloadActions(updates, transfers);
+  const completing = completingActions(updates, downloads);
   const arrivals = followMessages(state, messages, paging);
-
-  /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
-  async function imageCheckAndDownload(asked: {
-    message: PageMessage;
-    source?: MessageSource;
-    isUnreadable?: boolean;
-  }) {
-    const { message, source, isUnreadable } = asked;
-    const { uniqid, messageId, conversationId } = message;
-    const kvs = await findPicture(message, isUnreadable);
-    updates.beforeUpdateMsgKvs({ uniqid, messageId, conversationId, source, kvs });
-    return kvs.imageLocalPath ?? "";
-  }
 
   return {
     currMessages: messages.currMessages,
@@ -61,9 +52,12 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     ...updates,
     ...histories,
     ...transfers,
-    imageCheckAndDownload,
-    getMessages: async (ids: MessageId[]): Promise<PageMessage[]> =>
-      processMessages(await getMessagesByIds(ids), currentViewer()),
+    ...downloads,
+    ...completing,
+    ...fileListActions(updates, downloads),
+    ...historyPagingActions(state, histories, completing),
+    getMessages: async (ids: MessageId[], place?: ShownIn): Promise<PageMessage[]> =>
+      processMessages(await getMessagesByIds(ids), currentViewer(), place),
     ...paging,
     ...readStateActions(state, messages, updates),
     ...selectingActions(state, messages),
@@ -74,7 +68,7 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     ...arrivals,
     handleMessagePush(push: AnyPush): void {
       arrivals.handleMessagePush(push);
-      handleUpdatePush(push);
+      updates.handleUpdatePush(push);
       if (push.eventName === "conversation/batchMessagesDidDelete") {
         histories.CLEAR_HISTORY_HISTORY_CONVERSATION(push.eventData);
       }

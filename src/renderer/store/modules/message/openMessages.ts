@@ -14,7 +14,11 @@ import { createTurns } from "./turns.ts";
 export type OpenMessages = ReturnType<typeof openMessages>;
 
 /** The messages of the open conversation, and how far they reach. */
-export function openMessages(state: MessageState, entryOf: ListMutations["entryOf"]) {
+export function openMessages(
+  state: MessageState,
+  entryOf: ListMutations["entryOf"],
+  onListed: (messages: PageMessage[]) => void,
+) {
   const list = messageMutations();
   const turns = createTurns();
   /** Opening a conversation makes it read: what was new in it is known only at that moment. */
@@ -59,6 +63,7 @@ export function openMessages(state: MessageState, entryOf: ListMutations["entryO
         if (!messages) return false;
         commit(messages);
         nameStrangers(messages);
+        onListed(messages.flatMap(({ uniqid = "" }) => message_cache.getMessage(uniqid) ?? []));
         return true;
       },
     );

@@ -2,7 +2,7 @@ import { watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { ipcBridge } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
-import type { MsgKvsUpdate, PageFile } from "../../../../bridge/pageMessage.ts";
+import type { MsgKvsUpdate, PageFile, PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource, RetryState } from "../../../../common/codes/message.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { Event } from "../../../lib/event.ts";
@@ -35,6 +35,15 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     updateOpen(main);
     if (forward) Event.$emit("updateForwardMessageFile", forward);
     if (other) feed(other);
+  }
+
+  /** What has been found out about a message in one list. */
+  function updateShown(
+    { message, source }: { message: PageMessage; source?: MessageSource },
+    kvs: Partial<PageMessage>,
+  ) {
+    const { uniqid, messageId, conversationId } = message;
+    beforeUpdateMsgKvs({ uniqid, messageId, conversationId, source, kvs });
   }
 
   /** The message may be in a page or a push that waits for its turn. */
@@ -112,7 +121,14 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     if (eventName === "message/didDelete") removeFromHistories(eventData.messageIds);
   }
 
-  return { beforeUpdateMsgKvs, consumeRetryTask, updateMsgKvsBroadcast, beforeUpdateFile, handleUpdatePush };
+  return {
+    beforeUpdateMsgKvs,
+    updateShown,
+    consumeRetryTask,
+    updateMsgKvsBroadcast,
+    beforeUpdateFile,
+    handleUpdatePush,
+  };
 }
 
 /** Updates come from other windows too: a source that is none means the open conversation. */

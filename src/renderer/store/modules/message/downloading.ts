@@ -1,0 +1,84 @@
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { FileStatus, MessageSource } from "../../../../common/codes/message.ts";
+import { fileInLocal } from "../../../lib/filePathUtil.ts";
+import { getErrMsgByErrCode } from "../../../lib/message/fileTexts.ts";
+import { isFileMsg, isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
+import { createFileLoad } from "../../../lib/message/transferTasks.ts";
+import { autoDownloadLimit, fileIdOf, ipcGetCachedFile } from "../../../lib/messageTool/files.ts";
+import { findPicture } from "../../../lib/messageTool/pictures.ts";
+import type { TransferMutations } from "./transfers.ts";
+import type { UpdateActions } from "./updates.ts";
+
+export type DownloadActions = ReturnType<typeof downloadActions>;
+
+/** A message in the list that shows it. */
+export interface Shown {
+  message: PageMessage;
+  source?: MessageSource;
+}
+
+const CANCELLED = 2;
+const EXPIRED = 15;
+
+/** How the files and pictures of messages come to this machine. */
+export function downloadActions(
+  { updateShown, updateMsgKvsBroadcast }: UpdateActions,
+  { UPDATE_FILE_MESSAGE_TO_QUEUE }: TransferMutations,
+) {
+  /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
+  async function imageCheckAndDownload({ isUnreadable, ...shown }: Shown & { isUnreadable?: boolean }) {
+    const kvs = await findPicture(shown.message, isUnreadable);
+    updateShown(shown, kvs);
+    return kvs.imageLocalPath ?? "";
+  }
+
+  /** Finds the file of a message on this machine, and fetches it where nobody has to be asked. */
+  async function checkAutoDownload(shown: Shown): Promise<void> {
+    const { message } = shown;
+    const id = fileIdOf(message);
+    const fileLocalPath = id ? await ipcGetCachedFile(id, isVideoMsg(message)) : fileInLocal(message.path);
+    if (fileLocalPath) updateShown(shown, { fileLocalPath, ...(id && { fileStatus: FileStatus.downloadSuccess }) });
+    else if (id && (await comesUnasked(message))) await ipcDownloadFile(shown);
+  }
+
+  /** The local address, or the empty text. Every window learns how it has ended. */
+  async function ipcDownloadFile({ message, source = MessageSource.main }: Shown): Promise<string> {
+    const { uniqid, messageId, conversationId, fileIndex = 0, name = "", size = 0 } = message;
+    const task = createFileLoad(message, source, FileStatus.downloading);
+    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "add", task });
+    updateShown({ message, source }, { fileStatus: FileStatus.downloading });
+    const { code, data } = await request("message/downloadFile", {
+      ...{ messageId, index: fileIndex, fileId: fileIdOf(message), fileName: name, fileSize: size },
+      fileTime: Math.ceil(Date.now() / 1000),
+      isNeedDownloadProgress: !isVoiceMsg(message) && !isVideoMsg(message),
+      ...(isFileMsg(message) && { fileCheckMesasgeId: messageId }),
+    });
+    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "delete", task });
+    const fileLocalPath = (code === 0 && fileInLocal(data.fileLocalPath)) || "";
+    const kvs = fileLocalPath
+      ? { fileLocalPath, fileStatus: FileStatus.downloadSuccess, msgErrorStr: "" }
+      : failure(code);
+    updateMsgKvsBroadcast({ uniqid, messageId, conversationId, source, kvs });
+    return fileLocalPath;
+  }
+
+  return { imageCheckAndDownload, checkAutoDownload, ipcDownloadFile };
+}
+
+/** A video from another company cannot be played before it is here. */
+async function comesUnasked(message: PageMessage): Promise<boolean> {
+  if (message.isFileExpired) return false;
+  if (isVoiceMsg(message)) return true;
+  if (message.onlyOnlinePreview) return false;
+  const limit = isVideoMsg(message) && message.isSaasMessage ? Number.POSITIVE_INFINITY : await autoDownloadLimit();
+  return limit !== undefined && (message.size ?? 0) <= limit;
+}
+
+function failure(code: number): Partial<PageMessage> {
+  return {
+    fileStatus: code === CANCELLED ? FileStatus.downloadCancel : FileStatus.downloadFailed,
+    msgErrorStr: getErrMsgByErrCode(code, false),
+    ...(code === EXPIRED && { isFileExpired: true }),
+  };
+}
