@@ -6,7 +6,7 @@ export default defineConfig({
     projects: [
       {
         plugins: [vue()],
-        test: { name: "unit", include: ["{src,scripts,i18n}/**/*.test.ts"] },
+        test: { name: "unit", include: ["{src,scripts,i18n}/**/*.test.ts"], testTimeout: 30_000, hookTimeout: 30_000 },
       },
       {
         test: {

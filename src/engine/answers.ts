@@ -1,4 +1,6 @@
+import { isDiskFull } from "../common/diskFull.ts";
 import type { Log } from "./log.ts";
+import { diskFullText } from "./warnings.ts";
 
 /** Answers a command with one JSON text, whatever happens. */
 export type Answer = (command: string, argsText: string | undefined) => Promise<string>;
@@ -51,6 +53,7 @@ const failedAnswer = JSON.stringify({ code: FAILED });
 export function answerWith<Table extends CommandTable<Table>, Needs extends { log: Log }>(
   handlers: HandlersFor<Table, Needs>,
   needs: Needs,
+  failed: (error: unknown) => void = () => {},
 ): Answer {
   const { log } = needs;
 
@@ -66,6 +69,8 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
     } catch (error) {
       if (error instanceof Refusal) return refusedAnswer(error);
       log.note(4, `[engine] ${command} failed: ${error instanceof Error ? error.stack : error}`);
+      failed(error);
+      if (isDiskFull(error)) return refusedAnswer(new Refusal(FAILED, diskFullText()));
       return isUnreachable(error) ? JSON.stringify({ code: UNREACHABLE }) : failedAnswer;
     }
   };

@@ -5,7 +5,7 @@ import type { Worker } from "node:worker_threads";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { EngineLibrary } from "../bridge/native.ts";
 import { openOrganisation } from "./data/organisation.ts";
-import { openEngine } from "./index.ts";
+import { type Engine, openEngine } from "./index.ts";
 
 let dataDir: string;
 let thread: Promise<Worker>;
@@ -20,7 +20,7 @@ afterEach(async () => {
   rmSync(dataDir, { recursive: true });
 });
 
-function open({ trial = true } = {}): EngineLibrary {
+function open({ trial = true } = {}): Engine {
   return openEngine({ dataDir, organisationFile: join(dataDir, "organisation.db"), trial });
 }
 
@@ -140,12 +140,12 @@ test("log lines are taken before the start", async () => {
   expect(readFileSync(join(dataDir, "log", "kelvo.log"), "utf8")).toContain("[first blood]");
 });
 
-test("a store that cannot be opened fails the start and is named once", () => {
-  const printed = vi.spyOn(console, "error").mockReturnValue();
+test("a store that cannot be opened fails the start and is named", async () => {
   writeFileSync(join(dataDir, "organisation.db"), "no database, whatever its name says".repeat(100));
 
-  expect(open().initKelvoSDK("{}")).toBe(1);
-  expect(printed.mock.calls).toEqual([[expect.stringContaining("organisation.db")]]);
+  const engine = open();
+  expect(engine.initKelvoSDK("{}")).toBe(1);
+  expect((await engine.lost).reason).toContain("organisation.db");
 });
 
 test("when the engine's thread is lost, no page waits for ever", async () => {

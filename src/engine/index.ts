@@ -2,18 +2,33 @@ import { EventEmitter } from "node:events";
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from "node:worker_threads";
 import type { EngineLibrary } from "../bridge/native.ts";
 import { UNREACHABLE } from "./answers.ts";
-import type { EngineMessage, EngineOptions, HostMessage, OpenOutcome } from "./thread.ts";
+import {
+  type EngineFailure,
+  type EngineMessage,
+  type EngineOptions,
+  type HostMessage,
+  OPENING,
+  type OpenOutcome,
+} from "./thread.ts";
 
-const LONGEST_OPENING_MS = 5000;
+/** A first start fills the stores, perhaps while the whole desktop is starting too. */
+const LONGEST_OPENING_MS = 30_000;
 /** Nobody may take a lost engine for a wrong password. */
 const LOST = JSON.stringify({ code: UNREACHABLE });
 
+export interface Engine extends EngineLibrary {
+  /** Why the engine did not start, or why its thread has ended. */
+  lost: Promise<EngineFailure>;
+}
+
 /** The engine works in a thread of its own: the host's thread only posts and receives. */
-export function openEngine(options: EngineOptions): EngineLibrary {
-  const worker = new Worker(new URL("./worker.ts", import.meta.url), { workerData: options });
+export function openEngine(options: EngineOptions): Engine {
+  const opened = new Int32Array(new SharedArrayBuffer(4));
+  const worker = new Worker(new URL("./boot.ts", import.meta.url), { workerData: { ...options, opened } });
   const post = (message: HostMessage, transfer: MessagePort[] = []) => worker.postMessage(message, transfer);
   const pusher = new EventEmitter();
   const callbacks = new Map<number, (answerText: string) => void>();
+  const lost = Promise.withResolvers<EngineFailure>();
   let calls = 0;
   let ended = false;
 
@@ -27,13 +42,16 @@ export function openEngine(options: EngineOptions): EngineLibrary {
     if (message.kind === "answer") settle(message.call, message.answerText);
     else pusher.emit(message.event, ...message.args);
   });
-  worker.on("error", (error) => console.error("The engine broke down:", error));
+  worker.on("error", (error) => lost.resolve({ reason: `The engine broke down: ${error.stack}` }));
   worker.on("exit", () => {
     ended = true;
+    lost.resolve({ reason: "The engine has ended" });
     for (const call of [...callbacks.keys()]) settle(call, LOST);
   });
 
   return {
+    lost: lost.promise,
+
     invoke(command, argsText, callback) {
       if (ended) return void setImmediate(callback, LOST);
       calls += 1;
@@ -47,14 +65,16 @@ export function openEngine(options: EngineOptions): EngineLibrary {
     },
 
     initKelvoSDK(startRecordText) {
-      const done = new Int32Array(new SharedArrayBuffer(4));
       const { port1, port2 } = new MessageChannel();
-      post({ kind: "open", startRecordText, done, outcome: port2 }, [port2]);
-      Atomics.wait(done, 0, 0, LONGEST_OPENING_MS);
-      const outcome: OpenOutcome = receiveMessageOnPort(port1)?.message ?? { failure: "it does not answer" };
+      post({ kind: "open", startRecordText, outcome: port2 }, [port2]);
+      Atomics.wait(opened, 0, 0, LONGEST_OPENING_MS);
+      if (opened[0] === OPENING.ended) return 1; // its error is on its way
+      const outcome: OpenOutcome = receiveMessageOnPort(port1)?.message ?? {
+        failure: { reason: "it does not answer" },
+      };
       port1.close();
       if (outcome.failure === undefined) return 0;
-      console.error(`The engine cannot start: ${outcome.failure}`);
+      lost.resolve({ ...outcome.failure, reason: `The engine cannot start: ${outcome.failure.reason}` });
       return 1;
     },
   };

@@ -10,15 +10,32 @@ export interface EngineOptions {
   trial: boolean;
 }
 
+export interface EngineThreadData extends EngineOptions {
+  /** Shared with the host, which waits for it to leave 0. */
+  opened: Int32Array;
+}
+
+export const OPENING = { answered: 1, ended: 2 } as const;
+
+export function wakeHost(opened: Int32Array, why: keyof typeof OPENING): void {
+  Atomics.store(opened, 0, OPENING[why]);
+  Atomics.notify(opened, 0);
+}
+
 /** What the host's thread asks of the engine's. */
 export type HostMessage =
   | { kind: "call"; call: number; command: string; argsText: string | undefined }
-  | { kind: "open"; startRecordText: string; done: Int32Array; outcome: MessagePort }
+  | { kind: "open"; startRecordText: string; outcome: MessagePort }
   | { kind: "listen" };
+
+export interface EngineFailure {
+  reason: string;
+  isDiskFull?: boolean;
+}
 
 /** The answer to "open": why the stores cannot be used, or nothing. */
 export interface OpenOutcome {
-  failure?: string;
+  failure?: EngineFailure;
 }
 
 export type EngineMessage =

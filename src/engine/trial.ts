@@ -7,6 +7,7 @@ export type TrialOrder =
   | "debug/pushEvent"
   | "debug/pushFrame"
   | "debug/disturb"
+  | "debug/breakDown"
   | "debug/listCalls"
   | "debug/lastNotice"
   | "debug/wakeColleagues";
@@ -37,6 +38,8 @@ export function obeyTrialOrders(answer: Answer, context: Context): Answer {
     "debug/disturb": ({ command, ...disturbance }) => {
       disturbances.set(command, disturbance);
     },
+
+    "debug/breakDown": () => process.exit(1),
 
     "debug/listCalls": (wanted) => ({
       calls: calls

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { parentPort, workerData } from "node:worker_threads";
+import { isDiskFull } from "../common/diskFull.ts";
 import { i18n } from "../common/translator.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
@@ -12,12 +13,13 @@ import { type Events, hearing } from "./events.ts";
 import { openLog } from "./log.ts";
 import { recall } from "./profile/facts.ts";
 import { newSession } from "./profile/session.ts";
-import type { EngineMessage, EngineOptions, HostMessage, OpenOutcome } from "./thread.ts";
+import { type EngineMessage, type EngineThreadData, type HostMessage, type OpenOutcome, wakeHost } from "./thread.ts";
 import { obeyTrialOrders } from "./trial.ts";
+import { warnOfFullDisk } from "./warnings.ts";
 
 if (!parentPort) throw new Error("Only openEngine starts this thread");
 const host = parentPort;
-const { dataDir, organisationFile, trial }: EngineOptions = workerData;
+const { dataDir, organisationFile, trial, opened }: EngineThreadData = workerData;
 
 const CONVERSATION_CHANGED: keyof Events = "conversationChanged";
 /** No command has a meaning of its own for this code. */
@@ -33,9 +35,7 @@ host.on("message", async (message: HostMessage) => {
       return post({ kind: "answer", call: message.call, answerText: await answer(message.command, message.argsText) });
     case "open":
       message.outcome.postMessage(open(message.startRecordText));
-      Atomics.store(message.done, 0, 1);
-      Atomics.notify(message.done, 0);
-      return;
+      return wakeHost(opened, "answered");
     case "listen":
       return follower?.start();
   }
@@ -56,12 +56,14 @@ function open(startRecordText: string): OpenOutcome {
       // Its record is made when it is heard: under a flood of messages one for all of them is enough.
       if (!comesAgain || event.kind !== CONVERSATION_CHANGED) hear(event, context);
     });
-    answer = answerWith(commands, context);
+    answer = answerWith(commands, context, (error) => warnOfFullDisk(context, error));
     if (trial) answer = obeyTrialOrders(answer, context);
     log.note(0, `[engine] started with ${startRecordText}`);
     return {};
   } catch (error) {
-    return { failure: error instanceof Error ? error.message : String(error) };
+    return {
+      failure: { reason: error instanceof Error ? error.message : String(error), isDiskFull: isDiskFull(error) },
+    };
   }
 }
 

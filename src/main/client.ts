@@ -7,6 +7,7 @@ import { serveAttachments } from "./attachments.ts";
 import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { serveDialogs } from "./dialogs.ts";
+import { type Failure, tellFailure } from "./failure.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
@@ -20,6 +21,7 @@ import type { StartOptions } from "./options.ts";
 import { servePictures } from "./pictures.ts";
 import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
+import { hasJustFailed, relaunch } from "./relaunch.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -42,19 +44,25 @@ export async function startClient(options: StartOptions, instance: Instance, she
     log,
   });
   const quitApp = createQuit({ engine, shell, instance, settings });
-  shell.lost.then((reason) => {
-    console.error(reason);
-    process.exitCode = 1;
+  const giveUp = (failure: Failure) => {
+    log(`[app] ${failure.reason}`);
+    tellFailure(failure, !options.trial);
     quitApp();
-  });
+  };
+  shell.lost.then((reason) => giveUp({ reason }));
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quitApp);
   process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
   process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));
 
-  if (engine.initKelvoSDK(JSON.stringify(startRecord(manifest, options.crashDir))) === 1) {
-    process.exitCode = 1;
-    return quitApp();
-  }
+  if (engine.initKelvoSDK(JSON.stringify(startRecord(manifest, options.crashDir))) === 1)
+    return giveUp(await engine.lost);
+  // Without it every window would stand there and refuse all. A new start signs in again and finds the drafts.
+  engine.lost.then((failure) => {
+    if (hasJustFailed()) return giveUp(failure);
+    console.error(failure.reason);
+    relaunch({ isAfterFailure: true });
+    quitApp();
+  });
   log(`[gpu] disableGpuAccelerate:${manifest.disableGpuAccelerate}`);
   log(gpuMode.logLine);
   log("[app] prepareForLaunch");

@@ -12,6 +12,7 @@ export interface Instance {
 }
 
 const LOOK_AGAIN_AFTER_MS = 20;
+const SQLITE_BUSY = 5;
 
 /**
  * Makes this process the one client of its data folder. When another one is, that gets our last argument, and the
@@ -42,10 +43,12 @@ export async function claimInstance(dataDir: string, lastArgument: string | unde
 function takeLock(file: string): DatabaseSync | undefined {
   const lock = new DatabaseSync(file, { timeout: 0 });
   try {
-    lock.exec("BEGIN EXCLUSIVE");
+    lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE"); // needs no room on the disk, and leaves no file
     return lock;
-  } catch {
+  } catch (error) {
     lock.close();
+    // Any other failure, taken for a running client, would have this start wait for ever.
+    if (Reflect.get(Object(error), "errcode") !== SQLITE_BUSY) throw error;
     return undefined;
   }
 }

@@ -1,9 +1,9 @@
-import { spawn } from "node:child_process";
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n, type Locale } from "../common/translator.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
+import { relaunch } from "./relaunch.ts";
 import type { RequestTable } from "./requestTable.ts";
 import type { HostSettings } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -36,7 +36,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     const document = await settings.load();
     const { mainWinSize, lastLoginUserId } = document;
     const language = (lastLoginUserId && document[lastLoginUserId]?.langSetting) || "zh_CN";
-    sharedObject.systemLocale = normaliseLocale(sharedObject.systemLocale);
+    sharedObject.systemLocale = systemLocale(process.env);
     sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
     i18n.locale = language === "system" ? sharedObject.systemLocale : language;
     log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
@@ -170,7 +170,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     },
     relaunchApp: () => {
       closeExit = true;
-      process.once("exit", startAgain); // not before: two clients cannot share the data
+      relaunch();
       quitApp();
     },
     updateSettingItem: (_, key, value) => settings.setItem(key, value),
@@ -180,13 +180,9 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
   return { createWindowWithBounds, firstShown: firstShown.promise };
 }
 
-function startAgain(): void {
-  const args = [...process.execArgv, ...process.argv.slice(1)];
-  spawn(process.execPath, args, { detached: true, stdio: "inherit" }).unref();
-}
-
-/** "zh-TW" and the like are written in traditional characters; whatever is not Chinese reads English. */
-function normaliseLocale(systemLocale: string): Locale {
-  if (!systemLocale.includes("zh")) return "en_US";
-  return ["zh", "zh_CN"].includes(systemLocale.replace("-", "_")) ? "zh_CN" : "zh_HK";
+/** "zh_TW" and the like are written in traditional characters; whatever is not Chinese reads English. */
+function systemLocale({ LC_ALL, LC_MESSAGES, LANG }: NodeJS.ProcessEnv): Locale {
+  const [name] = (LC_ALL || LC_MESSAGES || LANG || "C").split(/[.@]/);
+  if (name === "C" || name === "POSIX" || name === "zh" || name === "zh_CN") return "zh_CN";
+  return name?.startsWith("zh") ? "zh_HK" : "en_US";
 }

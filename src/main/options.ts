@@ -38,6 +38,10 @@ export function readOptions(args: string[], env: NodeJS.ProcessEnv): StartOption
     organisationFile: resolve(organisation ?? join(home, "organisation.db")),
     isPersonsOwn: profile === undefined && dataDir === undefined && !trial,
     trial,
-    link: last?.includes(`${APP_SCHEME}://`) ? last : undefined,
+    link: last && isLink(last) ? last : undefined,
   };
+}
+
+export function isLink(argument: string): boolean {
+  return argument.includes(`${APP_SCHEME}://`);
 }

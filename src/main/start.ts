@@ -1,6 +1,6 @@
-import { mkdirSync } from "node:fs";
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
+import { isDiskFull } from "../common/diskFull.ts";
 import { startShell } from "../shell/index.ts";
 import type { ShellThread } from "../shell/thread.ts";
 import { gpuMode } from "./gpuMode.ts";
@@ -10,8 +10,10 @@ import { readOptions, type StartOptions } from "./options.ts";
 /** The browser takes longest to start, so it comes before all that does not decide about it. */
 export async function start(args: string[], shellThread: ShellThread): Promise<void> {
   const options = optionsOrEnd(args);
-  mkdirSync(options.dataDir, { recursive: true, mode: 0o700 });
-  const instance = await claimInstance(options.dataDir, args.at(-1));
+  const instance = await claimInstance(options.dataDir, args.at(-1)).catch(async (error) => {
+    const { tellFailure } = await import("./failure.ts");
+    tellFailure({ reason: String(error), isDiskFull: isDiskFull(error) }, !options.trial);
+  });
   if (!instance) process.exit();
 
   const shell = startShell(shellThread, {

@@ -1,6 +1,6 @@
 import { type ChildProcess, type StdioOptions, spawn } from "node:child_process";
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { mkdirSync, readFileSync, readlinkSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools.ts";
 
@@ -76,6 +76,7 @@ const PREFERENCES = {
 };
 
 const PREFERENCES_FILE = "Default/Preferences";
+const LOCKS = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 const PORT_FILE = "DevToolsActivePort";
 
 export interface BrowserOptions {
@@ -117,7 +118,10 @@ export function startBrowser({ profileDir, firstPage, switches, debuggingPort }:
     devtools: new DevTools(toBrowser as Writable, fromBrowser as Readable),
     process: browser,
     exited: new Promise((resolve) => {
-      browser.once("exit", () => resolve());
+      browser.once("exit", () => {
+        removeLocks(profileDir);
+        resolve();
+      });
       browser.once("error", (error) => {
         console.error(error.message); // it is not there, or cannot be run
         resolve();
@@ -145,11 +149,26 @@ function endLeftover(profileDir: string) {
   const pid = Number(readLink(lock)?.split("-").at(-1));
   if (!pid) return;
   if (isBrowserOf(profileDir, pid)) {
-    process.kill(pid, "SIGKILL");
+    try {
+      process.kill(pid, "SIGKILL");
+    } catch {
+      // it has just gone by itself
+    }
     while (readText(`/proc/${pid}/cmdline`)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5);
   }
-  for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
-    rmSync(join(profileDir, name), { force: true });
+  removeLocks(profileDir);
+}
+
+/** A browser that was killed leaves them in its profile, and in a temporary folder that holds nothing else. */
+function removeLocks(profileDir: string) {
+  const socket = readLink(join(profileDir, "SingletonSocket"));
+  const folders = socket ? [profileDir, dirname(socket)] : [profileDir];
+  try {
+    for (const folder of folders) for (const name of LOCKS) rmSync(join(folder, name), { force: true });
+    if (socket) rmdirSync(dirname(socket));
+  } catch {
+    // the machine has emptied its temporary folder since
+  }
 }
 
 export function isBrowserOf(profileDir: string, pid: number): boolean {
@@ -158,7 +177,7 @@ export function isBrowserOf(profileDir: string, pid: number): boolean {
 
 function writeFirstPreferences(profileDir: string) {
   const file = join(profileDir, PREFERENCES_FILE);
-  if (readText(file) !== undefined) return;
+  if (readText(file)) return; // an empty one is what a full disk has left
   mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(PREFERENCES));
 }

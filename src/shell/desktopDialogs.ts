@@ -125,6 +125,14 @@ export async function askWithButtons(question: MessageBoxOptions, parent: XWindo
   return button < 0 ? buttons.length - 1 : button;
 }
 
+/** Stays when the client has ended. */
+export function showLastWords(title: string, message: string): void {
+  const args = ["--error", "--no-markup", "--width=420", `--title=${title}`, `--text=${message}`];
+  spawn("zenity", args, { detached: true, stdio: "ignore" })
+    .on("error", () => {})
+    .unref();
+}
+
 /** Gives what it prints, without the last line's end. */
 async function zenity(parent: XWindow, args: string[]): Promise<string> {
   const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], { stdio: ["ignore", "pipe", "ignore"] });

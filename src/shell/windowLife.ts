@@ -190,7 +190,9 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
     },
     opened: (id: WindowId) => openings.get(id),
     navigate(page: Page, url: string) {
-      page.goesTo = new URL(url, PAGE_ORIGIN).href;
+      const { href, origin } = new URL(url, PAGE_ORIGIN);
+      if (origin !== PAGE_ORIGIN) return report("loadFailed", page.id, url, "not one of the client's pages");
+      page.goesTo = href;
       return navigate(page, page.goesTo);
     },
     /** Of a page that has nothing else to do, if there is one. */

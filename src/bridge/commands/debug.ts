@@ -29,6 +29,8 @@ export interface DebugCommands {
     args: { command: string; delayMs?: number; code?: number; data?: unknown; silent?: boolean; times?: number };
     data: void;
   };
+  /** Ends the engine's thread on the spot: no signal reaches a thread alone. */
+  "debug/breakDown": { args: void; data: void };
   /** What the desktop showed last in the place of a phone or mailbox, such as a code. */
   "debug/lastNotice": { args: void; data: Notice };
   /** From now on colleagues who are signed in nowhere answer, as they do outside of trials. */

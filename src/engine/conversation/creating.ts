@@ -7,6 +7,7 @@ import { SERVER_ERROR } from "../../common/codes/serverError.ts";
 import { kMvCorpId } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
+import { organisationTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
@@ -71,7 +72,7 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
     const conversationId = "SERVICE_NOTIFICATION" as ConversationId;
     organisation.commit((change) => {
       change.run`
-        UPDATE seats SET removed_at = NULL, touched = unixepoch()
+        UPDATE seats SET removed_at = NULL, touched = ${organisationTime(change)}
         WHERE person = ${me} AND room = ${roomOf(conversationId, me)}`;
       tellRoom(change, roomOf(conversationId, me));
     });
@@ -137,7 +138,9 @@ function openSingleChat(context: Context, other: UserId): ConversationId {
     const room = provideSingleChat(change, me, other);
     // One that is listed keeps its place.
     if (!recordsOfRooms(change, me, [room]).some(isInList)) {
-      change.run`UPDATE seats SET removed_at = NULL, touched = unixepoch() WHERE person = ${me} AND room = ${room}`;
+      change.run`
+        UPDATE seats SET removed_at = NULL, touched = ${organisationTime(change)}
+        WHERE person = ${me} AND room = ${room}`;
     }
     tellRoom(change, room, { only: [me] });
   });

@@ -1,6 +1,7 @@
 import type { ConversationStateCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { organisationTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber, post } from "../message/posting.ts";
@@ -62,7 +63,7 @@ export const state: Handlers<ConversationStateCommands> = {
   "conversation/updateConversationTime": ({ conversationIds }, context) => {
     for (const conversationId of conversationIds) {
       changeSeat(context, conversationId, (change, room, me) => {
-        change.run`UPDATE seats SET touched = unixepoch() WHERE person = ${me} AND room = ${room}`;
+        change.run`UPDATE seats SET touched = ${organisationTime(change)} WHERE person = ${me} AND room = ${room}`;
       });
     }
   },

@@ -34,7 +34,7 @@ export function openDatabase(file: string, options: Options): Database {
   try {
     return open(file, options);
   } catch (error) {
-    throw new Error(`${file}: ${error instanceof Error ? error.message : error}`);
+    throw new Error(`${file}: ${error instanceof Error ? error.message : error}`, { cause: error });
   }
 }
 
@@ -72,13 +72,13 @@ function open(file: string, { versions, synchronous }: Options): Database {
 
 /** SQLite waits for other clients everywhere but here, where several may start on a new file at the same time. */
 function useWriteAheadLog(connection: DatabaseSync): void {
-  const end = Date.now() + LONGEST_WAIT_FOR_OTHERS_MS;
+  const end = performance.now() + LONGEST_WAIT_FOR_OTHERS_MS;
   for (;;) {
     try {
       connection.exec("PRAGMA journal_mode = WAL");
       return;
     } catch (error) {
-      if (!isBusy(error) || Date.now() > end) throw error;
+      if (!isBusy(error) || performance.now() > end) throw error;
     }
   }
 }

@@ -49,8 +49,8 @@ export function followEvents(
       hear(event, lastPlaces.get(event.kind + event.event) !== event.number);
       last = event.number;
     }
-    if (events.length > 0) keepPlace();
     if (events.length === EVENTS_AT_ONCE) setImmediate(look);
+    if (events.length > 0) keepPlace(); // last: on a full disk it fails
   };
 
   return {

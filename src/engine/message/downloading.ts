@@ -6,6 +6,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
+import { warnOfFullDisk } from "../warnings.ts";
 import { Cancelled, cachePlace, download, keepPlace, localFile, type Progress, safeName, storedFile } from "./files.ts";
 import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
@@ -128,6 +129,7 @@ async function fetchFile(
     return path;
   } catch (error) {
     tell("file/onDownloadFinished");
+    warnOfFullDisk(context, error);
     throw new Refusal(error instanceof Cancelled ? FAILURE.cancelled : FAILURE.failed);
   }
 }

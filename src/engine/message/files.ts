@@ -78,7 +78,7 @@ export async function download(
       const stored = organisation.row<{ bytes: Uint8Array }>`
         SELECT bytes FROM file_parts WHERE file = ${id} AND place = ${place}`;
       if (!stored) throw new Error(`A part of the file ${id} is missing`);
-      await file.write(stored.bytes);
+      await file.appendFile(stored.bytes); // `write` takes what fits on a full disk, and calls that success
       if (signal?.aborted) throw new Cancelled();
       loaded += stored.bytes.length;
       tell(loaded);

@@ -1,6 +1,7 @@
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
+import { organisationTime } from "../clock.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
@@ -35,7 +36,7 @@ export interface Post {
 
 /** Adds a message and tells everybody who gets it. The conversation's own change is for the caller to tell. */
 export function post(change: Change, { session, ...given }: Post): MessageId {
-  const id = store(change, { ...given, id: nextId(change), time: Math.floor(Date.now() / 1000) });
+  const id = store(change, { ...given, id: nextId(change), time: organisationTime(change) });
   if (given.state !== "sending") change.announce("messagesSent", { ids: [id], session: session ?? "" });
   return id;
 }

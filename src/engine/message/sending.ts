@@ -5,12 +5,14 @@ import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
 import type { Pushes } from "../../bridge/pushes.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
+import { organisationTime, warnOfSlowClock } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import { objectionTo } from "../conversation/rights.ts";
 import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
+import { warnOfFullDisk } from "../warnings.ts";
 import { answerSoon } from "./colleagues.ts";
 import { Cancelled } from "./files.ts";
 import { contentOf } from "./outgoing.ts";
@@ -33,6 +35,8 @@ const CANCELLED = 2;
 const LARGEST_AWAITED = 10 * 1024 * 1024;
 
 const uploads = new Map<MessageId, AbortController>();
+/** A full disk takes not even the word that a message has failed. The next sign-in makes up for it. */
+const unmarkedFailures = new Set<MessageId>();
 /** What is being sent in each room and has to arrive before what comes after it. */
 const ahead = new Map<RoomId, Promise<unknown>>();
 
@@ -45,13 +49,15 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
 
   "message/resendMessage": ({ messageId }, context) => {
     const { organisation, me } = context;
+    const state = unmarkedFailures.has(messageId) ? "sending" : "failed";
     organisation.commit((change) => {
       const failed = change.row<{ room: RoomId }>`
-        UPDATE messages SET state = 'sending', time = unixepoch()
-        WHERE id = ${messageId} AND sender = ${me} AND state = 'failed' RETURNING room`;
+        UPDATE messages SET state = 'sending', time = ${organisationTime(change)}
+        WHERE id = ${messageId} AND sender = ${me} AND state = ${state} RETURNING room`;
       if (!failed) throw new Refusal(FAILED);
       refuseToWrite(change, context, conversationOf(failed.room));
     });
+    unmarkedFailures.delete(messageId);
     deliver(context, messageId);
     return { messageId };
   },
@@ -80,6 +86,7 @@ export function send(context: Context, conversationId: ConversationId, given: Me
   const content = netStatus ? { ...given, netStatus } : given;
   const room = roomOf(conversationId, me);
   refuseAloud(context, conversationId);
+  warnOfSlowClock(context);
   const waits = needsUpload(content) || ahead.has(room);
   const id = organisation.commit((change) => {
     const state = waits ? "sending" : "sent";
@@ -184,12 +191,21 @@ async function finish(context: Context, { id, room, content, before, signal }: D
     });
   } catch (error) {
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
-    organisation.commit((change) => change.run`UPDATE messages SET state = 'failed' WHERE id = ${id}`);
-    if (!(error instanceof Cancelled)) return tell(context, "message/sendFailed", id);
+    warnOfFullDisk(context, error);
+    markAsFailed(context, id);
+    if (!(error instanceof Cancelled)) return tell(context, "message/sendFailed", id, { sendStatus: "sendFail" });
     const messages = messagesById(organisation, context.me, [id]);
     push({
       eventName: "message/sendEnd",
       eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
     });
+  }
+}
+
+function markAsFailed({ organisation }: Context, id: MessageId): void {
+  try {
+    organisation.commit((change) => change.run`UPDATE messages SET state = 'failed' WHERE id = ${id}`);
+  } catch {
+    unmarkedFailures.add(id);
   }
 }

@@ -81,7 +81,7 @@ export async function checkPassword(
 ): Promise<void> {
   const account = accountOf(organisation, userId);
   const wasLocked = isLocked(account);
-  if (wasLocked && Date.now() - account.lastWrongPassword < PAUSE_MS) {
+  if (wasLocked && Math.abs(Date.now() - account.lastWrongPassword) < PAUSE_MS) {
     throw new Refusal(FAILED, i18n.t("尝试次数过多，请稍后再试"));
   }
   const isRight = await isPassword(password, account.password);

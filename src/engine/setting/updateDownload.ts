@@ -28,10 +28,10 @@ export const updateDownload: Handlers<Pick<FeaturesCommands, DownloadCommand>> =
     push({ eventName: "download/upgradePackageStart", eventData: {} });
     push({ eventName: "download/upgradePackageTask", eventData: { taskId } });
 
-    let told = 0;
+    let told = -BETWEEN_PROGRESS_MS;
     const tellProgress: OnProgress = (done) => {
-      if (Date.now() - told < BETWEEN_PROGRESS_MS || !request.file_size) return;
-      told = Date.now();
+      if (performance.now() - told < BETWEEN_PROGRESS_MS || !request.file_size) return;
+      told = performance.now();
       const process = Math.min(1000, Math.round((done / request.file_size) * 1000));
       push({ eventName: "download/upgradePackage", eventData: { process } });
     };

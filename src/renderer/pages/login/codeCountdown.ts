@@ -12,7 +12,7 @@ export function useCodeCountdown(isPhone: boolean) {
 
   function follow(): void {
     const { time, count } = loadVerifyPausedPayload(isPhone) ?? { time: 0, count: 0 };
-    left.value = Math.max(0, count - Math.round((Date.now() - time) / STEP_MS));
+    left.value = Math.max(0, count - Math.round(Math.abs(Date.now() - time) / STEP_MS)); // clocks are set back too
     if (left.value === 0) clearInterval(step);
   }
 
