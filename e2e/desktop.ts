@@ -53,6 +53,7 @@ interface OpenDisplay {
 async function onDisplay<T>(action: (display: OpenDisplay) => Promise<T>): Promise<T> {
   const { client, screen } = await promisify(x11.createClient)();
   const { root, pixel_width: width, pixel_height: height } = screen[0]!;
+  client.on("error", () => {}); // a window that closes meanwhile fails the question about it, and nothing else
   try {
     return await action({ client, root, width, height });
   } finally {

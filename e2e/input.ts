@@ -12,6 +12,7 @@ const SYMBOLS: Record<string, number> = {
   ArrowUp: 0xff52,
   ArrowRight: 0xff53,
   ArrowDown: 0xff54,
+  F10: 0xffc7,
   Shift: 0xffe1,
   Control: 0xffe3,
 };
@@ -34,8 +35,8 @@ export async function click(at: Point, button: 1 | 2 | 3 | 8 = 1): Promise<void>
   });
 }
 
-/** Holds the left button from one point to the other. */
-export async function drag(from: Point, to: Point): Promise<void> {
+/** Holds the left button from one point to the other, and there until what is pulled has followed. */
+export async function drag(from: Point, to: Point, hasFollowed?: () => Promise<unknown>): Promise<void> {
   await movePointer(from);
   await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease, MotionNotify }) => {
     FakeInput(ButtonPress, 1, 0, 0, 0, 0);
@@ -45,7 +46,11 @@ export async function drag(from: Point, to: Point): Promise<void> {
       FakeInput(MotionNotify, 0, 0, 0, at(from.x, to.x), at(from.y, to.y));
       await sleep(5 * STEP_MS);
     }
-    FakeInput(ButtonRelease, 1, 0, 0, 0, 0);
+    try {
+      await hasFollowed?.();
+    } finally {
+      FakeInput(ButtonRelease, 1, 0, 0, 0, 0);
+    }
   });
 }
 

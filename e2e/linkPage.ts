@@ -24,7 +24,8 @@ const ignore = () => {};
 installPageHelpers({
   send: ignore,
   on: ignore,
-  once: ignore,
+  // The answer of an engine that has nothing against any address.
+  once: (_, hear) => hear({ code: 0, data: {} }),
   off: ignore,
   invokeSync: ignore,
   invoke: async (name, ...args) => page.opened.push([name, ...args]),

@@ -1,7 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { Bounds } from "../src/bridge/geometry.ts";
 import { type App, startApp } from "./app.ts";
-import { type DesktopWindow, listWindows } from "./desktop.ts";
+import { pageOf, theWindow, titles } from "./childWindows.ts";
+import type { DesktopWindow } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, drag, press } from "./input.ts";
 
@@ -12,22 +14,6 @@ async function openHistory(app: App): Promise<Page> {
   await theWindow(HISTORY);
   return pageOf(app, HISTORY);
 }
-
-async function pageOf(app: App, title: string): Promise<Page> {
-  const pages = await Promise.all(app.pages().map(async (page) => ({ page, title: await page.title() })));
-  return pages.find((found) => found.title === title)!.page;
-}
-
-/** The window once it is to be seen. */
-function theWindow(title: string): Promise<DesktopWindow> {
-  return eventually(async () => {
-    const window = (await listWindows()).find((window) => window.title === title);
-    if (!window) throw new Error(`No window is called ${title}`);
-    return window;
-  });
-}
-
-const titles = async () => (await listWindows()).map(({ title }) => title).sort();
 
 /** Presses a button of the page where the display shows it. */
 async function clickButton(page: Page, window: DesktopWindow, name: string) {
@@ -40,14 +26,15 @@ test("a window is moved by its title bar, stretched by its edges and fills the s
   const { bounds } = await theWindow(HISTORY);
   const bar = { x: bounds.x + 300, y: bounds.y + 18 };
 
-  await drag(bar, { x: bar.x - 60, y: bar.y + 40 });
+  const comesTo = (bounds: Bounds) => () =>
+    eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(bounds));
   const moved = { ...bounds, x: bounds.x - 60, y: bounds.y + 40 };
-  await eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(moved));
+  await drag(bar, { x: bar.x - 60, y: bar.y + 40 }, comesTo(moved));
 
   const corner = { x: moved.x + moved.width - 2, y: moved.y + moved.height - 2 };
-  await drag(corner, { x: corner.x + 50, y: corner.y + 30 });
   const stretched = { ...moved, width: moved.width + 50, height: moved.height + 30 };
-  await eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
+  await page.waitForSelector(".edge");
+  await drag(corner, { x: corner.x + 50, y: corner.y + 30 }, comesTo(stretched));
 
   const stretchedBar = { x: stretched.x + 300, y: stretched.y + 18 };
   await click(stretchedBar);
@@ -59,6 +46,18 @@ test("a window is moved by its title bar, stretched by its edges and fills the s
   await clickButton(page, large, "还原");
   await page.getByRole("button", { name: "最大化" }).waitFor();
   await eventually(async () => expect((await theWindow(HISTORY)).bounds).toEqual(stretched));
+});
+
+test("a window that fills the screen is pulled out of that by its title bar", async () => {
+  const page = await openHistory(await startApp());
+  await clickButton(page, await theWindow(HISTORY), "最大化");
+  await page.getByRole("button", { name: "还原" }).waitFor();
+  await page.waitForFunction(() => innerWidth > 1900);
+  await drag({ x: 480, y: 18 }, { x: 700, y: 318 }, () =>
+    eventually(async () =>
+      expect((await theWindow(HISTORY)).bounds).toEqual({ x: 460, y: 300, width: 960, height: 680 }),
+    ),
+  );
 });
 
 test("buttons and Escape do what they say, each to its own window", async () => {

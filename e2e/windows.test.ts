@@ -1,21 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { WindowId } from "../src/bridge/ids.ts";
 import { type App, startApp } from "./app.ts";
+import { open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-
-async function open(by: Page, operation: string, options: object = {}): Promise<WindowId> {
-  const answer = await by.evaluate(
-    ([operation, options]) => ipcInvoke("invoke_window_manager", { [operation]: [options] }),
-    [operation, options] as const,
-  );
-  return (answer as Record<string, WindowId>)[operation]!;
-}
-
-const titles = async () => (await listWindows()).map(({ title }) => title);
-const seen = (title: string) => eventually(async () => expect(await titles()).toContain(title));
 
 /** The page of the window that is kept ready for the next request. */
 function pageInReserve(app: App): Promise<Page> {
@@ -41,14 +30,14 @@ test("a window opens in its size, once, and comes to the front when it is asked 
   const page = (await startApp()).mainPage();
   const focused = () => page.evaluate(() => ipcInvoke("get_cur_window"));
   const setting = await open(page, "showSettingWin");
-  await seen("设置");
+  await theWindow("设置");
   const receipt = await open(page, "showReadInfoWin");
-  await seen("回执详情");
+  await theWindow("回执详情");
   await eventually(async () => expect(await focused()).toBe(receipt));
 
   expect(await open(page, "showSettingWin")).toBe(setting);
   await eventually(async () => expect(await focused()).toBe(setting));
-  expect((await titles()).toSorted()).toEqual(["Kelvo", "回执详情", "设置"]);
+  expect(await titles()).toEqual(["Kelvo", "回执详情", "设置"]);
   const window = (await listWindows()).find(({ title }) => title === "设置");
   expect(window?.bounds).toEqual({ x: 669, y: 269, width: 582, height: 542 });
 });
@@ -62,28 +51,30 @@ test("windows asked for at once each get their own parameters and place", async 
   await Promise.all(chats.map((param) => open(app.mainPage(), "showMiniChat", { param })));
   await eventually(async () => expect(await listWindows()).toHaveLength(3));
 
-  const shown = await Promise.all(
-    app.pages().map((page) => page.evaluate(() => [screenX, screenY, JSON.stringify(sessionStorage)] as const)),
-  );
-  for (const { x, y, conversationId } of chats) {
-    const [, , stored] = shown.find(([left, top]) => left === x && top === y)!;
-    expect(stored).toContain(`\\"conversationId\\":\\"${conversationId}\\"`);
-  }
+  await eventually(async () => {
+    const shown = await Promise.all(
+      app.pages().map((page) => page.evaluate(() => [screenX, screenY, JSON.stringify(sessionStorage)] as const)),
+    );
+    for (const { x, y, conversationId } of chats) {
+      const [, , stored] = shown.find(([left, top]) => left === x && top === y)!;
+      expect(stored).toContain(`\\"conversationId\\":\\"${conversationId}\\"`);
+    }
+  });
 });
 
 test("the window manager's close closes a window, unless its page decides on that", async () => {
   const app = await startApp();
   const page = app.mainPage();
   await open(page, "showSettingWin");
-  await seen("设置");
+  await theWindow("设置");
   const browserPage = await pageInReserve(app);
   await listen(browserPage, "onWinClose");
   await open(page, "showBrowserWin", { params: { title: "网页", browserWinData: {} } });
-  await seen("网页");
+  await theWindow("网页");
 
   for (const { id, title } of await listWindows()) if (title !== "Kelvo") await askToClose(id);
   await eventually(async () => expect(await heard(browserPage, "onWinClose")).toHaveLength(1));
-  await eventually(async () => expect((await titles()).toSorted()).toEqual(["Kelvo", "网页"]));
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "网页"]));
 
   await browserPage.evaluate(() => ipcInvoke("invoke_current_window", "close")).catch(() => {});
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
@@ -98,14 +89,37 @@ test("pages that hang hold up no other window", async () => {
     for (;;);
   });
   await open(app.mainPage(), "showSettingWin");
-  await seen("设置");
+  await theWindow("设置");
   await open(app.mainPage(), "showReadInfoWin");
-  await seen("回执详情");
+  await theWindow("回执详情");
 
   await hang(await pageInReserve(app));
   await hang(app.mainPage());
   await open(setting, "showHistoryWin");
-  await seen("消息管理器");
+  await theWindow("消息管理器");
+});
+
+test("a window whose page hangs gives way when it is asked for again", async () => {
+  const app = await startApp();
+  const hanging = await open(app.mainPage(), "showHistoryWin");
+  await theWindow("消息管理器");
+  await hang(await pageOf(app, "消息管理器"));
+  expect(await open(app.mainPage(), "showHistoryWin")).toBeGreaterThan(hanging);
+  await pageOf(app, "消息管理器");
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "消息管理器"]));
+});
+
+test("a window whose page dies goes, tells who asked for it, and opens anew", async () => {
+  const app = await startApp();
+  const main = app.mainPage();
+  await listen(main, "chosen");
+  await open(main, "showContactSelector", { param: { cbChannel: "chosen" } });
+  await theWindow("选择联系人");
+  (await pageOf(app, "选择联系人")).goto("chrome://crash").catch(() => {});
+  await eventually(async () => expect(await heard(main, "chosen")).toEqual([[{ data: null }]]));
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+  await open(main, "showContactSelector", { param: {} });
+  await theWindow("选择联系人");
 });
 
 test("windows open also after the page has died that opens them", async () => {
@@ -116,14 +130,14 @@ test("windows open also after the page has died that opens them", async () => {
   opener.goto("chrome://crash").catch(() => {});
   await died;
   await open(app.mainPage(), "showSettingWin");
-  await seen("设置");
+  await theWindow("设置");
   await open(app.mainPage(), "showReadInfoWin");
-  await seen("回执详情");
+  await theWindow("回执详情");
 });
 
 test("clients that start at the same time keep to their own windows", async () => {
   const clients = await Promise.all([startApp(), startApp()]);
   await Promise.all(clients.map((client) => open(client.mainPage(), "showSettingWin")));
   await Promise.all(clients.map(pageInReserve));
-  expect((await titles()).toSorted()).toEqual(["Kelvo", "Kelvo", "设置", "设置"]);
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "Kelvo", "设置", "设置"]));
 });

@@ -12,6 +12,13 @@ declare module "x11" {
       reply: Reply<{ data: Buffer }>,
     ): void;
     require(name: "xtest", reply: Reply<XTest>): void;
+    seq_num: number;
+    pack_stream: { put(request: Buffer): void; submit(): void };
+  }
+
+  interface RandR {
+    majorOpcode: number;
+    GetScreenResources(window: number, reply: Reply<{ outputs: number[] }>): void;
   }
 
   interface XTest {

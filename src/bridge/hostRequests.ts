@@ -70,6 +70,8 @@ export interface HostRequests extends SettingsRequests {
   };
   /** Opens and closes windows, one operation a kind. A show operation answers with the window's id under its own name. */
   invoke_window_manager: { args: [spec: CallSpec]; answer: unknown };
+  /** Sizes, shows and closes the window with a person's card. */
+  invoke_profile_manager: { args: [spec: CallSpec]; answer: unknown };
   /** Tells the window of that type, which also gets the asking window's id. */
   invoke_window_with_type: {
     args: [type: WindowType, name: string, ...args: unknown[]];

@@ -34,6 +34,8 @@ export interface Pushes {
     data: { width: number; height: number; userId: string; imageData: Uint8Array; zoom: number };
   };
   "voip/voipCaptureAudio": { code: 0; data: { voiceData: Uint8Array } };
+  /** A document is to be shown, and the drive has no program of its own here. */
+  "cabora/caboraOpenUrl": { data: { url: string } };
   "voip/memberChange": { code: number; data?: unknown };
   "meeting/onMemberChange": { code: number; data?: unknown };
 

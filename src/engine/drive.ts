@@ -1,10 +1,12 @@
 import type { DriveCommands } from "../bridge/commands/drive.ts";
 import type { MessageId } from "../bridge/ids.ts";
 import { ContentType, MessageFlag } from "../common/codes/message.ts";
+import { isDriveLink, SERVER_PLACEHOLDER } from "../common/serverHost.ts";
 import { Beside, FAILED, Refusal } from "./answers.ts";
 import type { Handlers } from "./context.ts";
 import { switchValue } from "./data/switches.ts";
 import { messagesById } from "./message/records.ts";
+import { policy } from "./profile/policies.ts";
 
 export const drive: Handlers<DriveCommands> = {
   "cabora/getCaboraStatus": (_, { organisation }) => ({ isOpen: switchValue(organisation, "isOpenCabora") === true }),
@@ -28,6 +30,20 @@ export const drive: Handlers<DriveCommands> = {
     if (!carrier || !("cabora" in carrier)) throw new Refusal(FAILED);
     const { name, size, cabora } = carrier;
     return { name, size, dfsStoreId: carrier.fileId, ...cabora };
+  },
+
+  "cabora/openCaboraLink": ({ url }, { organisation, session, push }) => {
+    const ownHosts = [SERVER_PLACEHOLDER, policy(organisation, "inner").ip, policy(organisation, "outer").ip];
+    const isOurs = isDriveLink(url) && ownHosts.includes(URL.parse(url)?.hostname ?? "");
+    if (!session.userId || !isOurs) throw new Refusal(FAILED);
+    push({ eventName: "cabora/caboraOpenUrl", eventData: { data: { url } } });
+  },
+
+  "conversation/getPreviewFileUrl": ({ fileId }, { organisation, session }) => {
+    const viewer = URL.parse(String(switchValue(organisation, "filePreviewUrl") ?? ""));
+    if (!session.userId || !viewer || !fileId) throw new Refusal(FAILED);
+    viewer.searchParams.set("fileId", fileId);
+    return { result: viewer.href };
   },
 
   // The drive has a program of its own on Windows only.

@@ -30,6 +30,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     isVisible: () => isVisible,
     isDestroyed: () => destroyed,
     isMinimized: () => false,
+    isFocused: () => false,
     isResponding: async () => !destroyed && !window.hangs,
     getTitle: () => `Window ${id}`,
     getBounds: () => bounds,

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { WindowId } from "../bridge/ids.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import { type FakeWindow, fakeDisplay, fakeShell, fakeWindow } from "./fakeShell.ts";
@@ -159,6 +159,16 @@ test("an open window that hangs gives way to one new one, and who waits for it g
   expect(asker.sent).toEqual(["a", "b", "c"].map((channel) => [channel, { data: null }]));
 });
 
+test("a window that nobody can close any more goes by itself, one that works stays", async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const [working, hanging] = [windowOf(await open("showAboutWin")), windowOf(await open("showSettingWin"))];
+  await vi.advanceTimersByTimeAsync(60_000);
+  hanging.hangs = true;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([working.isDestroyed(), hanging.isDestroyed()]).toEqual([false, true]);
+});
+
 test("a card asked for twice in a hurry shows the second person, as soon as its page can hear", async () => {
   drawsAtOnce = false;
   const [id] = await Promise.all(["1", "2"].map((userId) => open("showProfileWin", { userInfo: { userId } })));
@@ -166,6 +176,20 @@ test("a card asked for twice in a hurry shows the second person, as soon as its 
   expect(heard(window, "data")).toEqual([]);
   table.message({ window, kind: "own" }, "componentPainted", []);
   await expect.poll(() => heard(window, "data")).toEqual([["data", { userInfo: { userId: "2" } }]]);
+});
+
+test("a card takes the size of its page within the screen, and goes unless it is kept", async () => {
+  const card = windowOf(await open("showProfileWin", { event: { screenX: 700, screenY: 300 } }));
+  const tell = (spec: unknown) => ask(card, "invoke_profile_manager", spec);
+  expect(card.getBounds()).toEqual({ x: 700, y: 300, width: 320, height: 350 });
+  await tell({ reSizeProfileWin: { width: 320, height: 800, isActive: true, event: { screenX: 700, screenY: 900 } } });
+  expect(card.getBounds()).toEqual({ x: 700, y: 580, width: 320, height: 500 });
+
+  await tell({ hideDelay: { delayTime: 1 }, keepShow: [] });
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(await tell("isProfileWinShow")).toBe(true);
+  await tell({ hideDelay: { delayTime: 1 } });
+  await expect.poll(card.isDestroyed).toBe(true);
 });
 
 test("a window that is no longer wanted while it opens does not stay", async () => {

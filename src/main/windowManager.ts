@@ -29,6 +29,9 @@ export interface WindowRequest {
 
 /** Pages are busy for a moment now and then, and what is written in them must not be lost. */
 const HANGS_AFTER_MS = 2000;
+/** A page that hangs draws no buttons and lets the window manager's close wait for ever: its window has to go. */
+const GIVEN_UP_AFTER_MS = 15_000;
+const LOOKS_EVERY_MS = 3000;
 
 interface OpenWindow {
   /** Absent while it is being made. */
@@ -155,6 +158,18 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       isRefused = false;
     });
     window.once("closed", () => hasClosed(type, entry));
+    closeWhenHanging(window);
+  }
+
+  function closeWhenHanging(window: ShellWindow): void {
+    const look = async () => {
+      if (window.isDestroyed()) return;
+      const responds = await window.isResponding(GIVEN_UP_AFTER_MS);
+      if (responds || window.isDestroyed()) return closeWhenHanging(window);
+      log(`[windowManager] window ${window.id} is closed: its page hangs`);
+      window.destroy();
+    };
+    setTimeout(look, LOOKS_EVERY_MS).unref();
   }
 
   /** From now on the next request opens a new window, also while this one is still on its way out. */

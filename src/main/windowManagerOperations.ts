@@ -1,11 +1,13 @@
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
+import type { CardPlace } from "../bridge/profileCard.ts";
 import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
 import type { ShellWindow } from "../shell/types.ts";
+import { placeOfCard } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager, WindowRequest } from "./windowManager.ts";
-import type { KnownRoute } from "./windowManagerKinds.ts";
+import { type KnownRoute, windowKinds } from "./windowManagerKinds.ts";
 import { getImgWindowSize } from "./windowManagerPlaces.ts";
 
 type Callback = () => void;
@@ -20,7 +22,6 @@ type Notice = Partial<Point> & { type: "edit" | "view"; noticeConversation: unkn
 type Authorisation = { bounds?: Partial<Bounds> };
 type ForwardedRecord = Titled & { forwardMessage?: Titled };
 type FavouriteRecord = { conversationName?: string; conversationName_temp?: string };
-type ProfileCard = Titled & { event?: { screenX: number; screenY: number } };
 type BrowserWindow = {
   params: Partial<Size> & Titled & { bounds?: Partial<Bounds>; browserWinData: unknown };
   closeCb?: Callback;
@@ -104,9 +105,9 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager) {
       });
     },
 
-    showProfileWin: (param: ProfileCard) => {
-      const { screenX: x, screenY: y } = param.event ?? {};
-      return openWin("profile", { ...given(param), title: param.title, option: { x, y } });
+    showProfileWin: async (param: Titled & CardPlace) => {
+      const option = await placeOfCard(manager, param, windowKinds.profile);
+      return openWin("profile", { ...given(param), title: param.title, option });
     },
     showUnitInfoWin: (params: object) => openWin("unitInfo", { params }),
     showAuthWin: (options: Authorisation) => openWin("authWin", { params: asTexts(options), option: options.bounds }),

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { centredBounds, getImgWindowSize, trayListBounds } from "./windowManagerPlaces.ts";
+import { profileShowMode } from "../common/windowConfig.ts";
+import { cardPosition, centredBounds, getImgWindowSize, trayListBounds } from "./windowManagerPlaces.ts";
 
 const display = { x: 0, y: 0, width: 1920, height: 1080 };
 
@@ -30,4 +31,15 @@ test.each([
 ])("list of waiting conversations beside a tray icon at the %s", (_, at, conversations, expected) => {
   const icon = { ...at, width: 24, height: 24 };
   expect(trayListBounds(icon, conversations, display)).toEqual({ width: 220, ...expected });
+});
+
+test.each([
+  ["at the click", "personal", 100, 300, { x: 400, y: 300 }],
+  ["beside what was found", "chatListSearch", 100, 500, { x: 435, y: 490 }],
+  ["beside the main window", "memberList", 100, 300, { x: 1065, y: 285 }],
+  ["over it, where there is no room", "memberList", 900, 900, { x: 1540, y: 610 }],
+] as const)("a person's card stands %s", (_, mode, mainX, clickY, expected) => {
+  const main = { x: mainX, y: 100, width: 960, height: 680 };
+  const card = { width: 320, height: 400 };
+  expect(cardPosition(profileShowMode[mode], { x: 400, y: clickY }, card, main, display)).toEqual(expected);
 });

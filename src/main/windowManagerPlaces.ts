@@ -1,4 +1,5 @@
-import type { Bounds, Size } from "../bridge/geometry.ts";
+import type { Bounds, Point, Size } from "../bridge/geometry.ts";
+import { type ProfileShowMode, profileShowMode } from "../common/windowConfig.ts";
 
 /** Panels and our own title bar stay within reach. */
 const HIGHEST = 32;
@@ -51,4 +52,16 @@ export function trayListBounds(icon: Bounds, conversations: number, screen: Size
   if (isLeft && isLower) return { x: icon.x + icon.width, y: icon.y - size.height, ...size };
   if (isRight && isUpper) return { x: icon.x - size.width, y: icon.y + icon.height, ...size };
   return { x: Math.trunc(icon.x) - size.width / 2, y: icon.y - size.height, ...size };
+}
+
+/** Where a person's card leaves the list in sight that it was opened from. */
+export function cardPosition(mode: ProfileShowMode, click: Point, card: Size, main: Bounds, display: Bounds): Point {
+  if (mode === profileShowMode.personal) return click;
+  if (mode === profileShowMode.chatListSearch) return { x: click.x + 35, y: click.y - 10 };
+  const mainRight = main.x + main.width;
+  const bottom = display.y + display.height;
+  return {
+    x: mainRight + 5 + card.width < display.x + display.width ? mainRight + 5 : mainRight - card.width,
+    y: click.y + card.height < bottom ? click.y - 15 : bottom - card.height - 70,
+  };
 }

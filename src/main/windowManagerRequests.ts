@@ -6,6 +6,7 @@ import { serveDialogWindow } from "./dialogWindow.ts";
 import { createLogicWindowFactory } from "./logicWindowFactory.ts";
 import { createMultiDisplayTool } from "./multiDisplayTool.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
+import { createProfileWindowManager } from "./profileWindowManager.ts";
 import { serveRelays } from "./relayTable.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -33,6 +34,7 @@ export function serveWindows({ shell, table, bridge }: Surroundings) {
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log });
   const manager = createWindowManager({ shell, factory, displays, bridge });
+  const profileCard = createProfileWindowManager(manager, displays);
   serveWindowEvents(table);
   serveRelays({ shell, table, factory });
   serveDialogWindow({ shell, table, displays });
@@ -46,6 +48,7 @@ export function serveWindows({ shell, table, bridge }: Surroundings) {
       displays.setPositionOnMultDisplays(window, x, y, placing),
     invoke_window_manager: ({ window }, spec) =>
       runCallSpec(operationsFor(window, manager), unwrapIpcFunctions(spec, window) as typeof spec),
+    invoke_profile_manager: (_, spec) => runCallSpec(profileCard, spec),
     invoke_window_with_type: ({ window }, type, name, ...args) => {
       const target = manager.windowOf(type);
       if (!target) return { msg: `win is null! type: ${type}` };

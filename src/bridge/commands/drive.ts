@@ -8,6 +8,10 @@ export interface DriveCommands {
     args: { fileId: string };
     data: { name: string; size: number; storeId: string; dfsStoreId: string; encryKey: string };
   };
+  /** Takes only addresses of documents and drive files on the organisation's server. */
+  "cabora/openCaboraLink": { args: { url: string; discussId?: string; conversationId?: string }; data: void };
+  /** Where a file can be read without downloading it. Refused where the organisation has no such page. */
+  "conversation/getPreviewFileUrl": { args: { fileId: string }; data: { result: string } };
 
   // For the drive's own program, where there is one.
 

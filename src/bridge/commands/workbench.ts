@@ -11,5 +11,7 @@ export interface WorkbenchCommands {
     };
   };
   "workbench/getCorpAppInfo": { args: { appid: AppId | string }; data: WorkbenchApp };
+  /** Whether an address has to pass the organisation's sign-in first, and where that is. */
+  "workbench/checkOAuth": { args: { url: string }; data: { needOAuth: boolean; redirectUrl: string } };
   "workbench/syncCorpApp": { args: void; data: void };
 }

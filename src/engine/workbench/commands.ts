@@ -5,6 +5,7 @@ import { getConversationTypeByConversationId } from "../../common/conversationKi
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { switchValue } from "../data/switches.ts";
 
 export const workbench: Handlers<WorkbenchCommands> = {
   "workbench/getWorkbenchApps": (_, context) => {
@@ -20,6 +21,17 @@ export const workbench: Handlers<WorkbenchCommands> = {
       FROM apps WHERE id = ${appid}`;
     if (!app) throw new Refusal(FAILED);
     return recordOf(app);
+  },
+
+  /** Only the organisation's own applications learn who is there, and only where it has a page for that. */
+  "workbench/checkOAuth": ({ url }, { organisation }) => {
+    const signIn = URL.parse(String(switchValue(organisation, "webSignInUrl") ?? ""));
+    const host = URL.parse(url)?.host;
+    const homes = organisation.rows<{ url: string }>`SELECT home_url AS url FROM apps`;
+    const isApplication = host && homes.some((home) => URL.parse(home.url)?.host === host);
+    if (!signIn || !isApplication || signIn.host === host) return { needOAuth: false, redirectUrl: "" };
+    signIn.searchParams.set("redirect_uri", url);
+    return { needOAuth: true, redirectUrl: signIn.href };
   },
 
   /** Each answer is read from the organisation's file: there is nothing to catch up with. */

@@ -3,10 +3,18 @@ import type { WindowId } from "../../bridge/ids.ts";
 import { ipcFunctionWarp, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
 import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts";
 import { WindowType } from "../../common/windowConfig.ts";
+import { pellix } from "./pellix.ts";
 
 /** What a window is opened with: only its feature knows the fields. */
 type Options = object;
 type OnClose = () => void;
+
+interface WebPage {
+  url: string;
+  title?: string;
+  /** The address may say by itself where it wants to open. */
+  checkBrowserRoute?: boolean;
+}
 
 /** Windows belong to the host. Each operation answers with the window's id, or nothing while that window is opening. */
 export const windowManager = {
@@ -43,6 +51,10 @@ export const windowManager = {
   showCaboraApplyingPermission: ({ closeCb, storeId = "" }: { closeCb?: PageListener; storeId?: string }) =>
     ask("showCaboraApplyingWin", { closeCb: callback(closeCb), storeId }),
 
+  showBrowserWin,
+  showUnitInfoWin: ({ unitName, unitLink }: { unitName: string; unitLink: string }) =>
+    showBrowserWin({ title: unitName, url: unitLink }),
+
   // Windows that get the events of a call: the host has to know them.
   showRemoteWin: (params: Options = {}) => askForCall("showRemoteWin", { params }, "setRemoteWinId"),
   showRemoteCallingWin: (params: Options = {}) =>
@@ -76,6 +88,11 @@ export const windowManager = {
     this.toSetThemeGray();
   },
 };
+
+/** Every web page that belongs to the client opens here. Our browser window has no page: the system's stands in. */
+async function showBrowserWin({ url }: WebPage): Promise<void> {
+  await pellix.openExternal(url);
+}
 
 async function ask(operation: string, ...args: unknown[]): Promise<WindowId | undefined> {
   const answer = await ipcInvoke("invoke_window_manager", { [operation]: args });

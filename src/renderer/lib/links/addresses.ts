@@ -1,5 +1,6 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import { fileInLocal } from "../filePathUtil.ts";
+import { windowManager } from "../windowManager.ts";
 
 /** What a card or an avatar names, as a page can load it. Secure addresses are reached on the usual port, whatever they say. */
 export function escapePortInUrl(url: string | undefined): string {
@@ -16,4 +17,16 @@ export async function replaceAdminIpOrDomain(url: string): Promise<string> {
   const { code, data } = await request("profile/replaceAdminIpOrDomain", { url });
   if (code !== 0) throw new Error(`No address for ${url}`);
   return data.url;
+}
+
+/** The organisation's sign-in page when the address has to pass it first, else the address. */
+export async function checkOAuth(url: string): Promise<string> {
+  const { data } = await request("workbench/checkOAuth", { url });
+  return (data.needOAuth && data.redirectUrl) || url;
+}
+
+/** Shows a file without downloading it, where the organisation offers that. */
+export async function previewFileOnline({ fileId = "" }: { fileId?: string } = {}): Promise<void> {
+  const { code, data } = await request("conversation/getPreviewFileUrl", { fileId });
+  if (code === 0 && data.result) await windowManager.showBrowserWin({ url: data.result });
 }

@@ -1,6 +1,11 @@
+import { request } from "../../../bridge/ipcBridge.ts";
+import { appHelper } from "../appHelper.ts";
 import { error } from "../log.ts";
 import { pellix } from "../pellix.ts";
-import { meetingCodeIn } from "./meetings.ts";
+import { t } from "../translator.ts";
+import { windowManager } from "../windowManager.ts";
+import { checkOAuth, replaceAdminIpOrDomain } from "./addresses.ts";
+import { destinationOf } from "./destination.ts";
 import { checkUrlHost, LINK_CLASS } from "./rules.ts";
 
 /** As long as the second click of a double click may take. */
@@ -12,23 +17,57 @@ export function registGlobalHandler(): void {
   // Before the handlers of the message or card that the link stands in.
   document.addEventListener("click", followLink, { capture: true });
   document.addEventListener("auxclick", followLink, { capture: true });
+  // After them, for the links that were left to them.
+  document.addEventListener("click", followLink);
 }
 
 function followLink(event: MouseEvent): void {
   const link = event.target instanceof Element && event.target.closest(`[class="${LINK_CLASS}"][href]`);
-  if (!link) return;
+  if (!(link instanceof HTMLElement)) return;
   event.preventDefault();
   const endsSelection = String(getSelection()) !== "";
   if (event.type !== "click" || endsSelection) return;
-  // The message's card opens it.
-  if (meetingCodeIn(link.getAttribute("href") ?? "")) return;
+
+  const url = checkUrlHost(link.getAttribute("href") ?? "");
+  const destination = destinationOf(url, link.dataset.convtype, Number(link.dataset.sendtype ?? 0));
+  if (destination === "meeting" && event.eventPhase === event.CAPTURING_PHASE) return;
   event.stopPropagation();
   if (event.timeStamp - lastOpened < QUICK_MS) return;
   lastOpened = event.timeStamp;
-  openUrl(checkUrlHost(link.getAttribute("href") ?? ""));
+  const open = { drive: openDriveLink, client: openInClient, meeting: checkOutLinkOauth, outside: checkOutLinkOauth };
+  open[destination](url).catch(tellFailure);
+}
+
+/** Other servers may have such paths too: the drive takes only those of the organisation's. */
+async function openDriveLink(url: string): Promise<void> {
+  const { code } = await request("cabora/openCaboraLink", { url });
+  if (code !== 0) await checkOutLinkOauth(url);
+}
+
+/** What the drive has taken comes back here. The mark has the browser window sign in to the documents. */
+export async function openDocument(url: string): Promise<void> {
+  const address = new URL(await replaceAdminIpOrDomain(url));
+  address.searchParams.set("fromCabora", "true");
+  await windowManager.showBrowserWin({ url: address.href }).catch(tellFailure);
+}
+
+async function openInClient(url: string): Promise<void> {
+  await windowManager.showBrowserWin({ url, checkBrowserRoute: true });
+}
+
+/** Opens an address outside, unless it has to pass the organisation's sign-in first. */
+export async function checkOutLinkOauth(url: string): Promise<void> {
+  const address = await checkOAuth(url).catch(() => url); // the page itself will ask who is there
+  if (address === url) await pellix.openExternal(url);
+  else await windowManager.showBrowserWin({ url: await replaceAdminIpOrDomain(address) });
 }
 
 /** Opens an address in the system's browser, or in the program that is there for its scheme. */
 export async function openUrl(url: string): Promise<void> {
-  await pellix.openExternal(url).catch((cause) => error(`[openExternal] ${cause}`));
+  await pellix.openExternal(url).catch(tellFailure);
+}
+
+function tellFailure(failure: Error): void {
+  error(`[openExternal] ${failure.cause ?? failure.name}`); // the message holds the whole address, with its secrets
+  appHelper.getContext().$toast({ tips: t("无法打开此链接") });
 }

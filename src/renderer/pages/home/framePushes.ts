@@ -7,6 +7,7 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
+import { openDocument } from "../../lib/links/clicks.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useContact } from "../../store/modules/Contact.ts";
@@ -53,6 +54,9 @@ export function useFramePushes() {
         break;
       case "download/upgradePackageFinish":
         setDownloadState(false);
+        break;
+      case "cabora/caboraOpenUrl":
+        openDocument(eventData.data.url);
         break;
       case "profile/restStateChange":
         user.setResting(eventData.isResting);

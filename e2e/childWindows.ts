@@ -1,0 +1,40 @@
+/** The windows beside the main one, as pages open them and as the desktop lists them. */
+import type { Page } from "playwright-core";
+import type { WindowId } from "../src/bridge/ids.ts";
+import type { App } from "./app.ts";
+import { type DesktopWindow, listWindows } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+
+export async function open(by: Page, operation: string, options: object = {}): Promise<WindowId> {
+  const answer = await by.evaluate(
+    ([operation, options]) => ipcInvoke("invoke_window_manager", { [operation]: [options] }),
+    [operation, options] as const,
+  );
+  return (answer as Record<string, WindowId>)[operation]!;
+}
+
+export const titles = async () => (await listWindows()).map(({ title }) => title).sort();
+
+/** The window once it is to be seen. */
+export function theWindow(title: string): Promise<DesktopWindow> {
+  return eventually(async () => {
+    const window = (await listWindows()).find((window) => window.title === title);
+    if (!window) throw new Error(`No window is called ${title}`);
+    return window;
+  });
+}
+
+/** Pages that hang do not answer, and are not waited for. */
+export function pageOf(app: App, title: string): Promise<Page> {
+  const isCalled = async (page: Page) => ((await page.title()) === title ? page : Promise.reject(new Error(title)));
+  const late = () => new Promise<never>((_, reject) => setTimeout(reject, 1000, new Error(`No page is ${title}`)));
+  return eventually(() => Promise.race([Promise.any(app.pages().map(isCalled)), late()]));
+}
+
+/** The store's state by module. */
+export function stateOf(page: Page): Promise<Record<string, Record<string, unknown>>> {
+  return page.evaluate(() => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    return JSON.parse(JSON.stringify(config.globalProperties.$pinia.state.value));
+  });
+}

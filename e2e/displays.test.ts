@@ -1,0 +1,57 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
+import { startApp } from "./app.ts";
+import { open, theWindow } from "./childWindows.ts";
+import { eventually } from "./eventually.ts";
+import { movePointer } from "./input.ts";
+import { connectMonitors } from "./monitors.ts";
+import { frameOf, signIn, startAtLogin } from "./signIn.ts";
+
+const LEFT = { x: 0, y: 0, width: 2560, height: 1600 };
+const RIGHT = { x: 2560, y: 0, width: 1920, height: 1080 };
+
+let display: VirtualDisplay;
+let monitors: Awaited<ReturnType<typeof connectMonitors>>;
+
+beforeAll(async () => {
+  display = await startVirtualDisplay("4480x1600");
+  vi.stubEnv("DISPLAY", display.name);
+  monitors = await connectMonitors();
+  await monitors.plugIn("left", LEFT, true);
+  await monitors.plugIn("right", RIGHT);
+});
+
+afterAll(async () => {
+  monitors.close();
+  vi.unstubAllEnvs();
+  await display.stop();
+});
+
+const standsAt = (title: string, bounds: object) =>
+  eventually(async () => expect((await theWindow(title)).bounds).toMatchObject(bounds));
+
+test("windows open on the display in use, and come back from one that has gone to one of another scale", {
+  timeout: 90_000,
+}, async () => {
+  const { app, page } = await startAtLogin();
+  await movePointer({ x: 3000, y: 500 });
+  await open(page, "showReadInfoWin");
+  await standsAt("回执详情", { x: 2560 + 780, y: 260 });
+
+  await signIn(page, "linxiaoyu");
+  await standsAt("Kelvo", { width: 1000, height: 710 });
+  await eventually(async () => {
+    await page.evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [3000, 200] }));
+    const saved = await page.evaluate(() => ipcInvoke("read_user_setting"));
+    expect(saved.mainWinSize).toMatchObject({ winX: 3000, winY: 200 });
+  });
+  await app.quit();
+
+  await monitors.unplug("right");
+  const again = (await startApp({ dataDir: app.dataDir, env: { GDK_SCALE: "2" } })).mainPage();
+  await frameOf(again, "林晓雨").or(again.locator("#accountInput")).waitFor();
+  if (await again.locator("#accountInput").isVisible()) await signIn(again, "linxiaoyu");
+  await standsAt("Kelvo", { x: 560, y: 180, width: 2000, height: 1420 });
+  await open(again, "showSettingWin");
+  await standsAt("设置", { x: 978, y: 348, width: 1164, height: 1084 });
+});

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { UserType } from "../../../common/qzdefines.ts";
+import { SERVICE_WEB_HOST } from "../../../common/serverHost.ts";
+import { destinationOf } from "./destination.ts";
+
+const { kNormal, kVip, kRobot } = UserType;
+
+test.each([
+  ["a person's link", "https://a.example/", "R", kVip, "outside"],
+  ["a robot's link in a group", "https://a.example/", "R", kRobot, "client"],
+  ["a robot's link elsewhere", "https://a.example/", "S", kRobot, "outside"],
+  ["an application's link", "https://a.example/", "App", kNormal, "client"],
+  ["one that asks to leave", "https://a.example/?target=out", "App", kNormal, "outside"],
+  ["one that is no web address", "mailto:me@a.example", "App", kNormal, "outside"],
+  ["one that cannot be read", "http://[", "App", kNormal, "outside"],
+  ["a document", "https://a.example/cgi-bin/doc/1", "App", kNormal, "drive"],
+  ["a meeting", `https://${SERVICE_WEB_HOST}/meeting/1`, "S", kNormal, "meeting"],
+  ["no meeting in particular", `https://${SERVICE_WEB_HOST}/meeting/`, "S", kNormal, "outside"],
+  ["a stranger's meeting", `https://a.example/${SERVICE_WEB_HOST}/meeting/1`, "S", kNormal, "outside"],
+])("%s", (_, url, conversationKind, senderKind, destination) => {
+  expect(destinationOf(url, conversationKind, senderKind)).toBe(destination);
+});

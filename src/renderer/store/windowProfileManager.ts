@@ -1,0 +1,35 @@
+import type { CallSpec } from "../../bridge/callSpec.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../bridge/people.ts";
+import type { CardHiding, CardPlace, CardSize } from "../../bridge/profileCard.ts";
+import type { WindowType } from "../../common/windowConfig.ts";
+import { getUserAllDepartmentChains } from "./modules/user/departments.ts";
+
+/** Beside its place: what only the card's page knows of. */
+type CardOptions = CardPlace & Record<string, unknown>;
+
+const ask = (spec: CallSpec) => ipcInvoke("invoke_profile_manager", spec);
+
+/** The window with a person's card. There is one: asked for again it shows the next person. */
+export const windowProfileManager = {
+  isProfileWinShow: async () => (await ask("isProfileWinShow")) === true,
+  isProfileWinFocused: async () => (await ask("isProfileWinFocused")) === true,
+  reSizeProfileWin: (size: CardSize) => ask({ reSizeProfileWin: size }),
+  foucsOrblue: (isFocused: boolean) => ask({ foucsOrblue: isFocused }),
+  hideDelay: (hiding: CardHiding = {}) => ask({ hideDelay: hiding }),
+  keepShow: () => ask("keepShow"),
+  close: (type: WindowType) => ask({ close: type }),
+  showProfileWin,
+
+  /** Opens the card of a person, with the departments that they belong to. */
+  async sendShowProfileEvent(user: UserRecord, options: CardOptions): Promise<void> {
+    const allDepartmentInfo = await getUserAllDepartmentChains(user.userId);
+    await showProfileWin({ ...options, userInfo: { ...user, allDepartmentInfo } });
+  },
+};
+
+function showProfileWin({ event, ...options }: CardOptions): Promise<unknown> {
+  // A mouse event's fields would not cross.
+  const click = event && { screenX: event.screenX, screenY: event.screenY };
+  return ipcInvoke("invoke_window_manager", { showProfileWin: [{ ...options, event: click }] });
+}
