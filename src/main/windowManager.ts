@@ -164,7 +164,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   function closeWhenHanging(window: ShellWindow): void {
     const look = async () => {
       if (window.isDestroyed()) return;
-      const responds = await window.isResponding(GIVEN_UP_AFTER_MS);
+      // Asked twice: a question gets lost when the page is just being loaded anew.
+      const responds = (await window.isResponding(GIVEN_UP_AFTER_MS)) || (await window.isResponding(HANGS_AFTER_MS));
       if (responds || window.isDestroyed()) return closeWhenHanging(window);
       log(`[windowManager] window ${window.id} is closed: its page hangs`);
       window.destroy();
