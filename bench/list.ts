@@ -44,7 +44,7 @@ export default async function list(): Promise<Figure[]> {
   ];
 }
 
-async function makeCrowd(file: string): Promise<void> {
+export async function makeCrowd(file: string): Promise<void> {
   const organisation = openOrganisation(file);
   await addCrowd(organisation, CONVERSATIONS);
   addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: 100 });

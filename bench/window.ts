@@ -1,42 +1,75 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import type { Page } from "playwright-core";
 import x11, { type XClient } from "x11";
 import { type App, startApp } from "../e2e/app.ts";
+import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median, quantile } from "../scripts/statistics.ts";
+import { makeCrowd } from "./list.ts";
 
 const ROUNDS = 20;
 /** Nothing else on the display has this colour. */
 const MARK = 0x12ab34;
 const POOL_FILLED_AFTER_MS = 600;
+const LIST_READ_AFTER_MS = 3000;
+
+type Way = "cold" | "pooled";
 
 /** From asking for a window to its page component on the screen, for a window of the pool and for a new one. */
 export default async function window(): Promise<Figure[]> {
   const app = await startApp();
-  const pooled: number[] = [];
-  const cold: number[] = [];
-  const { client, screen } = await promisify(x11.createClient)();
-  const { root, pixel_width, pixel_height } = screen[0]!;
-  const isMarked = () => hasColour(client, root, pixel_width / 2, pixel_height / 2);
-
-  await sleep(POOL_FILLED_AFTER_MS);
-  await waitingPage(app).context().addInitScript(markComponents, MARK);
-  for (let round = 0; round <= ROUNDS; round++) {
-    for (const times of [cold, pooled]) {
-      const waiting = waitingPage(app);
-      if (times === cold) await waiting.close();
-      times.push(await openingTime(app.mainPage(), isMarked));
-      await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { closeWin: [3] }));
-      await sleep(POOL_FILLED_AFTER_MS);
-    }
-  }
-  client.terminate();
+  const { pooled, cold } = await openAgainAndAgain(app, ["cold", "pooled"]);
+  await app.quit();
+  const crowded = await withManyConversations();
   return [
     { figure: "median", value: median(pooled.slice(1)), unit: "ms" },
     { figure: "p95", value: quantile(pooled.slice(1), 0.95), unit: "ms" },
     { figure: "cold-median", value: median(cold.slice(1)), unit: "ms" },
+    { figure: "first-of-5000", value: crowded[0]!, unit: "ms" },
+    { figure: "median-of-5000", value: median(crowded.slice(1)), unit: "ms" },
   ];
+}
+
+/** The first window takes over every conversation, later ones what has changed since. */
+async function withManyConversations(): Promise<number[]> {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-window-"));
+  const organisation = join(folder, "organisation.db");
+  await makeCrowd(organisation);
+  const { app, page } = await startAtLogin({ organisation });
+  await signIn(page, "linxiaoyu");
+  await page.getByRole("option").first().waitFor();
+  await sleep(LIST_READ_AFTER_MS);
+  const { pooled } = await openAgainAndAgain(app, ["pooled"]);
+  await app.quit();
+  rmSync(folder, { recursive: true, force: true });
+  return pooled;
+}
+
+async function openAgainAndAgain(app: App, ways: Way[]): Promise<Record<Way, number[]>> {
+  const times: Record<Way, number[]> = { cold: [], pooled: [] };
+  const { client, screen } = await promisify(x11.createClient)();
+  const { root, pixel_width, pixel_height } = screen[0]!;
+  const isMarked = () => hasColour(client, root, pixel_width / 2, pixel_height / 2);
+
+  const first = await waitingPage(app);
+  await first.context().addInitScript(markComponents, MARK);
+  await first.evaluate(markComponents, MARK);
+  for (let round = 0; round <= ROUNDS; round++) {
+    for (const way of ways) {
+      const waiting = await waitingPage(app);
+      if (way === "cold") await waiting.close();
+      times[way].push(await openingTime(app.mainPage(), isMarked));
+      await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { closeWin: [3] }));
+      while (await isMarked()) await sleep(10);
+      await sleep(POOL_FILLED_AFTER_MS);
+    }
+  }
+  client.terminate();
+  return times;
 }
 
 async function openingTime(page: Page, isShown: () => Promise<boolean>): Promise<number> {
@@ -48,14 +81,18 @@ async function openingTime(page: Page, isShown: () => Promise<boolean>): Promise
 
 /** Colours what stands below the title bar. */
 function markComponents(colour: number) {
-  document.addEventListener("DOMContentLoaded", () => {
-    const style = document.createElement("style");
-    style.textContent = `.content > * { background: #${colour.toString(16)} !important; height: 100% }`;
-    document.head.append(style);
-  });
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(`.content > * { background: #${colour.toString(16)} !important; height: 100% }`);
+  if (location.hash === "#/new") document.adoptedStyleSheets.push(sheet);
 }
 
-const waitingPage = (app: App) => app.pages().find((page) => page.url().endsWith("#/new"))!;
+async function waitingPage(app: App): Promise<Page> {
+  for (; ; await sleep(50)) {
+    const page = app.pages().findLast((page) => page.url().endsWith("#/new"));
+    const isReady = page?.evaluate(() => document.querySelector(".content")?.children.length === 0);
+    if (page && (await isReady?.catch(() => false))) return page;
+  }
+}
 
 async function hasColour(client: XClient, root: number, x: number, y: number): Promise<boolean> {
   const { data } = await promisify(client.GetImage).call(client, 2, root, x, y, 1, 1, 0xffffffff);

@@ -4,25 +4,54 @@ import zh_CN from "../i18n/files/lang/zh_CN.json" with { type: "json" };
 import zh_HK from "../i18n/files/lang/zh_HK.json" with { type: "json" };
 import { customizationConfig } from "../src/common/customizationConfig.ts";
 import { startApp } from "./app.ts";
+import { open, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 
-test("the start page speaks one language", async () => {
-  const page = (await startApp()).mainPage();
-  const tables = { en_US, zh_HK, zh_CN };
-  for (const language of ["en_US", "zh_HK", "zh_CN"] as const) {
+const tables = { en_US, zh_HK, zh_CN };
+
+test.each(["en_US", "zh_HK", "zh_CN"] as const)(
+  "start page, menus and titles speak %s",
+  { timeout: 60_000 },
+  async (language) => {
+    const before = await startApp();
+    await before.mainPage().evaluate(async (value) => {
+      await ipcInvoke("change_user_setting", { of: "installation", key: "lastLoginUserId", value: "7" as never });
+      await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value });
+    }, language);
+    await before.quit();
+    const app = await startApp({ dataDir: before.dataDir });
+    const page = app.mainPage();
+
     const table = tables[language];
-    const known = Object.values(table).map((text) =>
-      text.replace("{a}", customizationConfig[language].appTypeWithCorp),
+    const { appName, appTypeWithCorp } = customizationConfig[language];
+    const filled = (text: string) => [appName, appTypeWithCorp].map((a) => text.replace("{a}", a));
+    const known = [appName, ...Object.values(table).flatMap(filled)];
+    const foreign = (texts: (string | null)[]) => texts.filter((text) => text && !known.includes(text));
+
+    await page.getByRole("heading", { name: table.设置服务器 }).waitFor();
+    const hints = await page.locator("[title]").evaluateAll((all) => all.map((one) => one.getAttribute("title")));
+    expect(hints).toContain(table.关闭);
+    expect(foreign([...(await page.locator("body").innerText()).split("\n"), ...hints])).toEqual([]);
+
+    const menu = await eventually(() =>
+      app
+        .pages()
+        .find((page) => page.url().includes("/menu.html"))!
+        .mainFrame(),
     );
-    const url = `/index.html?lang=${language}&system=zh_CN`;
-    await page.evaluate((url) => void ipcInvoke("invoke_current_window", { loadURL: url }), url);
-    await eventually(async () => expect(await page.locator("h1").allInnerTexts()).toContain(table.设置服务器));
-    const titles = await page
-      .locator("[title]")
-      .evaluateAll((all) => all.map((element) => element.getAttribute("title")));
-    const texts = [...(await page.locator("body").innerText()).split("\n"), ...titles];
-    const others = texts.filter((text) => text && !known.includes(text));
-    expect(others).toEqual([]);
-    expect(texts).toContain(table.关闭);
-  }
-});
+    await press("F10");
+    await menu.getByRole("menuitem", { name: table.帮助 }).waitFor();
+    for (const item of [table.网络设置, table.撤销, table.帮助与反馈]) {
+      await press("ArrowDown", "ArrowRight");
+      await menu.getByRole("menuitem", { name: item }).waitFor();
+      const lines = (await menu.locator("body").innerText()).split("\n");
+      expect(foreign(lines.filter((line) => !line.startsWith("Ctrl+")))).toEqual([]);
+      await press("ArrowLeft");
+    }
+    await press("Escape");
+
+    await open(page, "showHistoryWin");
+    await theWindow(table.消息管理器);
+  },
+);

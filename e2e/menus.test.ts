@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { MenuOptions } from "../src/bridge/menu.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
 import { type App, startApp } from "./app.ts";
+import { theWindow, titles } from "./childWindows.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, movePointer, press } from "./input.ts";
@@ -175,4 +176,32 @@ test("the application menu opens what the main window shows, preferences only fo
   await eventually(async () =>
     expect(await heard(page, "openMenuItemWin")).toEqual([["helpAndResponse"], ["setting"]]),
   );
+});
+
+test("the title bar's menu opens the about and the settings windows, each once", { timeout: 60_000 }, async () => {
+  const { app, page } = await start();
+  await page.getByRole("toolbar").waitFor();
+  // The menu's items are looked for from `AT`.
+  await page.evaluate(({ x, y }) => ipcInvoke("invoke_current_window", { setPosition: [x - 60, y - 18] }), AT);
+  await eventually(async () => expect((await theWindow("Kelvo")).bounds.x).toBe(AT.x - 60));
+  await page.evaluate(() => ipcSend("configMenuWithLoginState", true));
+  const focused = () => page.evaluate(() => ipcInvoke("get_cur_window"));
+  const main = await page.evaluate(() => ipcInvoke("get_curWinId"));
+
+  async function choose(item: string, width: number) {
+    await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+    await eventually(async () => expect(await focused()).toBe(main));
+    await click(AT, 3);
+    await click(await placeOf(app, "Kelvo"));
+    await click(await placeOf(app, item));
+    return eventually(async () => {
+      const id = await focused();
+      const bounds = await page.evaluate((id) => ipcInvoke("invoke_window", id, "getBounds"), id);
+      expect(bounds).toMatchObject({ width });
+      return id;
+    });
+  }
+  const opened = [await choose("关于Kelvo", 460), await choose("偏好设置", 582)];
+  expect([await choose("关于Kelvo", 460), await choose("偏好设置", 582)]).toEqual(opened);
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "Kelvo", "设置"]));
 });

@@ -1,16 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp } from "./app.ts";
+import { open, pageOf, stateOf } from "./childWindows.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-
-/** The store's state by module, as the page has it. */
-type State = Record<string, unknown>;
-
-const stateOf = (page: Page) =>
-  page.evaluate(() => {
-    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-    return config.globalProperties.$pinia.state.value as State;
-  });
+import { signIn, startAtLogin } from "./signIn.ts";
 
 const note = (page: Page, text: string) =>
   page.evaluate((text) => {
@@ -28,11 +22,8 @@ async function reload(page: Page) {
 test("a reload keeps each window's page and state", async () => {
   const app = await startApp();
   const main = app.mainPage();
-  await main.evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [{}] }));
-  const child = await eventually(async () => {
-    for (const page of app.pages()) if ((await page.title()) === "消息管理器") return page;
-    throw new Error("The window has not opened");
-  });
+  await open(main, "showHistoryWin");
+  const child = await pageOf(app, "消息管理器");
   await note(main, "main");
   await note(child, "child");
 
@@ -42,4 +33,34 @@ test("a reload keeps each window's page and state", async () => {
   expect(await stateOf(child)).toMatchObject({ Note: { text: "child" } });
   await child.getByRole("heading", { name: "消息管理器" }).waitFor();
   expect(await child.title()).toBe("消息管理器");
+});
+
+test("who is signed in finds a window with the same conversations, and the open one after a reload", {
+  timeout: 60_000,
+}, async () => {
+  const { app, page: main } = await startAtLogin();
+  await signIn(main, "linxiaoyu");
+  await main.locator('[role=option][id="S:20000001_20000002"]').click();
+  const lastMessage = () => main.getByRole("log").getByRole("article").last().innerText();
+  const read = await lastMessage();
+  const ids = async (page: Page) =>
+    ((await stateOf(page)).Message!.conversations as { conversationId: string }[]).map((one) => one.conversationId);
+  const conversations = await ids(main);
+
+  const loads = async () =>
+    (await ask(main, "debug/listCalls")).data.calls.filter(({ command }) => command.endsWith("/getConversations"));
+  const loadsBefore = await loads();
+  await open(main, "showHistoryWin");
+  const child = await pageOf(app, "消息管理器");
+  await eventually(async () => expect(await ids(child)).toEqual(conversations));
+  expect((await stateOf(child)).User).toMatchObject({ currUserInfo: { userId: "20000001" } });
+  expect(await loads()).toEqual(loadsBefore);
+
+  for (const page of [child, main]) {
+    await note(page, "old");
+    await reload(page);
+    await eventually(async () => expect(await ids(page)).toEqual(conversations));
+  }
+  await eventually(async () => expect(await lastMessage()).toContain(read.split("\n").at(-1)));
+  expect(await main.getByRole("option", { selected: true }).innerText()).toContain("陈志远");
 });

@@ -1,0 +1,66 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { expect, onTestFinished, test } from "vitest";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import { SERVICE_WEB_HOST } from "../src/common/serverHost.ts";
+import { startApp } from "./app.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signIn, startAtLogin } from "./signIn.ts";
+
+const conversationId = "S:20000001_20000002" as ConversationId;
+const LONGER_THAN_A_DOUBLE_CLICK_MS = 600;
+
+test("each link of a message reaches the desktop once, or the person hears why not", { timeout: 60_000 }, async () => {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-links-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const list = join(folder, "opened");
+  const opener = `#!/bin/sh\ncase "$1" in cabora:*) exit 1;; esac\necho "$1" >> ${list}\n`;
+  writeFileSync(join(folder, "xdg-open"), opener, { mode: 0o755 });
+  const opened = () => (existsSync(list) ? readFileSync(list, "utf8").trim().split("\n") : []);
+  const { page } = await startAtLogin({ env: { PATH: `${folder}:${process.env.PATH}` } });
+  await signIn(page, "linxiaoyu");
+  await page.locator(`[role=option][id="${conversationId}"]`).click();
+
+  const links = {
+    "www.a.com/?x=$(id)&y": "http://www.a.com/?x=$(id)&y",
+    "me@a.com": "mailto:me@a.com",
+    "https://im.qinghe.example/cgi-bin/doc/1": "https://im.qinghe.example/cgi-bin/doc/1?fromCabora=true",
+    "https://other.example/cgi-bin/doc/1": "https://other.example/cgi-bin/doc/1",
+    [`https://${SERVICE_WEB_HOST}/meeting/-`]: `https://${SERVICE_WEB_HOST}/meeting/-`,
+  };
+  const content = [...Object.keys(links), "cabora://doc/1"].join("\n");
+  await ask(page, "message/sendMessage", { conversationId, texts: [{ type: "text", content }] });
+  const link = (text: string) => page.getByRole("log").locator(".span_link_msg").getByText(text, { exact: true });
+  for (const [text, address] of Object.entries(links)) {
+    await link(text).evaluate((link: HTMLElement) => {
+      link.click();
+      link.click();
+    });
+    await eventually(() => expect(opened()).toContain(address));
+    await sleep(LONGER_THAN_A_DOUBLE_CLICK_MS);
+  }
+  await link("cabora://doc/1").click();
+  await page.getByText("无法打开此链接").waitFor();
+  expect(opened()).toEqual(Object.values(links));
+});
+
+test("markup that got past every filter would still run nothing and load nothing", async () => {
+  const page = (await startApp()).mainPage();
+  await page.evaluate(() => {
+    const refused: string[] = [];
+    Reflect.set(globalThis, "refused", refused);
+    addEventListener("securitypolicyviolation", ({ effectiveDirective }) => refused.push(effectiveDirective));
+    const markup = `<img src="https://evil.example/x.png" onerror="document.title = 'run'">
+      <script>document.title = "run"</script><script src="https://evil.example/x.js"></script>
+      <iframe src="https://evil.example/"></iframe>`;
+    document.body.append(document.createRange().createContextualFragment(markup));
+  });
+  const refused = () => page.evaluate(() => (Reflect.get(globalThis, "refused") as string[]).toSorted());
+  await eventually(async () =>
+    expect(await refused()).toEqual(["frame-src", "img-src", "script-src-attr", "script-src-elem", "script-src-elem"]),
+  );
+  expect(await page.title()).toBe("Kelvo");
+});
