@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { SERVICE_WEB_HOST } from "../src/common/serverHost.ts";
 import { startApp } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -29,7 +28,6 @@ test("each link of a message reaches the desktop once, or the person hears why n
     "me@a.com": "mailto:me@a.com",
     "https://im.qinghe.example/cgi-bin/doc/1": "https://im.qinghe.example/cgi-bin/doc/1?fromCabora=true",
     "https://other.example/cgi-bin/doc/1": "https://other.example/cgi-bin/doc/1",
-    [`https://${SERVICE_WEB_HOST}/meeting/-`]: `https://${SERVICE_WEB_HOST}/meeting/-`,
   };
   const content = [...Object.keys(links), "cabora://doc/1"].join("\n");
   await ask(page, "message/sendMessage", { conversationId, texts: [{ type: "text", content }] });

@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
+import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { UserType } from "../../../common/qzdefines.ts";
-import { SERVICE_WEB_HOST } from "../../../common/serverHost.ts";
 import { destinationOf } from "./destination.ts";
 
 const { kNormal, kVip, kRobot } = UserType;
+const { serviceWebHost } = customizationConfig;
 
 test.each([
   ["a person's link", "https://a.example/", "R", kVip, "outside"],
@@ -14,9 +15,9 @@ test.each([
   ["one that is no web address", "mailto:me@a.example", "App", kNormal, "outside"],
   ["one that cannot be read", "http://[", "App", kNormal, "outside"],
   ["a document", "https://a.example/cgi-bin/doc/1", "App", kNormal, "drive"],
-  ["a meeting", `https://${SERVICE_WEB_HOST}/meeting/1`, "S", kNormal, "meeting"],
-  ["no meeting in particular", `https://${SERVICE_WEB_HOST}/meeting/`, "S", kNormal, "outside"],
-  ["a stranger's meeting", `https://a.example/${SERVICE_WEB_HOST}/meeting/1`, "S", kNormal, "outside"],
+  ["a meeting", `https://${serviceWebHost}/meeting/1`, "S", kNormal, "meeting"],
+  ["no meeting in particular", `https://${serviceWebHost}/meeting/`, "S", kNormal, "outside"],
+  ["a stranger's meeting", `https://a.example/${serviceWebHost}/meeting/1`, "S", kNormal, "outside"],
 ])("%s", (_, url, conversationKind, senderKind, destination) => {
   expect(destinationOf(url, conversationKind, senderKind)).toBe(destination);
 });

@@ -1,6 +1,7 @@
 import { ConversationType, UserType } from "../../../common/qzdefines.ts";
-import { isDriveLink, SERVICE_WEB_HOST } from "../../../common/serverHost.ts";
+import { isDriveLink } from "../../../common/serverHost.ts";
 import { isValidHttpUrl } from "../../../common/urlHelper.ts";
+import { meetingCodeIn } from "./meetings.ts";
 
 /** "client" is a browser window of our own. A meeting's link is first offered to the card that shows it. */
 export type Destination = "drive" | "meeting" | "client" | "outside";
@@ -9,10 +10,9 @@ export type Destination = "drive" | "meeting" | "client" | "outside";
 export function destinationOf(url: string, conversationKind: string | undefined, senderKind: number): Destination {
   if (!isValidHttpUrl(url)) return "outside";
   if (isDriveLink(url)) return "drive";
-  const { hostname, pathname, searchParams } = new URL(url);
-  if (hostname === SERVICE_WEB_HOST && /^\/meeting\/./.test(pathname)) return "meeting";
+  if (meetingCodeIn(url)) return "meeting";
   const isFromApplication =
     conversationKind === ConversationType.App ||
     (conversationKind === ConversationType.Group && senderKind >= UserType.kApp);
-  return isFromApplication && searchParams.get("target") !== "out" ? "client" : "outside";
+  return isFromApplication && new URL(url).searchParams.get("target") !== "out" ? "client" : "outside";
 }
