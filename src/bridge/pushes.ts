@@ -36,6 +36,8 @@ export interface Pushes {
   "voip/voipCaptureAudio": { code: 0; data: { voiceData: Uint8Array } };
   /** A document is to be shown, and the drive has no program of its own here. */
   "cabora/caboraOpenUrl": { data: { url: string } };
+  /** `data` is the JSON text of an `Invitation`. */
+  "voip/invite": { data?: string };
   "voip/memberChange": { code: number; data?: unknown };
   "meeting/onMemberChange": { code: number; data?: unknown };
 

@@ -1,3 +1,4 @@
+import { UNREACHABLE } from "../common/codes/serverError.ts";
 import { isDiskFull } from "../common/diskFull.ts";
 import type { Log } from "./log.ts";
 import { diskFullText } from "./warnings.ts";
@@ -46,8 +47,8 @@ export class Refusal extends Error {
 
 /** For failures that have no code of their own. */
 export const FAILED = 1;
-/** The organisation cannot be reached. */
-export const UNREACHABLE = 4;
+export { UNREACHABLE };
+
 const failedAnswer = JSON.stringify({ code: FAILED });
 
 export function answerWith<Table extends CommandTable<Table>, Needs extends { log: Log }>(

@@ -8,5 +8,8 @@ export const calls: Handlers<CallCommands> = {
   "meeting/fetchMeetingInfoByCode": () => {
     throw new Refusal(FAILED);
   },
+  "voip/getCurrentRoom": () => {
+    throw new Refusal(FAILED);
+  },
   "voip/closeVoipRoom": () => {},
 };

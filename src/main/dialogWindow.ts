@@ -11,6 +11,8 @@ interface Question {
   id: number;
   asker: ShellWindow;
   options: DialogOptions;
+  /** Known once it is drawn. */
+  size?: Size;
   answer(result?: DialogResult): void;
 }
 
@@ -95,30 +97,51 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): voi
     else if (waiting.includes(question)) waiting.splice(waiting.indexOf(question), 1);
   }
 
-  function place({ width, height }: Size, { asker }: Question): void {
-    if (!window) return;
+  function centre(question: Question): void {
+    if (!window || question !== shown || !question.size) return;
+    const { asker, size } = question;
+    const { width, height } = size;
     const around = asker.getBounds();
     const x = around.x + (around.width - width) / 2;
     const y = around.y + (around.height - height) / 2;
     displays.setBoundsOnMultDisplays(window, { x, y, width, height }, { insideScreen: true });
-    asker.focus(); // the question is about what stands there
-    window.show();
+  }
+
+  function place(size: Size, question: Question): void {
+    question.size = size;
+    centre(question);
+    question.asker.focus(); // the question is about what stands there
+    window?.show();
+  }
+
+  /** The dialog belongs to its asker, which may still be on its way to its size and place. Gives what ends that. */
+  function follow(question: Question): () => void {
+    const { asker } = question;
+    const listeners = [
+      ["closed", () => withdraw(question)],
+      ["move", () => centre(question)],
+      ["resize", () => centre(question)],
+      ["focus", () => question === shown && question.size && window?.focus()],
+    ] as const;
+    for (const [event, listener] of listeners) asker.on(event, listener);
+    return () => {
+      for (const [event, listener] of listeners) asker.off(event, listener);
+    };
   }
 
   table.answer({
     show_dialog_win: ({ window: asker }, { options, answer }) => {
       const tell = unwrapIpcFunctions(answer, asker) as Question["answer"];
-      const withdrawOwn = () => withdraw(question);
       const question: Question = {
         id: ++lastId,
         asker,
         options,
         answer: (result) => {
-          asker.off("closed", withdrawOwn);
+          letGo();
           tell(result);
         },
       };
-      asker.once("closed", withdrawOwn);
+      const letGo = follow(question);
       ask(question);
     },
     hide_all_dialog_wins: () => {

@@ -1,3 +1,6 @@
+/** Whatever the command: the organisation cannot be reached. */
+export const UNREACHABLE = 4;
+
 /** Refusals of the server that the client answers with more than a message. */
 export const SERVER_ERROR = {
   QZErrQZMVNeedRefreshToken: -18000088,

@@ -6,6 +6,7 @@ import { Hidden } from "./hidden.ts";
 import { drawLandscape } from "./landscape.ts";
 import { addPicture } from "./pictures.ts";
 import type { Policies } from "./policies.ts";
+import { EVERY_DEVICE } from "./tables.ts";
 
 /** The password of everybody in a new organisation. */
 const PASSWORD = "qinghe123";
@@ -115,6 +116,7 @@ const people: Person[] = [
   ["韩立群", "han li qun", 1, 400, "调度经理", "code4"],
   ["康乐", "kang le", 1, 0, ""],
   ["Mia Torres", "mia torres", 2, 0, ""],
+  ["莫知秋", "mo zhi qiu", 1, 500, "实验员", "code147"],
 ];
 
 const policies: Omit<Policies, keyof ServicePolicies> = {
@@ -222,9 +224,13 @@ function addWaysToSignIn(organisation: Writer): void {
   for (const code of [142, 143]) {
     organisation.run`UPDATE accounts SET phone_refusal = ${code} WHERE person = ${person(`code${code}`)}`;
   }
-  for (const account of ["code145", "code146", "code150"]) {
+  for (const account of ["code145", "code146", "code147", "code150"]) {
     organisation.run`UPDATE accounts SET checks_devices = 1 WHERE person = ${person(account)}`;
   }
+  // A lock that does not run out, on whichever machine the sample is tried.
+  organisation.run`
+    INSERT INTO devices (person, device, wrong_checks, last_wrong_check)
+    VALUES (${person("code147")}, ${EVERY_DEVICE}, 3, ${Number.MAX_SAFE_INTEGER})`;
   organisation.run`UPDATE accounts SET binding = 'wanted' WHERE person = ${person("unbound")}`;
   organisation.run`UPDATE accounts SET binding = 'needed' WHERE person = ${person("code149")}`;
   for (const account of ["unbound", "code146", "code149", "code150"]) {

@@ -3,6 +3,7 @@ import type { UserId } from "../../bridge/ids.ts";
 import type { Notice } from "../../bridge/native.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
+import { i18n } from "../../common/translator.ts";
 import type { Context } from "../context.ts";
 import type { Installation } from "../data/installation.ts";
 import type { Change } from "../data/organisation.ts";
@@ -144,7 +145,9 @@ export function hearEnd({ fingerprint, reason }: SessionEnd, context: Context): 
   const { userId } = session;
   forgetPerson(context);
   session.signIn = { userId, account: "", method: "account", isProven: false };
-  return [{ eventName: "profile/logoutOkEnd", eventData: { reason, reasonTip: "" } }];
+  // Without a text the client speaks of another computer.
+  const reasonTip = reason === LogoutPushCode.RESET_PWD ? i18n.t("密码已被修改，请重新登录") : "";
+  return [{ eventName: "profile/logoutOkEnd", eventData: { reason, reasonTip } }];
 }
 
 /** Leaves nothing on this machine that shows whom this person knew. */

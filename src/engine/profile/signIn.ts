@@ -7,6 +7,7 @@ import type { Context } from "../context.ts";
 import { type Account, accountOf, isLocked } from "./accounts.ts";
 import { policy } from "./policies.ts";
 import { deviceOf, openSession } from "./session.ts";
+import { EVERY_DEVICE } from "./tables.ts";
 
 /** A sign-in on its way. Its later steps name no account: a client has one at a time. */
 export interface SignIn {
@@ -141,7 +142,7 @@ export function deviceLocked(): Refusal {
 
 export function isDeviceLocked({ organisation, installation }: Context, userId: UserId): boolean {
   return Boolean(organisation.row`
-    SELECT 1 FROM devices WHERE person = ${userId} AND device = ${deviceOf(installation)}
+    SELECT 1 FROM devices WHERE person = ${userId} AND device IN (${deviceOf(installation)}, ${EVERY_DEVICE})
       AND wrong_checks >= ${WRONG_CHECKS} AND last_wrong_check > ${Date.now() - DEVICE_LOCK_MS}`);
 }
 

@@ -185,3 +185,6 @@ export const peopleTables = `
     day INTEGER NOT NULL,
     PRIMARY KEY (owner, day, person)
   ) STRICT, WITHOUT ROWID;`;
+
+/** In the place of a device: what the row says holds for all that are new. */
+export const EVERY_DEVICE = "*";

@@ -1,5 +1,7 @@
 import { request } from "../../bridge/ipcBridge.ts";
 import { appHelper } from "./appHelper.ts";
+import { openUrl } from "./links/clicks.ts";
+import { error } from "./log.ts";
 import { t } from "./translator.ts";
 import { windowManager } from "./windowManager.ts";
 
@@ -11,4 +13,16 @@ export async function openHelp(): Promise<void> {
   await windowManager
     .showBrowserWin({ url, title: t("帮助与反馈") })
     .catch(() => $toast({ tips: t("无法打开此链接") }));
+}
+
+/** The organisation's terms of service, or what it says about privacy. */
+export async function openAgreement(suffix: "/eula" | "/privacy"): Promise<void> {
+  const { data } = await request("setting/getAdminConfigUrl", { suffix });
+  await openWebPage(data?.url);
+}
+
+/** For addresses that a server names: no other program than the browser starts on its word. */
+export async function openWebPage(url = ""): Promise<void> {
+  if (/^https?:$/.test(URL.parse(url)?.protocol ?? "")) await openUrl(url);
+  else error("[openWebPage] the server named no web address");
 }

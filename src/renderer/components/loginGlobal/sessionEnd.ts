@@ -1,7 +1,9 @@
 import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcInvokeMainWindow, ipcInvokeSync, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { appHelper } from "../../lib/appHelper.ts";
+import { inTime } from "../../lib/inTime.ts";
 import { $permission } from "../../lib/permission/permission.ts";
+import { setDownloadState } from "../../lib/updateHelper.ts";
 import { tellSessionOver } from "../../store/handOver.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
@@ -9,12 +11,13 @@ import { useMessage } from "../../store/modules/Message.ts";
 export async function clearLoginData(): Promise<void> {
   ipcInvokeSync("logoutUser");
   const message = useMessage();
-  await message.clearAccountInfo();
+  await inTime(message.clearAccountInfo());
   ipcSend("configMenuWithLoginState", false);
   ipcSend("unread-message-update", "");
   await message.clearCurrUserAllStoreCache();
   $permission.resetData();
   tellSessionOver();
+  setDownloadState(false);
 
   const { $dialog, dialog, dialogBox } = appHelper.getContext();
   $dialog.close();

@@ -1,7 +1,9 @@
 import { loadRouteLocation, type Router } from "vue-router";
 import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { UserQuerySource } from "../../../common/codes/user.ts";
+import { inTime } from "../../lib/inTime.ts";
 import * as kvtool from "../../lib/kvtool.ts";
 import { getLastUserId, setLastUser } from "../../lib/userSettingService.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -11,17 +13,14 @@ import { useWakeupManeger } from "../../store/modules/wakeupManeger.ts";
 
 const FRAME = "/home/message";
 
-/** Leads a person who has signed in to the home frame. False when the engine has no record of them. */
+/** Leads a person who has signed in to the home frame. False without their record or their session. */
 export async function enterHome(router: Router, userId: UserId): Promise<boolean> {
   const frame = loadRouteLocation(router.resolve(FRAME));
   const store = useUser();
-  const user = await store.getUser({
-    userId,
-    isForceIpcGet: true,
-    isQueryUserInfo: true,
-    needDeparts: true,
-    source: UserQuerySource.kLOGIN,
-  });
+  const source = UserQuerySource.kLOGIN;
+  const user = await inTime(
+    store.getUser({ userId, isForceIpcGet: true, isQueryUserInfo: true, needDeparts: true, source }),
+  );
   if (!user) return false;
 
   const lastUserId = await getLastUserId();
@@ -29,10 +28,17 @@ export async function enterHome(router: Router, userId: UserId): Promise<boolean
   useMessage().RESET_CONVERSATION_HISTORY_STATE();
   await setLastUser(user);
   store.setCurrUserInfo(user);
+  // Their wait for another code is not the next person's.
+  for (const isPhone of [true, false]) store.destroyedVerifyPausedPayload(isPhone);
+  readAgencyName();
   useMessage().fetchAllNewApps();
   reportPresence();
 
   await frame; // no longer without a window than it takes to draw
+  if (await hasSessionEnded()) {
+    await useMessage().clearCurrUserAllStoreCache();
+    return false;
+  }
   document.getElementById("app")?.classList.add("disable-border");
   await ipcInvokeCurrentWindow("hide"); // the frame gives it its size and shows it again
   performance.mark("FP-start");
@@ -45,6 +51,18 @@ async function forgetLastUser(): Promise<void> {
   await useMessage().clearCurrUserAllStoreCache();
   useWorkbench().CLEAR_ALLAPPS();
   await ipcInvoke("invoke_session_manager", "clearDefaultStorageData");
+}
+
+/** Its end leads nowhere while the sign-in is still on show: the frame would open on nothing. */
+async function hasSessionEnded(): Promise<boolean> {
+  const answer = await inTime(request("profile/IsCurrentUserLogin"));
+  return answer?.code === 0 && !answer.data.result;
+}
+
+async function readAgencyName(): Promise<void> {
+  const store = useUser();
+  const config = await store.invokeLoginConfig(true);
+  if (config?.agencyName) store.SET_AGENCY_NAME(config.agencyName);
 }
 
 async function reportPresence(): Promise<void> {

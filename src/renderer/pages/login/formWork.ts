@@ -1,5 +1,6 @@
 import type { Router } from "vue-router";
 import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import { inTime } from "../../lib/inTime.ts";
 import { t } from "../../lib/translator.ts";
@@ -28,14 +29,16 @@ export function formWork(page: { isLogining: boolean; errMsg: string }, router: 
     }
     const sending = send();
     await updateVerifyCodeCount(target, limit.count);
-    const { code, message } = await sending;
-    if (code !== 0) page.errMsg = message || failure;
+    const answer = await inTime(sending);
+    if (!answer) page.errMsg = t("服务器没有响应，请稍后重试");
+    else if (answer.code !== 0) page.errMsg = answer.message || failure;
   }
 
   /** False when the person has to stay: the form says why. */
   async function enter(userId: UserId | undefined): Promise<boolean> {
     page.isLogining = true;
     if (userId && (await enterHome(router, userId))) return true;
+    request("profile/logout"); // else colleagues would see somebody online who sees nothing
     page.isLogining = false;
     page.errMsg = t("无法读取你的资料，请重新登录");
     return false;

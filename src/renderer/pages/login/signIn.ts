@@ -2,10 +2,11 @@ import type { Router } from "vue-router";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
+import { openWebPage } from "../../lib/help.ts";
 import { inTime } from "../../lib/inTime.ts";
-import { openUrl } from "../../lib/links/clicks.ts";
 import { goToStep, toDeviceCheck } from "../../lib/signInSteps.ts";
 import { t } from "../../lib/translator.ts";
 import { isSkipedBind } from "../../lib/userSettingService.ts";
@@ -17,20 +18,21 @@ import type { LoginState } from "./loginState.ts";
 
 type SignInAnswer = NativeResult<LoginResult | undefined>;
 
-/** Every way to sign in, and where each answer leads. */
-export function createSignIn(page: LoginState, router: Router) {
+/** Every way to sign in, and where each answer leads. `showForms`: in the place of a session that does not go on. */
+export function createSignIn(page: LoginState, router: Router, showForms: () => void) {
   const user = useUser();
   const { sendCode, enter } = formWork(page, router);
   let attempts = 0;
 
   /** Slow servers leave the form to its person. Their answer still counts, unless another attempt was made meanwhile. */
-  async function attempt<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
+  async function attempt<Answer>(answer: Promise<Answer>, onSlow?: () => void): Promise<Answer | undefined> {
     const number = ++attempts;
     page.isLogining = true;
     page.errMsg = "";
     if (!(await inTime(answer)) && number === attempts && page.isLogining) {
       page.isLogining = false;
       page.errMsg = t("服务器没有响应，请稍后重试");
+      onSlow?.();
     }
     const late = await answer;
     return number === attempts ? late : undefined;
@@ -67,6 +69,7 @@ export function createSignIn(page: LoginState, router: Router) {
     }
     const { corpanyList } = found.data;
     if (corpanyList.length === 1) return LoginCorp(corpanyList[0]!);
+    page.phoneInfo.code = ""; // used up
     page.corpList = corpanyList;
     page.type = "corpList";
   }
@@ -77,17 +80,22 @@ export function createSignIn(page: LoginState, router: Router) {
     await handleResp(answer, corp, t("登录失败"));
   }
 
+  /** With what an identity provider has handed back. Its web apps get its cookies, whatever the engine says. */
+  async function doLoginCode({ code = "", cookies }: { code?: string; cookies?: unknown[] }): Promise<void> {
+    if (page.isLogining) return;
+    user.setTempLoginAccount({ loginType: "thirdLogin", userName: page.phoneInfo.phone });
+    await handleResp(await attempt(request("profile/login", { loginType: "third_app_auth_code", code })));
+    if (cookies) await ipcInvoke("invoke_session_manager", { injectCookies: [cookies] });
+  }
+
   /** Goes on with the session from before. Refused: the forms come instead, and say why only where it is the network. */
-  async function autoLogin(): Promise<boolean> {
-    const answer = await attempt(request("profile/login", { loginType: "auto" }));
-    if (answer?.code === 0) {
-      await handleResp(answer);
-      return true;
-    }
-    if (page.type !== "autoLogin") return true; // its person has gone on to the forms
+  async function autoLogin(): Promise<void> {
+    const answer = await attempt(request("profile/login", { loginType: "auto" }), showForms);
+    if (answer?.code === 0) return handleResp(answer);
+    if (page.type !== "autoLogin") return; // its person has gone on to the forms
     page.isLogining = false;
     if (answer?.code === 4) page.errMsg = t("网络错误，请稍后再试");
-    return false;
+    showForms();
   }
 
   async function handleResp(answer: SignInAnswer | undefined, corp?: LoginCorpRecord, failure?: string): Promise<void> {
@@ -160,8 +168,7 @@ export function createSignIn(page: LoginState, router: Router) {
   function handleOnVersionLimit({ title, content, message, url }: LoginResult): void {
     const text = content || message || t("需要立即更新版本");
     dialogBox.show({ title, message: text, buttons: [t("取消"), t("立即更新")] }, (result) => {
-      const isWebAddress = ["http:", "https:"].includes(URL.parse(url ?? "")?.protocol ?? "");
-      if ("index" in result && result.index === 1 && url && isWebAddress) openUrl(url);
+      if ("index" in result && result.index === 1) openWebPage(url);
     });
   }
 
@@ -190,8 +197,9 @@ export function createSignIn(page: LoginState, router: Router) {
 
   async function afterLoginSuccess(userId: UserId | undefined): Promise<void> {
     if (await enter(userId)) return;
-    if (page.type === "autoLogin" || page.type === "corpList") page.type = "accountLogin";
+    if (page.type === "corpList") page.type = "phoneLogin";
+    if (page.type === "autoLogin") showForms();
   }
 
-  return { doLogin, doSendCode, doPhoneLogin, LoginCorp, autoLogin };
+  return { doLogin, doSendCode, doPhoneLogin, LoginCorp, doLoginCode, autoLogin };
 }

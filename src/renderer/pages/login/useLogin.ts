@@ -13,6 +13,7 @@ import type { Pushes } from "../../../bridge/pushes.ts";
 import type { AdminServerConfig, LoginTypeRecord } from "../../../bridge/signIn.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
+import { Event } from "../../lib/event.ts";
 import { inTime } from "../../lib/inTime.ts";
 import { isMac, isWin32 } from "../../lib/platform.ts";
 import { t } from "../../lib/translator.ts";
@@ -37,16 +38,17 @@ export function useLogin() {
   const user = useUser();
   const router = useRouter();
   const { query } = useRoute();
-  const signIn = createSignIn(page, router);
+  const signIn = createSignIn(page, router, getAdminServerConfig);
   const engine = new ipcBridge();
 
   async function initConfig(): Promise<void> {
-    const wait = setTimeout(() => {
-      page.content = "loading";
+    page.content = "logo";
+    page.errMsg = "";
+    setTimeout(() => {
+      if (page.content === "logo") page.content = "loading";
     }, WAIT_SHOWS_AFTER_MS);
     const status = await inTime(request("profile/getDefaultLoginServerStatus"));
-    clearTimeout(wait);
-    if (!status) return showFailure();
+    if (status?.code !== 0) return showFailure();
     if (status.hasNotSettedLoginServer) await router.replace("/domain");
     else if (status.hasNotSettedLoginServerBeforeReplaceInfo) await getAdminServerConfigWithDefault();
     else await initLoginConfig();
@@ -66,12 +68,14 @@ export function useLogin() {
 
   async function initLoginConfig(fromDefault = false): Promise<void> {
     const isBack = query.action === "back";
-    if (isBack) await logout();
+    if (isBack) await inTime(logout());
     const { loginType, userName = "" } = user.tempInputAccount;
     if (loginType === "accountLogin") page.account = userName;
     else if (loginType) page.phoneInfo.phone = userName;
     setHelpConfig();
-    if (fromDefault || isBack || !(await canAutoLoginBySetting()) || !(await resume())) await getAdminServerConfig();
+    const mayResume = !fromDefault && !isBack && (await inTime(canAutoLoginBySetting()));
+    if (mayResume && (await offerLastSession())) await signIn.autoLogin();
+    else await getAdminServerConfig();
     prepareWindow();
   }
 
@@ -85,14 +89,15 @@ export function useLogin() {
     user.setHelpUrl(data?.value ?? null);
   }
 
-  /** Whether the person of the last session is signed in again. */
-  async function resume(): Promise<boolean> {
-    const config = await inTime(request("profile/getLoginConfig", { queryCanAutoLogin: true }));
-    if (config?.code !== 0 || !config.data.isCanAutoLogin) return false;
-    page.loginConfig = config.data;
-    page.phoneInfo.phone ||= config.data.userPhone;
+  /** Shows whose session can go on. False when there is none. */
+  async function offerLastSession(): Promise<boolean> {
+    const config = await inTime(user.invokeLoginConfig(true, true));
+    if (!config?.isCanAutoLogin) return false;
+    page.loginConfig = config;
+    page.phoneInfo.phone ||= config.userPhone;
+    page.type = "autoLogin";
     page.content = "login";
-    return (await inTime(signIn.autoLogin())) ?? false;
+    return true;
   }
 
   /** What the engine answers later still counts, until something else is tried. */
@@ -173,6 +178,8 @@ export function useLogin() {
   toSignInSize();
   engine.onPush(hearPush);
   ipcOn("reloadLogin", initConfig);
+  Event.$on("logincode", signIn.doLoginCode);
+  request("setting/enableConsoleLog", { enableConsoleLog: true });
   request("debug/setDeviceType", { deviceType: isMac() ? "mac" : isWin32() ? "win" : "linux" });
 
   onMounted(async () => {
@@ -182,6 +189,7 @@ export function useLogin() {
   onBeforeUnmount(() => {
     engine.removePushListener(hearPush);
     ipcRemoveListener("reloadLogin", initConfig);
+    Event.$off("logincode", signIn.doLoginCode);
   });
 
   return { page, ...signIn, initConfig, leaveAutoLogin, changeLoginType };

@@ -2,6 +2,7 @@ import { reactive, ref } from "vue";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../../bridge/native.ts";
 import { ipcRenderToMain } from "../../../../bridge/windowEvent.ts";
+import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
 import { inTime } from "../../../lib/inTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -17,7 +18,6 @@ export interface LoginSettingParams {
 type Agency = DataOf<"profile/getAgency">;
 
 const NO_AGENCY = "local_agency_name";
-const UNREACHABLE = 4;
 
 /** The server that the client talks to. `close` ends the window. */
 export function useServer({ type, from }: LoginSettingParams, close: () => void) {

@@ -1,0 +1,59 @@
+import { createPinia, setActivePinia } from "pinia";
+import { expect, test, vi } from "vitest";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { handleMeetingInvite } from "./invitations.ts";
+
+const opened = vi.hoisted((): [string, object][] => []);
+vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../../lib/log.ts");
+vi.mock("../../lib/windowManager.ts", () => ({
+  windowManager: new Proxy({}, { get: (_, name: string) => (params: object) => opened.push([name, params]) }),
+}));
+
+const ann = { name: "Ann" };
+const usual: Record<string, object> = {
+  "profile/getUser": { data: ann },
+  "profile/isOpenRemoteAssist": { data: { isOpen: true } },
+  "conversation/getConversations": { data: { conversations: [{ conversationId: "S:1_2" }] } },
+};
+const room = (fields: object) => ({ "voip/getCurrentRoom": fields });
+
+test.each<[string, Record<string, object>, [string, object][]]>([
+  ["a call", room({ roomType: 2 }), [["showVoipInviteWin", { initiator: ann, currentRoomInfo: { roomType: 2 } }]]],
+  [
+    "a caller who cannot be read is named after the room",
+    { ...room({ roomType: 3, name: "周会" }), "profile/getUser": { code: 1 } },
+    [["showVoipInviteWin", { initiator: { name: "周会" } }]],
+  ],
+  [
+    "one's own meeting",
+    room({ roomType: 7, pvConference: { presenterId: "1" } }),
+    [["showMeetingInviteWin", { userInfo: ann, isInitiator: true }]],
+  ],
+  [
+    "another's meeting",
+    room({ roomType: 8, pvConference: { presenterId: "2" } }),
+    [["showMeetingInviteWin", { isInitiator: false }]],
+  ],
+  [
+    "remote assistance",
+    room({ roomType: 5 }),
+    [["showRemoteInviteWin", { initiator: ann, currentConversation: { conversationId: "S:1_2" } }]],
+  ],
+  [
+    "remote assistance that is switched off",
+    { ...room({ roomType: 6 }), "profile/isOpenRemoteAssist": { data: { isOpen: false } } },
+    [],
+  ],
+  ["a caller who has hung up", room({ code: 1 }), []],
+])("%s", async (_, answers, windows) => {
+  setActivePinia(createPinia());
+  useUser().SET_CURRUSER({ userId: "1" as UserId });
+  opened.length = 0;
+  vi.mocked(request).mockImplementation(async (name) => ({ code: 0, ...usual[name], ...answers[name] }) as never);
+
+  await handleMeetingInvite({ data: JSON.stringify({ invitorId: "2", roomId: "9", conversationId: "S:1_2" }) });
+  expect(opened).toMatchObject(windows);
+});
