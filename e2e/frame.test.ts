@@ -1,10 +1,10 @@
-import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import type { App } from "./app.ts";
+import { withBrowser } from "./browser.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -88,14 +88,6 @@ test("the menu and the entries below open what they name; a break and a lost net
   await setNetwork(true);
   await notice.waitFor({ state: "detached" });
 });
-
-/** A desktop whose browser writes down what it is asked to open. */
-function withBrowser(dataDir: string) {
-  const file = join(dataDir, "opened");
-  writeFileSync(file, "");
-  writeFileSync(join(dataDir, "xdg-open"), `#!/bin/sh\necho "$1" >> ${file}\n`, { mode: 0o755 });
-  return { env: { PATH: `${dataDir}:${process.env.PATH}` }, opened: () => readFileSync(file, "utf8").trim() };
-}
 
 test("only administrators are offered the console; the dots of an update go one by one as they are followed", async () => {
   const dataDir = await prepared(() => {});

@@ -1,22 +1,5 @@
-import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
-import { ask } from "./engine.ts";
-import { eventually } from "./eventually.ts";
-import { frameOf, PASSWORD, signIn, startAtLogin } from "./signIn.ts";
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-
-/** Asks for a code and types what arrives. */
-async function passCode(page: Page, target: string) {
-  await button(page, "获取验证码").click();
-  const code = await eventually(async () => {
-    const { text } = (await ask(page, "debug/lastNotice")).data;
-    expect(text).toContain(target);
-    return /(\d{6})，/.exec(text)![1]!;
-  });
-  await page.getByLabel("请输入验证码").fill(code);
-  await page.keyboard.press("Enter");
-}
+import { test } from "vitest";
+import { button, frameOf, PASSWORD, passCode, signIn, startAtLogin } from "./signIn.ts";
 
 test("a new device is let in by a code to the bound number, not by a guess", async () => {
   const { page } = await startAtLogin();

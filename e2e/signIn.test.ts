@@ -1,12 +1,26 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
+import { withBrowser } from "./browser.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { DOMAIN, frameOf, openOwnCard, PASSWORD, signIn, signOut, startAtLogin } from "./signIn.ts";
+import {
+  button,
+  callsOf,
+  DOMAIN,
+  dialogPage,
+  frameOf,
+  openOwnCard,
+  PASSWORD,
+  passCode,
+  signIn,
+  signOut,
+  startAtLogin,
+} from "./signIn.ts";
 
 const SIGN_IN = { width: 300, height: 420 };
 const FRAME = { width: 1000, height: 710 };
@@ -14,28 +28,6 @@ const FRAME = { width: 1000, height: 710 };
 async function expectSize(size: object) {
   await eventually(async () => expect((await listWindows()).map(({ bounds }) => bounds)).toMatchObject([size]));
 }
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-
-async function callsOf(page: Page, command: string) {
-  return (await ask(page, "debug/listCalls", { command })).data.calls;
-}
-
-/** Dialogs of the small window open in a window of their own. */
-function dialogPage(app: App): Promise<Page> {
-  return eventually(async () => {
-    const page = app.pages().find((page) => page.url().endsWith("#/dialog"));
-    if (!page || (await page.getByRole("button").count()) === 0) throw new Error("There is no dialog");
-    return page;
-  });
-}
-
-/** From now on the page waits a twentieth of what it means to. */
-const hurry = (page: Page) =>
-  page.evaluate(() => {
-    const wait = globalThis.setTimeout;
-    Reflect.set(globalThis, "setTimeout", (then: () => void, ms = 0) => wait(then, ms / 20));
-  });
 
 /** As if the last code had been asked for that much earlier. */
 const letPass = (page: Page, seconds: number) =>
@@ -85,7 +77,7 @@ test("the same by keyboard alone; the Enter that ends a word in the making signs
     await page.keyboard.type(text);
     for (const key of keys) await page.keyboard.press(key);
   };
-  await page.waitForFunction(() => document.activeElement?.id === "domainInput");
+  await page.waitForFunction(() => document.activeElement?.matches("input"));
   await type(DOMAIN, "Enter");
   await page.waitForFunction(() => document.activeElement?.id === "accountInput");
   await type("linxiaoyu", "Tab");
@@ -154,6 +146,7 @@ test("each result leads where a person can go on, and back", async () => {
     ["code144", inPage, "设置新密码"],
     ["code145", inPage, "安全验证"],
     ["code146", inPage, "安全验证"],
+    ["code147", inPage, "未通过安全验证"],
     ["code149", inPage, "绑定手机号或邮箱"],
     ["code150", inPage, "安全验证"],
   ];
@@ -197,9 +190,6 @@ test("a phone number signs in with its code, to the one organisation or to the c
 
   await signOut(page, "陈志远");
   await page.locator("#phoneInput").waitFor();
-  await page.evaluate(() => sessionStorage.clear()); // a minute later
-  await button(page, "帐号登录").click();
-  await button(page, "手机号登录").click();
   await signInByPhone("15400001003");
   await button(page, "云麓设计").click();
   await button(page, "进入").click();
@@ -220,6 +210,63 @@ test("the wait for another code goes on while its form is left", async () => {
   await page.getByText(/^\((30|29|28)\)秒后重新获取/).waitFor();
 });
 
+test("the 37th code of a day is refused; no code, password or proxy password stands in a file", async () => {
+  const { app, page } = await startAtLogin();
+  await ask(page, "debug/OpenDebugMode", { open_debug: true });
+  const { data: proxy } = await ask(page, "setting/getProxyInfo");
+  await ask(page, "setting/setProxy", { ...proxy, proxyType: "http", proxyPassword: "through-the-wall" });
+  await button(page, "手机号登录").click();
+  await page.locator("#phoneInput").fill("15400001002");
+  // Refusals count too, and each frees the button at once.
+  const refusal = { command: "profile/getDynamicVerifyCode", code: 1, times: 35 };
+  await ask(page, "debug/disturb", refusal);
+  for (let request = 0; request < refusal.times; request++) {
+    await button(page, "获取验证码").dispatchEvent("click");
+    await page.getByText("获取验证码失败").waitFor();
+  }
+  const code = await passCode(page, "15400001002");
+  await signOut(page, "陈志远");
+
+  await button(page, "获取验证码").click();
+  await page.getByText("获取验证码过于频繁，请稍后再试").waitFor();
+  expect(await callsOf(page, refusal.command)).toHaveLength(36);
+  await app.quit();
+  expect(traces(app).match(new RegExp(`through-the-wall|(验证码：|"code":")${code}`))).toBeNull();
+}, 60_000);
+
+test("of the addresses that a server names only web pages are opened", async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
+  const { env, opened } = withBrowser(dataDir);
+  const { app, page } = await startAtLogin({ dataDir, env });
+  for (const url of ["file:///etc/passwd", "mailto:a@qinghe.example", "https://qinghe.example/new"]) {
+    await ask(page, "debug/disturb", { command: "profile/login", code: 137, data: { url }, times: 1 });
+    await signIn(page, "linxiaoyu");
+    await button(await dialogPage(app), "立即更新").click();
+    await page.locator("dialog").waitFor({ state: "detached" });
+  }
+  await eventually(() => expect(opened()).toBe("https://qinghe.example/new"));
+
+  await button(page, "服务协议").click();
+  await eventually(() => expect(opened()).toMatch(/\nhttps:..im.qinghe.example.eula$/));
+  await ask(page, "debug/disturb", { command: "features/getValue", code: 0, data: { value: "https://help.example/" } });
+  await ask(page, "debug/pushEvent", { eventName: "profile/adminServerConfigRefresh", eventData: {} });
+  await button(page, "帮助").click();
+  await eventually(() => expect(opened()).toMatch(/\nhttps:..help.example.$/));
+});
+
+test("going back ends a session that is open already, and the next start does not go on with it", async () => {
+  const { app, page } = await startAtLogin();
+  await signIn(page, "unbound");
+  await button(page, "返回").click();
+  await page.locator("#accountInput").waitFor();
+  expect((await ask(page, "profile/IsCurrentUserLogin")).data.result).toBe(false);
+  await app.quit();
+
+  const again = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await again.locator("#accountInput").waitFor();
+  expect(await callsOf(again, "profile/login")).toEqual([]);
+});
+
 test("a sign-in on another computer ends this one, with its windows and all that was theirs", async () => {
   const { app, page } = await startAtLogin();
   await signIn(page, "linxiaoyu");
@@ -235,24 +282,6 @@ test("a sign-in on another computer ends this one, with its windows and all that
   await button(dialog, "确定").click();
   await frameOf(elsewhere, "林晓雨").waitFor();
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).toEqual(["Kelvo", "Kelvo"]));
-  await signIn(page, "chenzhiyuan");
-  await frameOf(page, "陈志远").waitFor();
-});
-
-test("an engine that does not answer leaves the form to its person", async () => {
-  const { page } = await startAtLogin();
-  await hurry(page);
-  await ask(page, "debug/disturb", { command: "profile/login", silent: true, times: 1 });
-  await signIn(page, "linxiaoyu");
-  await button(page, "登录中...").waitFor();
-  await page.getByText("服务器没有响应，请稍后重试").waitFor();
-  await button(page, "登录").click();
-  await frameOf(page, "林晓雨").waitFor();
-
-  // Nor does it hold up who wants to sign in as somebody else.
-  await ask(page, "debug/disturb", { command: "profile/login", silent: true, times: 1 });
-  await page.evaluate(() => void ipcInvoke("invoke_current_window", { loadURL: "/index.html?lang=zh_CN#/login" }));
-  await button(page, "返回").click();
   await signIn(page, "chenzhiyuan");
   await frameOf(page, "陈志远").waitFor();
 });

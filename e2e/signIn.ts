@@ -1,5 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { type App, type AppOptions, startApp } from "./app.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 
 /** What every new organisation begins with. */
 export const DOMAIN = "qinghe";
@@ -34,4 +36,32 @@ export async function openOwnCard(page: Page, name: string): Promise<Locator> {
 export async function signOut(page: Page, name: string): Promise<void> {
   const card = await openOwnCard(page, name);
   await card.getByRole("button", { name: "退出登录" }).click();
+}
+
+export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+export async function callsOf(page: Page, command: string) {
+  return (await ask(page, "debug/listCalls", { command })).data.calls;
+}
+
+/** Dialogs of the small window open in a window of their own. */
+export function dialogPage(app: App): Promise<Page> {
+  return eventually(async () => {
+    const page = app.pages().find((page) => page.url().endsWith("#/dialog"));
+    if (!page || (await page.getByRole("button").count()) === 0) throw new Error("There is no dialog");
+    return page;
+  });
+}
+
+/** Asks for a code and types what arrives. Gives the code. */
+export async function passCode(page: Page, target: string): Promise<string> {
+  await button(page, "获取验证码").click();
+  const code = await eventually(async () => {
+    const { text } = (await ask(page, "debug/lastNotice")).data;
+    if (!text.includes(target)) throw new Error(`No code for ${target}`);
+    return /(\d{6})，/.exec(text)![1]!;
+  });
+  await page.getByLabel("请输入验证码").fill(code);
+  await page.keyboard.press("Enter");
+  return code;
 }

@@ -1,0 +1,82 @@
+/** What the engine pushes about the session, on whichever page it finds the person. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+import { button, callsOf, dialogPage, frameOf, passCode, signIn, startAtLogin } from "./signIn.ts";
+
+const push = (page: Page, eventName: string, eventData: object) =>
+  ask(page, "debug/pushEvent", { eventName, eventData });
+const endSession = (page: Page, reason: number, reasonTip = "") =>
+  push(page, "profile/logoutOkEnd", { reason, reasonTip });
+
+test("the reason stands over the sign-in; the person's words wait for them and for nobody else", async () => {
+  const { app, page } = await startAtLogin();
+  const box = page.locator("[contenteditable=true]");
+  const openChat = () => page.getByText("陈志远", { exact: true }).first().click();
+  // With a dialog window that is there already the reason comes before the window has shrunk.
+  await endSession(page, 1, "先前");
+  await button(await dialogPage(app), "确定").click();
+  await page.locator("dialog").waitFor({ state: "detached" });
+  await signIn(page, "linxiaoyu");
+  await openChat();
+  await box.click();
+  await page.keyboard.type("half a thought");
+  await endSession(page, 1, "登录已过期");
+
+  await (await dialogPage(app)).getByText("登录已过期").waitFor();
+  await eventually(async () => {
+    const windows = (await listWindows()).map(({ bounds }) => bounds).sort((one, other) => one.width - other.width);
+    expect(windows.map(({ width }) => width)).toEqual([300, 400]);
+    expect(windows[1]!.x).toBe(windows[0]!.x - 50);
+  });
+  await eventually(async () => {
+    await press("Escape");
+    expect(await page.locator("dialog").count()).toBe(0);
+  });
+
+  await signIn(page, "linxiaoyu");
+  await openChat();
+  await box.getByText("half a thought").waitFor();
+});
+
+test("a new password is offered once, and not where an expired one has just been refused", async () => {
+  const { app, page } = await startAtLogin();
+  await endSession(page, 16, "已过期");
+  await endSession(page, 4, "第一次");
+  await endSession(page, 4, "第二次");
+  await endSession(page, 3, "最后");
+  const dialog = await dialogPage(app);
+  await dialog.getByText("第一次").waitFor();
+  await button(dialog, "重置密码").click();
+  await page.getByText("修改登录密码").waitFor();
+  await dialog.getByText("最后").waitFor();
+});
+
+test("each push is heard once: on the forms, over a profile and in the frame", async () => {
+  const { page } = await startAtLogin();
+  let rings = 0;
+  const ring = async () => {
+    await push(page, "voip/invite", { data: JSON.stringify({ invitorId: "20000002", roomId: "1" }) });
+    rings += 1;
+    await eventually(async () => expect(await callsOf(page, "voip/getCurrentRoom")).toHaveLength(rings));
+  };
+  await ring();
+  await button(page, "手机号登录").click();
+  await page.locator("#phoneInput").fill("15400001003");
+  await passCode(page, "15400001003");
+  await button(page, "青禾研究院").click();
+  await ring();
+  await page.getByRole("heading", { name: "周若彤" }).click();
+  await page.keyboard.press("Enter");
+  await frameOf(page, "周若彤").waitFor();
+  await ring();
+
+  await endSession(page, 0);
+  await page.locator("#phoneInput").waitFor();
+  await eventually(async () => expect(await callsOf(page, "cabora/kelvo_notifyLogout")).toHaveLength(1));
+  expect(await callsOf(page, "profile/syncAllOrganizationInfo")).toHaveLength(1);
+  expect(await page.locator("dialog").count()).toBe(0);
+});
