@@ -23,7 +23,7 @@ const seen = async () => (await listWindows()).find(({ bounds }) => bounds.width
 const dialogShown = () =>
   eventually(async () => {
     const bounds = await seen();
-    expect(bounds).toBeDefined();
+    expect(bounds?.y).toBeGreaterThan(0); // the window manager lists it before it has placed it
     return bounds!;
   });
 
@@ -35,11 +35,11 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   const middle = main!.bounds.y + main!.bounds.height / 2;
 
   await ask(page, { message: "短" });
-  const short = await dialogShown();
-  expect(short).toEqual({ x: main!.bounds.x - 50, y: middle - 80, width: DIALOG_WIDTH, height: 160 });
+  const centred = { x: main!.bounds.x - 50, y: middle - 80, width: DIALOG_WIDTH, height: 160 };
+  await eventually(async () => expect(await seen()).toEqual(centred));
   await press("Escape");
   await eventually(async () => expect(await heard(page, "answer")).toEqual([[{ close: true }]]));
-  expect(await seen()).toBeUndefined();
+  await eventually(async () => expect(await seen()).toBeUndefined());
 
   await ask(page, { message: "第一行\n".repeat(15), checkText: "不再提示" });
   const long = await dialogShown();

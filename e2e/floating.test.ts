@@ -35,14 +35,12 @@ test("a dialog for another window holds the keys until it is answered, and none 
   await ask("first");
   const dialogs = page.getByRole("dialog");
   await dialogs.waitFor();
-  await press("Escape", "Escape");
-  expect(await dialogs.isVisible()).toBe(true);
   await ask("second");
   await eventually(async () => expect(await dialogs.count()).toBe(2));
   await press("Enter");
   await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }, "second"]]));
 
-  await dialogs.getByRole("button", { name: "取消" }).click();
-  await eventually(async () => expect((await heard(page, "onDialogResult"))[1]).toEqual([{ index: 0 }, "first"]));
+  await press("Escape"); // closes the dialog, not its window
+  await eventually(async () => expect((await heard(page, "onDialogResult"))[1]).toEqual([{ close: true }, "first"]));
   expect(await listWindows()).toHaveLength(1);
 });

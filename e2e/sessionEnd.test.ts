@@ -1,11 +1,12 @@
 /** What the engine pushes about the session, on whichever page it finds the person. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { field, openChat, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { button, callsOf, dialogPage, frameOf, passCode, signIn, startAtLogin } from "./signIn.ts";
+import { button, callsOf, dialogPage, frameOf, passCode, signIn, signOut, startAtLogin } from "./signIn.ts";
 
 const push = (page: Page, eventName: string, eventData: object) =>
   ask(page, "debug/pushEvent", { eventName, eventData });
@@ -14,14 +15,13 @@ const endSession = (page: Page, reason: number, reasonTip = "") =>
 
 test("the reason stands over the sign-in; the person's words wait for them and for nobody else", async () => {
   const { app, page } = await startAtLogin();
-  const box = page.locator("[contenteditable=true]");
-  const openChat = () => page.getByText("陈志远", { exact: true }).first().click();
+  const box = field(page);
   // With a dialog window that is there already the reason comes before the window has shrunk.
   await endSession(page, 1, "先前");
   await button(await dialogPage(app), "确定").click();
   await page.locator("dialog").waitFor({ state: "detached" });
   await signIn(page, "linxiaoyu");
-  await openChat();
+  await openChat(page, TOGETHER);
   await box.click();
   await page.keyboard.type("half a thought");
   await endSession(page, 1, "登录已过期");
@@ -37,10 +37,15 @@ test("the reason stands over the sign-in; the person's words wait for them and f
     expect(await page.locator("dialog").count()).toBe(0);
   });
 
+  await signIn(page, "chenzhiyuan");
+  await openChat(page, TOGETHER);
+  await box.waitFor();
+  expect(await page.locator("body").innerText()).not.toContain("half a thought");
+  await signOut(page, "陈志远");
   await signIn(page, "linxiaoyu");
-  await openChat();
+  await openChat(page, TOGETHER);
   await box.getByText("half a thought").waitFor();
-});
+}, 90_000);
 
 test("a new password is offered once, and not where an expired one has just been refused", async () => {
   const { app, page } = await startAtLogin();

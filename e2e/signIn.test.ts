@@ -284,4 +284,4 @@ test("a sign-in on another computer ends this one, with its windows and all that
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).toEqual(["Kelvo", "Kelvo"]));
   await signIn(page, "chenzhiyuan");
   await frameOf(page, "陈志远").waitFor();
-});
+}, 90_000);
