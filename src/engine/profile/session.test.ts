@@ -83,7 +83,11 @@ test.each([
   await third.signIn("zhouruotong");
   await act(second);
 
-  await vi.waitFor(() => expect(first.heard("profile/logoutOkEnd")).toEqual([{ reason, reasonTip: "" }]));
+  await vi.waitFor(() =>
+    expect(first.heard("profile/logoutOkEnd")).toEqual([
+      { reason, reasonTip: reason === 4 ? "密码已被修改，请重新登录" : "" },
+    ]),
+  );
   expect((await first.ask("profile/IsCurrentUserLogin")).data.result).toBe(false);
   expect((await first.ask("profile/login", { loginType: "auto" })).code).toBe(1);
   for (const client of [second, third]) expect(await client.news()).not.toContain("profile/logoutOkEnd");
