@@ -7,7 +7,7 @@ import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.t
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
-import { ContentType, MessageFlag } from "../../../../common/codes/message.ts";
+import { ContentType, MessageFlag, MessageSource } from "../../../../common/codes/message.ts";
 import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
@@ -33,6 +33,7 @@ vi.mock("../../../../bridge/ipcBridge.ts", () => {
     ipcBridge: class {
       request = request;
       onPush = vi.fn();
+      removePushListener = vi.fn();
       broadcast = vi.fn();
     },
   };
@@ -330,6 +331,106 @@ test("a picture is fetched when it is looked at, and again when its file is gone
   expect(readFileSync(found, "utf8")).toBe("pixels");
   rmSync(found);
   expect(readFileSync(await look(), "utf8")).toBe("pixels");
+});
+
+/** Chen sends a file of this size, and Lin's page has listed it. */
+async function receiveFile(name: string, size: number) {
+  const path = join(organisation.folder, name);
+  writeFileSync(path, Buffer.alloc(size));
+  const { data } = await chen.ask("message/sendMessage", { conversationId: group, file: { name, size, path } });
+  const record = () => message_cache.getMessage(`${group}:${data.messageId}`);
+  await vi.waitFor(async () => {
+    hear(await pushes());
+    expect(record()).toBeDefined();
+  }, 5000);
+  return record;
+}
+
+test("files up to the organisation's limit come by themselves, and again when they are gone", async () => {
+  const LIMIT = 3072 * 1024;
+  await open();
+  const large = await receiveFile("大.bin", LIMIT + 1);
+  const small = await receiveFile("小.bin", LIMIT);
+  const downloaded = () =>
+    vi.waitFor(() => {
+      expect(small()?.fileStatus).toBe("downloaded");
+      return fileURLToPath(small()!.fileLocalPath!);
+    }, 5000);
+  rmSync(await downloaded());
+  await open(other);
+  await open();
+  expect(readFileSync(await downloaded())).toHaveLength(LIMIT);
+  expect([large()?.fileStatus, useMessage().fileMessagePretreatmentQueue]).toEqual([undefined, {}]);
+
+  const entries = await useMessage().getHistoryFiles(group);
+  const [first, second] = await useMessage().postProcessFiles(entries!.slice(0, 2), group);
+  expect([first?.fileLocalPath, second?.fileLocalPath]).toEqual([small()?.fileLocalPath, ""]);
+}, 20_000);
+
+test("only a video from another company comes whatever its size, not what follows it", async () => {
+  await open();
+  const [known] = message_cache.getAllcurrentMessages();
+  const large = (id: string, contentType: ContentType, isSaasMessage: boolean) =>
+    ({ ...known, richMessage: undefined, messageId: id, contentType, isSaasMessage, url: id, size: 1e9 }) as never;
+  const messages = [
+    large("1", ContentType.VIDEO, true),
+    large("2", ContentType.FILE, true),
+    large("3", ContentType.VIDEO, false),
+  ];
+  hear([{ eventName: "message/receiveEnd", eventData: { messages } }]);
+  const states = () => ["1", "2", "3"].map((id) => message_cache.getMessage(`${group}:${id}`)?.fileStatus);
+  await vi.waitFor(() => expect(states()).toEqual(["failed", undefined, undefined]));
+});
+
+test("an update for a message whose page is on its way is not lost", async () => {
+  const messageId = await say(chen, group, "?");
+  await pushes();
+  const update = () => useMessage().beforeUpdateMsgKvs({ conversationId: group, messageId, kvs: { isChecked: true } });
+  await meanwhile(() => open(), update);
+  await vi.waitFor(() => expect(useMessage().currMessages.at(-1)).toMatchObject({ messageId, isChecked: true }));
+});
+
+test("a recall of a message that is not listed shows once it is; one without a kind is not dropped", async () => {
+  const [first] = await sayMany(chen, group, 15);
+  await pushes();
+  await open();
+  await chen.ask("message/revokeMessage", { messageId: first! });
+  hear(await pushes());
+  await useMessage().loadConversationMessage("top");
+  expect(shown()).toEqual(await newest(31));
+
+  const strange = { ...message_cache.getAllcurrentMessages()[0], messageId: "1", contentType: undefined } as never;
+  hear([{ eventName: "message/receiveEnd", eventData: { messages: [strange] } }]);
+  await vi.waitFor(() => expect(useMessage().currMessages.at(-1)?.messageId).toBe("1"));
+});
+
+test("opening a conversation makes its missed calls seen, each once", async () => {
+  await open();
+  const [known] = message_cache.getAllcurrentMessages();
+  const call = (messageId: string, recordType: number) =>
+    ({ ...known, messageId, contentType: ContentType.kPVMergeSingleMsg, recordType, hasRead: 0 }) as never;
+  hear([{ eventName: "message/receiveEnd", eventData: { messages: [call("1", 3), call("2", 5)] } }]);
+  await vi.waitFor(() => expect(useMessage().currMessages).toHaveLength(12));
+  page.asked = [];
+  for (const id of [other, group, group]) useMessage().clearRedPointInConv(id);
+  expect(page.asked).toEqual(["conversation/sendReadState"]);
+});
+
+test("a history takes each page once, with its senders, beside the open conversation", async () => {
+  await open();
+  const store = useMessage();
+  const wanted = {
+    conversation: store.getConversationById(group)!,
+    source: MessageSource.sideHistoryMsg,
+    direction: "top",
+  } as const;
+  const listed = () => store.sideHistoryMessagesMap[group]?.messages ?? [];
+  await store.loadHistoryMessages(wanted);
+  const older = { ...wanted, firstMessageId: listed()[0]!.messageId, hisSearchTag: { all: ["好"] } };
+  await Promise.all([store.loadHistoryMessages(older), store.loadHistoryMessages(older)]);
+  expect(listed().map(summary)).toEqual(await newest(42));
+  expect(listed()[0]).toMatchObject({ sendUser: { userId: listed()[0]!.sender }, searchTags: { all: ["好"] } });
+  expect(store.currMessages).toHaveLength(10);
 });
 
 test("after the history was cleared new messages show, wherever somebody was reading", async () => {
