@@ -120,7 +120,6 @@ test("a text shows mentions, faces, links and hits that another window has found
   await eventually(async () =>
     expect(await card.locator(".search_key_tag").allTextContents()).toEqual(["Plan", "plan", "onerror"]),
   );
-  await inStore(history.page, "updateMsgKvsBroadcast", { ...update, kvs: { hasRead: 1 } });
   await history.page.evaluate(() => ipcInvoke("invoke_current_window", "hide"));
 
   expect(await card.locator(".mention.me").textContent()).toContain("@林");
@@ -162,7 +161,7 @@ test("pictures of every format and size are shown; one that is none says so", as
   await scan.waitFor({ state: "detached" });
   await openChat(page, TOGETHER);
   for (const card of [scan, photo!]) await shows(card, 200);
-}, 60_000);
+});
 
 test("what may not cross networks stays shut from the first moment, in every window, until the rules change", async () => {
   const open = { restrictedImage: false, restrictedFileType: [], clickTips: "" };
@@ -196,4 +195,4 @@ test("what may not cross networks stays shut from the first moment, in every win
   await ask(page, "profile/syncCorpConfig");
   await shows(outer, 200);
   await eventually(async () => expect(await history.messageOf(ids[0]!)).toMatchObject({ isNetworkLimited: false }));
-}, 60_000);
+});

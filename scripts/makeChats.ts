@@ -91,6 +91,7 @@ function contentsOfEveryKind(change: Writer, people: readonly UserId[]): Message
   const preview = picture && "url" in picture ? picture.url : "";
   const voice = addFile(change, "voice.wav", tone(3));
   const person = people[0]!;
+  const site = "https://oa.qinghe.example/";
   const others: MessageContent[] = [
     { contentType: ContentType.VOICE, voiceTime: 3, url: voice, fileId: voice },
     {
@@ -154,6 +155,34 @@ function contentsOfEveryKind(change: Writer, people: readonly UserId[]): Message
       description: "你有 1 条待办",
       url: "https://oa.qinghe.example/1",
       btnText: "查看",
+    },
+    {
+      contentType: ContentType.APPNEWS,
+      articles: [
+        { title: "本周院务简报", content: "平台迁移进入第三轮演练", url: site, previewImageUrl: preview, uniqid: "1" },
+      ],
+    },
+    {
+      contentType: ContentType.LINK,
+      ...{ title: "迁移方案", description: "", url: site, previewImageUrl: preview },
+      notaro: { documentType: 0, mainid: "", mainidDesc: "" },
+    },
+    {
+      contentType: ContentType.kContentFileQZTARNZoqDisk,
+      ...{ cabora: { storeId: "1", encryKey: "" }, name: "年度预算.xlsx", size: 5_200_000, fileId: "" },
+    },
+    {
+      contentType: ContentType.kContentEmergency,
+      ...{ mainTitle: "暴雨预警", mainDesc: "今晚请提前离院", cardImageUrl: preview, cardImageRatio: 4 },
+      imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
+      ...{ verticalContentList: [], horizontalContentList: [], jumpList: [], cardAction: { type: 0, url: site } },
+    },
+    {
+      contentType: ContentType.kVoipMeetingTextCard,
+      ...{ meetingId: "1", meetingTitle: "迁移专项例会", theme: "迁移专项例会", remark: "", isVideo: false },
+      ...{ creator: "陈志远", creatorId: person, creatorAvatorUrl: "", meetingStatus: 0, meetingAppoingType: 0 },
+      ...{ meetingBeginTime: 1_790_000_000, meetingEndTime: 1_790_003_600 },
+      ...{ meetingMembers: [], meetingMvIdList: [], attach_list: [] },
     },
     membersLine(change, ContentType.kAddRoomMember, people.slice(0, 2)),
     { contentType: ContentType.kChangeRoomName, controlContent: "陈志远修改群名为“五万条消息”" },

@@ -3,6 +3,7 @@ import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
 import { getIsControlMsg } from "../../../lib/message/events.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/messageTool/places.ts";
 import { isListed } from "./messageList.ts";
@@ -43,6 +44,8 @@ export function followMessages(
   function takeOwn(sent: PageMessage[], isJustWritten: boolean): void {
     const isNews = !sent.every(isListed);
     const hasGap = messages.haveMoreNew.value;
+    // An upload takes its place when it ends: behind the gap. Pages that were read on from it would leave the gap out.
+    if (hasGap) messages.DEL_MESSAGES(sent.filter(hasMoved).map(({ messageId }) => messageId));
     messages.ADD_MESSAGES(hasGap ? sent.filter(isListed) : sent);
     if (!isNews || (hasGap && !isJustWritten)) return;
     setConversationVisibleMsg(sent[0]!.conversationId, undefined);
@@ -100,6 +103,10 @@ export function followMessages(
   }
 
   return { handleMessagePush };
+}
+
+function hasMoved({ uniqid = "", sequence }: PageMessage): boolean {
+  return sequence > (message_cache.getMessage(uniqid)?.sequence ?? sequence);
 }
 
 /** A transfer that was stopped differs from one that failed by the push's own code. */

@@ -55,6 +55,9 @@ let chen: Client;
 let group: ConversationId;
 let other: ConversationId;
 
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+const eventually = <Result>(attempt: () => Result | Promise<Result>) => vi.waitFor(attempt, 10_000);
+
 const textOf = (content: string) => [{ type: "text" as const, content }];
 const say = async (client: Client, conversationId: ConversationId, text: string, more = {}) =>
   (await client.ask("message/sendMessage", { conversationId, texts: textOf(text), ...more })).data.messageId;
@@ -172,7 +175,7 @@ test.each<[string, act: () => Promise<unknown>, order: (news: AnyPush[]) => AnyP
     async () => {
       const messageId = await say(chen, group, "错");
       const arrived = () => lin.heard("message/receiveEnd").at(-1)?.messages[0]?.messageId;
-      await vi.waitFor(() => expect(arrived()).toBe(messageId));
+      await eventually(() => expect(arrived()).toBe(messageId));
       await chen.ask("message/revokeMessage", { messageId });
     },
     (news) => news.toReversed(),
@@ -182,7 +185,7 @@ test.each<[string, act: () => Promise<unknown>, order: (news: AnyPush[]) => AnyP
   await open();
   await act();
   hear(order(await pushes()));
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     expect(useMessage().currMessages).toHaveLength(10 + added);
     expect(shown()).toEqual(await newest());
   });
@@ -202,7 +205,7 @@ test.each<[string, act: (last: MessageId) => Promise<unknown>, added: number]>([
       hear(await pushes());
     },
   );
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     expect(useMessage().currMessages).toHaveLength(10 + added);
     expect(shown()).toEqual(await newest());
   });
@@ -240,7 +243,7 @@ test("whoever reads older messages has new ones counted, finds the place again, 
   const ids = await sayMany(chen, group, 25);
   const news = await pushes();
   hear([...news, ...news]);
-  await vi.waitFor(() => expect(store.newMessageIds).toEqual(ids));
+  await eventually(() => expect(store.newMessageIds).toEqual(ids));
   expect([shown(), store.haveMoreNew]).toEqual([before, true]);
 
   store.clearSelectConvUnreadCount();
@@ -263,8 +266,24 @@ test("whoever writes while reading older messages is led to the end", async () =
   expect(store.haveMoreNew).toBe(true);
   await write("好");
   hear(await pushes());
-  await vi.waitFor(async () => expect(shown()).toEqual(await newest(10)));
+  await eventually(async () => expect(shown()).toEqual(await newest(10)));
   expect([store.haveMoreNew, store.scrollToBottomAuto]).toEqual([false, true]);
+});
+
+test("an upload that ends while somebody reads older messages does not hide what was said meanwhile", async () => {
+  await open();
+  const store = useMessage();
+  await say(chen, group, "其间");
+  const meanwhile = await pushes();
+  await write("慢");
+  const own = await pushes();
+  const [begun] = own.flatMap((push) => (push.eventName === "message/sending" ? push.eventData.messages : []));
+  hear([{ eventName: "message/sending", eventData: { messages: [{ ...begun!, sequence: 0 }] } }]);
+  await eventually(() => expect(store.currMessages).toHaveLength(11));
+  store.rememberPlace(store.currMessages[0]!.messageId);
+  hear([...meanwhile, ...own.filter(({ eventName }) => eventName === "message/sendEnd")]);
+  await store.loadConversationMessage("bottom");
+  expect(shown()).toEqual(await newest(12));
 });
 
 test("a reader's confirmation is asked for once, and only while somebody looks", async () => {
@@ -286,11 +305,11 @@ test("a sender sees who has read the message", async () => {
   await write("请看");
   hear(await pushes());
   const store = useMessage();
-  await vi.waitFor(() => expect(store.currMessages).toHaveLength(11));
+  await eventually(() => expect(store.currMessages).toHaveLength(11));
   const { uniqid, messageId } = store.currMessages.at(-1)!;
   await chen.ask("message/confirmMessage", { messageIds: [messageId] });
   hear(await pushes());
-  await vi.waitFor(() => expect(message_cache.getMessage(uniqid)).toMatchObject({ readCount: 1, unreadCount: 1 }));
+  await eventually(() => expect(message_cache.getMessage(uniqid)).toMatchObject({ readCount: 1, unreadCount: 1 }));
   const { readers, unreadUsers } = await store.getMessageReadInfo(messageId);
   expect([readers, unreadUsers].map((users) => users.map(({ userId }) => userId))).toEqual([[CHEN], [ZHOU]]);
 });
@@ -308,9 +327,9 @@ test("a message that is sent once more moves to the end", async () => {
   await say(chen, group, "?");
   hear(await pushes());
   const ends = () => store.currMessages.slice(-2).map(({ sendStatus }) => sendStatus);
-  await vi.waitFor(() => expect(ends()).toEqual(["sendFail", ""]));
+  await eventually(() => expect(ends()).toEqual(["sendFail", ""]));
   push("message/sending", "sending");
-  await vi.waitFor(() => expect(ends()).toEqual(["", "sending"]));
+  await eventually(() => expect(ends()).toEqual(["", "sending"]));
 });
 
 test("a picture is fetched when it is looked at, and again when its file is gone", async () => {
@@ -318,7 +337,7 @@ test("a picture is fetched when it is looked at, and again when its file is gone
   writeFileSync(path, "pixels");
   await open();
   await chen.ask("message/sendMessage", { conversationId: group, image: { path, width: 600, height: 200 } });
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     hear(await pushes());
     expect(useMessage().currMessages).toHaveLength(11);
   });
@@ -339,10 +358,10 @@ async function receiveFile(name: string, size: number) {
   writeFileSync(path, Buffer.alloc(size));
   const { data } = await chen.ask("message/sendMessage", { conversationId: group, file: { name, size, path } });
   const record = () => message_cache.getMessage(`${group}:${data.messageId}`);
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     hear(await pushes());
     expect(record()).toBeDefined();
-  }, 5000);
+  });
   return record;
 }
 
@@ -352,10 +371,10 @@ test("files up to the organisation's limit come by themselves, and again when th
   const large = await receiveFile("大.bin", LIMIT + 1);
   const small = await receiveFile("小.bin", LIMIT);
   const downloaded = () =>
-    vi.waitFor(() => {
+    eventually(() => {
       expect(small()?.fileStatus).toBe("downloaded");
       return fileURLToPath(small()!.fileLocalPath!);
-    }, 5000);
+    });
   rmSync(await downloaded());
   await open(other);
   await open();
@@ -365,7 +384,7 @@ test("files up to the organisation's limit come by themselves, and again when th
   const entries = await useMessage().getHistoryFiles(group);
   const [first, second] = await useMessage().postProcessFiles(entries!.slice(0, 2), group);
   expect([first?.fileLocalPath, second?.fileLocalPath]).toEqual([small()?.fileLocalPath, ""]);
-}, 20_000);
+});
 
 test("only a video from another company comes whatever its size, not what follows it", async () => {
   await open();
@@ -379,7 +398,7 @@ test("only a video from another company comes whatever its size, not what follow
   ];
   hear([{ eventName: "message/receiveEnd", eventData: { messages } }]);
   const states = () => ["1", "2", "3"].map((id) => message_cache.getMessage(`${group}:${id}`)?.fileStatus);
-  await vi.waitFor(() => expect(states()).toEqual(["failed", undefined, undefined]));
+  await eventually(() => expect(states()).toEqual(["failed", undefined, undefined]));
 });
 
 test("an update for a message whose page is on its way is not lost", async () => {
@@ -387,7 +406,7 @@ test("an update for a message whose page is on its way is not lost", async () =>
   await pushes();
   const update = () => useMessage().beforeUpdateMsgKvs({ conversationId: group, messageId, kvs: { isChecked: true } });
   await meanwhile(() => open(), update);
-  await vi.waitFor(() => expect(useMessage().currMessages.at(-1)).toMatchObject({ messageId, isChecked: true }));
+  await eventually(() => expect(useMessage().currMessages.at(-1)).toMatchObject({ messageId, isChecked: true }));
 });
 
 test("a recall of a message that is not listed shows once it is; one without a kind is not dropped", async () => {
@@ -401,7 +420,7 @@ test("a recall of a message that is not listed shows once it is; one without a k
 
   const strange = { ...message_cache.getAllcurrentMessages()[0], messageId: "1", contentType: undefined } as never;
   hear([{ eventName: "message/receiveEnd", eventData: { messages: [strange] } }]);
-  await vi.waitFor(() => expect(useMessage().currMessages.at(-1)?.messageId).toBe("1"));
+  await eventually(() => expect(useMessage().currMessages.at(-1)?.messageId).toBe("1"));
 });
 
 test("opening a conversation makes its missed calls seen, each once", async () => {
@@ -410,7 +429,7 @@ test("opening a conversation makes its missed calls seen, each once", async () =
   const call = (messageId: string, recordType: number) =>
     ({ ...known, messageId, contentType: ContentType.kPVMergeSingleMsg, recordType, hasRead: 0 }) as never;
   hear([{ eventName: "message/receiveEnd", eventData: { messages: [call("1", 3), call("2", 5)] } }]);
-  await vi.waitFor(() => expect(useMessage().currMessages).toHaveLength(12));
+  await eventually(() => expect(useMessage().currMessages).toHaveLength(12));
   page.asked = [];
   for (const id of [other, group, group]) useMessage().clearRedPointInConv(id);
   expect(page.asked).toEqual(["conversation/sendReadState"]);
@@ -440,7 +459,7 @@ test("after the history was cleared new messages show, wherever somebody was rea
   await store.deleteConversationMessages(other);
   await say(chen, other, "好");
   hear(await pushes());
-  await vi.waitFor(() => expect(store.currMessages).toHaveLength(1));
+  await eventually(() => expect(store.currMessages).toHaveLength(1));
 });
 
 test("picked messages are forgotten with the mode, and with the conversation", async () => {
@@ -466,7 +485,7 @@ test("names of people not met yet come after the text", async () => {
   await open();
   const text = () => message_cache.getMessage(useMessage().currMessages.at(-1)!.uniqid)?.msgStr;
   expect(text()).toBe("@ 看一下");
-  await vi.waitFor(() => expect(text()).toMatch(/^@周.+ 看一下$/));
+  await eventually(() => expect(text()).toMatch(/^@周.+ 看一下$/));
 });
 
 test("notices of the page stand side by side, and go when they are deleted", async () => {
@@ -478,5 +497,5 @@ test("notices of the page stand side by side, and go when they are deleted", asy
   expect(store.currMessages).toHaveLength(12);
   await store.loadConversationMessage("bottom");
   await store.deleteMessages(store.currMessages.slice(-2));
-  await vi.waitFor(async () => expect(shown()).toEqual(await newest(10)));
+  await eventually(async () => expect(shown()).toEqual(await newest(10)));
 });

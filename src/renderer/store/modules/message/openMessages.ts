@@ -2,6 +2,7 @@ import { ref, shallowRef, watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { clearForwardMsgsBriefFromCache } from "../../../lib/message/briefs.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { processMessages, strangersIn, textsOf } from "../../../lib/messageTool/processing.ts";
 import { userPool } from "../../../lib/userPool.ts";
@@ -39,6 +40,7 @@ export function openMessages(
     unreadWhenOpened.value = (id && entryOf(id)?.unreadCount) || 0;
     turns.end();
     list.CLEAR_CURR_MESSAGES();
+    clearForwardMsgsBriefFromCache();
     setMoreNew(false);
     scrollToBottomAuto.value = false;
   }
