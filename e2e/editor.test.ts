@@ -1,8 +1,8 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { start, TOGETHER, tell } from "./chatting.ts";
+import { callsOf, start, TOGETHER, tell } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -71,6 +71,30 @@ test("lines that begin with a slash are files only when all of them are there", 
   await eventually(async () => expect(await box.getByText("资料").count()).toBe(2));
   await page.keyboard.press("Enter");
   await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/资料.*,.*资料/s));
+}, 60_000);
+
+test("files of a file manager come as cards, its pictures as pictures", async () => {
+  const { app, page } = await start("linxiaoyu");
+  const box = await open(page, "陈志远");
+  const files = [join(app.dataDir, "方案.docx"), join(app.dataDir, "图.png")];
+  writeFileSync(files[0]!, "方案");
+  copyFileSync("static/image/contact/icon_default.png", files[1]!);
+  const { x, y } = (await box.boundingBox())!;
+  const devtools = await page.context().newCDPSession(page);
+  // Pasted or dropped, the page is given the same: names, and no paths.
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await devtools.send("Input.dispatchDragEvent", { type, x: x + 40, y: y + 10, data });
+  }
+  await box.getByText("方案.docx").waitFor();
+  expect(await box.locator("img").count()).toBe(1);
+  await page.keyboard.press("Enter");
+  await eventually(async () =>
+    expect(await callsOf(page, "message/sendMessage")).toMatchObject([
+      { file: { path: files[0], size: 6 } },
+      { image: {} },
+    ]),
+  );
 }, 60_000);
 
 test("a quotation calls its speaker; a message is written anew with its faces", async () => {

@@ -112,6 +112,8 @@ export interface HostRequests extends SettingsRequests {
   look_at_files: { args: [paths: string[]]; answer: FoundFile[] };
   /** The same, and a folder has the size of all files beneath it. */
   weigh_files: { args: [paths: string[]]; answer: FoundFile[] };
+  /** Of a file that the page holds out under this number. Empty when it lies on no disk. */
+  path_of_file: { args: [file: number]; answer: string };
   /** Does in the asking window what the keys for pasting do. */
   paste_clipboard: { args: []; answer: void };
   /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */

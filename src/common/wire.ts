@@ -8,6 +8,8 @@ export const FROM_HOST = "kelvoFromHost";
 export const SYNCHRONOUS_PATH = "/host";
 /** Before the absolute path of a picture on this machine. */
 export const LOCAL_PATH = "/local";
+/** Under this name, and a number, a page holds out a pasted or dropped file whose path it wants to know. */
+export const HELD_FILE = "heldFile";
 
 const BYTES = "$bytes";
 

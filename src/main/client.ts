@@ -80,6 +80,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),
     open_external: (_, { url, browser }) => openExternal(url, browser),
+    path_of_file: ({ window }, file) => shell.pathOfFile(window, file),
     open_file: (_, path) => openFile(path),
     show_item_in_folder: (_, path) => showItemInFolder(path),
     copy_file: (_, source, destination) => copyFile(source, destination),

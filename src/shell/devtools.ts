@@ -17,6 +17,7 @@ interface Commands {
     result: void;
   };
   "DOM.describeNode": { params: { backendNodeId: number }; result: { node: { attributes?: string[] } } };
+  "DOM.getFileInfo": { params: { objectId: string }; result: { path: string } };
   "DOM.setFileInputFiles": { params: { files: string[]; backendNodeId: number }; result: void };
   "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
   "Network.clearBrowserCache": { params: Record<string, never>; result: void };
@@ -31,7 +32,7 @@ interface Commands {
   "Runtime.enable": { params: Record<string, never>; result: void };
   "Runtime.evaluate": {
     params: { expression: string; contextId?: number; userGesture?: boolean; returnByValue?: boolean };
-    result: { result: { value?: unknown }; exceptionDetails?: { text: string } };
+    result: { result: { value?: unknown; objectId?: string }; exceptionDetails?: { text: string } };
   };
   "Storage.clearCookies": { params: Record<string, never>; result: void };
   "Storage.clearDataForOrigin": { params: { origin: string; storageTypes: "all" }; result: void };

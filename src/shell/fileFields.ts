@@ -1,3 +1,4 @@
+import { HELD_FILE } from "../common/wire.ts";
 import type { DevTools } from "./devtools.ts";
 import { pageOfSession } from "./pages.ts";
 import { report } from "./report.ts";
@@ -19,4 +20,11 @@ export function followFileFields(devtools: DevTools) {
       accept: attribute("accept") ?? "",
     });
   });
+}
+
+/** The browser tells pages nothing but the names of files. Fails for one that lies on no disk. */
+export async function pathOfHeldFile(devtools: DevTools, session: string | undefined, file: number): Promise<string> {
+  const expression = `globalThis.${HELD_FILE}${Math.trunc(file)}`;
+  const { objectId = "" } = (await devtools.send("Runtime.evaluate", { expression }, session)).result;
+  return (await devtools.send("DOM.getFileInfo", { objectId }, session)).path;
 }

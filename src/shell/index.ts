@@ -164,6 +164,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       displaysListener = listener;
     },
     dialogs,
+    pathOfFile: ({ id }, file) => ask<string>((question) => orderWindow(id, "askPath", question, file)),
     menus: {
       open: (url) => {
         menuWindow = openWindow({ url, title: "", size: { width: 1, height: 1 } });

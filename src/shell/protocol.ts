@@ -32,6 +32,8 @@ export interface WindowOrders {
   capture: [question: number, area: Bounds];
   /** Answered with the window system's own name for the window. */
   askHandle: [question: number];
+  /** Answered with the path of a file that the page holds out, or the empty text. */
+  askPath: [question: number, file: number];
   /** Answers a page's file field. */
   setFiles: [field: number, files: string[]];
   /** Shows the window as a menu, or changes what of it is seen. */

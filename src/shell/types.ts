@@ -180,6 +180,8 @@ export interface Shell {
   onDisplaysChange(listener: () => void): void;
   menus: ShellMenus;
   dialogs: ShellDialogs;
+  /** Of a pasted or dropped file that the window's page holds out under this number. Empty when it lies on no disk. */
+  pathOfFile(window: ShellWindow, file: number): Promise<string>;
   /** Whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;

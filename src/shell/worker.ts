@@ -1,7 +1,7 @@
 import { type MessagePort, parentPort, workerData } from "node:worker_threads";
 import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf, startBrowser } from "./browserProcess.ts";
-import { followFileFields } from "./fileFields.ts";
+import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { createMenuOrders } from "./menuOrders.ts";
 import { hearPages } from "./pageMessages.ts";
 import { KEEPER_PATH, serveRequests } from "./pageRequests.ts";
@@ -95,6 +95,8 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
     report("answered", question, await picture.then(({ data }) => data).catch(() => undefined));
   },
   askHandle: ({ window }, question) => report("answered", question, window),
+  askPath: async ({ session }, question, file) =>
+    report("answered", question, await pathOfHeldFile(devtools, session, file).catch(() => "")),
   setFiles: ({ session }, backendNodeId, files) =>
     devtools.send("DOM.setFileInputFiles", { files, backendNodeId }, session),
   showMenu: menus.showMenu,

@@ -1,4 +1,5 @@
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { HELD_FILE } from "../../common/wire.ts";
 import { relativeToAbsolute } from "./filePathUtil.ts";
 import { error } from "./log.ts";
 
@@ -20,6 +21,19 @@ export async function isFileExist(path: string, allowFolder = true): Promise<boo
 
 export async function isFolderExist(path: string): Promise<boolean> {
   return (await lookAt(path))?.isFolder === true;
+}
+
+let heldFiles = 0;
+
+/** Where a pasted or dropped file lies. Empty for what is in memory only, such as a screenshot. */
+export async function pathOfFile(file: File): Promise<string> {
+  const number = ++heldFiles;
+  Reflect.set(globalThis, HELD_FILE + number, file);
+  try {
+    return await ipcInvoke("path_of_file", number);
+  } finally {
+    Reflect.deleteProperty(globalThis, HELD_FILE + number);
+  }
 }
 
 async function lookAt(path: string) {

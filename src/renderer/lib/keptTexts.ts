@@ -5,7 +5,7 @@ import { error } from "./log.ts";
  * seconds late, at times a minute; so each change also goes into a journal, which it writes at once.
  */
 export const keptTexts = {
-  get: (key: string): string | undefined => localStorage.getItem(key) ?? undefined,
+  get: (key: string): string | undefined => tooLarge.get(key) ?? localStorage.getItem(key) ?? undefined,
 
   /** Without a text the key goes. */
   set(key: string, text: string | undefined): void {
@@ -52,15 +52,23 @@ const JOURNAL = "keptTexts";
 let stampAtStart: number | undefined;
 /** By this run of the page. */
 const changed = new Set<string>();
+/** Local storage holds some megabytes only. */
+const tooLarge = new Map<string, string>();
 let unwritten: Change[] = [];
 let database: Promise<IDBDatabase> | undefined;
 
 const lastStamp = () => Number(localStorage.getItem(STAMP));
 
 function apply({ key, text, stamp }: Change): void {
-  if (text === undefined) localStorage.removeItem(key);
-  else localStorage.setItem(key, text);
-  localStorage.setItem(STAMP, String(Math.max(stamp, lastStamp())));
+  tooLarge.delete(key);
+  try {
+    if (text === undefined) localStorage.removeItem(key);
+    else localStorage.setItem(key, text);
+    localStorage.setItem(STAMP, String(Math.max(stamp, lastStamp())));
+  } catch (cause) {
+    error(`[keptTexts] ${cause}`);
+    if (text !== undefined) tooLarge.set(key, text);
+  }
 }
 
 /** What was changed in one go is written whole or not at all: a text is in its draft or on its way, never in both. */

@@ -9,12 +9,12 @@ const OWN_TYPE = "application/x-kelvo-copy";
 let copied: { key: string; content: Content } | undefined;
 
 interface PasteActions {
-  insertPictures(pictures: File[]): void;
-  insertPaths(paths: string[], options: { otherwise: string }): void;
+  insertFiles(files: File[]): void;
+  insertPaths(paths: string[], otherwise: string): void;
 }
 
 /** Copies are whole: pictures, files, faces and mentions come along to other chats, words to other programs. */
-export function listenToClipboard(box: Box, { insertPictures, insertPaths }: PasteActions): void {
+export function listenToClipboard(box: Box, { insertFiles, insertPaths }: PasteActions): void {
   const { quill } = box;
 
   function copy(event: ClipboardEvent): void {
@@ -30,13 +30,12 @@ export function listenToClipboard(box: Box, { insertPictures, insertPaths }: Pas
   function take(given: DataTransfer, piecesOf: (text: string) => Piece[]): void {
     const text = cleanText(given.getData("text/plain"));
     const paths = pathsIn(text);
-    const pictures = [...given.files].filter(({ type }) => type.startsWith("image/"));
     const isOfFileManager = given.files.length > 0 || text.startsWith(FILE_MANAGER);
     if (copied && given.getData(OWN_TYPE) === copied.key) box.insert(copied.content.ops);
-    else if (paths.length > 0) insertPaths(paths, { otherwise: isOfFileManager ? "" : text });
+    else if (paths.length > 0) insertPaths(paths, isOfFileManager ? "" : text);
     // Office programs add a picture of the text.
     else if (text) box.insert(piecesOf(text));
-    else insertPictures(pictures);
+    else if (given.files.length > 0) insertFiles([...given.files]);
   }
 
   function paste(event: ClipboardEvent): void {

@@ -1,3 +1,4 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { FoundFile } from "../../../../bridge/hostRequests.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
@@ -5,6 +6,7 @@ import type { Piece } from "../../../lib/content/content.ts";
 import { filePiece, picturePiece } from "../../../lib/content/embeds.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { selector } from "../../../lib/filedialog.ts";
+import { pathOfFile } from "../../../lib/files.ts";
 import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { shapeOf } from "./attachments.ts";
@@ -14,36 +16,54 @@ import type { InsertSoon } from "./useInsertions.ts";
 export function useAttachments(insertSoon: InsertSoon) {
   const store = useMessage();
 
-  /** `otherwise`: what stands there instead, unless all of them exist. */
-  function insertPaths(paths: string[], { asFiles = false, otherwise = "" } = {}): Promise<void> {
-    const conversation = store.currentConversation;
-    return insertSoon(async () => {
-      const found = await ipcInvoke("look_at_files", paths);
-      if (otherwise && found.length < paths.length) return [{ insert: otherwise }];
-      if (found.length === 0) throw new Error("None of the files is there");
-      const files = found.some(({ isFolder }) => isFolder) ? await ipcInvoke("weigh_files", paths) : found;
-      if (asFiles || !conversation) return files.map(cardOf);
-
-      const shapes = files.map((file) => shapeOf(file, isExternalConv(conversation)));
-      const line = { conversationId: conversation.conversationId, contentType: ContentType.kContentTextControl };
-      const notices = new Set(shapes.flatMap(({ notice }) => notice ?? []));
-      store.addLocalControlMessages([...notices].map((controlContent) => createLocalMsg({ ...line, controlContent })));
-      return Promise.all(
-        files.map((file, at) => (shapes[at]?.isPicture ? pictureOf(file.path, file.size) : cardOf(file))),
-      );
-    });
+  /** Each as a picture where it can be one. */
+  async function piecesOf(paths: string[], conversation: ConversationRecord | undefined): Promise<Piece[]> {
+    const files = await weigh(paths);
+    if (!conversation) return files.map(cardOf);
+    const shapes = files.map((file) => shapeOf(file, isExternalConv(conversation)));
+    const line = { conversationId: conversation.conversationId, contentType: ContentType.kContentTextControl };
+    const notices = new Set(shapes.flatMap(({ notice }) => notice ?? []));
+    store.addLocalControlMessages([...notices].map((controlContent) => createLocalMsg({ ...line, controlContent })));
+    return Promise.all(
+      files.map((file, at) => (shapes[at]?.isPicture ? pictureOf(file.path, file.size) : cardOf(file))),
+    );
   }
 
   return {
-    insertPaths,
-    /** From the clipboard, or dropped. */
-    insertPictures: (pictures: File[]): Promise<void> =>
-      insertSoon(() => Promise.all(pictures.map(async (picture) => pictureOf(await dataAddress(picture))))),
+    /** `otherwise`: what stands there instead, unless all of them exist. */
+    insertPaths(paths: string[], otherwise = ""): void {
+      const conversation = store.currentConversation;
+      insertSoon(async () => {
+        const isText = otherwise && (await ipcInvoke("look_at_files", paths)).length < paths.length;
+        return isText ? [{ insert: otherwise }] : piecesOf(paths, conversation);
+      });
+    },
+
+    /** Pasted or dropped: files of a file manager, or pictures that lie on no disk yet. */
+    insertFiles(files: File[]): void {
+      const conversation = store.currentConversation;
+      insertSoon(async () => {
+        const paths = await Promise.all(files.map(pathOfFile));
+        if (paths.every(Boolean)) return piecesOf(paths, conversation);
+        return Promise.all(files.map(async (picture) => pictureOf(await dataAddress(picture))));
+      });
+    },
+
     async choose(kind: "picture" | "file"): Promise<void> {
       const paths = await selector(kind === "picture").catch(() => []); // somebody has changed their mind
-      if (paths.length > 0) await insertPaths(paths, { asFiles: kind === "file" });
+      const conversation = store.currentConversation;
+      if (paths.length === 0) return;
+      await insertSoon(async () =>
+        kind === "file" ? (await weigh(paths)).map(cardOf) : piecesOf(paths, conversation),
+      );
     },
   };
+}
+
+async function weigh(paths: string[]): Promise<FoundFile[]> {
+  const files = await ipcInvoke("weigh_files", paths);
+  if (files.length === 0) throw new Error("None of the files is there");
+  return files;
 }
 
 async function pictureOf(source: string, size?: number): Promise<Piece> {
