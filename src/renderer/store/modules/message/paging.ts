@@ -92,9 +92,9 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     return isRead && count > 0;
   }
 
-  /** Where scrolling has come to rest: the first message in sight, or nothing at the end of the conversation. */
-  function rememberPlace(messageId: MessageId | undefined): void {
-    if (state.currentConversationId) setConversationVisibleMsg(state.currentConversationId, messageId);
+  /** Where somebody reads: the first message in sight, or nothing at the end of the conversation. */
+  function rememberPlace(messageId: MessageId | undefined, top?: number): void {
+    if (state.currentConversationId) setConversationVisibleMsg(state.currentConversationId, messageId, top);
   }
 
   return { selectConversation, showNewest, loadMsgItemCurrMessageById, loadConversationMessage, rememberPlace };

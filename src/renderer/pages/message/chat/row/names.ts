@@ -1,9 +1,9 @@
 import { computed } from "vue";
-import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { UserId } from "../../../../bridge/ids.ts";
-import { usePeople } from "../../../components/avatar/people.ts";
-import { inConversation, userShowName } from "../../../lib/conversation/userNames.ts";
-import { currentViewer } from "../../../store/viewer.ts";
+import type { ConversationRecord } from "../../../../../bridge/conversation.ts";
+import type { UserId } from "../../../../../bridge/ids.ts";
+import { usePeople } from "../../../../components/avatar/people.ts";
+import { inConversation, userShowName } from "../../../../lib/conversation/userNames.ts";
+import { currentViewer } from "../../../../store/viewer.ts";
 
 /** What people are called in a conversation. Empty for those who are not known yet. */
 export function useNames(ids: () => readonly UserId[], conversation: () => ConversationRecord | undefined) {

@@ -12,18 +12,18 @@ export function regroup<Entry extends { uniqid: string }>(
   entries: readonly Entry[],
   before: readonly Group<Entry>[],
 ): Group<Entry>[] {
-  const starts = new Set(before.map(({ key }) => key));
+  const known = new Map(before.map((group) => [group.key, group]));
   const groups: { key: string; entries: Entry[] }[] = [];
   for (const entry of entries) {
     const last = groups.at(-1);
-    if (!last || last.entries.length >= MOST_ROWS || starts.has(entry.uniqid)) {
+    if (!last || last.entries.length >= MOST_ROWS || known.has(entry.uniqid)) {
       groups.push({ key: entry.uniqid, entries: [entry] });
     } else {
       last.entries.push(entry);
     }
   }
   return groups.map((group) => {
-    const old = before.find(({ key }) => key === group.key);
+    const old = known.get(group.key);
     const isSame =
       old?.entries.length === group.entries.length && old.entries.every((e, at) => e === group.entries[at]);
     return old && isSame ? old : group;

@@ -1,0 +1,275 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Locator, Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { addChats } from "../scripts/makeChats.ts";
+import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { callsOf, distanceToEnd, field, listOf, messages, openChat, start, TOGETHER, tell } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+
+const LONG_CHAT = "R:11000000000000000000" as ConversationId;
+const PROJECT = "R:10000000000000000000" as ConversationId;
+const TWO_CLIENTS_MS = 90_000;
+
+const rowOf = (page: Page, id: MessageId) => page.locator(`[id="Message:${id}"]`);
+const line = (page: Page, text: string) => messages(page).getByText(text, { exact: true });
+const guide = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const confirmed = async (page: Page) =>
+  (await callsOf(page, "message/confirmMessage")).flatMap((args) => (args as { messageIds: MessageId[] }).messageIds);
+
+async function isInSight(row: Locator) {
+  const [box, view] = await Promise.all([row.boundingBox(), listOf(row.page()).boundingBox()]);
+  return box !== null && view !== null && box.y >= view.y - 1 && box.y + box.height <= view.y + view.height + 1;
+}
+const comesIntoSight = (row: Locator) => eventually(async () => expect(await isInSight(row)).toBe(true));
+const staysAtEnd = (page: Page) => eventually(async () => expect(await distanceToEnd(page)).toBeLessThanOrEqual(1));
+
+/** The reader's window opens last, and has the focus. */
+async function startWriterAndReader() {
+  const writer = await start("chenzhiyuan");
+  const reader = await start("linxiaoyu", join(writer.app.dataDir, "organisation.db"));
+  const say = async (word: string, count = 1, conversationId = TOGETHER) => {
+    const ids: MessageId[] = [];
+    for (let number = 1; number <= count; number++) {
+      const texts = [{ type: "text" as const, content: `${word} ${number}` }];
+      ids.push((await ask(writer.page, "message/sendMessage", { conversationId, texts })).data.messageId);
+    }
+    return ids;
+  };
+  return { writer: writer.page, page: reader.page, say };
+}
+
+async function startWithLongChat() {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, "organisation.db");
+  const organisation = openOrganisation(file);
+  addChats(organisation, "linxiaoyu", { conversations: 2, messages: 400 });
+  organisation.close();
+  const { page } = await start("linxiaoyu", file);
+  await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 400 });
+  return page;
+}
+
+/** As a search does. The bus is found among the page's own modules. */
+const jumpTo = (page: Page, id: MessageId) =>
+  page.evaluate(
+    `Promise.all([...document.querySelectorAll("link[rel=modulepreload], script[src]")].map((tag) => import(tag.href ?? tag.src)))
+      .then((modules) => modules.flatMap(Object.values).find((value) => value?.$emit && value.$on))
+      .then((bus) => bus.$emit("Event:jumpShowMessageItem", "${id}", "search"))`,
+  );
+
+test("a jump ends on a message that was never drawn and marks it; the place outlasts a change of chat to the pixel", async () => {
+  const page = await startWithLongChat();
+  await openChat(page, LONG_CHAT);
+  await eventually(async () => expect(await messages(page).locator(".picture img").count()).toBeGreaterThan(0));
+  await staysAtEnd(page);
+
+  const asked = { conversationId: LONG_CHAT, count: 200, firstMessageId: "0", isNew: false } as const;
+  const { data } = await ask(page, "message/getConversationMessages", asked);
+  const { messageId } = data.messages.find(({ contentType }) => contentType === 0 || contentType === 2)!;
+  const row = rowOf(page, messageId);
+  const marked = page.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        const look = () => {
+          const found = document.querySelector("article:has(.found)");
+          if (found) resolve(found.id);
+        };
+        new MutationObserver(look).observe(document.body, { subtree: true, attributes: true, childList: true });
+      }),
+  );
+  await jumpTo(page, messageId);
+  expect(await marked).toBe(`Message:${messageId}`);
+  expect(await isInSight(row)).toBe(true);
+  const place = await row.boundingBox();
+  await row.locator(".found").waitFor({ state: "detached" });
+  expect(await row.boundingBox()).toEqual(place);
+
+  await openChat(page, TOGETHER);
+  await row.waitFor({ state: "detached" });
+  await openChat(page, LONG_CHAT);
+  await eventually(async () => expect(await row.boundingBox()).toEqual(place));
+
+  await guide(page, "回到最新位置").click();
+  await comesIntoSight(rowOf(page, data.messages.at(-1)!.messageId));
+  await staysAtEnd(page);
+  await guide(page, "回到最新位置").waitFor({ state: "detached" });
+});
+
+test("rows that grow are followed at the end, but never pull back somebody who is leaving it", async () => {
+  const page = await startWithLongChat();
+  await openChat(page, LONG_CHAT);
+  await messages(page).first().waitFor();
+  await listOf(page).evaluate((view) => {
+    const last = [...view.querySelectorAll("article")].at(-1)!;
+    let height = 0;
+    const grow = () => {
+      height = (height + 1) % 50;
+      last.style.paddingBottom = `${16 + height}px`;
+      if (last.isConnected) requestAnimationFrame(grow);
+    };
+    grow();
+  });
+  await sleep(500);
+  expect(await distanceToEnd(page)).toBeLessThanOrEqual(1);
+  await listOf(page).hover();
+  await page.mouse.wheel(0, -200);
+  await eventually(async () => expect(await distanceToEnd(page)).toBeGreaterThan(100));
+  await sleep(500);
+  expect(await distanceToEnd(page)).toBeGreaterThan(100);
+});
+
+test("a chat that cannot be read says so, and is tried again", async () => {
+  const { page } = await start("linxiaoyu");
+  await ask(page, "debug/disturb", { command: "message/getConversationMessages", code: 1, times: 1 });
+  await openChat(page, TOGETHER);
+  await page.getByText("信息拉取失败").getByRole("button", { name: "重试" }).click();
+  await messages(page).first().waitFor();
+});
+
+test(
+  "guides lead up to the first unread message and down to the first new one",
+  async () => {
+    const { page, say } = await startWriterAndReader();
+    await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
+    const unread = await say("未读", 25);
+    await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
+    await openChat(page, TOGETHER);
+    await guide(page, "25条新信息").waitFor();
+    expect(await confirmed(page)).not.toContain(unread[0]);
+    await guide(page, "25条新信息").click();
+    await comesIntoSight(rowOf(page, unread[0]!).getByText("以下为新消息"));
+    await eventually(async () => expect(await confirmed(page)).toContain(unread[0]));
+
+    const place = await line(page, "未读 1").boundingBox();
+    const news = await say("新", 30);
+    await guide(page, "30条新信息").waitFor();
+    expect(await line(page, "新 1").count()).toBe(0);
+    expect(await line(page, "未读 1").boundingBox()).toEqual(place);
+
+    // They are fetched on the way down, and stay new until they are seen.
+    await listOf(page).evaluate((view) => view.scrollBy(0, 20));
+    await line(page, "新 1").waitFor({ state: "attached" });
+    await guide(page, "30条新信息").click();
+    await comesIntoSight(line(page, "新 1"));
+    await eventually(async () => expect(await confirmed(page)).toContain(news[0]));
+    expect(await confirmed(page)).not.toContain(news.at(-1));
+
+    await field(page).fill("回来了");
+    await page.keyboard.press("Enter");
+    await comesIntoSight(line(page, "回来了"));
+    await guide(page, /条新信息|回到最新位置/).waitFor({ state: "detached" });
+  },
+  TWO_CLIENTS_MS,
+);
+
+test(
+  "nothing is confirmed behind another tab or in a chat marked unread; what is in sight afterwards is",
+  async () => {
+    const { page, say } = await startWriterAndReader();
+    const tab = (name: string) => page.getByRole("navigation").getByLabel(name).first().click();
+    await openChat(page, TOGETHER);
+    await messages(page).first().waitFor();
+    await tab("通讯录");
+    const behind = await say("在别处", 15);
+    await rowOf(page, behind.at(-1)!).waitFor({ state: "attached" });
+    await sleep(500);
+    expect(await confirmed(page)).not.toContain(behind.at(-1));
+    await tab("消息");
+    await eventually(async () => expect(await confirmed(page)).toContain(behind.at(-1)));
+    await staysAtEnd(page);
+    expect(await confirmed(page)).not.toContain(behind[0]);
+
+    await ask(page, "conversation/markAsUnread", { conversationId: TOGETHER });
+    await page.locator(`[id="${TOGETHER}"]`).getByText("1", { exact: true }).waitFor();
+    await line(page, "在别处 1").scrollIntoViewIfNeeded();
+    await sleep(500);
+    expect(await confirmed(page)).not.toContain(behind[0]);
+    await openChat(page, TOGETHER);
+    await eventually(async () => expect(await confirmed(page)).toContain(behind[0]));
+  },
+  TWO_CLIENTS_MS,
+);
+
+test("the other person's typing shows at the end of the chat only", async () => {
+  const { page } = await start("linxiaoyu");
+  const types = (typeStatus: number) =>
+    ask(page, "debug/pushEvent", {
+      eventName: "conversation/memberTypingStatusDidChange",
+      eventData: { conversationId: TOGETHER, userId: "20000002", typeStatus },
+    });
+  await openChat(page, TOGETHER);
+  await eventually(async () => expect(await listOf(page).evaluate((view) => view.scrollTop)).toBeGreaterThan(50));
+  await types(1);
+  const notice = page.getByText("对方正在输入...");
+  await notice.waitFor();
+  await listOf(page).evaluate((view) => view.scrollBy(0, -30));
+  await notice.waitFor({ state: "detached" });
+  await listOf(page).evaluate((view) => view.scrollBy(0, 1000));
+  await notice.waitFor();
+  await types(2);
+  await page.getByText("对方正在讲话...").waitFor();
+  await types(0);
+  await page.getByText("对方正在").waitFor({ state: "detached" });
+});
+
+test("an own message shows who has read it, and can be recalled and written anew", async () => {
+  const { page } = await start("linxiaoyu");
+  await openChat(page, PROJECT);
+  await field(page).fill("请确认时间");
+  await page.keyboard.press("Enter");
+  const own = messages(page).filter({ hasText: "请确认时间" });
+  await own.getByRole("button", { name: "未读" }).click();
+  const readers = page.getByRole("dialog");
+  await readers.getByRole("tab", { name: "8 未读", selected: true }).waitFor();
+  await page.keyboard.press("Escape");
+  await readers.waitFor({ state: "detached" });
+
+  const messageId = (await own.getAttribute("id"))!.split(":")[1] as MessageId;
+  await own.getByRole("button", { name: "未读" }).click();
+  await readers.getByRole("button", { name: "陈志远" }).click();
+  await page.getByRole("heading", { level: 1, name: "陈志远" }).waitFor();
+
+  await openChat(page, PROJECT);
+  await rowOf(page, messageId).waitFor();
+  await ask(page, "message/revokeMessage", { messageId });
+  await rowOf(page, messageId).getByRole("button", { name: "重新编辑" }).click();
+  await page.getByRole("button", { name: "我知道了" }).click();
+  await eventually(async () => expect(await field(page).innerText()).toContain("请确认时间"));
+});
+
+test("picked messages are copied in their order; own ones can stand on the left", async () => {
+  const { page } = await start("linxiaoyu");
+  await openChat(page, TOGETHER);
+  for (const text of ["第一句", "第二句", "第三句"]) {
+    await field(page).fill(text);
+    await page.keyboard.press("Enter");
+    await line(page, text).waitFor();
+  }
+  await line(page, "第三句").click();
+  await line(page, "第一句").click({ modifiers: ["Shift"] });
+  await page.keyboard.press("Control+c");
+  await field(page).click();
+  await page.keyboard.press("Control+v");
+  await eventually(async () => expect(await field(page).innerText()).toMatch(/^第一句\s+第二句\s+第三句\s*$/));
+
+  await tell(page, "ipc:isLeftBubleMode", true);
+  await messages(page).last().getByText("林晓雨").waitFor();
+  const [bubble, view] = await Promise.all([line(page, "第三句").boundingBox(), listOf(page).boundingBox()]);
+  expect(bubble!.x - view!.x).toBe(20);
+  await staysAtEnd(page);
+});
+
+test("a change of administrators leads to who they are", async () => {
+  const { page } = await start("linxiaoyu");
+  await openChat(page, PROJECT);
+  await messages(page).first().waitFor();
+  ADMINCHANGE
+  await messages(page).last().getByRole("button", { name: "查看详情" }).click();
+  await page.getByRole("button", { name: "唐雨桐" }).waitFor();
+});

@@ -1,0 +1,112 @@
+import { computed, type Ref, ref, shallowRef, watch } from "vue";
+import type { MessageId } from "../../../../../bridge/ids.ts";
+import { hiddenEditor } from "../../../../lib/conversation/rules.ts";
+import { t, tc } from "../../../../lib/translator.ts";
+import { useMessage } from "../../../../store/modules/Message.ts";
+import type { Reading } from "./reading.ts";
+
+/** Above this nobody reads them one by one. */
+const MOST_UNREAD = 40;
+
+interface Guide {
+  /** Empty while it is not shown. */
+  text: Readonly<Ref<string>>;
+  follow(): Promise<void>;
+}
+
+const placeOf = (id: MessageId | undefined) => useMessage().currMessages.findIndex(({ messageId }) => messageId === id);
+
+/** The way to the first unread message, when a chat opens with it above the view. */
+export function useUpGuide({
+  opening,
+  visible,
+  leadTo,
+}: Reading): Guide & { firstUnreadId: Ref<MessageId | undefined> } {
+  const store = useMessage();
+  const firstUnreadId = ref<MessageId>();
+  const isAhead = ref(false);
+  let candidate: MessageId | undefined;
+  let name = "";
+
+  watch(
+    () => store.currentConversationId,
+    () => {
+      firstUnreadId.value = undefined;
+      isAhead.value = false;
+      // The marks go as soon as the conversation counts as read.
+      const { hasAtMe, hasRecieptMessage } = store.currentConversation ?? {};
+      name = hasAtMe ? t("有人@我") : hasRecieptMessage ? t("回执消息") : "";
+    },
+    { flush: "sync", immediate: true },
+  );
+
+  // Counted from the end, before anything more can come.
+  watch(opening, (state) => {
+    const count = store.unreadWhenOpened;
+    const isOffered = state === "done" && count > 0 && count <= MOST_UNREAD;
+    candidate = isOffered ? store.currMessages.at(-count)?.messageId : undefined;
+  });
+
+  watch(visible, ([top]) => {
+    const first = candidate ?? (isAhead.value ? firstUnreadId.value : undefined);
+    candidate = undefined;
+    if (!top || !first) return;
+    isAhead.value = placeOf(first) < placeOf(top.messageId) && placeOf(first) >= 0;
+    if (isAhead.value) firstUnreadId.value = first;
+  });
+
+  return {
+    firstUnreadId,
+    text: computed(() => (isAhead.value ? name || tc("{a}条新信息", store.unreadWhenOpened) : "")),
+    async follow() {
+      isAhead.value = false;
+      if (firstUnreadId.value) await leadTo(firstUnreadId.value);
+    },
+  };
+}
+
+/** The way to what has come while somebody was reading back, and from there to the end. */
+export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest }: Reading): Guide {
+  const store = useMessage();
+  /** They are listed before they come into sight, and stay new until then. */
+  const counted = shallowRef<ReadonlySet<MessageId>>(new Set());
+
+  watch(
+    () => store.newMessageIds,
+    (ids, before) => {
+      const known = new Set(before);
+      counted.value = new Set([...counted.value, ...ids.filter((id) => !known.has(id))]);
+    },
+    { flush: "sync" },
+  );
+  watch([() => store.currentConversationId, isAtEnd], ([id, isEnd], [left]) => {
+    if (isEnd || id !== left) counted.value = new Set();
+  });
+  watch(visible, (entries) => {
+    if (counted.value.size === 0) return;
+    const lastSeen = placeOf(entries.at(-1)?.messageId);
+    const passed = new Set(store.currMessages.slice(0, lastSeen + 1).map(({ messageId }) => messageId));
+    counted.value = new Set([...counted.value].filter((id) => !passed.has(id)));
+  });
+
+  /** Without those that were deleted since. */
+  const waiting = computed(() => {
+    if (counted.value.size === 0) return [];
+    const existing = new Set([...store.currMessages.map(({ messageId }) => messageId), ...store.newMessageIds]);
+    return [...counted.value].filter((id) => existing.has(id));
+  });
+
+  return {
+    text: computed(() => {
+      if (waiting.value.length > 0) return tc("{a}条新信息", waiting.value.length);
+      const isAway = !isAtEnd.value && (isLedAway.value || store.haveMoreNew);
+      return isAway && !hiddenEditor(store.currentConversation) ? t("回到最新位置") : "";
+    }),
+    async follow() {
+      const [first] = waiting.value;
+      if (!first) return leadToNewest();
+      await leadTo(first);
+      if (placeOf(first) >= 0) counted.value = new Set();
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { computed, onScopeDispose, shallowRef, watch } from "vue";
+import type { MessageId } from "../../../../../bridge/ids.ts";
+import { message_cache } from "../../../../lib/message/messageCache.ts";
+import { useMessage } from "../../../../store/modules/Message.ts";
+import { messageIdOf } from "./geometry.ts";
+
+/** A click picks a message, with Shift all from there to another. Copying takes their words. */
+export function usePicking(hasFocus: () => boolean) {
+  const store = useMessage();
+  const ends = shallowRef<readonly [MessageId, MessageId]>();
+  watch(
+    () => store.currentConversationId,
+    () => {
+      ends.value = undefined;
+    },
+  );
+
+  const picked = computed(() => {
+    const places = ends.value?.map((id) => store.currMessages.findIndex(({ messageId }) => messageId === id));
+    if (!places || places.includes(-1)) return [];
+    return store.currMessages.slice(Math.min(...places), Math.max(...places) + 1);
+  });
+
+  const hasSelectedText = () => getSelection()?.isCollapsed === false;
+
+  function rowOfCard({ target }: MouseEvent) {
+    return (target instanceof Element && target.closest("[data-card]")?.closest("article")) || undefined;
+  }
+
+  /** The browser would select the text in between. */
+  function pressed(event: MouseEvent): void {
+    if (event.shiftKey && ends.value && rowOfCard(event)) event.preventDefault();
+  }
+
+  function clicked(event: MouseEvent): void {
+    const row = rowOfCard(event);
+    const id = row && !hasSelectedText() && !store.showMultiSelectCheckbox ? messageIdOf(row) : undefined;
+    ends.value = id && [(event.shiftKey && ends.value?.[0]) || id, id];
+  }
+
+  function copy(event: ClipboardEvent): void {
+    if (!hasFocus() || hasSelectedText()) return;
+    const texts = picked.value.flatMap(({ uniqid }) => {
+      const message = message_cache.getMessage(uniqid);
+      return (!message?.isNetworkLimited && message?.originalStr) || [];
+    });
+    if (texts.length === 0) return;
+    event.clipboardData?.setData("text/plain", texts.join("\n"));
+    event.preventDefault();
+  }
+  document.addEventListener("copy", copy);
+  onScopeDispose(() => document.removeEventListener("copy", copy));
+
+  return { pickedIds: computed(() => new Set(picked.value.map(({ messageId }) => messageId))), pressed, clicked };
+}

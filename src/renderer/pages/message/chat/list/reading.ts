@@ -1,0 +1,183 @@
+import { nextTick, onMounted, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
+import type { MessageId } from "../../../../../bridge/ids.ts";
+import { appHelper } from "../../../../lib/appHelper.ts";
+import { useBus } from "../../../../lib/listening.ts";
+import { getConversationVisibleMsg, getVisibleMsgTop } from "../../../../lib/messageTool/places.ts";
+import { t } from "../../../../lib/translator.ts";
+import { useMessage } from "../../../../store/modules/Message.ts";
+import { distanceToEnd, messageIdOf, rowsInSight, topIn } from "./geometry.ts";
+import { useScroller } from "./scroller.ts";
+import { useSeeing } from "./seeing.ts";
+
+/** Older and newer messages are fetched before somebody gets to the end of what is listed. */
+const FETCH_WITHIN_PX = 1500;
+const FOUND_FOR_MS = 800;
+
+export type Reading = ReturnType<typeof useReading>;
+
+/** Where somebody reads in the open conversation, and which of its messages are listed for that. */
+export function useReading(element: Ref<HTMLElement | null>) {
+  const store = useMessage();
+  const scroller = useScroller(
+    element,
+    () => store.currMessages,
+    () => !store.haveMoreNew,
+  );
+  const { isAtEnd } = scroller;
+  const opening = ref<"running" | "done" | "failed">("running");
+  const { visible, lookSoon, lookAtRest } = useSeeing(scroller, () => opening.value === "done");
+  /** Somebody has not scrolled to where they are, and needs a way back. */
+  const isLedAway = ref(false);
+  const foundId = ref<MessageId>();
+  let loading: Promise<void> | undefined;
+  let isBeginningListed = false;
+  let isEndAwaited = false;
+
+  // Opening
+
+  async function open(): Promise<void> {
+    const id = store.currentConversationId;
+    if (!id) return;
+    opening.value = "running";
+    isLedAway.value = false;
+    isEndAwaited = false;
+    loading = undefined;
+    const isShown = await store.selectConversation(element.value?.clientHeight ?? 0);
+    if (isShown === undefined) return;
+    const place = getConversationVisibleMsg(id);
+    await (place ? showRow(place, getVisibleMsgTop(id)) : showEnd());
+    if (store.currentConversationId !== id) return;
+    opening.value = isShown ? "done" : "failed";
+    store.clearRedPointInConv(id);
+    changed();
+  }
+
+  onMounted(open);
+  watch(() => store.currentConversationId, open);
+
+  // Moving
+
+  async function showEnd(): Promise<void> {
+    isBeginningListed = false; // the list may be another one
+    await scroller.showEnd();
+    changed();
+  }
+
+  async function showRow(messageId: MessageId, top?: number): Promise<void> {
+    isBeginningListed = false;
+    isLedAway.value = true;
+    if (!(await scroller.showRow(messageId, top)) && store.haveMoreNew) {
+      await load("bottom");
+      await scroller.showRow(messageId, top);
+    }
+    changed();
+  }
+
+  /** Whether the messages are there. A failure is told. */
+  function isRead(answer: boolean | undefined): boolean {
+    if (answer === false) appHelper.getContext().$toast({ tips: t("信息拉取失败") });
+    return answer === true;
+  }
+
+  /** Wherever it is in the conversation. */
+  async function leadTo(messageId: MessageId): Promise<void> {
+    const isListed = store.currMessages.some((entry) => entry.messageId === messageId);
+    if (isListed || isRead(await store.loadMsgItemCurrMessageById(messageId))) await showRow(messageId);
+  }
+
+  async function leadToNewest(): Promise<void> {
+    if (!store.haveMoreNew || isRead(await store.showNewest())) await showEnd();
+  }
+
+  let foundTimer: ReturnType<typeof setTimeout> | undefined;
+  onScopeDispose(() => clearTimeout(foundTimer));
+  useBus("Event:jumpShowMessageItem", async (messageId) => {
+    await leadTo(messageId);
+    foundId.value = messageId;
+    clearTimeout(foundTimer);
+    foundTimer = setTimeout(() => {
+      foundId.value = undefined;
+    }, FOUND_FOR_MS);
+  });
+
+  /** Whoever writes sees what they have written. Messages in between may still be on their way. */
+  watch([() => store.scrollToBottomAuto, () => store.currMessages], ([isWanted]) => {
+    lookSoon();
+    if (isWanted) store.setScrollToBottomAuto(false);
+    isEndAwaited ||= isWanted;
+    if (!isEndAwaited || store.haveMoreNew) return;
+    isEndAwaited = false;
+    showEnd();
+  });
+
+  // Scrolling
+
+  /** At once: the next message may come, or the conversation be left, before the view is at rest. */
+  function rememberPlace(view: HTMLElement): void {
+    if (isAtEnd.value) isLedAway.value = false;
+    const [row] = isAtEnd.value ? [] : rowsInSight(view);
+    if (row) store.rememberPlace(messageIdOf(row), topIn(view, row));
+    else if (isAtEnd.value) store.rememberPlace(undefined);
+  }
+
+  /** The rows or the view have another size. */
+  function changed(): void {
+    scroller.update();
+    const view = scroller.shown();
+    if (!view || opening.value !== "done") return;
+    rememberPlace(view);
+    lookSoon();
+  }
+
+  /** The first page only fills the view: the first turn of the wheel shall find more. */
+  watch(visible, () => {
+    const view = scroller.shown();
+    if (view && view.scrollTop < FETCH_WITHIN_PX && !isBeginningListed) load("top");
+  });
+
+  function scrolled(): void {
+    const moved = scroller.update();
+    const view = scroller.shown();
+    if (!view || opening.value !== "done" || moved === 0) return;
+    rememberPlace(view);
+    lookAtRest();
+    if (moved < 0 && view.scrollTop < FETCH_WITHIN_PX && !isBeginningListed) load("top");
+    if (moved > 0 && distanceToEnd(view) < FETCH_WITHIN_PX) load("bottom");
+  }
+
+  /** By wheel or key. Against an end of the list it asks again: there may be more by now. */
+  function pushed(direction: "top" | "bottom"): void {
+    const view = scroller.shown();
+    if (!view || opening.value !== "done") return;
+    if (direction === "top") scroller.pushedUp();
+    if ((direction === "top" ? view.scrollTop : distanceToEnd(view)) <= 1) load(direction);
+  }
+
+  /** One page at a time. */
+  async function load(direction: "top" | "bottom"): Promise<void> {
+    if (direction === "bottom" && !store.haveMoreNew) return;
+    loading ??= store.loadConversationMessage(direction).then(async (hasMore) => {
+      if (hasMore === undefined) return;
+      loading = undefined;
+      if (direction === "top") isBeginningListed = !hasMore;
+      await nextTick();
+      changed(); // an empty page changes no size, but what is listed may now end with the newest
+    });
+    await loading;
+  }
+
+  return {
+    opening: readonly(opening),
+    isLedAway: readonly(isLedAway),
+    foundId: readonly(foundId),
+    isAtEnd,
+    wantedId: scroller.wantedId,
+    visible,
+    open,
+    changed,
+    scrolled,
+    pushed,
+    leadTo,
+    leadToNewest,
+  };
+}

@@ -1,0 +1,56 @@
+import { computed, onScopeDispose, shallowRef, watch } from "vue";
+import { ipcGetCurrentWinId, ipcInvoke } from "../../../../../bridge/pageHelpers.ts";
+import { log } from "../../../../lib/log.ts";
+import { useMessage } from "../../../../store/modules/Message.ts";
+import type { MessageEntry } from "../../../../store/modules/message/messageList.ts";
+import { messageIdOf, rowsInSight } from "./geometry.ts";
+import type { Scroller } from "./scroller.ts";
+
+const AT_REST_AFTER_MS = 100;
+
+/** What has stood in sight counts as read. What only flies by does not. */
+export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => boolean) {
+  const store = useMessage();
+  const visible = shallowRef<readonly MessageEntry[]>([]);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  onScopeDispose(() => clearTimeout(timer));
+
+  /** Messages that keep coming do not put it off. */
+  function lookSoon(): void {
+    timer ??= setTimeout(look, AT_REST_AFTER_MS);
+  }
+
+  /** Scrolling does. */
+  function lookAtRest(): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      look();
+      if (!store.winIsFocused) checkFocus();
+    }, AT_REST_AFTER_MS);
+  }
+
+  function look(): void {
+    timer = undefined;
+    const view = shown();
+    if (!view || !isOpen()) return;
+    const ids = new Set(rowsInSight(view).map(messageIdOf));
+    visible.value = store.currMessages.filter(({ messageId }) => ids.has(messageId));
+    store.confirmMessage(visible.value);
+  }
+
+  /** Somebody scrolls: the news that the window has the focus may have been lost. */
+  async function checkFocus(): Promise<void> {
+    const [own, focused] = await Promise.all([ipcGetCurrentWinId(), ipcInvoke("get_cur_window")]);
+    if (own !== focused || store.winIsFocused) return;
+    log("[wait msg readconfirm focus status adjust]");
+    store.SET_WIN_FOCUSED(true);
+  }
+
+  watch([() => store.winIsFocused, () => store.currentConversationEntry], () => {
+    if (!store.winIsFocused || !shown()) return;
+    store.clearSelectConvUnreadCount();
+    lookSoon();
+  });
+
+  return { visible: computed(() => visible.value), lookSoon, lookAtRest };
+}
