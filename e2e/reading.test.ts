@@ -5,7 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
-import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { callsOf, distanceToEnd, field, listOf, messages, openChat, start, TOGETHER, tell } from "./chatting.ts";
 import { ask } from "./engine.ts";
@@ -269,7 +269,7 @@ test("a change of administrators leads to who they are", async () => {
   const { page } = await start("linxiaoyu");
   await openChat(page, PROJECT);
   await messages(page).first().waitFor();
-  ADMINCHANGE
+  await ask(page, "conversation/addConversationAdmin", { conversationId: PROJECT, userIds: ["20000005" as UserId] });
   await messages(page).last().getByRole("button", { name: "查看详情" }).click();
-  await page.getByRole("button", { name: "唐雨桐" }).waitFor();
+  await page.getByRole("button", { name: "许文博" }).waitFor();
 });
