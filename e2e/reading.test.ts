@@ -71,7 +71,7 @@ test("a jump ends on a message that was never drawn and marks it; the place outl
 
   const asked = { conversationId: LONG_CHAT, count: 200, firstMessageId: "0", isNew: false } as const;
   const { data } = await ask(page, "message/getConversationMessages", asked);
-  const { messageId } = data.messages.find(({ contentType }) => contentType === 0 || contentType === 2)!;
+  const { messageId } = data.messages.findLast(({ contentType }) => contentType === 0 || contentType === 2)!;
   const row = rowOf(page, messageId);
   const marked = page.evaluate(
     () =>
@@ -96,7 +96,7 @@ test("a jump ends on a message that was never drawn and marks it; the place outl
   await eventually(async () => expect(await row.boundingBox()).toEqual(place));
 
   await guide(page, "回到最新位置").click();
-  await comesIntoSight(rowOf(page, data.messages.at(-1)!.messageId));
+  await comesIntoSight(rowOf(page, data.messages[0]!.messageId));
   await staysAtEnd(page);
   await guide(page, "回到最新位置").waitFor({ state: "detached" });
 });
