@@ -12,6 +12,9 @@ export const SERVER_ERROR = {
   QZErrInvalidAddFriendSource: -2081,
 } as const;
 
+/** What the drive says of a file, beside the code of the answer. */
+export const DriveRefusal = { deleted: -9010, forbidden: -9012 } as const;
+
 /** The name under which operations on external contacts know the same refusal. */
 export const ErrorCode = {
   authExpired: SERVER_ERROR.QZErrQZMVNeedRefreshToken,

@@ -2,7 +2,7 @@ import type { UserId } from "../../bridge/ids.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import type { DepartmentId, DepartmentRecord } from "../../bridge/people.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
-import { getSwitch } from "./switches.ts";
+import { forceGetSwitch, getSwitch } from "./switches.ts";
 
 /** How the directory is asked: organisations that are divided into units have commands of their own. */
 export interface ContactApi {
@@ -58,4 +58,10 @@ export let currentContactApi = classic;
 /** After the sign-in, and whenever the organisation may have changed its structure. */
 export async function initContactApi(): Promise<void> {
   currentContactApi = (await getSwitch(FeatureSwitchKey.qz254_unit_arch)) ? byUnits : classic;
+}
+
+/** The same, for who cannot trust what the main window has kept. */
+export async function reinitContactApi(): Promise<void> {
+  await forceGetSwitch(FeatureSwitchKey.qz254_unit_arch);
+  await initContactApi();
 }

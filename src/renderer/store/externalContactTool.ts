@@ -21,6 +21,12 @@ export const externalContactTool = {
     needsCheck = true,
     callback?: OnChecked,
   ): Promise<Outcome | undefined> {
+    if (params.action === ACTION.addContact) {
+      // The check's last step is the adding itself.
+      const { openId = params.openId, corpanyId } = operation;
+      if (needsCheck) await externalContactTool.doExternalCheckPermission({ ...params, openId, corpanyId }, callback);
+      return undefined;
+    }
     if (needsCheck && !(await externalContactTool.doExternalCheckPermission(params, callback))) return undefined;
     const result = await useContact().doExternalConatctOperation({ ...operation, reason: operation.reason ?? "" });
     if (result.code === ErrorCode.authExpired) {

@@ -1,8 +1,9 @@
 import type { UserId, WindowId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcGetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { ErrorCode } from "../../../common/codes/serverError.ts";
 import { kMvCorpId } from "../../../common/codes/user.ts";
-import { appHelper } from "../appHelper.ts";
 import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { type ChatResult, checkChatPermission } from "./chat.ts";
@@ -17,6 +18,7 @@ import {
 import {
   ACTION,
   type Action,
+  ADD_CONTACT_OPERATE_TYPE,
   CODE,
   type Code,
   getMessageByCode,
@@ -24,11 +26,10 @@ import {
   NEED_AUTH_TYPE,
   type NeedAuthType,
 } from "./constant.ts";
-import { showPermissionDialog } from "./util.ts";
+import { showPermissionDialog, showPermissionToast } from "./util.ts";
 
 export interface CheckParams {
-  /** People are added to the contacts by a dialog of its own. */
-  action: Exclude<Action, typeof ACTION.addContact>;
+  action: Action;
   userId?: UserId;
   user?: UserRecord;
   users?: UserRecord[];
@@ -43,6 +44,12 @@ export interface CheckParams {
   forSendMsg?: boolean;
   serverOnly?: boolean;
   handle?: boolean;
+  /** Who is added to the contacts, where the id is not enough, and where they were found. */
+  openId?: string;
+  corpanyId?: string;
+  addFrom?: number;
+  senderUserId?: UserId;
+  conversationId?: string;
 }
 
 export interface CheckResult extends Partial<ChatResult> {
@@ -70,6 +77,7 @@ const WITHOUT_USER: Action[] = [
   ACTION.externalChat,
   ACTION.externalContact,
   ACTION.externalConv,
+  ACTION.addContact,
   ACTION.cloud,
 ];
 
@@ -116,6 +124,8 @@ function stepsOf({ action, onlyAuth, users }: Run): Step[] {
       return isExternal ? [checkAuthStep, checkExternalStep] : [checkChatStep];
     case ACTION.voipWithPicker:
       return [...(isExternal ? [checkAuthStep, checkExternalStep] : [checkChatStep]), checkMessengerStep];
+    case ACTION.addContact:
+      return [checkAuthStep, checkExternalStep, addContactStep];
     case ACTION.cloud:
       return [checkAuthStep];
     default:
@@ -125,7 +135,7 @@ function stepsOf({ action, onlyAuth, users }: Run): Step[] {
 
 const checkAuthStep: Step = async ({ action, meetingId, authExpired, showAuthorizedToast }) => {
   if (!authExpired && (await checkAuthorized(needAuthTypeOf(action), meetingId)) === CODE.success) {
-    if (showAuthorizedToast) appHelper.getContext().$toast({ tips: t("已授权") });
+    if (showAuthorizedToast) showPermissionToast(t("已授权"));
     return { code: CODE.success };
   }
   const isRunning = (await ipcGetGlobalAttr("permission.authing")) !== 0;
@@ -172,6 +182,19 @@ const checkAcquaintedStep: Step = async ({ users: [user] }) => {
 const checkMessengerStep: Step = async ({ users }) => {
   const isOnMessenger = users.some(({ corpany, corpanyId }) => [corpany?.corpanyId, corpanyId].includes(kMvCorpId));
   return isOnMessenger ? tell(CODE.noVoipWithMivoraInGroupRoom) : { code: CODE.success };
+};
+
+/** Whoever wants to be asked first gets an application. */
+const addContactStep: Step = async ({ users: [user], userId = user?.userId, addFrom: addSource, ...run }) => {
+  const { openId, corpanyId = user?.corpanyId, senderUserId, conversationId } = run;
+  const person = { userId, openId, corpanyId, addSource, senderUserId, conversationId };
+  const { code } = await request("profile/operateExternalUserOrApply", {
+    ...person,
+    operateType: ADD_CONTACT_OPERATE_TYPE.add,
+  });
+  if (code === ErrorCode.authExpired) return refusal(CODE.authExpired);
+  if (code === 0) showPermissionToast(t("已发送"));
+  return tell(code === 0 ? CODE.success : CODE.addFailed);
 };
 
 function refuseCall({ isUpdatedCloudServer }: CloudState): CheckResult {

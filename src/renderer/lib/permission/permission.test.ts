@@ -45,6 +45,7 @@ beforeEach(() => {
   };
   appHelper.init({
     dialog: { show: showIn(shown) },
+    $toast: ({ tips }: { tips: string }) => shown.push(tips),
     dialogBox: { show: showIn(shownBeside) },
   } as unknown as AppContext);
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 500, height: 300 });
@@ -126,6 +127,18 @@ test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
 ])("%s", async (_, params, denied, code, texts) => {
   expect((await check(params, denied)).code).toBe(code);
   expect(shown).toEqual(texts);
+});
+
+test.each([
+  ["is sent", 0, CODE.success, ["已发送"]],
+  ["is refused", -3509, CODE.addFailed, ["添加失败"]],
+  ["needs a new authorisation", -18000088, CODE.authExpired, []],
+])("the wish to add a contact %s", async (_, code, outcome, texts) => {
+  const result = await check(
+    { action: ACTION.addContact, openId: "mv-1" },
+    { "profile/operateExternalUserOrApply": { code } },
+  );
+  expect([result.code, shown]).toEqual([outcome, texts]);
 });
 
 test("of several people those are named who have to be left out", async () => {

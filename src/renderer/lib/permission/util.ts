@@ -23,6 +23,10 @@ export async function showPermissionDialog(
   else dialog.show({ ...shown, partMount: true }, callback, windowId);
 }
 
+export function showPermissionToast(tips: string): void {
+  if (tips) appHelper.getContext().$toast({ tips });
+}
+
 /** Whether a version in numbers and dots is at least the other. */
 export function compareVersion(version: string, least = CLOUD_SERVER): boolean {
   if (!version || !least) return false;

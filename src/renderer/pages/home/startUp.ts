@@ -1,6 +1,6 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
-import { initContactApi } from "../../lib/contactApi.ts";
+import { reinitContactApi } from "../../lib/contactApi.ts";
 import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import * as kvtool from "../../lib/kvtool.ts";
 import { checkAuthorized } from "../../lib/permission/cloud.ts";
@@ -27,7 +27,7 @@ export function startUp(): void {
   request("message/getMessageSensitiveWords");
   kvtool.remove("ELECTRON_forwardInfo");
   request("cabora/syncCaboraAutoStartState");
-  initContactApi();
+  reinitContactApi();
   initHotKeys();
 }
 

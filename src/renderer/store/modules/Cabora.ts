@@ -1,58 +1,116 @@
 import { defineStore } from "pinia";
-import { ref } from "vue";
+import { reactive, toRefs } from "vue";
+import type { CaboraApplyInfo, CaboraAuth } from "../../../bridge/drive.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { caboraIpc } from "../../lib/drive/caboraIpc.ts";
 import { isWin32 } from "../../lib/platform.ts";
 
-interface DriveNames {
-  caboraName?: string;
-  notaroName?: string;
+type Message = Partial<PageMessage>;
+
+const startState = () => ({
+  shouldShowCaboraApp: false,
+  caboraName: "Cabora",
+  notaroName: "Notaro",
+
+  // Asking for the right to a file or a document.
+  docPermissionApplyInWindowMsg: { isOpen: false, message: {} as Message },
+  isPermissionApplyEntryDialog: false,
+  isPermissionApplyingDialog: false,
+  permissionApplyEntryDialogMsg: {} as Message,
+  applyInfo: {} as Partial<CaboraApplyInfo>,
+
+  // The picker of folders: what it is open for, and where it stands.
+  isSaveToMvdrive: false,
+  isChooseNotaroDefaultPath: false,
+  curFileDocMessageItem: {} as Message,
+  curSpaceId: "",
+  curFatherId: "",
+  curAuth: 0 as CaboraAuth,
+});
+
+interface Asking {
+  isShow: boolean;
+  applyInfo?: Partial<CaboraApplyInfo>;
 }
 
 /** The cloud drive and its documents, as far as every page shows them. */
 export const useCabora = defineStore("Cabora", () => {
-  const shouldShowCaboraApp = ref(false);
-  const caboraName = ref("Cabora");
-  const notaroName = ref("Notaro");
+  const state = reactive(startState());
 
   /** The drive has a program of its own, on Windows only. */
   function SET_SHOULD_SHOW_CABORA_APP(isOpen: boolean): void {
-    shouldShowCaboraApp.value = isOpen && isWin32();
+    state.shouldShowCaboraApp = isOpen && isWin32();
   }
 
   /** Texts of this page name the two so from now on. */
-  function SET_CUSTOM_NAME(names: DriveNames): void {
-    globalThis._caboraName = names.caboraName;
-    globalThis._notaroName = names.notaroName;
-    caboraName.value = names.caboraName || "Cabora";
-    notaroName.value = names.notaroName || "Notaro";
-  }
-
-  function RESET_CABORA_STATE(): void {
-    shouldShowCaboraApp.value = false;
-    SET_CUSTOM_NAME({});
-  }
-
-  async function getCaboraStatus(): Promise<boolean | undefined> {
-    const { code, data } = await request("cabora/getCaboraStatus", {});
-    if (code !== 0) return undefined;
-    SET_SHOULD_SHOW_CABORA_APP(data.isOpen);
-    return data.isOpen;
-  }
-
-  async function getCustomCaboraName(): Promise<void> {
-    const result = await request("cabora/getCustomName", {});
-    if (result.code === 0) SET_CUSTOM_NAME(result);
+  function SET_CUSTOM_NAME({ caboraName, notaroName }: { caboraName?: string; notaroName?: string }): void {
+    globalThis._caboraName = caboraName;
+    globalThis._notaroName = notaroName;
+    state.caboraName = caboraName || "Cabora";
+    state.notaroName = notaroName || "Notaro";
   }
 
   return {
-    shouldShowCaboraApp,
-    caboraName,
-    notaroName,
+    ...toRefs(state),
     SET_SHOULD_SHOW_CABORA_APP,
     setCaboraStatus: SET_SHOULD_SHOW_CABORA_APP,
     SET_CUSTOM_NAME,
-    RESET_CABORA_STATE,
-    getCaboraStatus,
-    getCustomCaboraName,
+
+    RESET_CABORA_STATE(): void {
+      Object.assign(state, startState());
+      SET_CUSTOM_NAME({});
+    },
+
+    /** The message stays while its card fades. */
+    OPEN_DOCPERMISSIONAPPLY_INWINDOW({ isOpen, message = {} }: { isOpen: boolean; message?: Message }): void {
+      state.docPermissionApplyInWindowMsg.isOpen = isOpen;
+      if (isOpen) state.docPermissionApplyInWindowMsg.message = message;
+    },
+    SET_IS_PERMISSIONAPPLYENTRY_DIALOG({
+      isShow,
+      applyMsg = {},
+      applyInfo = {},
+    }: Asking & { applyMsg?: Message }): void {
+      state.isPermissionApplyEntryDialog = isShow;
+      state.permissionApplyEntryDialogMsg = applyMsg;
+      state.applyInfo = applyInfo;
+    },
+    SET_IS_PERMISSIONAPPLYING_DIALOG({ isShow, applyInfo = {} }: Asking): void {
+      state.isPermissionApplyingDialog = isShow;
+      state.applyInfo = applyInfo;
+    },
+
+    SET_IS_SAVEFILE_TOMVDRIVE(isOn: boolean): void {
+      state.isSaveToMvdrive = isOn;
+      state.isChooseNotaroDefaultPath = false;
+    },
+    SET_IS_CHOOSE_NOTARO_DEFAULT_PATH(isOn: boolean): void {
+      state.isChooseNotaroDefaultPath = isOn;
+      state.isSaveToMvdrive = false;
+    },
+    SET_FILEDOC_MESSAGEITEM(message: Message): void {
+      state.curFileDocMessageItem = message;
+    },
+    /** What is empty stays as it is: a folder has the space and the rights of the one above. */
+    SET_SPACEANDFATHER_ID(place: { curSpaceId?: string; curFatherId?: string; curAuth?: CaboraAuth }): void {
+      state.curSpaceId = place.curSpaceId || state.curSpaceId;
+      state.curFatherId = place.curFatherId || state.curFatherId;
+      state.curAuth = place.curAuth || state.curAuth;
+    },
+
+    updateCaboraState: (): void => void request("cabora/syncCorpApp", {}),
+
+    async getCaboraStatus(): Promise<boolean | undefined> {
+      const { code, data } = await request("cabora/getCaboraStatus", {});
+      if (code !== 0) return undefined;
+      SET_SHOULD_SHOW_CABORA_APP(data.isOpen);
+      return data.isOpen;
+    },
+
+    async getCustomCaboraName(): Promise<void> {
+      const result = await caboraIpc.getCustomName();
+      if (result.code === 0) SET_CUSTOM_NAME(result);
+    },
   };
 });

@@ -1,5 +1,6 @@
 import { defineStore } from "pinia";
 import { reactive, toRefs } from "vue";
+import type { UserId } from "../../../bridge/ids.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { departmentActions } from "./user/departments.ts";
 import { organisationActions } from "./user/organisation.ts";
@@ -22,5 +23,6 @@ export const useUser = defineStore("User", () => {
     ...organisationActions(state, mutations),
     ...signInActions(state, mutations),
     ...pausedCounts,
+    getUserInfoById: (userId: UserId) => state.userInfoMap[userId],
   };
 });

@@ -1,0 +1,80 @@
+import { DriveRefusal } from "../../../common/codes/serverError.ts";
+import { appHelper } from "../appHelper.ts";
+import { escapePortInUrl } from "../links/addresses.ts";
+import { error } from "../log.ts";
+import { isCaboraFileMsg, isNotaroMsg, type SomeMessage } from "../message/kinds.ts";
+import { imageLocalPath } from "../messageTool/pictures.ts";
+import { t } from "../translator.ts";
+import { windowManager } from "../windowManager.ts";
+import { caboraIpc } from "./caboraIpc.ts";
+
+/** By `documentType`. */
+const DOCUMENTS = [
+  { name: () => t("文档"), icon: "/static/image/icons/cabora/notaro_link_icon_doc.svg" },
+  { name: () => t("表格"), icon: "/static/image/icons/cabora/notaro_link_icon_excel.svg" },
+];
+
+const storeIdOf = (message: SomeMessage) => message?.cabora?.storeId ?? "";
+
+/** Messages without a file of the drive need none. */
+export async function isCaboraFileHasPermission(message: SomeMessage): Promise<boolean> {
+  if (!isCaboraFileMsg(message)) return true;
+  const { data } = await caboraIpc.checkCaboraFilePermission(storeIdOf(message));
+  return data?.isPermissionOk === true;
+}
+
+/** Before a file is opened, saved or collected. When not, the person learns why or can ask its owner. */
+export async function judgePermissionAndJumpToPermission(message: SomeMessage): Promise<boolean> {
+  if (!isCaboraFileMsg(message)) return true;
+  const { server_code, data } = await caboraIpc.checkCaboraFilePermission(storeIdOf(message));
+  if (server_code === DriveRefusal.deleted) {
+    const notice = { title: t("提示"), message: t("Cabora文件已被所有者删除"), buttons: [t("确定")] };
+    appHelper.getContext().dialog.show({ ...notice, type: "info" });
+    return false;
+  }
+  if (data?.isPermissionOk === false) await turnToApplyPermission(message);
+  return data?.isPermissionOk === true && server_code !== DriveRefusal.forbidden;
+}
+
+export async function turnToApplyPermission(message: SomeMessage): Promise<void> {
+  const storeId = storeIdOf(message);
+  const { code, data } = await caboraIpc.caboraFileApplyInfo(storeId);
+  if (data?.applyInitInfo?.title) await windowManager.showCaboraApplyPermission({ storeId });
+  else if (data?.applyTipInfo?.applyTips) await windowManager.showCaboraApplyingPermission({ storeId });
+  else error(`[drive] ${storeId} cannot be asked for: ${code}`);
+}
+
+/** A document that is talked about opens with its talk. */
+export function openNotaroMsg(message: SomeMessage): void {
+  const document = documentOf(message);
+  if (!document || !message?.url) return;
+  if (document.mainid) caboraIpc.openCaboraLink(message.url, document.mainid, message.conversationId);
+  else openNotaroOrCaboraWithUrl(message.url);
+}
+
+export const openNotaroOrCaboraWithUrl = (url: string) => caboraIpc.openCaboraLink(url);
+export const isNotaroUrl = (url = "") => url.includes("/cgi-bin/doc/");
+export const isCaboraUrl = (url = "") => url.includes("/cgi-bin/disk/");
+
+export function getNotaroMsgDescribe(message: SomeMessage): string {
+  return DOCUMENTS[documentOf(message)?.documentType ?? -1]?.name() ?? "";
+}
+
+/** Kinds without an icon of ours bring a picture. */
+export async function getNotaroImgSrc(message: SomeMessage): Promise<string> {
+  const document = documentOf(message);
+  if (!document) return "";
+  return (
+    DOCUMENTS[document.documentType]?.icon ?? escapePortInUrl(await imageLocalPath(message?.previewImageUrl ?? ""))
+  );
+}
+
+/** Some senders write it as JSON text. */
+function documentOf(message: SomeMessage): { documentType: number; mainid: string } | undefined {
+  if (!isNotaroMsg(message)) return undefined;
+  try {
+    return typeof message?.notaro === "string" ? JSON.parse(message.notaro) : message?.notaro;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,61 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Router } from "vue-router";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import { enterHome } from "./enterHome.ts";
+import { startState } from "./loginState.ts";
+import { createSignIn } from "./signIn.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../../../bridge/pageHelpers.ts");
+vi.mock("./enterHome.ts");
+
+function start() {
+  const page = startState();
+  return { page, ...createSignIn(page, {} as Router, vi.fn()) };
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  vi.resetAllMocks();
+  vi.useFakeTimers();
+  vi.mocked(enterHome).mockResolvedValue(true);
+  return () => vi.useRealTimers();
+});
+
+const answersAfter = (seconds: number, answer: object) =>
+  vi
+    .mocked(request)
+    .mockReturnValueOnce(new Promise((resolve) => setTimeout(resolve, seconds * 1000, answer)) as never);
+const welcome = { code: 0, data: { loginUserId: "1" } };
+
+test("a server that takes 30 seconds frees the form meanwhile, and its answer still counts", async () => {
+  const { page, doLogin } = start();
+  answersAfter(30, welcome);
+  doLogin("lin", "right");
+  await vi.advanceTimersByTimeAsync(25_000);
+  expect(page).toMatchObject({ isLogining: false, errMsg: "服务器没有响应，请稍后重试" });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(enterHome).toHaveBeenCalledOnce();
+});
+
+test("but not after somebody has tried anew", async () => {
+  const { page, doLogin } = start();
+  answersAfter(30, welcome);
+  doLogin("lin", "right");
+  await vi.advanceTimersByTimeAsync(25_000);
+  answersAfter(1, { code: 20 });
+  doLogin("chen", "right");
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(enterHome).not.toHaveBeenCalled();
+  expect(page.errMsg).toContain("帐号已禁用");
+});
+
+test("an identity provider's cookies are handed on also when its code is refused", async () => {
+  const { page, doLoginCode } = start();
+  vi.mocked(request).mockResolvedValue({ code: 1, data: { message: "已失效" } } as never);
+  await doLoginCode({ code: "c", cookies: [{ name: "sid" }] });
+  expect(page.errMsg).toBe("已失效");
+  expect(ipcInvoke).toHaveBeenCalledWith("invoke_session_manager", { injectCookies: [[{ name: "sid" }]] });
+});

@@ -1,0 +1,39 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import { request } from "../../bridge/ipcBridge.ts";
+import { ExternalOperateType } from "../../common/codes/user.ts";
+import { ACTION, CODE } from "../lib/permission/constant.ts";
+import { $permission } from "../lib/permission/permission.ts";
+import { externalContactTool } from "./externalContactTool.ts";
+
+vi.mock("../../bridge/ipcBridge.ts");
+
+const { doExternalPermissionOperation: operate } = externalContactTool;
+const mia = { openId: "mv-1", corpanyId: "12" };
+const agree = { ...mia, type: ExternalOperateType.kAgree };
+const check = vi.spyOn($permission, "checkPermission");
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  vi.mocked(request).mockReset();
+  check.mockReset().mockImplementation(async (_, done) => done({ code: CODE.success }));
+});
+
+test("somebody is added once, by the check, which is told who it is", async () => {
+  await operate({ ...mia, type: ExternalOperateType.kAdd }, { action: ACTION.addContact });
+  expect(check.mock.calls).toMatchObject([[mia, expect.anything()]]);
+  expect(request).not.toHaveBeenCalled();
+});
+
+test("what is not allowed is not sent", async () => {
+  check.mockImplementation(async (_, done) => done({ code: CODE.outContactClosed }));
+  expect(await operate(agree, { action: ACTION.acceptContact })).toBeUndefined();
+  expect(request).not.toHaveBeenCalled();
+});
+
+test("an authorisation that has run out is asked for again", async () => {
+  const expired = { code: externalContactTool.ErrorCode.authExpired };
+  vi.mocked(request).mockResolvedValue(expired as never);
+  expect(await operate(agree, { action: ACTION.acceptContact }, false)).toEqual(expired);
+  expect(check.mock.calls).toMatchObject([[{ onlyAuth: true, authExpired: true }, expect.anything()]]);
+});
