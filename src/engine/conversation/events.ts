@@ -1,9 +1,12 @@
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageRecord } from "../../bridge/message.ts";
+import { paced } from "../../common/paced.ts";
+import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
 import type { Hearing, Push } from "../events.ts";
 import { messagesById } from "../message/records.ts";
 import { folderOf, recordsOfRooms } from "./records.ts";
-import { roomOf } from "./rooms.ts";
+import { type RoomId, roomOf } from "./rooms.ts";
 import type { RoomChange } from "./seats.ts";
 
 export interface ChatEvents {
@@ -19,17 +22,15 @@ export interface ChatEvents {
 
 /** Everybody has a conversation in their own way: each client makes the record for its own person. */
 export const chatHearing: Hearing<ChatEvents> = {
-  conversationChanged: ({ room, only, former = [] }, { session, organisation }) => {
+  conversationChanged: ({ room, only, former = [] }, context) => {
+    const { organisation, session } = context;
     const { userId: me } = session;
     if (!me || (only && !only.includes(me))) return [];
-    const [record] = recordsOfRooms(organisation, me, [room]);
-    if (!record || (record.isNotInConversation && !only && !former.includes(me))) return [];
-    const folder = folderOf(record);
-    const around = folder ? recordsOfRooms(organisation, me, [roomOf(folder, me)]) : [];
-    return [record, ...around].map((conversation) => ({
-      eventName: "conversation/update",
-      eventData: { conversations: [conversation] },
-    }));
+    const isMember = organisation.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${room} AND is_member`;
+    if (!isMember && !only && !former.includes(me)) return [];
+    if (!isCrowded(organisation, room)) return updatesOf(room, context);
+    tellOfCrowd(room, context);
+    return [];
   },
 
   conversationSaved: ({ conversationId, userId }, { session, organisation }) => {
@@ -61,7 +62,34 @@ export const chatHearing: Hearing<ChatEvents> = {
   },
 };
 
-type Listener = Pick<Parameters<Hearing<ChatEvents>["messagesRevoked"]>[1], "session" | "organisation">;
+function updatesOf(room: RoomId, { session, organisation }: Listener): Push[] {
+  const { userId: me } = session;
+  const [record] = me ? recordsOfRooms(organisation, me, [room]) : [];
+  if (!me || !record) return [];
+  const folder = folderOf(record);
+  const around = folder ? recordsOfRooms(organisation, me, [roomOf(folder, me)]) : [];
+  return [record, ...around].map((conversation) => ({
+    eventName: "conversation/update",
+    eventData: { conversations: [conversation] },
+  }));
+}
+
+const CROWD = 200;
+const crowds = new Map<RoomId, () => void>();
+
+function isCrowded(organisation: Reader, room: RoomId): boolean {
+  return organisation.row`SELECT 1 FROM seats WHERE room = ${room} AND is_member LIMIT 1 OFFSET ${CROWD}` !== undefined;
+}
+
+/** Each record holds all members. One for each message of a lively crowd would hold up everything behind it. */
+function tellOfCrowd(room: RoomId, context: Context): void {
+  const tell =
+    crowds.get(room) ?? paced(() => updatesOf(room, context).forEach(context.push), { everyMs: 500, atOnce: 3 });
+  crowds.set(room, tell);
+  tell();
+}
+
+type Listener = Pick<Context, "session" | "organisation">;
 
 function seen(ids: MessageId[], { session, organisation }: Listener): MessageRecord[] {
   return session.userId ? messagesById(organisation, session.userId, ids) : [];

@@ -1,7 +1,10 @@
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
+import { addCrowd } from "../../../scripts/makeOrganisation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { roomOf } from "./rooms.ts";
+import { seatPeople } from "./seats.ts";
 
 const organisation = createOrganisation();
 const [LIN, CHEN, ZHOU, HE, XU] = ["20000001", "20000002", "20000003", "20000004", "20000005"] as [
@@ -277,6 +280,27 @@ test("a group's id for a web application turns back for that application and for
   expect((await back(chen, "7")).data).toEqual({ conversationId: roomId });
   expect([(await back(chen, "8")).code, (await back(xu, "7")).code]).not.toContain(0);
 });
+
+test("a lively crowd is not told whole with each message, but its last record is", async () => {
+  const conversationId = await createGroup();
+  const room = roomOf(conversationId, LIN);
+  const file = openOrganisation(organisation.file);
+  await addCrowd(file, 300);
+  file.commit((change) => {
+    const everybody = change.rows<{ id: UserId }>`SELECT id FROM people WHERE id <> ${XU}`.map(({ id }) => id);
+    seatPeople(change, room, everybody);
+  });
+  file.close();
+  const records = () =>
+    chen.heard("conversation/update").flatMap(({ conversations }) => conversations.filter(({ count }) => count > 200));
+
+  const start = Date.now();
+  for (let count = 0; count < 40; count++) {
+    await lin.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: "收到" }] });
+  }
+  await vi.waitFor(() => expect(records().at(-1)?.unreadCount).toBe(40), 4000);
+  expect(records().length).toBeLessThanOrEqual(4 * Math.ceil((Date.now() - start) / 500));
+}, 30_000);
 
 test("a line about an event has the name that its person has now", async () => {
   const id = await createGroup();

@@ -22,17 +22,21 @@ export const conversation_cache = {
     return copy(records.get(id));
   },
 
+  /** Not a copy, and good for the moment only: groups of thousands are too large to be copied for every message. */
+  peekConv: (id: ConversationId): Readonly<ConversationRecord> | undefined => records.get(id),
+
   setConv(record: ConversationRecord): void {
     records.set(record.conversationId, copy(record));
     changed.add(record.conversationId);
   },
 
-  /** Nothing when the conversation is not known. */
-  updateConvKvs(id: ConversationId, fields: Partial<ConversationRecord>): ConversationRecord | undefined {
+  /** Answers as `peekConv` does. */
+  updateConvKvs(id: ConversationId, fields: Partial<ConversationRecord>): Readonly<ConversationRecord> | undefined {
     const known = records.get(id);
     if (!known) return undefined;
-    conversation_cache.setConv({ ...known, ...fields, conversationId: id });
-    return conversation_cache.getConv(id);
+    records.set(id, { ...known, ...copy(fields), conversationId: id });
+    changed.add(id);
+    return records.get(id);
   },
 
   deleteConv(id: ConversationId): void {

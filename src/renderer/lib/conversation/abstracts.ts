@@ -100,7 +100,7 @@ async function describe(message: PageMessage, viewer: Viewer): Promise<string> {
 async function describeText(message: PageMessage, viewer: Viewer): Promise<string> {
   const { conversationId, richMessage = [] } = message;
   const hasMentions = richMessage.some((item) => "atUserId" in item);
-  if (hasMentions) await nameMentions(richMessage, conversation_cache.getConv(conversationId), viewer);
+  if (hasMentions) await nameMentions(richMessage, conversation_cache.peekConv(conversationId), viewer);
   const typed = richMessage.map((item) => describeItem(item, viewer)).join("");
   const text = isAppConversation({ conversationId }) ? getAtagContent(typed, false) : typed;
   return isGroupNotice(message) ? t("[群公告]{a}", { a: text }) : text;
@@ -136,10 +136,10 @@ function mentionNotice(message: PageMessage, viewer: Viewer, { conversation, isN
 
 function conversationBefore({ conversationId }: PageMessage, { conversation: place }: Place): string {
   if (isAppFolderConv(place)) {
-    return t("{a}：", { a: getConvName(conversation_cache.getConv(conversationId)) || t("应用提醒") });
+    return t("{a}：", { a: getConvName(conversation_cache.peekConv(conversationId)) || t("应用提醒") });
   }
   if (!isOutterConv(place) || !isGroupConversation({ conversationId })) return "";
-  const group = conversation_cache.getConv(conversationId);
+  const group = conversation_cache.peekConv(conversationId);
   return !group || group.isDefaultName ? t("[群聊]") : `[${group.name}]`;
 }
 

@@ -95,14 +95,14 @@ async function updateLastMessageSendStatusFromCache(
 
 /** The message's conversation, and the folder that it lies in. */
 function placesOf({ conversationId }: PageMessage): ConversationRecord[] {
-  const conversation = conversation_cache.getConv(conversationId);
+  const conversation = conversation_cache.peekConv(conversationId);
   if (!conversation) return [];
   const folderId = isExternalConv(conversation)
     ? EXTERNAL_FOLDER
     : isHiddenAppConversation(conversation)
       ? APP_FOLDER
       : undefined;
-  const folder = folderId && conversation_cache.getConv(folderId);
+  const folder = folderId && conversation_cache.peekConv(folderId);
   return folder ? [conversation, folder] : [conversation];
 }
 

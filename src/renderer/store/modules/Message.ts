@@ -12,7 +12,7 @@ import { openedConversation } from "./message/opened.ts";
 import { passingOnActions } from "./message/passingOn.ts";
 import { conversationPushes } from "./message/pushes.ts";
 import { sessionActions } from "./message/session.ts";
-import { listRef, startState } from "./message/state.ts";
+import { listViews, startState } from "./message/state.ts";
 
 /** The conversations: light entries in three lists, and their full records in the cache beside the store. */
 export const useMessage = defineStore("Message", () => {
@@ -26,9 +26,7 @@ export const useMessage = defineStore("Message", () => {
   const groups = groupActions(lists, loading, opened);
   return {
     ...toRefs(state),
-    conversations: listRef(state, "conversations"),
-    outerconvs: listRef(state, "outerconvs"),
-    hiddenAppConvs: listRef(state, "hiddenAppConvs"),
+    ...listViews(state),
     ...lists,
     ...loading,
     ...opened,

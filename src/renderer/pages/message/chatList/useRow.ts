@@ -49,6 +49,8 @@ export function useRow(entry: () => ConversationEntry) {
   function read() {
     const shown = conversation.value;
     if (!shown) {
+      // It has just left the list, which is about to be drawn again.
+      if (!store.entryOf(entry().conversationId)) return;
       warn(`[convCache] not find: ${entry().conversationId}`);
       store.refreshConversationById(entry().conversationId);
       return;

@@ -105,7 +105,7 @@ test.each([
   expect(shown()).toEqual(expected);
 });
 
-test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one entry, all in order", () => {
+test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one entry, all in order, few are drawn", async () => {
   // More digits than a number holds.
   const idOf = (at: number) => `R:${18446744073709550000n + BigInt(at)}`;
   const records = Array.from({ length: 5000 }, (_, at) =>
@@ -113,10 +113,8 @@ test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one
   );
   const store = useMessage();
   store.SET_CONVERSATIONS({ conversationKey: "conversations", conversations: records });
-  let drawn = 0;
-  effect(() => {
-    drawn += Number(store.conversations.length > 0);
-  });
+  const drawn: (typeof store.conversations)[] = [];
+  effect(() => drawn.push(store.conversations));
 
   for (let count = 1; count <= 1000; count++) {
     const at = (count * 31) % 5000;
@@ -126,7 +124,8 @@ test("a thousand pushes for 5,000 conversations: nothing lost, each replaces one
     if (old) expect(store.conversations.filter((entry) => !old.has(entry))).toHaveLength(1);
   }
 
-  expect(drawn).toBe(1001);
+  await vi.waitFor(() => expect(drawn.at(-1)).toBe(store.conversations));
+  expect(drawn.length).toBeLessThan(10);
   const expected = records.toSorted(
     (a, b) => Number(b.isStickied) - Number(a.isStickied) || b.modifyTime - a.modifyTime,
   );

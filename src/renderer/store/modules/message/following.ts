@@ -44,7 +44,7 @@ export function followPushes(
     for (const [conversationId, lastMessage] of news) {
       const { messageId: lastMessageId, sendStatus: lastMessageStatus, lastMessageText } = lastMessage;
       // Something newer may have been pushed with the conversation itself.
-      const known = conversation_cache.getConv(conversationId)?.lastMessageId;
+      const known = conversation_cache.peekConv(conversationId)?.lastMessageId;
       if (known && bigIntMoreThanOther(lastMessageId, known) === -1) continue;
       const kvs = { lastMessageId, lastMessageStatus, lastMessageText, lastMessage };
       beforeUpdateConvKvs({ conversationId, kvs });
@@ -72,7 +72,7 @@ export function followPushes(
   /** The folder's row begins with the name of the group that it tells of. */
   function isRenamedInFolder({ conversationId, name }: ConversationRecord): boolean {
     const isTold = lastMessageCache.get(EXTERNAL_FOLDER)?.conversationId === conversationId;
-    return isTold && conversation_cache.getConv(conversationId)?.name !== name;
+    return isTold && conversation_cache.peekConv(conversationId)?.name !== name;
   }
 
   function takeConversations(conversations: ConversationRecord[]): void {

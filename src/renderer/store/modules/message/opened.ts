@@ -1,5 +1,5 @@
 import { computed } from "vue";
-import type { ConversationMember, ConversationRecord, TemplateConversation } from "../../../../bridge/conversation.ts";
+import type { ConversationMember, ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
@@ -75,11 +75,6 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
   return {
     currentConversationEntry,
     currentConversation,
-    getAllConversations: computed(() =>
-      newestFirst([...state.conversations, ...state.outerconvs, ...state.hiddenAppConvs]),
-    ),
-    /** What `calcUnreadCountFromConversations` counts. */
-    getUnreadCountConversations: computed((): TemplateConversation[] => [...state.conversations, ...state.outerconvs]),
 
     SELECT_CONVERSATION,
     CLEAR_CURRENTINFO,
@@ -102,10 +97,6 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
     isConvTotalDismissedByMemberList,
     isConvDismissedByLastMessage,
   };
-}
-
-function newestFirst(entries: TemplateConversation[]): TemplateConversation[] {
-  return entries.sort((a, b) => b.modifyTime - a.modifyTime);
 }
 
 /** Whether whoever is signed in is a member. */

@@ -1,7 +1,8 @@
-import { customRef, type Ref, toRaw } from "vue";
+import { computed, customRef, type Ref, toRaw, watch } from "vue";
 import type { TemplateConversation } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { RetryState } from "../../../../common/codes/message.ts";
+import { paced } from "../../../../common/paced.ts";
 import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { type Emotions, noEmotions } from "./emotions.ts";
 import { type HistoryState, noHistory } from "./history.ts";
@@ -71,12 +72,43 @@ export function startState(): MessageState {
   };
 }
 
-/** A new window is given lists whose every entry is wrapped to be watched: that makes them several times slower. */
-export function listRef(state: ConversationLists, name: ListName): Ref<ConversationList> {
-  return customRef(() => ({
-    get: () => state[name],
-    set: (list) => {
-      state[name] = toRaw(list);
-    },
-  }));
+/** A message changes its list two or three times. Nobody reads a list that changes more than ten times a second. */
+const REDRAWING = { everyMs: 100, atOnce: 6 };
+
+/**
+ * A list for views. It is always the present one, but under a flood of pushes they are not told of each change: work
+ * on thousands of entries would leave no time for the person's keys.
+ */
+function listRef(state: ConversationLists, name: ListName): Ref<ConversationList> {
+  return customRef((track, trigger) => {
+    watch(() => state[name], paced(trigger, REDRAWING), { flush: "sync" });
+    return {
+      get() {
+        track();
+        return toRaw(state)[name];
+      },
+      // A new window is given lists whose every entry is wrapped to be watched: that makes them several times slower.
+      set(list) {
+        state[name] = toRaw(list);
+      },
+    };
+  });
+}
+
+export function listViews(state: ConversationLists) {
+  const conversations = listRef(state, "conversations");
+  const outerconvs = listRef(state, "outerconvs");
+  const hiddenAppConvs = listRef(state, "hiddenAppConvs");
+  return {
+    conversations,
+    outerconvs,
+    hiddenAppConvs,
+    getAllConversations: computed(() =>
+      [...conversations.value, ...outerconvs.value, ...hiddenAppConvs.value].sort(
+        (a, b) => b.modifyTime - a.modifyTime,
+      ),
+    ),
+    /** What `calcUnreadCountFromConversations` counts. */
+    getUnreadCountConversations: computed(() => [...conversations.value, ...outerconvs.value]),
+  };
 }
