@@ -30,9 +30,7 @@ afterAll(async () => {
 const standsAt = (title: string, bounds: object) =>
   eventually(async () => expect((await theWindow(title)).bounds).toMatchObject(bounds));
 
-test("windows open on the display in use, and come back from one that has gone to one of another scale", {
-  timeout: 90_000,
-}, async () => {
+test("windows open on the display in use, and come back from one that has gone to one of another scale", async () => {
   const { app, page } = await startAtLogin();
   await movePointer({ x: 3000, y: 500 });
   await open(page, "showReadInfoWin");

@@ -12,7 +12,7 @@ import { signIn, startAtLogin } from "./signIn.ts";
 const conversationId = "S:20000001_20000002" as ConversationId;
 const LONGER_THAN_A_DOUBLE_CLICK_MS = 600;
 
-test("each link of a message reaches the desktop once, or the person hears why not", { timeout: 60_000 }, async () => {
+test("each link of a message reaches the desktop once, or the person hears why not", async () => {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-links-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const list = join(folder, "opened");

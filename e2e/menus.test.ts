@@ -178,7 +178,7 @@ test("the application menu opens what the main window shows, preferences only fo
   );
 });
 
-test("the title bar's menu opens the about and the settings windows, each once", { timeout: 60_000 }, async () => {
+test("the title bar's menu opens the about and the settings windows, each once", async () => {
   const { app, page } = await start();
   await page.getByRole("toolbar").waitFor();
   // The menu's items are looked for from `AT`.

@@ -35,9 +35,7 @@ test("a reload keeps each window's page and state", async () => {
   expect(await child.title()).toBe("消息管理器");
 });
 
-test("who is signed in finds a window with the same conversations, and the open one after a reload", {
-  timeout: 60_000,
-}, async () => {
+test("who is signed in finds a window with the same conversations, and the open one after a reload", async () => {
   const { app, page: main } = await startAtLogin();
   await signIn(main, "linxiaoyu");
   await main.locator('[role=option][id="S:20000001_20000002"]').click();

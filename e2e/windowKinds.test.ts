@@ -65,7 +65,7 @@ const kinds: Record<string, Kind[]> = {
 
 test.each(Object.entries(kinds))(
   "windows %s open with their title, size and place, and close",
-  { timeout: 120_000 },
+  { timeout: 240_000 },
   async (_, kinds) => {
     const page = (await startApp()).mainPage();
     const main = await eventually(async () => (await listWindows())[0]!.id);

@@ -72,6 +72,8 @@ const LARGEST_SIDE = 32767;
 /** Without a window manager nobody says that a window was taken or released. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
 const POINTER_STEP_MS = 7;
+/** Pushed together further, a window would have no title bar left to get hold of. */
+const STILL_HANDY: Size = { width: 240, height: 120 };
 
 const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
   new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
@@ -336,7 +338,10 @@ export class WindowSystem {
     const known = this.#windows.get(window);
     if (!known) return;
     const start = known.state.bounds;
-    const smallest = { width: known.minimum?.width ?? 1, height: known.minimum?.height ?? 1 };
+    const smallest = known.minimum ?? {
+      width: Math.min(start.width, STILL_HANDY.width),
+      height: Math.min(start.height, STILL_HANDY.height),
+    };
     // A click that is over by now moves nothing, wherever the pointer has gone since.
     const wasHeld = ((await this.#pointer()).keyMask & LEFT_BUTTON) !== 0;
     for (let isHeld = wasHeld; isHeld && this.#windows.has(window); await sleep(POINTER_STEP_MS)) {
