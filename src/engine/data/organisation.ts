@@ -3,6 +3,7 @@ import { conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
 import { favouriteTable } from "../message/keeping.ts";
 import { stickerTable } from "../message/stickers.ts";
+import { sensitiveWordTable } from "../message/words.ts";
 import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
 import { addServices } from "../setting/tables.ts";
@@ -49,6 +50,7 @@ const versions = [
   addConversations,
   favouriteTable,
   stickerTable,
+  sensitiveWordTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -99,5 +99,6 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
     return { userIdList: people.map(({ person }) => person) };
   },
 
+  // The list is looked into with each message: there is nothing to load.
   "message/getMessageSensitiveWords": () => {},
 };

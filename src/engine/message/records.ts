@@ -106,7 +106,7 @@ function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId):
     clientId: "clientId" in content ? String(content.clientId) : message.id,
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",
-    isContainSensitiveWords: false,
+    isContainSensitiveWords: "isContainSensitiveWords" in content,
   };
   return { ...content, ...fields };
 }

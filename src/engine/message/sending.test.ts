@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { OutgoingContent } from "../../bridge/commands/message.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -49,6 +50,18 @@ test("what follows a picture arrives behind it; one that cannot be sent holds no
   });
   const own = await newest(lin, 4);
   expect(own.map(({ sendStatus }) => sendStatus).sort()).toEqual(["sendFail", "sendOk", "sendOk", "sendOk"]);
+});
+
+test("a word that the organisation forbids reaches nobody, also not the second time", async () => {
+  const stored = openOrganisation(organisation.file);
+  stored.commit((change) => change.run`INSERT INTO sensitive_words VALUES ('Secret')`);
+  stored.close();
+  const { messageId } = (await send(text("top SECRET!"))).data;
+  const failed = { messageId, sendStatus: "sendFail", isContainSensitiveWords: true };
+  await vi.waitFor(() => expect(lin.heard("message/sendFailed").at(-1)?.messages).toMatchObject([failed]), 10_000);
+  expect((await lin.ask("message/resendMessage", { messageId })).code).not.toBe(0);
+  expect(await newest(lin, 1)).toMatchObject([failed]);
+  expect((await chen.ask("message/getMessages", { messageIds: [messageId] })).data.messages).toEqual([]);
 });
 
 test("whoever missed the answer finds the message by the name that it was given", async () => {

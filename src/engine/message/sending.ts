@@ -4,6 +4,7 @@ import type { ConversationId, MessageId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
 import type { Pushes } from "../../bridge/pushes.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
 import { organisationTime, warnOfSlowClock } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -19,6 +20,7 @@ import { contentOf } from "./outgoing.ts";
 import { newestNumber, post } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
+import { hasSensitiveWords } from "./words.ts";
 
 type SendingCommand =
   | "message/sendMessage"
@@ -51,10 +53,11 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
     const { organisation, me } = context;
     const state = unmarkedFailures.has(messageId) ? "sending" : "failed";
     organisation.commit((change) => {
-      const failed = change.row<{ room: RoomId }>`
+      const failed = change.row<{ room: RoomId; isForbidden: number | null }>`
         UPDATE messages SET state = 'sending', time = ${organisationTime(change)}
-        WHERE id = ${messageId} AND sender = ${me} AND state = ${state} RETURNING room`;
+        WHERE id = ${messageId} AND sender = ${me} AND state = ${state} RETURNING room, content ->> 'isContainSensitiveWords' AS isForbidden`;
       if (!failed) throw new Refusal(FAILED);
+      if (failed.isForbidden) throw new Refusal(FAILED, i18n.t("因包含企业设置的敏感词，该消息无法发送"));
       refuseToWrite(change, context, conversationOf(failed.room));
     });
     unmarkedFailures.delete(messageId);
@@ -83,11 +86,16 @@ export function send(context: Context, conversationId: ConversationId, given: Me
   const { organisation, me, session } = context;
   // What is passed on stays of the network where it was made, or a copy would open what the rules keep shut.
   const netStatus = ("netStatus" in given && given.netStatus) || netStatusOf(context);
-  const content = netStatus ? { ...given, netStatus } : given;
+  const isContainSensitiveWords = hasSensitiveWords(organisation, given);
+  const content = {
+    ...given,
+    ...(netStatus && { netStatus }),
+    ...(isContainSensitiveWords && { isContainSensitiveWords }),
+  };
   const room = roomOf(conversationId, me);
   refuseAloud(context, conversationId);
   warnOfSlowClock(context);
-  const waits = needsUpload(content) || ahead.has(room);
+  const waits = needsUpload(content) || ahead.has(room) || isContainSensitiveWords;
   const id = organisation.commit((change) => {
     const state = waits ? "sending" : "sent";
     const added = post(change, { room, sender: me, content, flag, state, session: session.fingerprint });
@@ -96,9 +104,17 @@ export function send(context: Context, conversationId: ConversationId, given: Me
     return added;
   });
   if (waits) deliver(context, id);
-  else tell(context, "message/sending", id, { sendStatus: "sending", serverId: "0", serviceId: "" });
-  answerSoon(context, conversationId, content).catch((error) => context.log.note(3, `[engine] colleagues: ${error}`));
+  else {
+    tell(context, "message/sending", id, { sendStatus: "sending", serverId: "0", serviceId: "" });
+    letColleaguesAnswer(context, room, content);
+  }
   return id;
+}
+
+function letColleaguesAnswer(context: Context, room: RoomId, content: MessageContent): void {
+  answerSoon(context, conversationOf(room), content).catch((error) =>
+    context.log.note(3, `[engine] colleagues: ${error}`),
+  );
 }
 
 /** Whoever is muted also gets a line in the chat: pages give the text back to its writer when they see it. */
@@ -179,6 +195,7 @@ interface Delivery {
 async function finish(context: Context, { id, room, content, before, signal }: Delivery): Promise<void> {
   const { organisation, push, session, log } = context;
   try {
+    if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
     const sent = needsUpload(content) ? await uploaded(context, id, content, signal) : content;
     await before;
     organisation.commit((change) => {
@@ -189,6 +206,7 @@ async function finish(context: Context, { id, room, content, before, signal }: D
       change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
       tellRoom(change, room);
     });
+    letColleaguesAnswer(context, room, sent);
   } catch (error) {
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
     warnOfFullDisk(context, error);

@@ -1,4 +1,5 @@
 import type { MessageContent } from "../../bridge/message.ts";
+import type { Reader } from "../data/database.ts";
 
 const NAMED = ["name", "title", "description", "address"];
 
@@ -13,4 +14,12 @@ export function wordsOf(content: MessageContent): string {
   if (content.contentType >= 1000) return "";
   const fields = new Map(Object.entries(content));
   return NAMED.flatMap((name) => fields.get(name) ?? []).join("\n");
+}
+
+/** What the organisation does not let anybody send. */
+export const sensitiveWordTable = `CREATE TABLE sensitive_words (word TEXT PRIMARY KEY CHECK (word <> '')) STRICT, WITHOUT ROWID`;
+
+export function hasSensitiveWords(organisation: Reader, content: MessageContent): boolean {
+  const found = organisation.row`SELECT 1 FROM sensitive_words WHERE instr(lower(${wordsOf(content)}), lower(word))`;
+  return found !== undefined;
 }
