@@ -3,7 +3,6 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { appHelper } from "../appHelper.ts";
 import { relativeToAbsolute } from "../filePathUtil.ts";
 import { isFileExist } from "../files.ts";
-import { openUrl } from "../links/clicks.ts";
 import { openLocationMessage } from "../links/location.ts";
 import { checkUrlHost, isLink } from "../links/rules.ts";
 import { error } from "../log.ts";
@@ -60,16 +59,18 @@ export async function openOtherMsg(message: SomeMessage): Promise<void> {
   if (!message) return;
   if (isForwardMsg(message)) await windowManager.showForwardMsgWin(message);
   else if (isLocationMsg(message)) await openLocationMessage(message);
-  else if (isLinkMsg(message)) await openLink(message.url ?? "");
+  else if (isLinkMsg(message)) await openLink(message);
   else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath) await openFile(message.fileLocalPath);
 }
 
 /** Whoever sends a card chooses its address: paths of this machine are none. */
-async function openLink(given: string): Promise<void> {
+async function openLink({ url: given = "", title, previewImageUrl }: Partial<PageMessage>): Promise<void> {
   if (!isLink(given)) return;
   const url = checkUrlHost(given);
-  if (!URL.parse(url)?.pathname.startsWith(FULL_GROUP_PAGE)) return openUrl(url);
+  const page = { url, title, previewImageUrl, showFixedTitle: true };
+  const show = async () => void (await windowManager.showBrowserWin(page));
+  if (!URL.parse(url)?.pathname.startsWith(FULL_GROUP_PAGE)) return show();
   $permission.checkPermission({ action: ACTION.externalChat, onlyAuth: true }, ({ code }) => {
-    if (code === CODE.success) openUrl(url);
+    if (code === CODE.success) show();
   });
 }

@@ -1,3 +1,5 @@
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+
 /** Width on the screen in half letters: a Chinese one takes two. */
 export function getTextLen(text: string): number {
   return Array.from({ length: text.length }, (_, at) => widthAt(text, at)).reduce((total, width) => total + width, 0);
@@ -28,4 +30,14 @@ export function getAtagContent(text: string, withAddress = true): string {
 /** For sentences that may begin with a word that stands elsewhere too. */
 export function capitalised(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+/** Several messages for other programs: who said each, and when. What this network may not see stays out. */
+export function buildDragBlueContentForRealClipboard(messages: (Partial<PageMessage> & { from?: string })[]): string {
+  return messages
+    .filter(({ isNetworkLimited, originalStr }) => originalStr && !isNetworkLimited)
+    .map(({ from, sendUser, senderName = "", sendTimeStr = "", originalStr }) => {
+      return `${from || sendUser?.name || senderName} ${sendTimeStr}\n${originalStr}\n\n`;
+    })
+    .join("");
 }

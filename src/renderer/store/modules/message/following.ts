@@ -1,3 +1,4 @@
+import { watch } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
@@ -68,6 +69,11 @@ export function followPushes(
     const changed = new Set(userIds);
     renewLastMessages((message) => peopleWrittenIn(message).some((id) => changed.has(id)));
   }
+
+  watch(
+    () => currentViewer().isEnglishNameFirst,
+    () => renewLastMessages((message) => peopleWrittenIn(message).length > 0),
+  );
 
   /** The folder's row begins with the name of the group that it tells of. */
   function isRenamedInFolder({ conversationId, name }: ConversationRecord): boolean {

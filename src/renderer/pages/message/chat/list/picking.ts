@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../../bridge/ids.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
+import { buildDragBlueContentForRealClipboard } from "../../../../lib/message/plainText.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 import { messageIdOf } from "./geometry.ts";
 
@@ -40,12 +41,13 @@ export function usePicking(hasFocus: () => boolean) {
 
   function copy(event: ClipboardEvent): void {
     if (!hasFocus() || hasSelectedText()) return;
-    const texts = picked.value.flatMap(({ uniqid }) => {
-      const message = message_cache.getMessage(uniqid);
-      return (!message?.isNetworkLimited && message?.originalStr) || [];
-    });
-    if (texts.length === 0) return;
-    event.clipboardData?.setData("text/plain", texts.join("\n"));
+    const messages = picked.value.flatMap(({ uniqid }) => message_cache.getMessage(uniqid) ?? []);
+    const [first, second] = messages;
+    const text = second
+      ? buildDragBlueContentForRealClipboard(messages)
+      : !first?.isNetworkLimited && first?.originalStr;
+    if (!text) return;
+    event.clipboardData?.setData("text/plain", text);
     event.preventDefault();
   }
   document.addEventListener("copy", copy);
