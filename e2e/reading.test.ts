@@ -256,7 +256,11 @@ test("picked messages are copied in their order; own ones can stand on the left"
   await page.keyboard.press("Control+c");
   await field(page).click();
   await page.keyboard.press("Control+v");
-  await eventually(async () => expect(await field(page).innerText()).toMatch(/^第一句\s+第二句\s+第三句\s*$/));
+  await eventually(async () =>
+    expect(await field(page).innerText()).toMatch(
+      /^林晓雨 [-\d :]+\s第一句\s+林晓雨.+\s+第二句\s+林晓雨.+\s+第三句\s*$/,
+    ),
+  );
 
   await tell(page, "ipc:isLeftBubleMode", true);
   await messages(page).last().getByText("林晓雨").waitFor();
