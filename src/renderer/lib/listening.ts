@@ -18,6 +18,10 @@ export function useWindowMessage(name: string, hear: PageListener): void {
   onScopeDispose(() => ipcRemoveListener(name, hear));
 }
 
+export function useWindowMessages(messages: Record<string, PageListener>): void {
+  for (const [name, hear] of Object.entries(messages)) useWindowMessage(name, hear);
+}
+
 export function usePushes(hear: (push: AnyPush) => void): void {
   const { onPush, removePushListener } = new ipcBridge();
   onPush(hear);

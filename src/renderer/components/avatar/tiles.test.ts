@@ -16,6 +16,11 @@ test.each([
   ["the other person", shown("S:1_2", [person("1"), person("2")]), "2"],
   ["somebody who has left", shown("S:1_2", [person("1"), person("2", { isUserDeleted: true })]), "2"],
   ["oneself, alone", shown("S:1_1", [person("1")]), "1"],
+  [
+    "not oneself for a robot",
+    shown("S:1_2", [person("1"), person("2", { userType: 7 })]),
+    "static/image/contact/icon_default.png",
+  ],
   ["the first nine of a group, oneself too", shown("R:1", crowd), "1 2 3 4 5 6 7 8 9"],
   [
     "no robots and nobody who has left",

@@ -21,8 +21,8 @@ export function avatarTiles(conversation: ConversationRecord, me: UserId | undef
   switch (conversationKind(conversation)) {
     case ConversationType.Single: {
       if (isMvNotiConv(conversation)) break;
-      const others = people.filter(({ userId }) => userId !== me);
-      return orPicture(tilesOf(others.length > 0 ? others : people), NOBODY);
+      const isAlone = memberList.every(({ userId }) => userId === me);
+      return orPicture(tilesOf(people.filter(({ userId }) => isAlone || userId !== me)), NOBODY);
     }
     case ConversationType.Group:
       return orPicture(tilesOf(people.filter(({ isUserDeleted }) => !isUserDeleted)), GROUP);

@@ -1,7 +1,7 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import { Event } from "../../lib/event.ts";
+import { useWindowMessages } from "../../lib/listening.ts";
 import { useMessage } from "../../store/modules/Message.ts";
-import { hearMessages } from "./listening.ts";
 
 /** The application behind which the organisation's help desk answers. */
 const ASSISTANT = 1999000;
@@ -27,7 +27,7 @@ export function useFrameMessages(showMessageTab: () => void): void {
     showConversations();
   }
 
-  hearMessages({
+  useWindowMessages({
     setAppIsFocused(isFocused: boolean) {
       if (!isFocused || isUseTold) return;
       isUseTold = true;

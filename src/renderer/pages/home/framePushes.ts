@@ -8,11 +8,11 @@ import type { Pushes } from "../../../bridge/pushes.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { openDocument } from "../../lib/links/clicks.ts";
+import { usePushes } from "../../lib/listening.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useUser } from "../../store/modules/User.ts";
-import { hearPushes } from "./listening.ts";
 import { pathOf } from "./tabs.ts";
 import { createUserChanges } from "./userChanges.ts";
 
@@ -81,7 +81,7 @@ export function useFramePushes() {
     if (code === 0) user.setResting(data.isResting);
   }
 
-  hearPushes(hear);
+  usePushes(hear);
   countApplications();
   readRestState();
   return { applicationCount };

@@ -1,7 +1,7 @@
 import { shallowReactive } from "vue";
 import type { RedPointType } from "../../../bridge/commands/features.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { hearMessages } from "./listening.ts";
+import { useWindowMessages } from "../../lib/listening.ts";
 
 export const RedPoint = { more: 0, aboutEntry: 1, aboutWindow: 2 } as const;
 
@@ -21,7 +21,7 @@ export function useRedPoints() {
 
   read(RedPoint.more);
   read(RedPoint.aboutEntry);
-  hearMessages({
+  useWindowMessages({
     showAllRedPoint(show: boolean) {
       for (const type of Object.values(RedPoint)) set(type, show);
     },

@@ -6,11 +6,11 @@ import { toParams } from "../../../common/urlHelper.ts";
 import { WorkbenchMode, type WorkbenchType } from "../../../common/workbench.ts";
 import { Event } from "../../lib/event.ts";
 import { openUrl } from "../../lib/links/clicks.ts";
+import { usePushes, useWindowMessages } from "../../lib/listening.ts";
 import { getSwitch } from "../../lib/switches.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 import type { WorkbenchTag } from "../../store/modules/workbench/state.ts";
-import { hearMessages, hearPushes } from "./listening.ts";
 import { isWebTab, pathOf, type TabName, tabAfter, tabNames, tabOf, tabs } from "./tabs.ts";
 import { useWebApps } from "./webApps.ts";
 
@@ -82,7 +82,7 @@ export function useTabs() {
     loadTabs();
   }
 
-  hearPushes(({ eventName }) => {
+  usePushes(({ eventName }) => {
     switch (eventName) {
       case "workbench/appChange":
       case "workbench/appHiddenStateChanged":
@@ -98,7 +98,7 @@ export function useTabs() {
     }
   });
 
-  hearMessages({
+  useWindowMessages({
     switchWorkbenchInlineMode({ workbenchData, needRouter }: Docking = {}) {
       if (!workbenchData) return;
       const { workbench: type, tags, currentTag = null } = workbenchData;

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, type Ref, ref, shallowRef, watch } from "vue";
+import { computed, type Ref, ref, shallowRef, watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { usePeople } from "../../../components/avatar/people.ts";
 import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
@@ -7,7 +7,7 @@ import { isOutterConv } from "../../../lib/conversation/rules.ts";
 import { processConvVipInfo } from "../../../lib/conversation/unread.ts";
 import { nameInConversation } from "../../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
-import { Event } from "../../../lib/event.ts";
+import { useBus } from "../../../lib/listening.ts";
 import { warn } from "../../../lib/log.ts";
 import { groupEventLine } from "../../../lib/message/groupEvents.ts";
 import { getConversationExtInfoFromDb } from "../../../lib/messageTool/drafts.ts";
@@ -71,11 +71,9 @@ export function useRow(entry: () => ConversationEntry) {
     else take(importantMarks, processConvVipInfo(shown, viewer.value));
   }
 
-  const takeDraft = (changed: { conversationId: string; draftText: string }) => {
-    if (changed.conversationId === entry().conversationId) draft.value = changed.draftText;
-  };
-  Event.$on("updatechatItemDraft", takeDraft);
-  onScopeDispose(() => Event.$off("updatechatItemDraft", takeDraft));
+  useBus("updatechatItemDraft", ({ conversationId, draftText }) => {
+    if (conversationId === entry().conversationId) draft.value = draftText;
+  });
 
   // People
 
@@ -89,10 +87,13 @@ export function useRow(entry: () => ConversationEntry) {
     const event = said.value?.msg;
     return event ? groupEventLine(event, place.value, viewer.value) : [];
   });
+  const importantUsers = computed(() => place.value?.importantUsers ?? []);
   const personOf = usePeople(() => [
     ...(said.value?.userid ? [said.value.userid] : []),
     ...eventParts.value.flatMap((part) => (typeof part === "string" ? [] : part.userId)),
+    ...importantUsers.value,
   ]);
+  watch(() => importantUsers.value.map((id) => speakerName(id)).join(), read);
 
   /** One name only: there shall be room for what was said. */
   function speakerName(id: UserId): string {

@@ -1,0 +1,13 @@
+/** The row that a key leads to, from the one at `at` (-1: none). Nothing for a key that does not move. */
+export function placeAfter(key: string, at: number, count: number, rowsInSight: number): number | undefined {
+  const places: Record<string, number> = {
+    ArrowUp: at - 1,
+    ArrowDown: at + 1,
+    PageUp: at - rowsInSight,
+    PageDown: at + rowsInSight,
+    Home: 0,
+    End: count - 1,
+  };
+  const place = places[key];
+  return place === undefined ? undefined : Math.max(0, Math.min(place, count - 1));
+}
