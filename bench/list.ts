@@ -14,6 +14,8 @@ const ROWS = "[role=option]";
 const CONVERSATIONS = 5000;
 /** As fast as a hand drags the scroll bar: from end to end in ten seconds. */
 const FRAMES = 600;
+/** As fast as a hand turns the wheel, from one picture to the next: each row is drawn whole on its way. */
+const WHEEL_PX = 100;
 
 /** A person with 5,000 conversations: how soon they are there, how smoothly they scroll, and what they cost. */
 export default async function list(): Promise<Figure[]> {
@@ -33,13 +35,15 @@ export default async function list(): Promise<Figure[]> {
   await signIn(page, "linxiaoyu");
   const waited = await firstRows;
   const memory = await settledMemory(app.dataDir);
-  const frames = await scrollThrough(page);
+  const wheelFrames = await scrollDown(page, WHEEL_PX);
+  const frames = await scrollDown(page);
   await app.quit();
   rmSync(folder, { recursive: true, force: true });
   return [
     { figure: "first-rows", value: waited, unit: "ms" },
     { figure: "longest-frame", value: Math.max(...frames), unit: "ms" },
     { figure: "p99-frame", value: quantile(frames, 0.99), unit: "ms" },
+    { figure: "p99-wheel-frame", value: quantile(wheelFrames, 0.99), unit: "ms" },
     { figure: "memory", value: memory / emptyMemory, unit: "x" },
   ];
 }
@@ -51,7 +55,7 @@ export async function makeCrowd(file: string): Promise<void> {
   organisation.close();
 }
 
-/** From the first picture of the frame to that of rows which say something. */
+/** From the first picture of the frame to that of rows with their names and last messages. */
 function timeToFirstRows(page: Page): Promise<number> {
   return page.evaluate(
     (rows) =>
@@ -59,7 +63,8 @@ function timeToFirstRows(page: Page): Promise<number> {
         let frameAt: number | undefined;
         const look = (now: number) => {
           if (document.querySelector("nav")) frameAt ??= now;
-          const isThere = [...document.querySelectorAll(`${rows} time`)].some(({ textContent }) => textContent);
+          const texts = [...document.querySelectorAll(`${rows} :is(.name, .said)`)].slice(0, 10);
+          const isThere = texts.length > 0 && texts.every(({ textContent }) => textContent?.trim());
           if (frameAt !== undefined && isThere) resolve(now - frameAt);
           else requestAnimationFrame(look);
         };
@@ -69,16 +74,16 @@ function timeToFirstRows(page: Page): Promise<number> {
   );
 }
 
-/** How long each picture on the way down was to be seen. */
-function scrollThrough(page: Page): Promise<number[]> {
+/** How long each picture on the way down was to be seen. Without a step the way leads to the end. */
+function scrollDown(page: Page, stepPx?: number): Promise<number[]> {
   return page.evaluate(
-    ([rows, count]) =>
+    ([rows, count, stepPx]) =>
       new Promise<number[]>((resolve) => {
         let scroller = document.querySelector(rows)!.parentElement!;
         while (scroller.scrollHeight <= scroller.clientHeight || getComputedStyle(scroller).overflowY === "visible") {
           scroller = scroller.parentElement!;
         }
-        const step = (scroller.scrollHeight - scroller.clientHeight) / count;
+        const step = stepPx ?? (scroller.scrollHeight - scroller.clientHeight) / count;
         const times: number[] = [];
         const move = (now: number) => {
           times.push(now);
@@ -88,6 +93,6 @@ function scrollThrough(page: Page): Promise<number[]> {
         };
         requestAnimationFrame(move);
       }),
-    [ROWS, FRAMES] as const,
+    [ROWS, FRAMES, stepPx] as const,
   );
 }

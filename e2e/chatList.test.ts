@@ -84,6 +84,9 @@ test("a row says who wrote what and when, and how much is unread; one push draws
   const id = await createGroup(chen.page, "<img src=x onerror=alert(1)>");
   const row = rowOf(lin.page, "<img src=x onerror=alert(1)>");
   await row.getByText("陈志远邀请周若彤和你加入了群聊").waitFor();
+  // The push is to move the row past another.
+  await createGroup(chen.page, "更新的");
+  await rowOf(lin.page, "更新的").getByText("陈志远邀请周若彤和你加入了群聊").waitFor();
 
   const draws = await countDraws(lin.page);
   await say(chen.page, id, "<b>方案</b>发我一下 ", LIN);
@@ -92,10 +95,80 @@ test("a row says who wrote what and when, and how much is unread; one push draws
   await row.getByText("刚刚").waitFor();
   await row.getByText("1", { exact: true }).waitFor();
   expect(Object.keys(await draws())).toEqual([id]);
+  expect(await row.locator("b:text('方案'), img[src=x]").count()).toBe(0);
 
   await row.click();
   await row.getByText("[有人@我]").waitFor({ state: "hidden" });
   await row.getByText("1", { exact: true }).waitFor({ state: "hidden" });
+
+  await lin.page.locator("[contenteditable=true]").fill("<i>还没写完");
+  await rowOf(lin.page, "更新的").click();
+  await row.getByText("[草稿] <i>还没写完").waitFor();
+
+  await lin.page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 5 * 60_000;
+  });
+  await row.getByText(/^[5-9]分钟前$/).waitFor();
+});
+
+test("a changed name changes the sentences that tell of the person, in the row and in the chat", async () => {
+  const { lin, chen } = await startTwo();
+  const invited = await createGroup(chen.page, "新群");
+  const conversationId = await createGroup(lin.page, "交接");
+  await ask(lin.page, "conversation/changeConversationMaster", { conversationId, newAdminId: CHEN });
+  await rowOf(lin.page, "交接").click();
+  const told = (name: string) =>
+    Promise.all([
+      lin.page.locator(`[id="${invited}"]`).getByText(`${name}邀请周若彤和你加入了群聊`).waitFor(),
+      rowOf(lin.page, "交接")
+        .getByText(new RegExp(`^${name}.*已成为新的群主`))
+        .waitFor(),
+      lin.page
+        .getByRole("log")
+        .getByText(new RegExp(`^${name}.*已成为新的群主`))
+        .waitFor(),
+      lin.page
+        .getByRole("log")
+        .getByText(new RegExp(`^你邀请${name}`))
+        .waitFor(),
+    ]);
+  await told("陈志远");
+  await ask(chen.page, "profile/ModifyUserInfo", { name: "<u>陈远", englishName: "" });
+  await told("<u>陈远");
+});
+
+test("ids of 20 digits that differ in the last are two rows; groups of one to nine show that many people", async () => {
+  const { page } = await start();
+  const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
+  const group = data.conversations.find(({ memberList }) => memberList.length >= 9)!;
+  const conversations = Array.from({ length: 9 }, (_, at) => ({
+    ...group,
+    conversationId: `R:1844674407370955160${at}` as ConversationId,
+    isStickied: true,
+    memberList: group.memberList.slice(0, at + 1),
+  }));
+  await ask(page, "debug/pushEvent", { eventName: "conversation/update", eventData: { conversations } });
+  for (const { conversationId, memberList } of conversations) {
+    const tiles = page.locator(`[id="${conversationId}"] .avatar :is(img, b)`);
+    await eventually(async () => expect(await tiles.count()).toBe(memberList.length));
+  }
+});
+
+test("a click on the open tab brings the next unread conversation into sight, and opens none", async () => {
+  const { page } = await start();
+  const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
+  const unread = data.conversations.filter(({ unreadCount, isBlocked }) => unreadCount > 0 && !isBlocked);
+  const [first, second] = (await listed(page)).filter((id) =>
+    unread.some(({ conversationId }) => conversationId === id),
+  );
+  const top = (await page.getByRole("listbox").boundingBox())!.y;
+  for (const id of [first, second]) {
+    // Held long enough not to count as the second half of a double click.
+    await tab(page, "消息").click({ delay: 450 });
+    await eventually(async () => expect((await page.locator(`[id="${id}"]`).boundingBox())?.y).toBe(top));
+  }
+  expect(await page.getByRole("option", { selected: true }).count()).toBe(0);
 });
 
 test("the menu's entries do what they say, here and in the engine", async () => {
@@ -141,7 +214,7 @@ test("an owner hands the group over and leaves", async () => {
 });
 
 test("arrows go from chat to chat, Enter begins to write or opens the folder, and the way back leads out of it", async () => {
-  const { page } = await start();
+  const { app, page } = await start();
   const current = () => page.getByRole("option", { selected: true }).evaluateAll((all) => all.map(({ id }) => id));
   const [first, second] = await listed(page);
   await page.getByRole("listbox").focus();
@@ -158,6 +231,26 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await page.keyboard.press("Enter");
   await rowOf(page, "年报视觉设计").waitFor();
   await expect.poll(current).toEqual([]);
+  await page.keyboard.press("ArrowDown");
+  await rowOf(page, "年报视觉设计")
+    .and(page.getByRole("option", { selected: true }))
+    .waitFor();
+  await page.keyboard.press("ArrowLeft");
+  await rowOf(page, "外部聊天").waitFor();
+  await page.locator(':focus[aria-activedescendant="Y:11002"]').waitFor();
+  await page.keyboard.press("Home");
+  await eventually(async () => expect(await current()).toEqual([first]));
+
+  await page.keyboard.press("ContextMenu");
+  await page.locator(`[id="${first}"].marked`).waitFor();
+  await choose(app, "取消置顶");
+  await page.locator(".marked").waitFor({ state: "detached" });
+
+  await page.keyboard.press("End");
+  await rowOf(page, "旧系统下线")
+    .and(page.getByRole("option", { selected: true }))
+    .waitFor();
+  await rowOf(page, "外部聊天").click();
   await page.getByRole("button", { name: "外部聊天" }).click();
   await rowOf(page, "外部聊天").waitFor();
 });

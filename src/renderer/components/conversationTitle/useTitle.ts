@@ -35,7 +35,11 @@ export function useTitle(conversation: () => ConversationRecord | undefined) {
 
   const name = computed(() => {
     if (peer.value) return nameOf(peer.value) || (conversation()?.name ?? "");
-    if (people.value.length > 0) return people.value.map((id) => nameOf(id, true)).join(t("、"));
+    if (people.value.length > 0)
+      return people.value
+        .map((id) => nameOf(id, true))
+        .filter(Boolean)
+        .join(t("、"));
     return getConvName(conversation(), workbench.getAppById);
   });
   const unit = computed(() => unitMixin.unitName({ unitName: (peer.value && personOf(peer.value)?.unitName) || "" }));
