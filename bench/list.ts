@@ -63,7 +63,7 @@ function timeToFirstRows(page: Page): Promise<number> {
         let frameAt: number | undefined;
         const look = (now: number) => {
           if (document.querySelector("nav")) frameAt ??= now;
-          const texts = [...document.querySelectorAll(`${rows} :is(.name, .said)`)].slice(0, 10);
+          const texts = [...document.querySelectorAll(`${rows} :is(.name, .said > :last-child)`)].slice(0, 10);
           const isThere = texts.length > 0 && texts.every(({ textContent }) => textContent?.trim());
           if (frameAt !== undefined && isThere) resolve(now - frameAt);
           else requestAnimationFrame(look);

@@ -4,6 +4,7 @@ import { addChats } from "../scripts/makeChats.ts";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
+import type { AppOptions } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, prepared, tab } from "./frame.ts";
@@ -17,16 +18,16 @@ const rows = (page: Page) => page.getByRole("option");
 const rowOf = (page: Page, name: string) => rows(page).filter({ has: page.getByText(name, { exact: true }) });
 const listed = (page: Page) => rows(page).evaluateAll((all) => all.map(({ id }) => id));
 
-async function start(account = "linxiaoyu", organisation?: string) {
-  const { app, page } = await startAtLogin({ organisation });
+async function start(account = "linxiaoyu", options?: AppOptions) {
+  const { app, page } = await startAtLogin(options);
   await signIn(page, account);
   await rows(page).first().waitFor();
   return { app, page };
 }
 
-async function startTwo() {
-  const lin = await start();
-  const chen = await start("chenzhiyuan", `${lin.app.dataDir}/organisation.db`);
+async function startTwo(dataDir?: string) {
+  const lin = await start("linxiaoyu", { dataDir });
+  const chen = await start("chenzhiyuan", { organisation: `${lin.app.dataDir}/organisation.db` });
   return { lin, chen };
 }
 
@@ -113,7 +114,10 @@ test("a row says who wrote what and when, and how much is unread; one push draws
 });
 
 test("a changed name changes the sentences that tell of the person, in the row and in the chat", async () => {
-  const { lin, chen } = await startTwo();
+  const withFreeNames = await prepared((organisation) =>
+    organisation.commit((change) => change.run`UPDATE policies SET value = '[]' WHERE key = 'noEditDefaultFields'`),
+  );
+  const { lin, chen } = await startTwo(withFreeNames);
   const invited = await createGroup(chen.page, "新群");
   const conversationId = await createGroup(lin.page, "交接");
   await ask(lin.page, "conversation/changeConversationMaster", { conversationId, newAdminId: CHEN });
@@ -207,7 +211,7 @@ test("an owner hands the group over and leaves", async () => {
   const dialog = lin.page.getByRole("dialog", { name: "选择新群主" });
   await dialog.getByText("陈志远").click();
   await dialog.getByRole("button", { name: "确定" }).click();
-  await lin.page.getByRole("dialog").last().getByRole("button", { name: "确定" }).click();
+  await lin.page.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
   await dialog.waitFor({ state: "detached" });
   const { data } = await ask(chen.page, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
   expect(data.conversations).toMatchObject([{ creatorId: CHEN, count: 2 }]);
@@ -277,24 +281,49 @@ test("however fast 5,000 rows fly by and however late answers come, each row sho
   await ask(page, "debug/disturb", { command: "profile/getUserList", delayMs: 100 });
   await signIn(page, "linxiaoyu");
   await rows(page).first().waitFor();
+  // Every picture counts, not only the last.
+  const seen = await page.evaluateHandle(() => {
+    const seen = new Map<string, { id: string; name: string; said: string; letters: string }>();
+    const look = () => {
+      for (const row of document.querySelectorAll("[role=option]")) {
+        const text = (part: string) => row.querySelector(part)?.textContent?.trim() ?? "";
+        const shown = {
+          id: row.id,
+          name: text(".name"),
+          said: text(".said > :last-child"),
+          letters: text(".avatar:not(.group)"),
+        };
+        seen.set(JSON.stringify(shown), shown);
+      }
+      requestAnimationFrame(look);
+    };
+    look();
+    return seen;
+  });
   await rows(page).first().hover();
-  for (let turn = 0; turn < 40; turn++) await page.mouse.wheel(0, turn % 3 ? 6000 : -2500);
+  for (let turn = 0; turn < 60; turn++) await page.mouse.wheel(0, [6000, 150, 150, -2500, 150, 6000][turn % 6]!);
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll("[role=option]")].every((row) =>
+      [".name", ".said > :last-child"].every((part) => row.querySelector(part)?.textContent?.trim()),
+    ),
+  );
 
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
   const records = new Map(data.conversations.map((record) => [record.conversationId as string, record]));
-  const shown = await eventually(async () => {
-    const texts = await rows(page).evaluateAll((all) => all.map(({ id, textContent }) => [id, textContent] as const));
-    for (const [id, text] of texts) expect([id, text]).toEqual([id, expect.stringMatching(/(前|昨天|星期.|\/\d+)$/)]);
-    return texts;
-  });
-  const { data: said } = await ask(page, "message/getMessages", {
-    messageIds: shown.map(([id]) => records.get(id)!.lastMessageId),
-  });
-  for (const [at, [id, text]] of shown.entries()) {
-    const { name } = records.get(id)!;
-    const message = said.messages[at]!;
+  const generated = (await seen.evaluate((seen) => [...seen.values()])).filter(({ id }) => /^R:11|_201/.test(id));
+  const shown = generated.map((row) => ({ ...row, record: records.get(row.id)! }));
+  const peerOf = ({ memberList }: ConversationRecord) => memberList.find(({ userId }) => userId !== LIN)!.userId;
+  const messageIds = [...new Set(shown.map(({ record }) => record.lastMessageId))];
+  const userIds = [...new Set(shown.map(({ record }) => peerOf(record)))];
+  const { messages } = (await ask(page, "message/getMessages", { messageIds })).data;
+  const { users } = (await ask(page, "profile/getUserList", { userIds })).data;
+  expect(shown.filter(({ name, said }) => name && said).length).toBeGreaterThan(20);
+  for (const { record, name, said, letters } of shown) {
+    const ownName = record.name || users.find(({ userId }) => userId === peerOf(record))!.name;
+    const message = messages.find(({ messageId }) => messageId === record.lastMessageId)!;
     const [first] = "richMessage" in message ? message.richMessage : [];
-    expect(text).toContain(name);
-    if (first && "text" in first) expect(text).toContain(first.text);
+    if (name) expect(name).toContain(ownName);
+    if (letters) expect(ownName).toContain(letters);
+    if (said && first && "text" in first) expect(said).toContain(first.text.split("\n")[0]!.trim());
   }
 });

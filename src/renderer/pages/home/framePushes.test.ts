@@ -1,0 +1,75 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope, nextTick } from "vue";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { corpConfig } from "../../lib/corpConfig.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { useFramePushes } from "./framePushes.ts";
+import { useUnreadTotals } from "./unreadTotals.ts";
+
+const { listeners } = vi.hoisted(() => ({ listeners: new Set<(push: object) => void>() }));
+
+vi.mock("vue-router", () => ({ useRoute: () => ({ path: "/home/message" }) }));
+vi.mock("../../../bridge/pageHelpers.ts");
+vi.mock("../../../bridge/ipcBridge.ts", () => {
+  const request = vi.fn();
+  return {
+    request,
+    ipcBridge: class {
+      request = request;
+      broadcast = vi.fn();
+      onPush = (hear: (push: object) => void) => listeners.add(hear);
+      removePushListener = (hear: (push: object) => void) => listeners.delete(hear);
+    },
+  };
+});
+
+function push(eventName: string, eventData: object = {}) {
+  for (const hear of listeners) hear({ eventName, eventData });
+  return nextTick();
+}
+
+const badge = () => vi.mocked(ipcSend).mock.calls.findLast(([name]) => name === "unread-message-update")?.[1];
+
+let frame: EffectScope;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  vi.mocked(request).mockResolvedValue({ code: 1 } as never);
+  useUser().SET_CURRUSER({ userId: "1", name: "Lin" } as never);
+  frame = effectScope();
+  frame.run(() => useUnreadTotals(useFramePushes().applicationCount));
+  await vi.advanceTimersByTimeAsync(0);
+});
+afterEach(() => {
+  frame.stop();
+  vi.useRealTimers();
+});
+
+test("the desktop's badge is the sum of unread messages and applications, and empty for none", async () => {
+  expect(badge()).toBe("");
+  useMessage().conversations = [{ conversationId: "R:1", externalType: "none", unreadCount: 3 } as never];
+  await push("profile/applyUserChange", { unreadCount: 2 });
+  expect(badge()).toBe("5");
+});
+
+test("only one's own departments go into one's own record, and none after the frame has gone", async () => {
+  const tell = (userId: string, name: string) =>
+    push("profile/queryedLocalUserInfo", { departmentInfos: [{ userId, allDepartmentInfo: [name] }] });
+  await tell("1", "own");
+  await tell("2", "other");
+  frame.stop();
+  await tell("1", "late");
+  expect(useUser().currUserInfo).toMatchObject({ name: "Lin", allDepartmentInfo: ["own"] });
+});
+
+test("a new mode of receipts holds at once, and everything else is read again a second later", async () => {
+  const update = vi.spyOn(corpConfig, "updateCorpConfig").mockResolvedValue();
+  await push("message/readRecieptModeChanged", { kReadReceiptMode: false });
+  expect(update.mock.calls).toEqual([["isReadReceiptMode", false]]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(update).toHaveBeenLastCalledWith();
+});
