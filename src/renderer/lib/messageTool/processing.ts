@@ -85,7 +85,7 @@ async function processMessage(
 ): Promise<PageMessage> {
   const { userId } = viewer.user;
   // What could not be sent may be without a sender.
-  const sender = isNobody(record.sender) && userId ? userId : record.sender;
+  const sender = sendersOf(record, viewer).length === 0 && userId ? userId : record.sender;
   const message: PageMessage = {
     ...record,
     sender,

@@ -47,6 +47,9 @@ vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
 
 const { useMessage } = await import("../Message.ts");
 const { useUser } = await import("../User.ts");
+const { currentViewer } = await import("../../viewer.ts");
+const { processMessages } = await import("../../../lib/messageTool/processing.ts");
+const { ipcSearchMessageInConversation } = await import("../../../lib/messageTool/searches.ts");
 const organisation = createOrganisation();
 const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
 const HEIGHT = 580;
@@ -450,6 +453,40 @@ test("a history takes each page once, with its senders, beside the open conversa
   expect(listed().map(summary)).toEqual(await newest(42));
   expect(listed()[0]).toMatchObject({ sendUser: { userId: listed()[0]!.sender }, searchTags: { all: ["好"] } });
   expect(store.currMessages).toHaveLength(10);
+});
+
+test("the hits of a search come page by page; what is offered to new members begins unpicked", async () => {
+  const store = useMessage();
+  const conversation = store.getConversationById(group)!;
+  const search = { searchType: "messagesInConver", conversationId: group, startTime: 0, endTime: 0 } as const;
+  const { messages } = await ipcSearchMessageInConversation({ ...search, isNeedKeyword: true, converKeywords: ["1"] });
+  store.UPDATE_SEARCHED_MESSAGES({ conversationId: group, messages, tag: { chat: ["1"] } });
+  const next = { firstMessageId: messages[0]!.messageId, isSearchLoad: true, loadNumber: 2 };
+  await store.loadHistoryMessages({ conversation, source: MessageSource.sideHistoryMsg, direction: "bottom", ...next });
+  expect(store.sideHistoryMessagesMap[group]?.searchMessages).toMatchObject(
+    messages.slice(1, 3).map(({ messageId }) => ({ messageId, searchTags: { chat: ["1"] } })),
+  );
+
+  await store.loadHistoryMessages({
+    conversation,
+    source: MessageSource.shareHistoryMsg,
+    direction: "top",
+    loadNumber: 2,
+  });
+  store.SET_SHARE_HISTORY_MSG_CHECKED(store.shareHistoryMessages[1]!);
+  expect(store.shareHistoryMessages.map(({ isChecked }) => isChecked)).toEqual([false, true]);
+});
+
+test("a personal card gets its person, and a forwarded message a sender known only to the cloud service", async () => {
+  await open();
+  const known = message_cache.getAllcurrentMessages()[0]!;
+  const card = { ...known, messageId: "1", contentType: ContentType.PersonalCard, vid: ZHOU } as never;
+  hear([{ eventName: "message/receiveEnd", eventData: { messages: [card] } }]);
+  await eventually(() => expect(message_cache.getMessage(`${group}:1`)?.userInfo?.userId).toBe(ZHOU));
+
+  const inner = { ...known, sender: "0" as UserId, corpanyId: "", saasUin: ZHOU };
+  const [forwarded] = await processMessages([inner], currentViewer(), { source: MessageSource.forward });
+  expect(forwarded).toMatchObject({ isSelf: false, sendUser: { userId: ZHOU } });
 });
 
 test("after the history was cleared new messages show, wherever somebody was reading", async () => {
