@@ -1,5 +1,6 @@
+import type { Page } from "playwright-core";
 import { test } from "vitest";
-import { button, frameOf, PASSWORD, passCode, signIn, startAtLogin } from "./signIn.ts";
+import { button, dialogPage, frameOf, PASSWORD, passCode, signIn, signOut, startAtLogin } from "./signIn.ts";
 
 test("a new device is let in by a code to the bound number, not by a guess", async () => {
   const { page } = await startAtLogin();
@@ -35,3 +36,53 @@ test("a phone alone is not enough where the organisation wants its password too"
   await page.keyboard.press("Enter");
   await frameOf(page, "黎向东").waitFor();
 });
+
+async function choosePassword(page: Page, password: string) {
+  await page.getByLabel("请输入新密码").fill(password);
+  await page.getByLabel("请再次输入新密码").fill(password);
+  await page.keyboard.press("Enter");
+}
+
+test("a password that is locked, reset or expired is replaced, and the new one signs in", async () => {
+  const { app, page } = await startAtLogin();
+  const answer = async (name: string) => button(await dialogPage(app), name).click();
+  await signIn(page, "locked");
+  await answer("确定");
+  await choosePassword(page, "qinghe456");
+  await button(page, "进入").click();
+  await signOut(page, "范晓峰");
+
+  await signIn(page, "code130");
+  await choosePassword(page, "qinghe456");
+  await button(page, "进入").click();
+  await signOut(page, "熊文静");
+
+  await signIn(page, "code129");
+  await answer("重置密码");
+  await choosePassword(page, "qinghe456");
+  await answer("确定");
+  await signIn(page, "code129", "qinghe456");
+  await frameOf(page, "谭明远").waitFor();
+}, 90_000);
+
+test("a number is bound, or skipped once and for all; an invitation is followed by phone", async () => {
+  const { page } = await startAtLogin();
+  await signIn(page, "code149");
+  await page.getByLabel("请输入手机号").fill("15499990001");
+  await passCode(page, "15499990001");
+  await button(page, "进入").click();
+  await signOut(page, "钱一诺");
+
+  await signIn(page, "unbound");
+  await button(page, "跳过").click();
+  await button(page, "进入").click();
+  await signOut(page, "彭安然");
+  await signIn(page, "unbound");
+  await signOut(page, "彭安然");
+
+  await button(page, "手机号登录").click();
+  await page.locator("#phoneInput").fill("15400001003");
+  await passCode(page, "15400001003");
+  await button(page, "北塔实验室").click();
+  await frameOf(page, "周若彤").waitFor();
+}, 90_000);

@@ -5,6 +5,7 @@ import { inTime } from "../../lib/inTime.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
 import { tellSessionOver } from "../../store/handOver.ts";
+import { useCabora } from "../../store/modules/Cabora.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 /** Removes whatever the person who leaves has left in this client. */
@@ -15,6 +16,7 @@ export async function clearLoginData(): Promise<void> {
   ipcSend("configMenuWithLoginState", false);
   ipcSend("unread-message-update", "");
   await message.clearCurrUserAllStoreCache();
+  useCabora().RESET_CABORA_STATE();
   $permission.resetData();
   tellSessionOver();
   setDownloadState(false);
