@@ -1,0 +1,44 @@
+/** The page of widgets.test.ts: small parts side by side, and a list of what they have told their owner. */
+import { createApp, h, ref } from "vue";
+import CommonInput from "../src/renderer/components/commonInput/CommonInput.vue";
+import CommonDialog from "../src/renderer/components/dialog/CommonDialog.vue";
+import Popover from "../src/renderer/components/popover/Popover.vue";
+import QzBtn from "../src/renderer/components/qzbtn/QzBtn.vue";
+import UnreadCountView from "../src/renderer/components/unreadCount/UnreadCountView.vue";
+import { Event } from "../src/renderer/lib/event.ts";
+
+const page = { told: [] as string[], closeAllDialogs: () => Event.$emit("closeAllDialog") };
+declare global {
+  var widgetPage: typeof page;
+}
+globalThis.widgetPage = page;
+
+const tell = (what: string) => () => void page.told.push(what);
+const popover = ref<InstanceType<typeof Popover>>();
+const isAsking = ref(false);
+const domain = ref("");
+const question = { title: "question" };
+const ask = () => {
+  isAsking.value = true;
+};
+const keep = (text: string) => {
+  domain.value = text;
+};
+addEventListener("keydown", ({ key }) => key === "F2" && page.told.push("key"));
+
+createApp(() => [
+  h(CommonInput, {
+    value: domain.value,
+    "onUpdate:value": keep,
+    title: "domain",
+    englishKeyboard: true,
+    inputReplaceReg: /\s/g,
+  }),
+  h(QzBtn, { loading: true, onClick: tell("busy") }, () => "busy"),
+  h(QzBtn, { onClick: () => popover.value?.isOpenPopover(true) }, () => "open"),
+  h(Popover, { ref: popover }, { content: () => h(CommonInput, { title: "entry", onClick: tell("entry") }) }),
+  h(QzBtn, { onClick: ask }, () => "ask"),
+  h(CommonDialog, { inner: isAsking.value, options: question, onOnResult: tell("answer") }),
+  [0, 9, 99, 100].map((unreadCount) => h(UnreadCountView, { unreadCount })),
+  [0, 5].map((unreadCount) => h(UnreadCountView, { item: { unreadCount, isBlocked: true } })),
+]).mount(document.body);
