@@ -258,7 +258,7 @@ test("picked messages are copied in their order; own ones can stand on the left"
   await page.keyboard.press("Control+v");
   await eventually(async () =>
     expect(await field(page).innerText()).toMatch(
-      /^林晓雨 [-\d :]+\s第一句\s+林晓雨.+\s+第二句\s+林晓雨.+\s+第三句\s*$/,
+      /^林晓雨 [-\d :]+\s+第一句\s+林晓雨.+\s+第二句\s+林晓雨.+\s+第三句\s*$/,
     ),
   );
 

@@ -1,6 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { PUSH_CHANNEL } from "../bridge/broadcast.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { WindowType } from "../common/windowConfig.ts";
+import { createWindowSenders } from "./broadcast.ts";
 import { type FakeWindow, fakeDisplay, fakeShell, fakeWindow } from "./fakeShell.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
@@ -244,4 +246,17 @@ test("a window that could not be opened can be asked for again", async () => {
   await expect(open("showAboutWin")).rejects.toThrow("main window");
   sharedObject.mainWindow = main;
   expect(await open("showAboutWin")).toBeDefined();
+});
+
+test("a window is told, once it shows, what was pushed since it was given its state", async () => {
+  const { broadcastToVisibleWindows } = createWindowSenders({ windows: () => windows }, () => main);
+  broadcastToVisibleWindows("in the state");
+  const window = windowOf(await open("showAboutWin"));
+  broadcastToVisibleWindows("while it opens");
+  await vi.waitFor(() => expect(window.isVisible()).toBe(true));
+  broadcastToVisibleWindows("later");
+  expect(window.sent.flatMap(([name, push]) => (name === PUSH_CHANNEL ? [push] : []))).toEqual([
+    "while it opens",
+    "later",
+  ]);
 });
