@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope, nextTick } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ipcOn, ipcSend, ipcSendMsgByWinId } from "../../../bridge/pageHelpers.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
@@ -64,6 +64,16 @@ test("only one's own departments go into one's own record, and none after the fr
   frame.stop();
   await tell("1", "late");
   expect(useUser().currUserInfo).toMatchObject({ name: "Lin", allDepartmentInfo: ["own"] });
+});
+
+test("a card that asks gets the departments of the ten people looked up last, each once", async () => {
+  for (const userId of "a b c d e f g h i j k c".split(" ")) {
+    await push("profile/queryedLocalUserInfo", { departmentInfos: [{ userId, allDepartmentInfo: [] }] });
+  }
+  const [, answer] = vi.mocked(ipcOn).mock.calls.findLast(([name]) => name === "getHiddenUserDepartment")!;
+  answer(7);
+  const expected = "k j i h g f e d c b".split(" ").map((userId) => ({ userId, allDepartmentInfo: [] }));
+  expect(ipcSendMsgByWinId).toHaveBeenLastCalledWith(7, "hiddenUserDepartments", expected);
 });
 
 test("a new mode of receipts holds at once, and everything else is read again a second later", async () => {

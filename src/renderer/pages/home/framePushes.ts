@@ -1,19 +1,18 @@
-import { ref, toRaw } from "vue";
+import { ref } from "vue";
 import { useRoute } from "vue-router";
 import { ipcBridge } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
-import type { UserRecord } from "../../../bridge/people.ts";
-import type { Pushes } from "../../../bridge/pushes.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { openDocument } from "../../lib/links/clicks.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
-import { userPool } from "../../lib/userPool.ts";
 import { useContact } from "../../store/modules/Contact.ts";
+import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { pathOf } from "./tabs.ts";
+import { useToldDepartments } from "./toldDepartments.ts";
 import { createUserChanges } from "./userChanges.ts";
 
 /** The server needs a moment until everything it says fits the new mode. */
@@ -28,6 +27,7 @@ export function useFramePushes() {
   const applicationCount = ref(0);
   // The directory shows people whom this client has never asked about.
   const userChanges = createUserChanges(() => route.path === pathOf("contact"));
+  const departments = useToldDepartments();
 
   function hear({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
@@ -41,7 +41,7 @@ export function useFramePushes() {
         countApplications();
         break;
       case "profile/queryedLocalUserInfo":
-        takeOwnDepartments(eventData);
+        departments.take(eventData.departmentInfos);
         break;
       case "profile/autoResumeMobilePushConfigDidChange":
         ipcSend("monitorOnConfigChanged", eventData.result);
@@ -65,7 +65,9 @@ export function useFramePushes() {
         updateNameRules();
         break;
       case "message/readRecieptModeChanged":
-        corpConfig.updateCorpConfig(FeatureSwitchKey.isReadReceiptMode, eventData.kReadReceiptMode);
+        corpConfig
+          .updateCorpConfig(FeatureSwitchKey.isReadReceiptMode, eventData.kReadReceiptMode)
+          .then(useMessage().getIsReadReceiptMode);
         setTimeout(() => corpConfig.updateCorpConfig(), SETTLED_AFTER_MS);
         break;
     }
@@ -85,14 +87,6 @@ export function useFramePushes() {
   countApplications();
   readRestState();
   return { applicationCount };
-}
-
-function takeOwnDepartments({ departmentInfos: [told] = [] }: Pushes["profile/queryedLocalUserInfo"]): void {
-  const user = useUser();
-  if (!told || told.userId !== user.currUserInfo.userId) return;
-  const me = { ...toRaw(user.currUserInfo), allDepartmentInfo: told.allDepartmentInfo } as UserRecord;
-  user.setCurrUserInfo(me);
-  userPool.updateToUserPool(me);
 }
 
 function refreshWaterMark(): void {

@@ -16,6 +16,7 @@ import { unitMixin } from "../../store/unitMixin.ts";
 /** What all pages of the person who has signed in rely on. Everything is asked for at once, the list first. */
 export function startUp(): void {
   useMessage().getConversations();
+  useMessage().getIsReadReceiptMode();
   useContact().getNameRules();
   crosssNetworkManager.init();
   unitMixin.isOpenUnitSwitch();
