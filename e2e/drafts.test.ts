@@ -57,7 +57,7 @@ test("what was begun is back after another chat, and after the program was kille
   expect(await textIn(after)).toBe("");
   await again.quit();
   rmSync(folder, { recursive: true });
-}, 90_000);
+});
 
 test("a draft is its writer's: back after signing in again, with the cursor behind it, and unseen by the next", async () => {
   const { page } = await start("linxiaoyu");
@@ -74,7 +74,7 @@ test("a draft is its writer's: back after signing in again, with the cursor behi
   await eventually(async () => expect(await boxOf(page).evaluate((box) => box.matches(":focus"))).toBe(true));
   await page.keyboard.type("见");
   expect(await textIn(page)).toBe("明天见");
-}, 90_000);
+});
 
 test("no word goes along to the next chat: not from one that is removed, not from an input method", async () => {
   const { page } = await start("linxiaoyu");
@@ -92,7 +92,7 @@ test("no word goes along to the next chat: not from one that is removed, not fro
   await rowOf(page, "周若彤").waitFor({ state: "detached" });
   await open(page, "陈志远");
   expect(await textIn(page)).toBe("给他ni");
-}, 60_000);
+});
 
 test("what is refused while a word is composed comes back before that word", async () => {
   const { page } = await start("linxiaoyu");
@@ -106,4 +106,4 @@ test("what is refused while a word is composed comes back before that word", asy
   await eventually(async () => expect(await textIn(page)).toMatch(/^先\s*后$/));
   await page.keyboard.type("来");
   expect(await textIn(page)).toMatch(/^先\s*后来$/);
-}, 60_000);
+});

@@ -38,19 +38,25 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await eventually(async () => expect(await bubbles(page).nth(-2).locator("img").count()).toBe(1));
   await eventually(async () => expect(await bubbles(page).nth(-1).locator("img").count()).toBe(1));
 
-  // Copied in between, outside of the box.
+  // Out of a message its faces come along.
   await bubbles(page)
-    .first()
+    .nth(-2)
     .evaluate((bubble) => getSelection()!.selectAllChildren(bubble));
-  const elsewhere = await page.evaluate(() => getSelection()!.toString());
   await page.keyboard.press("Control+c");
+  await box.click();
+  await page.keyboard.press("Control+v");
+  await box.getByAltText("[微笑]").waitFor();
+  await page.keyboard.press("Control+z");
+
+  // Copied in between, outside of the box.
+  await page.evaluate(() => navigator.clipboard.writeText("别处的 [微笑]"));
   await boxOf(page).click();
   await page.keyboard.press("Control+v");
-  expect(await textIn(page)).toBe(elsewhere);
+  expect(await textIn(page)).toBe("别处的 [微笑]");
   await paste(page, { text: "A\u00a0B\r\nC", html: "<table><td><b>A&nbsp;B</b><td>C</table>", ...SCREENSHOT });
   expect(await box.innerText()).toContain("A B");
   expect(await box.locator("img, b, table").count()).toBe(0);
-}, 60_000);
+});
 
 test("lines that begin with a slash are files only when all of them are there", async () => {
   const { app, page } = await start("linxiaoyu");
@@ -67,11 +73,17 @@ test("lines that begin with a slash are files only when all of them are there", 
   await box.getByText("资料").click();
   await page.keyboard.press("Control+c");
   await page.keyboard.press("End");
+  // A box that is out of sight takes nothing.
+  const tab = (name: string) => page.getByRole("navigation").getByRole("tab", { name }).click();
+  await tab("通讯录");
+  await box.waitFor({ state: "hidden" });
+  await tell(page, "pasteMsg");
+  await tab("消息");
   await tell(page, "pasteMsg", "ignored");
   await eventually(async () => expect(await box.getByText("资料").count()).toBe(2));
   await page.keyboard.press("Enter");
   await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/资料.*,.*资料/s));
-}, 60_000);
+});
 
 test("files of a file manager come as cards, its pictures as pictures", async () => {
   const { app, page } = await start("linxiaoyu");
@@ -95,7 +107,7 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
       { image: {} },
     ]),
   );
-}, 60_000);
+});
 
 test("a quotation calls its speaker; a message is written anew with its faces", async () => {
   const { page } = await start("linxiaoyu");
@@ -122,7 +134,7 @@ test("a quotation calls its speaker; a message is written anew with its faces", 
   await handToBox(page, own.data.messageId, "draft");
   await box.getByAltText("[微笑]").waitFor();
   expect(await textIn(page)).toBe("<b>改");
-}, 60_000);
+});
 
 test("an at sign finds people by sound; Enter takes one and does not send", async () => {
   const { page } = await start("linxiaoyu");
@@ -142,7 +154,7 @@ test("an at sign finds people by sound; Enter takes one and does not send", asyn
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toMatch(/^@许文博.*请看$/));
   await page.keyboard.type("a@ ", { delay: 20 });
   expect(await people.count()).toBe(0);
-}, 60_000);
+});
 
 test("the list of people is there for quick hands, outlasts news, and Escape closes nothing but the list", async () => {
   const { page } = await start("linxiaoyu");
@@ -171,7 +183,7 @@ test("the list of people is there for quick hands, outlasts news, and Escape clo
   await faces.waitFor({ state: "hidden" });
   await ask(page, "debug/listCalls");
   expect(await page.evaluate(() => document.hasFocus() && document.visibilityState)).toBe("visible");
-}, 60_000);
+});
 
 test("among other companies only those who manage a group call everybody", async () => {
   const { page } = await start("linxiaoyu");
@@ -194,7 +206,7 @@ test("among other companies only those who manage a group call everybody", async
         .count(),
     ).toBe(0);
   });
-}, 60_000);
+});
 
 test("while Chinese is composed, Enter and the draft wait for it", async () => {
   const { page } = await start("linxiaoyu");
@@ -232,7 +244,7 @@ test("while Chinese is composed, Enter and the draft wait for it", async () => {
   await page.keyboard.press("Enter");
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toMatch(/^喂，@许文博.*请$/));
   expect(await listWindows()).toHaveLength(1);
-}, 60_000);
+});
 
 test("keys go by whole characters and embeds, and send as the person has chosen", async () => {
   const { page } = await start("linxiaoyu");
@@ -256,6 +268,21 @@ test("keys go by whole characters and embeds, and send as the person has chosen"
   expect(await text()).toBe("前中后");
   expect(await box.evaluate((element) => element.querySelector("p")!.childNodes.length)).toBe(3);
 
+  await page.keyboard.press("Shift+Enter");
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("二");
+  expect(await text()).toMatch(/^前中\n+ {2}二后$/);
+  await box.click({ clickCount: 3 });
+  await page.keyboard.press("Backspace");
+  expect([await text(), await box.locator("img").count()]).toEqual(["", 0]);
+
+  // In an empty box the arrows go from chat to chat.
+  const openId = () => page.getByRole("option", { selected: true }).getAttribute("id");
+  await page.keyboard.press("ArrowDown");
+  await eventually(async () => expect(await openId()).not.toBe(TOGETHER));
+  await page.keyboard.press("ArrowUp");
+  await eventually(async () => expect(await openId()).toBe(TOGETHER));
+
   await page.evaluate(() => ipcSend("changedSendMsgKey", "2"));
   await page.keyboard.press("Control+a");
   await page.keyboard.type("一");
@@ -266,4 +293,4 @@ test("keys go by whole characters and embeds, and send as the person has chosen"
   await page.keyboard.type("二");
   await page.keyboard.press("Control+Enter");
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toMatch(/^一\n+二$/));
-}, 60_000);
+});

@@ -1,8 +1,8 @@
 import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { type App, startApp } from "./app.ts";
+import { type App, processesOf, startApp } from "./app.ts";
 import { say, start, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -31,18 +31,32 @@ test("two people talk: each sees the other type, and reads text, picture and tex
   }
   await eventually(async () => expect(await chen.page.getByText("对方正在输入...").count()).toBe(0));
   await lin.page.locator("article").last().getByRole("img", { name: "全部已读" }).waitFor();
-}, 90_000);
+});
+
+/** The client starts again by itself. That one is ended too: nobody looks into it. */
+async function endEngine(app: App): Promise<void> {
+  ask(app.mainPage(), "debug/breakDown").catch(() => {}); // its page goes before any answer
+  await app.ended();
+  const readyLines = () => app.output().match(/^\{"ready":true.*\}$/gm) ?? [];
+  await vi.waitFor(() => expect(readyLines()).toHaveLength(2), 60_000);
+  process.kill(JSON.parse(readyLines()[1]!).pid, "SIGTERM");
+  await eventually(() => expect(processesOf(app.dataDir)).toEqual([]));
+}
 
 test.each([
-  ["host", (app: App) => app.kill()],
+  ["the host", (app: App) => app.kill()],
   ["every process", killAll],
+  ["the engine's worker", endEngine],
 ])(
   "200 messages as fast as keys allow, and %s killed in the middle: each is there once, in order",
   async (_, kill) => {
     const { app, page } = await start("linxiaoyu");
     await open(page, "陈志远");
     const written = Array.from({ length: 200 }, (_, at) => `第${at}条`);
-    for (const text of written) {
+    for (const [at, text] of written.entries()) {
+      // When the end comes, some are taken but not answered yet, and the last have not reached the engine.
+      if (at === 180) await ask(page, "debug/disturb", { command: "message/sendMessage", delayMs: 600_000 });
+      if (at === 190) await ask(page, "debug/disturb", { command: "message/sendMessage", silent: true });
       await page.keyboard.insertText(text);
       await page.keyboard.press("Enter");
     }
@@ -57,7 +71,7 @@ test.each([
       expect(`${JSON.stringify(sent)}${await textIn(after)}`.match(/第\d+条/g)).toEqual(written);
     });
   },
-  120_000,
+  240_000,
 );
 
 test("what cannot be sent stays, and each refusal says why", async () => {
@@ -65,11 +79,15 @@ test("what cannot be sent stays, and each refusal says why", async () => {
   const box = await open(page, "平台迁移专项组");
   const tip = page.getByRole("alert");
 
-  await page.keyboard.press("Enter");
-  await tip.getByText("不能发送空白消息").waitFor();
+  // A tip stays for a second, which a busy machine may miss.
+  const refused = (text: string) =>
+    eventually(async () => {
+      await page.keyboard.press("Enter");
+      expect(await tip.allInnerTexts()).toContain(text);
+    });
+  await refused("不能发送空白消息");
   await paste(page, { text: "长".repeat(4001) });
-  await page.keyboard.press("Enter");
-  await tip.getByText("发送消息内容超长，请分条发送").waitFor();
+  await refused("发送消息内容超长，请分条发送");
   expect(await textIn(page)).toHaveLength(4001);
   await page.keyboard.press("Backspace");
   await page.keyboard.press("Enter");
@@ -89,7 +107,7 @@ test("what cannot be sent stays, and each refusal says why", async () => {
   await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/^两个文件,.*说明.txt/s));
   await eventually(async () => expect(await box.innerText()).toContain("录像.mp4"));
   expect(await box.innerText()).not.toContain("说明.txt");
-}, 60_000);
+});
 
 test("in a muted group the text comes back, with the reason in the chat", async () => {
   const lin = await start("linxiaoyu");
@@ -102,7 +120,7 @@ test("in a muted group the text comes back, with the reason in the chat", async 
   await xu.page.keyboard.press("Enter");
   await xu.page.getByText("群主或群管理员已开启“全员禁言”").last().waitFor();
   await eventually(async () => expect(await textIn(xu.page)).toBe("我想说"));
-}, 90_000);
+});
 
 test("a message that failed stays where it is until the engine takes it again", async () => {
   const { app, page } = await start("linxiaoyu");
@@ -121,4 +139,4 @@ test("a message that failed stays where it is until the engine takes it again", 
   await again.click();
   await again.waitFor({ state: "detached" });
   await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/^后来的,.*迟到.txt/s));
-}, 60_000);
+});

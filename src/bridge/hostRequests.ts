@@ -15,6 +15,12 @@ export interface FoundFile {
   isFolder: boolean;
 }
 
+export interface KeptPicture {
+  path: string;
+  /** What a page shows for it: the browser knows no TIFF. */
+  shown: string;
+}
+
 export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
@@ -117,7 +123,7 @@ export interface HostRequests extends SettingsRequests {
   /** Does in the asking window what the keys for pasting do. */
   paste_clipboard: { args: []; answer: void };
   /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */
-  keep_picture: { args: [source: string]; answer: string };
+  keep_picture: { args: [source: string]; answer: KeptPicture };
   /** -1 for both when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
   /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */

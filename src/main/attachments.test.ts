@@ -1,8 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
+import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { HostRequests } from "../bridge/hostRequests.ts";
+import type { HostRequests, KeptPicture } from "../bridge/hostRequests.ts";
 import { serveAttachments } from "./attachments.ts";
 import { fakeWindow } from "./fakeShell.ts";
 import { createRequestTable } from "./requestTable.ts";
@@ -24,11 +25,27 @@ test("pictures are kept under their names, apart from others of that name", asyn
     await ask("keep_picture", join(folder, "图.png")),
     await ask("keep_picture", join(folder, "图.png")),
     await ask("keep_picture", `data:image/jpeg;base64,${btoa("pixels")}`),
-  ].map(String);
+  ].map((kept) => (kept as KeptPicture).path);
   expect(paths.every((path) => path.startsWith(join(folder, "kept")))).toBe(true);
   expect(new Set(paths).size).toBe(3);
   expect(paths.map((path) => readFileSync(path, "utf8"))).toEqual(["图.png", "图.png", "pixels"]);
   expect(basename(paths[0]!)).toBe("图.png");
+});
+
+test("a TIFF is sent as it is, and shown in a format that the browser knows", async () => {
+  const source = join(folder, "扫描.tif");
+  await sharp({ create: { width: 3, height: 2, channels: 3, background: "red" } }).toFile(source);
+  const { path, shown } = (await ask("keep_picture", source)) as KeptPicture;
+  expect(readFileSync(path)).toEqual(readFileSync(source));
+  expect(await sharp(shown).metadata()).toMatchObject({ format: "webp", width: 3 });
+});
+
+test("a folder weighs what the files beneath it weigh", async () => {
+  const path = join(folder, "夹");
+  mkdirSync(join(path, "里"), { recursive: true });
+  for (const name of ["a", "里/b"]) writeFileSync(join(path, name), "12345");
+  symlinkSync(folder, join(path, "回"));
+  expect(await ask("weigh_files", [path])).toEqual([{ path, size: 10, isFolder: true }]);
 });
 
 test.each(["图.txt", "没有.png"])("%s is kept nowhere", async (name) => {

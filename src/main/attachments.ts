@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { copyFile, mkdir, opendir, stat, writeFile } from "node:fs/promises";
 import { basename, extname, isAbsolute, join } from "node:path";
-import type { FoundFile } from "../bridge/hostRequests.ts";
+import type { FoundFile, KeptPicture } from "../bridge/hostRequests.ts";
+import { makeThumbnail } from "../engine/message/thumbnails.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-const PICTURES = [".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"];
+const PICTURES = [".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp", ".tif", ".tiff"];
 const DATA = /^data:image\/(png|jpeg|gif|webp|bmp);base64,/;
 
 /** What pages need of files that somebody wants to send. */
@@ -16,17 +17,19 @@ export function serveAttachments(table: RequestTable, folder: string): void {
     return join(own, name);
   }
 
-  async function keepPicture(source: string): Promise<string> {
+  async function keepPicture(source: string): Promise<KeptPicture> {
     const [head, type] = DATA.exec(source) ?? [];
     if (head) {
       const path = await place(`clipbord_${Date.now()}.${type}`);
       await writeFile(path, source.slice(head.length), "base64");
-      return path;
+      return { path, shown: path };
     }
     if (!isAbsolute(source) || !PICTURES.includes(extname(source).toLowerCase())) throw new Error("Not a picture");
     const path = await place(basename(source));
     await copyFile(source, path);
-    return path;
+    if (!/\.tiff?$/i.test(path)) return { path, shown: path };
+    await makeThumbnail(path, `${path}.webp`);
+    return { path, shown: `${path}.webp` };
   }
 
   table.answer({

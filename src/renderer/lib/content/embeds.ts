@@ -1,3 +1,4 @@
+import type { KeptPicture } from "../../../bridge/hostRequests.ts";
 import type { MessageId, UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../common/codes/message.ts";
@@ -16,9 +17,9 @@ export function mentionPiece(userId: UserId | "0", name: string): Piece {
 /** Of a picture that is shown no larger than a face. */
 const SMALL = 0.005 * 1024 * 1024;
 
-export function picturePiece(path: string, size = Number.POSITIVE_INFINITY): Piece {
+export function picturePiece({ path, shown }: KeptPicture, size = Number.POSITIVE_INFINITY): Piece {
   const type = size <= SMALL ? "small" : "normal";
-  return embed("image", { contentType: ContentType.CONTENT_IMAGEE, alt: "alt", src: path, url: path, type });
+  return embed("image", { contentType: ContentType.CONTENT_IMAGEE, alt: "alt", src: shown, url: path, type });
 }
 
 interface File {

@@ -2,7 +2,7 @@ import type { FoundFile } from "../../../../bridge/hostRequests.ts";
 import { t } from "../../../lib/translator.ts";
 
 const MB = 1024 * 1024;
-const PICTURES = /\.(?:png|jpe?g|gif|webp|bmp)$/i;
+const PICTURES = /\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i;
 
 interface Shape {
   /** Else it is shown and sent as a file. */
