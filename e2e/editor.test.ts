@@ -6,6 +6,7 @@ import { callsOf, start, TOGETHER, tell } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import {
   boxOf,
   bubbles,
@@ -74,11 +75,10 @@ test("lines that begin with a slash are files only when all of them are there", 
   await page.keyboard.press("Control+c");
   await page.keyboard.press("End");
   // A box that is out of sight takes nothing.
-  const tab = (name: string) => page.getByRole("navigation").getByRole("tab", { name }).click();
-  await tab("通讯录");
+  await tab(page, "通讯录").click();
   await box.waitFor({ state: "hidden" });
   await tell(page, "pasteMsg");
-  await tab("消息");
+  await tab(page, "消息").click();
   await tell(page, "pasteMsg", "ignored");
   await eventually(async () => expect(await box.getByText("资料").count()).toBe(2));
   await page.keyboard.press("Enter");
@@ -283,13 +283,11 @@ test("keys go by whole characters and embeds, and send as the person has chosen"
   await page.keyboard.press("ArrowUp");
   await eventually(async () => expect(await openId()).toBe(TOGETHER));
 
-  await page.evaluate(() => ipcSend("changedSendMsgKey", "2"));
+  await tell(page, "changedSendMsgKey", "2");
   await page.keyboard.press("Control+a");
   await page.keyboard.type("一");
-  await eventually(async () => {
-    await page.keyboard.press("Enter");
-    expect(await text()).toBe("一");
-  });
+  await page.keyboard.press("Enter");
+  expect(await text()).toBe("一");
   await page.keyboard.type("二");
   await page.keyboard.press("Control+Enter");
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toMatch(/^一\n+二$/));
