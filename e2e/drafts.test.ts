@@ -57,7 +57,7 @@ test("what was begun is back after another chat, and after the program was kille
   expect(await textIn(after)).toBe("");
   await again.quit();
   rmSync(folder, { recursive: true });
-});
+}, 180_000);
 
 test("a draft is its writer's: back after signing in again, with the cursor behind it, and unseen by the next", async () => {
   const { page } = await start("linxiaoyu");

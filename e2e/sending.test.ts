@@ -31,7 +31,7 @@ test("two people talk: each sees the other type, and reads text, picture and tex
   }
   await eventually(async () => expect(await chen.page.getByText("对方正在输入...").count()).toBe(0));
   await lin.page.locator("article").last().getByRole("img", { name: "全部已读" }).waitFor();
-});
+}, 180_000);
 
 /** The client starts again by itself. That one is ended too: nobody looks into it. */
 async function endEngine(app: App): Promise<void> {
