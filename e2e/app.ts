@@ -15,6 +15,8 @@ export interface AppOptions {
   organisation?: string;
   args?: string[];
   env?: NodeJS.ProcessEnv;
+  /** A command that becomes the client, which is named behind it. */
+  through?: string[];
 }
 
 /** A client that nobody looks into. */
@@ -64,9 +66,11 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
   const { dataDir = mkdtempSync(join(tmpdir(), "kelvo-")), profile, args = [], env } = options;
   const { organisation = join(dataDir, "organisation.db") } = options;
   dataDirs.add(dataDir);
+  const [program, ...before] = [...(options.through ?? []), "node_modules/.bin/node"];
   const host = spawn(
-    "node_modules/.bin/node",
+    program,
     [
+      ...before,
       "src/main/main.ts",
       "--trial",
       `--data-dir=${dataDir}`,

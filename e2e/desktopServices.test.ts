@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { Variant } from "dbus-next";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { processesOf, startApp } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { heard, listen } from "./engine.ts";
@@ -129,22 +129,28 @@ test("a desktop without a portal has zenity", async () => {
   );
 });
 
-test("files open in their program, show in their folder and can be copied", async () => {
+test("files of a chosen folder open in their program, show in their folder and can be copied", async () => {
   const opened = join(folder, "opened");
   program("xdg-open", `echo "$1" >> ${opened}`);
   const shown: string[][] = [];
-  await bus.serve("org.freedesktop.FileManager1", {
+  const fileManager = {
     "org.freedesktop.FileManager1.ShowItems": (uris: string[]) => {
       shown.push(uris);
-      return [""];
+      return [""] as [string];
     },
-  });
-  const env = { ...bus.env, PATH: `${folder}:${process.env.PATH}` };
+  };
+  program("zenity", `echo ${folder}`);
+  const ownBus = await startBus(); // without the file chooser that another test has put on the shared one
+  onTestFinished(() => ownBus.stop());
+  await ownBus.serve("org.freedesktop.FileManager1", fileManager);
+  const env = { ...ownBus.env, PATH: `${folder}:${process.env.PATH}` };
   const page = (await startApp({ env })).mainPage();
   const open = (path: string) => page.evaluate((path) => ipcInvoke("open_file", path), path);
   const [report, launcher] = [join(folder, "报告 $(1).pdf"), join(folder, "报告.pdf.desktop")];
   for (const file of [report, launcher]) writeFileSync(file, "");
 
+  await expect(open(report)).rejects.toThrow();
+  await page.evaluate(() => ipcInvoke("choose_files", false, true));
   for (const path of [launcher, join(folder, "none"), "--help"]) await expect(open(path)).rejects.toThrow();
   await open(report);
   await page.evaluate((path) => ipcInvoke("show_item_in_folder", path), report);

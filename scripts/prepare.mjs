@@ -19,6 +19,8 @@ function missingDebianPackages() {
   return [
     !onPath(process.env.KELVO_BROWSER ?? "chromium") && "chromium chromium-sandbox",
     !onPath("zenity") && "zenity", // file dialogs where the desktop has no portal
+    !onPath("xdg-open") && "xdg-utils",
+    wanted.includes("display") && !onPath("dbus-daemon") && "dbus-daemon", // tests have a desktop bus of their own
     !hasChineseFont() && "fontconfig fonts-noto-cjk",
     display && !onPath("Xvfb") && "xvfb",
     display && !onPath("openbox") && "openbox",

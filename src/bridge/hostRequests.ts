@@ -109,10 +109,10 @@ export interface HostRequests extends SettingsRequests {
   logoutUser: { args: []; answer: true };
   /** Fails when the address is of a kind that stays inside, or when no program takes it. */
   open_external: { args: [target: { url: string; browser?: BrowserChoice }]; answer: void };
-  /** Fails when nothing is at this absolute path, or nothing that may be opened. */
+  /** Fails when nothing is at this absolute path, or nothing that a page may use. */
   open_file: { args: [path: string]; answer: void };
   show_item_in_folder: { args: [path: string]; answer: void };
-  /** Takes the place of a file that is there. Fails when the copy could not be made. */
+  /** Takes the place of a file that is there. Both are the client's own or lie where the person has chosen. */
   copy_file: { args: [source: string, destination: string]; answer: void };
   /** Without those that are gone or cannot be read. */
   look_at_files: { args: [paths: string[]]; answer: FoundFile[] };

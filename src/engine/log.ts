@@ -42,7 +42,7 @@ export function openLog(folder: string): Log {
       try {
         write(level, text);
       } catch (error) {
-        console.error(text, error);
+        console.error(`${text} (not logged: ${error})`);
       }
     },
   };

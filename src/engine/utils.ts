@@ -2,10 +2,19 @@ import type { UtilsCommands } from "../bridge/commands/utils.ts";
 import { Beside } from "./answers.ts";
 import type { Handlers } from "./context.ts";
 import { policy } from "./profile/policies.ts";
+import { downloadFolderOf } from "./profile/settings.ts";
 import { abortDownload } from "./setting/updateDownload.ts";
 
 export const utils: Handlers<UtilsCommands> = {
   "utils/abortTask": ({ taskId }) => abortDownload(taskId),
+
+  "utils/lookUpPath": ({ path }, context) => {
+    const { installation, organisation, me } = context;
+    const known =
+      installation.row`SELECT 1 FROM local_files WHERE path = ${path}` ??
+      organisation.row`SELECT 1 FROM messages WHERE sender = ${me} AND state <> 'sent' AND content ->> 'path' = ${path}`;
+    return { downloadFolder: downloadFolderOf(context), isOfMessage: known !== undefined };
+  },
 
   "utils/replaceAdminIpOrDomainForExternal": ({ url }, { organisation }) => {
     const outer = policy(organisation, "outer");

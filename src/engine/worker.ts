@@ -11,6 +11,7 @@ import { openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
 import { type Events, hearing } from "./events.ts";
 import { openLog } from "./log.ts";
+import { removeAllRemains } from "./message/remains.ts";
 import { recall } from "./profile/facts.ts";
 import { newSession } from "./profile/session.ts";
 import { type EngineMessage, type EngineThreadData, type HostMessage, type OpenOutcome, wakeHost } from "./thread.ts";
@@ -56,6 +57,7 @@ function open(startRecordText: string): OpenOutcome {
       // Its record is made when it is heard: under a flood of messages one for all of them is enough.
       if (!comesAgain || event.kind !== CONVERSATION_CHANGED) hear(event, context);
     });
+    removeAllRemains(context);
     answer = answerWith(commands, context, (error) => warnOfFullDisk(context, error));
     if (trial) answer = obeyTrialOrders(answer, context);
     log.note(0, `[engine] started with ${startRecordText}`);

@@ -11,7 +11,7 @@ import { type Failure, tellFailure } from "./failure.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
-import { copyFile, openFile, showItemInFolder } from "./localFiles.ts";
+import { serveLocalFiles } from "./localFiles.ts";
 import { createMainWindow } from "./mainWindow.ts";
 import { serveMenus } from "./menus.ts";
 import { createNativeBridge } from "./nativeBridge.ts";
@@ -81,16 +81,14 @@ export async function startClient(options: StartOptions, instance: Instance, she
     change_user_setting: (_, change) => settings.apply(change),
     open_external: (_, { url, browser }) => openExternal(url, browser),
     path_of_file: ({ window }, file) => shell.pathOfFile(window, file),
-    open_file: (_, path) => openFile(path),
-    show_item_in_folder: (_, path) => showItemInFolder(path),
-    copy_file: (_, source, destination) => copyFile(source, destination),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   serveWebSessions(table, shell);
   const windows = serveWindows({ shell, table, bridge });
   const { createWindowWithBounds, firstShown } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
-  serveDialogs(table, shell.dialogs, mainWindow);
+  const chosen = serveDialogs(table, shell.dialogs, mainWindow);
+  serveLocalFiles({ table, dataDir: options.dataDir, chosen, invoke: bridge.addonInvoke });
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
   prepareOnceUsed(table, () => {
     windows.prepareWindow();

@@ -10,11 +10,23 @@ import { filtersOf } from "../shell/desktopDialogs.ts";
 import type { ShellDialogs, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 
-/** Dialogs of the desktop that pages ask for. */
-export function serveDialogs(table: RequestTable, dialogs: ShellDialogs, mainWindow: () => ShellWindow | undefined) {
+/** Dialogs of the desktop that pages ask for. Answers a set that grows by all that the person chooses in them. */
+export function serveDialogs(
+  table: RequestTable,
+  dialogs: ShellDialogs,
+  mainWindow: () => ShellWindow | undefined,
+): ReadonlySet<string> {
+  const chosen = new Set<string>();
+
+  const askForFiles: ShellDialogs["askForFiles"] = async (window, question) => {
+    const paths = await dialogs.askForFiles(window, question);
+    for (const path of paths) chosen.add(path);
+    return paths;
+  };
+
   async function showOpenDialog(window: ShellWindow, options: OpenDialogOptions): Promise<OpenDialogResult> {
     const { title, defaultPath, filters, properties = [] } = options;
-    const filePaths = await dialogs.askForFiles(window, {
+    const filePaths = await askForFiles(window, {
       kind: properties.includes("openDirectory") ? "folder" : "files",
       multiple: properties.includes("multiSelections"),
       title,
@@ -26,7 +38,7 @@ export function serveDialogs(table: RequestTable, dialogs: ShellDialogs, mainWin
 
   async function showSaveDialog(window: ShellWindow, options: SaveDialogOptions): Promise<SaveDialogResult> {
     const { title, defaultPath, filters } = options;
-    const [filePath = ""] = await dialogs.askForFiles(window, { kind: "save", title, path: defaultPath, filters });
+    const [filePath = ""] = await askForFiles(window, { kind: "save", title, path: defaultPath, filters });
     return { canceled: filePath === "", filePath };
   }
 
@@ -52,7 +64,7 @@ export function serveDialogs(table: RequestTable, dialogs: ShellDialogs, mainWin
       const question = directory
         ? { kind: "folder" as const }
         : { kind: "files" as const, multiple: true, filters: imagesOnly ? filtersOf("image/*") : [] };
-      const files = await dialogs.askForFiles(window, question);
+      const files = await askForFiles(window, question);
       if (files.length === 0) throw new Error("canceled");
       return files;
     },
@@ -64,4 +76,6 @@ export function serveDialogs(table: RequestTable, dialogs: ShellDialogs, mainWin
       window.send("selected-directory", ...filePaths.slice(0, 1));
     },
   });
+
+  return chosen;
 }

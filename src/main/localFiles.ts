@@ -1,27 +1,68 @@
-import { copyFile as copy, realpath } from "node:fs/promises";
-import { dirname, extname, isAbsolute } from "node:path";
+import { randomUUID } from "node:crypto";
+import { copyFile, realpath, rename, rm } from "node:fs/promises";
+import { basename, dirname, extname, isAbsolute, join, sep } from "node:path";
 import { showInFileManager } from "../shell/desktopFiles.ts";
+import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+/** Of the data folder. The stores and the browser's profile beside them are no page's business. */
+const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log"];
+
+interface Surroundings {
+  table: RequestTable;
+  dataDir: string;
+  /** Files and folders that the person has named in the desktop's dialogs. */
+  chosen: ReadonlySet<string>;
+  invoke: NativeBridge["addonInvoke"];
+}
+
+/** Pages open and copy only what the client keeps, what it has loaded or sent, and what the person has chosen. */
+export function serveLocalFiles({ table, dataDir, chosen, invoke }: Surroundings): void {
+  async function allowed(path: string, use: "read" | "write"): Promise<string> {
+    if (!isAbsolute(path)) throw new Error(`Not the path of a file: ${path}`);
+    const file = use === "read" ? await realpath(path) : await placeOf(path);
+    const { code, data } = await invoke("utils/lookUpPath", { path });
+    if (code === 0 && data.isOfMessage && use === "read") return file;
+
+    const own = FOLDERS_FOR_PAGES.map((name) => join(dataDir, name));
+    for (const root of [...own, ...chosen, ...(code === 0 ? [data.downloadFolder] : [])]) {
+      const place = await placeOf(root).catch(() => undefined);
+      if (place && (file === place || file.startsWith(join(place, sep)))) return file;
+    }
+    throw new Error(`Not among the client's files: ${path}`);
+  }
+
+  table.answer({
+    open_file: async (_, path) => open(await allowed(path, "read")),
+    show_item_in_folder: async (_, path) => {
+      const file = await allowed(path, "read");
+      if (!(await showInFileManager(file))) await open(dirname(file));
+    },
+    copy_file: async (_, source, destination) =>
+      copyWhole(await allowed(source, "read"), await allowed(destination, "write")),
+  });
+}
+
+/** Where a file is or would be. Links are followed, so that none leads out of a folder. */
+function placeOf(path: string): Promise<string> {
+  return realpath(path).catch(async () => join(await realpath(dirname(path)), basename(path)));
+}
 
 /** Opens a file or folder with the program that the desktop has for it. */
-export async function openFile(path: string): Promise<void> {
-  const file = await existing(path);
+async function open(file: string): Promise<void> {
   // Some desktops run what such a file names, and it may have come with a message.
-  if (extname(file).toLowerCase() === ".desktop") throw new Error(`Launchers are not opened: ${path}`);
-  if (!(await takes("xdg-open", file))) throw new Error(`No program opens ${path}`);
+  if (extname(file).toLowerCase() === ".desktop") throw new Error(`Launchers are not opened: ${file}`);
+  if (!(await takes("xdg-open", file))) throw new Error(`No program opens ${file}`);
 }
 
-export async function showItemInFolder(path: string): Promise<void> {
-  const file = await existing(path);
-  if (!(await showInFileManager(file))) await openFile(dirname(file));
-}
-
-export async function copyFile(source: string, destination: string): Promise<void> {
-  if (!isAbsolute(destination)) throw new Error(`Not the path of a file: ${destination}`);
-  await copy(await existing(source), destination);
-}
-
-async function existing(path: string): Promise<string> {
-  if (!isAbsolute(path)) throw new Error(`Not the path of a file: ${path}`);
-  return realpath(path);
+/** A copy that does not fit on the disk leaves the file alone that it was to replace. */
+async function copyWhole(source: string, destination: string): Promise<void> {
+  const part = join(dirname(destination), `.${randomUUID()}.part`);
+  try {
+    await copyFile(source, part);
+    await rename(part, destination);
+  } finally {
+    await rm(part, { force: true });
+  }
 }

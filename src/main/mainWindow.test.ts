@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { i18n } from "../common/translator.ts";
 import type { Shell } from "../shell/types.ts";
 import { type FakeWindow, fakeShell } from "./fakeShell.ts";
 import { createMainWindow } from "./mainWindow.ts";
@@ -9,8 +10,8 @@ import { sharedObject } from "./sharedObject.ts";
 let window: FakeWindow;
 let focus: (hasFocus: boolean) => void;
 
-beforeEach(async () => {
-  vi.useFakeTimers();
+async function start(document = {}) {
+  sharedObject.mainWindow = undefined;
   const windows: FakeWindow[] = [];
   const shell: Shell = {
     ...fakeShell(windows),
@@ -20,7 +21,7 @@ beforeEach(async () => {
   };
   const { createWindowWithBounds } = createMainWindow({
     shell,
-    settings: { load: async () => ({}), setItem: async () => {} },
+    settings: { load: async () => document, setItem: async () => {} },
     table: createRequestTable(),
     bridge: { addonInvoke: vi.fn(), writeMainLog: () => {} },
     windows: { displays: createMultiDisplayTool(shell), closeProfileCard: () => {} },
@@ -28,11 +29,17 @@ beforeEach(async () => {
   });
   await createWindowWithBounds();
   window = windows[0]!;
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  await start();
 });
 
 afterEach(() => {
   sharedObject.mainWindow = undefined;
   vi.useRealTimers();
+  vi.unstubAllEnvs();
 });
 
 const times = (name: string, ...args: unknown[]) =>
@@ -59,4 +66,16 @@ test.each([
   happens();
   vi.advanceTimersByTime(3_600_000);
   expect(times("setAppStatus", false)).toBe(inactive);
+});
+
+test.each([
+  [undefined, "en_GB.UTF-8", "lang=zh_CN&system=en_US", "zh_CN"],
+  ["en_US", "zh_CN.UTF-8", "lang=en_US&system=zh_CN", "en_US"],
+  ["system", "zh_TW.UTF-8", "lang=system&system=zh_HK", "zh_HK"],
+  ["system", "de_DE@euro", "lang=system&system=en_US", "en_US"],
+  ["system", "C.UTF-8", "lang=system&system=zh_CN", "zh_CN"],
+])("language %s on a desktop in %s", async (langSetting, desktop, query, locale) => {
+  vi.stubEnv("LC_ALL", desktop);
+  await start({ lastLoginUserId: "7", 7: { langSetting } });
+  expect([sharedObject.winURL, i18n.locale]).toEqual([`/index.html?${query}`, locale]);
 });

@@ -5,6 +5,9 @@ import type { RequestTable } from "./requestTable.ts";
 
 /** Links that the drive client opens for itself. */
 const DRIVE_MARK = "zoqclouddisk";
+/** With this one the drive client starts us for its own needs: nobody has asked for a window. */
+const HIDDEN_START = `${APP_SCHEME}://${DRIVE_MARK}/launch?hide=true`;
+const HIDE_AFTER_MS = 500;
 
 interface Surroundings {
   instance: Instance;
@@ -20,6 +23,7 @@ interface Surroundings {
 export function serveStartLinks(surroundings: Surroundings): void {
   const { instance, table, mainWindow, createWindowWithBounds, log } = surroundings;
   let pending = surroundings.link;
+  let startsHidden = pending === HIDDEN_START;
   let frameReady = false;
   if (pending) log(` [first blood] ${JSON.stringify(pending)}`);
 
@@ -33,6 +37,10 @@ export function serveStartLinks(surroundings: Surroundings): void {
     sideNavListenerReady: () => {
       frameReady = true;
       deliver();
+    },
+    notifyCaboraHideWindow: () => {
+      if (startsHidden) setTimeout(() => mainWindow()?.hide(), HIDE_AFTER_MS);
+      startsHidden = false;
     },
   });
 

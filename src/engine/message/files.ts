@@ -6,8 +6,9 @@ import type { FileTransfer } from "../../bridge/pushes.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import { pictureFile } from "../profile/pictures.ts";
+import { expectRemains, removeRemains } from "./remains.ts";
 
-/** Other commands, and other clients, come between two parts. */
+/** Other commands and clients come between two parts. A file of one part is too quick to leave remains. */
 const PART = 1024 * 1024;
 
 export interface StoredFile {
@@ -28,15 +29,17 @@ export class Cancelled extends Error {}
 
 /** Copies a file to the organisation, where all who get its message find it. */
 export async function upload(
-  { organisation }: Context,
+  context: Context,
   path: string,
   name: string,
   { report = () => {}, signal }: { report?: Report; signal?: AbortSignal } = {},
 ): Promise<StoredFile> {
+  const { organisation } = context;
   const file = await open(path);
   const id = randomUUID();
   try {
     const { size } = await file.stat();
+    const ended = size > PART ? expectRemains(context, { upload: id }) : undefined;
     organisation.commit((change) => change.run`INSERT INTO files VALUES (${id}, ${name}, ${size})`);
     const tell = reporter(size, report);
     const bytes = new Uint8Array(PART);
@@ -50,12 +53,10 @@ export async function upload(
       sent += bytesRead;
       tell(sent);
     }
+    ended?.();
     return { id, name, size };
   } catch (error) {
-    organisation.commit((change) => {
-      change.run`DELETE FROM file_parts WHERE file = ${id}`;
-      change.run`DELETE FROM files WHERE id = ${id}`;
-    });
+    removeRemains(context, { upload: id });
     throw error;
   } finally {
     await file.close();
@@ -64,18 +65,19 @@ export async function upload(
 
 /** Under its own name only when complete. Answers where it lies then. */
 export async function download(
-  { organisation }: Context,
+  context: Context,
   { id, size }: StoredFile,
   target: string,
   { report = () => {}, signal, sparesOthers = false }: DownloadOptions = {},
 ): Promise<string> {
   mkdirSync(dirname(target), { recursive: true });
   const part = `${target}.${randomUUID()}.part`;
+  const ended = size > PART ? expectRemains(context, { file: part }) : undefined;
   const file = await open(part, "wx");
   try {
     const tell = reporter(size, report);
     for (let place = 0, loaded = 0; loaded < size; place++) {
-      const stored = organisation.row<{ bytes: Uint8Array }>`
+      const stored = context.organisation.row<{ bytes: Uint8Array }>`
         SELECT bytes FROM file_parts WHERE file = ${id} AND place = ${place}`;
       if (!stored) throw new Error(`A part of the file ${id} is missing`);
       await file.appendFile(stored.bytes); // `write` takes what fits on a full disk, and calls that success
@@ -87,6 +89,7 @@ export async function download(
     // Chosen and taken in one go: another file of this name may have arrived meanwhile.
     const place = sparesOthers ? freePlace(target) : target;
     renameSync(part, place);
+    ended?.();
     return place;
   } catch (error) {
     await file.close().catch(() => {});

@@ -4,6 +4,7 @@ import type { GeneralSetting } from "../../bridge/settings.ts";
 import type { ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
 import type { Locale } from "../../common/texts.ts";
 import type { Installation } from "../data/installation.ts";
+import type { Remains } from "../message/remains.ts";
 import type { StoredProxy } from "../setting/proxy.ts";
 
 /** What this installation remembers, unseen by pages. */
@@ -20,6 +21,8 @@ export interface Facts {
   proxy: StoredProxy;
   /** Those that are shown. */
   redPoints: RedPointType[];
+  /** Of the transfers that are running. */
+  remains: Remains[];
   /** One for each person who uses this machine. */
   generalSetting: Partial<GeneralSetting>;
 }

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { fakeShell } from "./fakeShell.ts";
+import { createQuit } from "./quit.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** What happens, in its order. */
+async function quit(engineAnswers: boolean): Promise<string[]> {
+  const steps: string[] = [];
+  vi.spyOn(process, "exit").mockImplementation(() => steps.push("exit") as never);
+  const invoke = (command: string, args = "", answer: (text: string) => void) => {
+    steps.push(command + args);
+    if (engineAnswers) setTimeout(answer, 100, "{}");
+  };
+  const quitApp = createQuit({
+    engine: { invoke, createPusher: vi.fn(), initKelvoSDK: vi.fn() },
+    shell: { ...fakeShell([]), quit: async () => {} },
+    instance: { onSecondStart: vi.fn(), takeNoMoreStarts: vi.fn(), release: vi.fn() },
+    settings: { load: vi.fn(), apply: vi.fn(), setItem: vi.fn(), settled: async () => void steps.push("settings") },
+  });
+  quitApp();
+  quitApp();
+  await vi.advanceTimersByTimeAsync(engineAnswers ? 200 : 6000);
+  return steps;
+}
+
+const ENDING = ["settings", "application/releaseLibrary", "application/terminate", "exit"];
+const leaving = (roomId: string) => `voip/closeVoipRoom${JSON.stringify({ roomId, reason: 1 })}`;
+
+test.each([
+  ["without a call", { voipRoomId: 0, remoteRoomId: null }, true, ENDING],
+  ["in a call", { voipRoomId: "5", remoteRoomId: null }, true, [leaving("5"), ...ENDING]],
+  ["in a call and under remote control", { voipRoomId: "5", remoteRoomId: "6" }, true, [leaving("6"), ...ENDING]],
+  ["with an engine that never answers", { voipRoomId: "5", remoteRoomId: null }, false, [leaving("5"), ...ENDING]],
+])("quitting %s", async (_, rooms, engineAnswers, steps) => {
+  Object.assign(sharedObject, rooms);
+  expect(await quit(engineAnswers)).toEqual(steps);
+});
