@@ -40,7 +40,12 @@ test("a client killed in the middle of a transfer leaves no half of a file, and 
   const downloads = join(organisation.folder, "downloads");
   mkdirSync(downloads);
   const [fileId = ""] = storedFilms();
-  lin.ask("message/downloadFile", { fileId, saveFilePath: join(downloads, film.name) });
+  lin.ask("message/downloadFile", {
+    fileId,
+    fileName: film.name,
+    fileSize: film.size,
+    saveFilePath: join(downloads, film.name),
+  });
   await soon(() => expect(readdirSync(downloads)).not.toEqual([]));
   lin = await killAndStart(lin);
   expect(readdirSync(downloads).filter((name) => name !== film.name)).toEqual([]);
