@@ -27,7 +27,7 @@ export function theWindow(title: string): Promise<DesktopWindow> {
 /** Pages that hang do not answer, and are not waited for. */
 export function pageOf(app: App, title: string): Promise<Page> {
   const isCalled = async (page: Page) => ((await page.title()) === title ? page : Promise.reject(new Error(title)));
-  const late = () => new Promise<never>((_, reject) => setTimeout(reject, 1000, new Error(`No page is ${title}`)));
+  const late = () => new Promise<never>((_, reject) => setTimeout(reject, 5000, new Error(`No page is ${title}`)));
   return eventually(() => Promise.race([Promise.any(app.pages().map(isCalled)), late()]));
 }
 

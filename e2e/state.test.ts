@@ -1,11 +1,11 @@
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
+import { pageOf, stateOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { signIn, startAtLogin } from "./signIn.ts";
 
-/** Twice of what is promised: machines that run tests are busy. */
-const OPENS_WITHIN_MS = 6000;
 const signedIn = { User: { currUserInfo: { userId: "1" } }, Message: { conversations: [{ conversationId: "R:1" }] } };
 
 /** The store's state by module; with `change` after it. */
@@ -22,13 +22,7 @@ async function openWindow(app: App, operation: string, title: string): Promise<P
   const [asker] = otherPages(app);
   await asker!.waitForFunction(() => "ipcInvoke" in globalThis); // its page may be there before the code
   await asker!.evaluate((operation) => ipcInvoke("invoke_window_manager", { [operation]: [] }), operation);
-  return vi.waitFor(
-    async () => {
-      for (const page of otherPages(app)) if ((await page.title()) === title) return page;
-      throw new Error(`No window is called ${title}`);
-    },
-    { timeout: OPENS_WITHIN_MS },
-  );
+  return pageOf(app, title);
 }
 
 test("a window knows the main window's state without asking the engine, also while the main window hangs", async () => {
@@ -39,10 +33,27 @@ test("a window knows the main window's state without asking the engine, also whi
   const callsOf = async () => (await ask(main, "debug/listCalls")).data.calls.map(({ command }) => command);
   const before = await callsOf();
 
-  expect(await state(await openWindow(app, "showHistoryWin", "消息管理器"))).toMatchObject(signedIn);
+  const history = await openWindow(app, "showHistoryWin", "消息管理器");
+  await eventually(async () => expect(await state(history)).toMatchObject(signedIn));
   const calls = (await callsOf()).slice(before.length);
   expect(calls.filter((command) => command !== "debug/writeLog")).toEqual([]);
 
   main.evaluate("for (;;);").catch(() => {}); // until the client ends
-  expect(await state(await openWindow(app, "showSettingWin", "设置"))).toMatchObject(signedIn);
+  const setting = await openWindow(app, "showSettingWin", "设置");
+  await eventually(async () => expect(await state(setting)).toMatchObject(signedIn));
+});
+
+test("the very first window knows who is signed in although the main window hangs by then", async () => {
+  const { app, page: main } = await startAtLogin();
+  await signIn(main, "linxiaoyu");
+  await eventually(async () =>
+    expect(await main.evaluate(() => ipcInvoke("get_global_attribute", "CHANNEL_DATA"))).toBeTruthy(),
+  );
+  await eventually(() => expect(otherPages(app)).toHaveLength(1));
+  await otherPages(app)[0]!.getByRole("toolbar").waitFor({ state: "attached" });
+  main.evaluate("for (;;);").catch(() => {}); // until the client ends
+  const page = await openWindow(app, "showSettingWin", "设置");
+  await eventually(async () =>
+    expect((await stateOf(page)).User).toMatchObject({ currUserInfo: { userId: "20000001" } }),
+  );
 });

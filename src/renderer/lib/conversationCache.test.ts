@@ -67,3 +67,14 @@ test("a page emptied while it takes over does not keep half of it", async () => 
 
   expect(other.getAllConversations()).toHaveLength(2);
 });
+
+test("what was written ahead is not written again, unless it has changed since", async () => {
+  for (const name of "12345") cache.setConv(conversation(`R:${name}`));
+  expect([cache.shareAhead(2), cache.shareAhead(2)]).toEqual([true, true]);
+  cache.updateConvKvs(id("R:1"), { name: "new" });
+  expect(cache.share().map(({ count }) => count)).toEqual([2, 2, 2]);
+
+  const other = await openOtherPage();
+  await other.takeOver(cache.share());
+  expect(other.getAllConversations()).toEqual(cache.getAllConversations());
+});

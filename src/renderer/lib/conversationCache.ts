@@ -4,6 +4,7 @@ import type { ConversationId } from "../../bridge/ids.ts";
 /** A share of the cache's contents. Pages pass it on without copying what is in it. */
 export interface CachePart {
   id: string;
+  count: number;
   /** JSON of `Entry[]`. */
   entries: Blob;
 }
@@ -53,15 +54,24 @@ export const conversation_cache = {
 
   /** The whole cache for other pages. Only what has changed since the last time is written anew. */
   share(): CachePart[] {
-    if (changed.size === 0) return parts;
-    const [first, ...later] = parts;
-    const isMostlyOutdated = first && later.reduce((size, { entries }) => size + entries.size, 0) > first.entries.size;
-    if (isMostlyOutdated) parts = [];
-    const ids = parts.length === 0 ? records.keys() : changed;
-    const entries = Array.from(ids, (id): Entry => [id, records.get(id) ?? null]);
-    parts = [...parts, { id: crypto.randomUUID(), entries: new Blob([JSON.stringify(entries)]) }];
-    changed.clear();
+    conversation_cache.shareAhead(Number.POSITIVE_INFINITY);
     return parts;
+  },
+
+  /** Does some of the work of `share` before anybody waits for it. Whether more is left. */
+  shareAhead(most: number): boolean {
+    if (changed.size === 0) return false;
+    const isMostlyOutdated = parts.reduce((sum, { count }) => sum + count, 0) > 2 * records.size;
+    if (isMostlyOutdated) {
+      parts = [];
+      changed.clear();
+      for (const id of records.keys()) changed.add(id);
+    }
+    const entries = [...changed].slice(0, most).map((id): Entry => [id, records.get(id) ?? null]);
+    for (const [id] of entries) changed.delete(id);
+    const text = JSON.stringify(entries);
+    parts = [...parts, { id: crypto.randomUUID(), count: entries.length, entries: new Blob([text]) }];
+    return changed.size > 0;
   },
 
   /** Becomes what another page has shared. What this page knows already is not read again. */

@@ -12,6 +12,8 @@ interface HandOver {
 type PageMessage = { handOver: HandOver } | { wanted: string } | { isSessionOver: true };
 
 const FOUND_WITHIN_MS = 1000;
+/** Few enough to be written between two frames. */
+const CONVERSATIONS_AT_A_TIME = 100;
 
 /**
  * The host knows only which hand-over is the latest: on its road a megabyte takes a tenth of a second, and a busy
@@ -37,6 +39,14 @@ export function serveHandOver(): void {
 export function saveState(): void {
   const id = handOver();
   ipcSetGlobalAttr("CHANNEL_DATA", JSON.stringify({ state: id, convCache: id }));
+}
+
+/** While nothing else is to do. Else the first window would wait for all of it, and get nothing if this page hangs. */
+export function saveStateAhead(): void {
+  requestIdleCallback(() => {
+    if (conversation_cache.shareAhead(CONVERSATIONS_AT_A_TIME)) saveStateAhead();
+    else saveState();
+  });
 }
 
 /** Windows that wait out of sight hear no pushes. They hold what they have begun with, and the latest hand-over. */

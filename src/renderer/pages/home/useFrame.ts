@@ -9,12 +9,15 @@ import { shareGeneralSetting } from "../../lib/fileSetting.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
+import { saveStateAhead } from "../../store/handOver.ts";
+import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { initWindowSize } from "./windowSize.ts";
 
 /** What the main window does for the whole client while somebody is signed in. */
 export function useFrame() {
   const user = useUser();
+  const message = useMessage();
   const router = useRouter();
   const isLeaving = ref(false);
   const { userId } = user.currUserInfo;
@@ -39,6 +42,11 @@ export function useFrame() {
     document.getElementById("app")?.classList.remove("disable-border");
     ipcSend("notifyCaboraHideWindow");
   });
+  watch(
+    () => message.listReading,
+    (reading) => reading === "done" && saveStateAhead(),
+    { immediate: true },
+  );
   onUnmounted(() => ipcSend("monitorStop"));
   watch(
     () => user.currUserInfo.name,
