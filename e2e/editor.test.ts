@@ -6,7 +6,7 @@ import { callsOf, start, TOGETHER, tell } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { tab } from "./frame.ts";
+import { choose, tab } from "./frame.ts";
 import {
   boxOf,
   bubbles,
@@ -57,6 +57,21 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await paste(page, { text: "A\u00a0B\r\nC", html: "<table><td><b>A&nbsp;B</b><td>C</table>", ...SCREENSHOT });
   expect(await box.innerText()).toContain("A B");
   expect(await box.locator("img, b, table").count()).toBe(0);
+});
+
+test("the right button cuts an embed as a whole, and pastes it", async () => {
+  const { app, page } = await start("linxiaoyu");
+  const box = await open(page, "陈志远");
+  await page.keyboard.type("字");
+  await pickFace(page);
+  const face = box.getByAltText("[微笑]");
+  await face.click({ button: "right" });
+  await choose(app, "剪切");
+  await face.waitFor({ state: "detached" });
+  expect(await textIn(page)).toBe("字");
+  await box.click({ button: "right" });
+  await choose(app, "粘贴");
+  await face.waitFor();
 });
 
 test("lines that begin with a slash are files only when all of them are there", async () => {

@@ -45,7 +45,14 @@ function blotOf(kind: EmbedKind) {
       if (id) element.id = id;
       if (uuid) element.setAttribute("uuid", uuid);
       // A click takes it as a whole, to be copied, cut or written over.
-      element.addEventListener("click", () => getSelection()?.selectAllChildren(element));
+      const select = () => getSelection()?.selectAllChildren(element);
+      element.addEventListener("click", select);
+      element.addEventListener("mousedown", (event) => {
+        if (event.button !== 2) return;
+        event.preventDefault(); // the browser would select a word of its name
+        element.closest<HTMLElement>("[role=textbox]")?.focus();
+        if (!getSelection()?.containsNode(element)) select();
+      });
       element.append(draw(kind, element.dataset));
       return element;
     }
