@@ -145,7 +145,7 @@ test("the organisation's web applications get tabs, one of them the first; tabs 
   const { page } = await startAtLogin({ dataDir, env });
   await signIn(page, "linxiaoyu");
   await current(page, "<i>门户");
-  await press("Control+Tab");
+  await page.keyboard.press("Control+Tab");
   await current(page, "消息");
 
   const organisation = openOrganisation(join(dataDir, "organisation.db"));
@@ -157,9 +157,12 @@ test("the organisation's web applications get tabs, one of them the first; tabs 
   await tab(page, "日程助手").click();
   await eventually(() => expect(opened()).toBe("https://a.example/?target=out"));
   await current(page, "消息");
-  await tab(page, "工作台").click();
+  // Both workbenches have one name: nothing shows when the one has replaced the other.
+  await eventually(async () => {
+    await tab(page, "工作台").click();
+    expect(page.url()).toContain("#/home/h5WorkbenchInline");
+  });
   await current(page, "工作台");
-  expect(page.url()).toContain("#/home/h5WorkbenchInline");
 });
 
 test("a web page that asks for the assistant opens the help conversation, from whichever tab", async () => {
