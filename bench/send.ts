@@ -24,9 +24,10 @@ async function sendMessages(page: Page, word: string, count: number): Promise<nu
   for (let message = 0; message < count; message++) {
     const text = `${word}${message}`;
     await page.keyboard.insertText(text);
-    const shown = page.evaluate(
-      (text) =>
-        new Promise<number>((resolve) => {
+    // The watch is running before the key comes, however busy the machine is.
+    const watch = await page.evaluateHandle(
+      (text) => ({
+        shown: new Promise<number>((resolve) => {
           let began = 0;
           const begin = ({ timeStamp }: KeyboardEvent) => {
             began = timeStamp;
@@ -42,11 +43,12 @@ async function sendMessages(page: Page, word: string, count: number): Promise<nu
           };
           requestAnimationFrame(look);
         }),
+      }),
       text,
     );
     await page.waitForTimeout(30);
     await page.keyboard.press("Enter");
-    times.push(await shown);
+    times.push(await watch.evaluate(({ shown }) => shown));
   }
   return times;
 }
