@@ -3,7 +3,9 @@ import { once } from "node:events";
 import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { NativePush } from "../src/bridge/native.ts";
 import { type App, startApp } from "./app.ts";
+import { open, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -45,6 +47,46 @@ test("the hidden main window hears the engine's events", async () => {
       [expect.objectContaining({ eventName: "network/change", eventData: { isNetworkReachable: false } })],
     ]),
   );
+});
+
+test("other windows hear events while they show, and the frames of a call only when they are its window", async () => {
+  const app = await startApp();
+  const main = app.mainPage();
+  const [id, page] = [await open(main, "showHistoryWin"), await pageOf(app, "消息管理器")];
+  await theWindow("消息管理器");
+  const names = async (page: Page) => (await heard(page, PUSHES)).map(([push]) => (push as NativePush).eventName);
+  const push = (eventName: string) => ask(main, "debug/pushEvent", { eventName, eventData: {} });
+  const frame = () =>
+    ask(main, "debug/pushFrame", { event: "kelvoVoipVideoEvent", args: [1, 1, 1, "7", [9, 8, 7, 6]] });
+  for (const each of [main, page]) await listen(each, PUSHES);
+
+  await frame();
+  await push("test/shown");
+  await main.evaluate((id) => ipcInvoke("invoke_window", id, "hide"), id);
+  await push("test/hidden");
+  await main.evaluate((id) => ipcSend("setVoipWinId", id), id);
+  await frame();
+  await push("test/end");
+  await eventually(async () => expect(await names(page)).toEqual(["test/shown", "voip/voipCaptureVideo"]));
+  expect(await names(main)).toEqual(["test/shown", "test/hidden", "test/end"]);
+  expect((await heard(page, PUSHES))[1]).toMatchObject([
+    { eventData: { data: { imageData: Uint8Array.of(9, 8, 7, 6) } } },
+  ]);
+});
+
+test("two windows change settings at the same moment: all stay, also after a kill", async () => {
+  const app = await startApp();
+  await open(app.mainPage(), "showHistoryWin");
+  const pages = [app.mainPage(), await pageOf(app, "消息管理器")];
+  const keys = pages.map((_, page) => Array.from({ length: 20 }, (_, at) => `size ${page} ${at}`));
+  const change = (keys: string[]) =>
+    Promise.all(keys.map((key) => ipcInvoke("change_user_setting", { of: "installation", key, value: 1 })));
+  await Promise.all(pages.map((page, at) => page.evaluate(change, keys[at]!)));
+  await app.kill();
+
+  const again = (await startApp({ dataDir: app.dataDir })).mainPage();
+  const stored = await again.evaluate(() => ipcInvoke("read_user_setting"));
+  expect(Object.keys(stored)).toEqual(expect.arrayContaining(keys.flat()));
 });
 
 async function startAgain({ dataDir }: App, ...args: string[]): Promise<number | null> {
@@ -130,9 +172,9 @@ test("frames inside a page have no way to the host or into its answers", async (
     send({ request: 1, name: "set_global_attribute", args: ["sharedObject.homeDir", "x"] });
     // The page counts its requests from 1 too.
     for (let request = 1; request < 200; request++) send({ request, name: "setSessionStorage", args: ["a", "b"] });
-    return Promise.all(["homeDir", "systemLocale"].map((path) => ipcInvoke("get_global_attribute", path)));
+    return Promise.all(["homeDir", "isShowUnRead"].map((path) => ipcInvoke("get_global_attribute", path)));
   });
-  expect(answers).toEqual(["", "zh_CN"]);
+  expect(answers).toEqual(["", true]);
 });
 
 test("no address and no button takes a window away from its page", async () => {
@@ -151,6 +193,7 @@ test("no address and no button takes a window away from its page", async () => {
       location.href = address;
     }, address);
   }
+  await page.evaluate(() => ipcInvoke("invoke_current_window", { loadURL: "data:text/html,elsewhere" }));
   const loadUnreadable = () =>
     new Promise((resolve) => {
       const picture = new Image();

@@ -1,0 +1,169 @@
+/** What a machine does to the client: processes are killed, the disk runs full, the clock is set back. */
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { type App, processesOf, startApp, startClient } from "./app.ts";
+import { start } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signIn, startAtLogin } from "./signIn.ts";
+import { lastTexts, open, rowOf, textIn } from "./writing.ts";
+
+/** Notices show in the window then. */
+const WITHOUT_BUS = { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" };
+
+async function write(page: Page, text: string): Promise<void> {
+  await page.keyboard.insertText(text);
+  await page.keyboard.press("Enter");
+}
+
+function kill({ dataDir }: App, isVictim: (command: string) => boolean): void {
+  const victims = processesOf(dataDir).filter(({ command }) => isVictim(command));
+  spawnSync("sh", ["-c", `kill -9 ${victims.map(({ pid }) => pid).join(" ")}`]); // some go with the others
+}
+
+const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
+
+/** The client starts anew by itself. That one is ended too, since a test can only look into one that it has started. */
+async function breakEngine(app: App): Promise<void> {
+  ask(app.mainPage(), "debug/breakDown").catch(() => {});
+  const pids = () => [...app.output().matchAll(/"pid":(\d+)/g)].map(([, pid]) => Number(pid));
+  await expect.poll(pids, { timeout: 60_000 }).toHaveLength(2);
+  process.kill(pids()[1]!);
+  await expect.poll(() => processesOf(app.dataDir), { timeout: 30_000 }).toEqual([]);
+}
+
+test.each<[string, (app: App) => unknown]>([
+  ["the pages", (app) => kill(app, (command) => command.includes("--type=renderer"))],
+  ["the browser", (app) => kill(app, isBrowser)],
+  ["the engine", breakEngine],
+])(
+  "the end of %s while somebody writes leaves no lock, and each word once",
+  async (_, end) => {
+    const { app, page } = await start("linxiaoyu");
+    const socketFolder = dirname(readlinkSync(join(app.dataDir, "browser/SingletonSocket")));
+    await open(page, "陈志远");
+    const written = Array.from({ length: 10 }, (_, at) => `第${at}条`);
+    for (const text of written) await write(page, text);
+    await eventually(async () => expect(await lastTexts(page, 10)).toContain(written[5]));
+    await end(app);
+    await app.ended();
+    expect(existsSync(socketFolder)).toBe(false);
+    expect(readdirSync(join(app.dataDir, "browser")).join()).not.toContain("Singleton");
+
+    const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+    await open(after, "陈志远");
+    const words = async () => `${await lastTexts(after, 20)}${await textIn(after)}`.match(/第\d条/g);
+    await eventually(async () => expect(await words()).toEqual(written));
+  },
+  180_000,
+);
+
+test("a kill while the engine signs somebody in: the next start is signed in", async () => {
+  const { app, page } = await startAtLogin();
+  await ask(page, "debug/disturb", { command: "profile/login", delayMs: 60_000 });
+  await page.evaluate(() => ipcOn("ipc-channel-main-2-renderers", () => Reflect.set(globalThis, "isLoading", true)));
+  await signIn(page, "linxiaoyu");
+  await page.waitForFunction(() => "isLoading" in globalThis);
+  await app.kill();
+
+  const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await open(after, "陈志远");
+});
+
+test("with the clock set back an hour an answer still comes last, its chat first, and the person is told", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-clock-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, "organisation.db");
+  const organisation = openOrganisation(file);
+  organisation.commit((change) => {
+    change.run`UPDATE messages SET time = time + 3600, id = CAST(CAST(id AS INTEGER) + 3600000000000 AS TEXT)`;
+    change.run`UPDATE seats SET is_pinned = 0`;
+  });
+  organisation.close();
+  const { page } = await startAtLogin({ organisation: file, env: WITHOUT_BUS });
+  await signIn(page, "linxiaoyu");
+  await open(page, "周若彤");
+
+  for (const text of ["一", "二"]) await write(page, text);
+  await page.getByText("请检查系统时间").waitFor();
+  await eventually(async () => expect(await lastTexts(page, 2)).toEqual(["一", "二"]));
+  const first = page.getByRole("option").first();
+  await first.and(rowOf(page, "周若彤")).waitFor();
+});
+
+const OWN_MOUNTS = ["--user", "--map-root-user", "--mount"];
+const mayMount = spawnSync("unshare", [...OWN_MOUNTS, "mount", "-t", "tmpfs", "none", tmpdir()]).status === 0;
+
+/** A disk that only clients started `through` it can see. */
+async function smallDisk() {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-disk-"));
+  const holder = spawn("unshare", [
+    ...OWN_MOUNTS,
+    "sh",
+    "-c",
+    'mount -t tmpfs -o size=64m none "$0"; echo; cat',
+    folder,
+  ]);
+  onTestFinished(() => {
+    holder.stdin.end();
+    rmSync(folder, { recursive: true });
+  });
+  await once(holder.stdout, "data");
+  const filling = `/proc/${holder.pid}/root${folder}/filling`;
+  return {
+    dataDir: join(folder, "data"),
+    through: ["nsenter", `--target=${holder.pid}`, "--user", "--mount", "--preserve-credentials", "--wd"],
+    fill: () => spawnSync("sh", ["-c", `cat /dev/zero >> ${filling}`]),
+    free: () => rmSync(filling),
+  };
+}
+
+test.runIf(mayMount)(
+  "a full disk is named, takes no word, and all goes on once there is room",
+  async () => {
+    const { fill, free, ...disk } = await smallDisk();
+    const { app, page } = await startAtLogin({ ...disk, env: WITHOUT_BUS });
+    await signIn(page, "linxiaoyu");
+    await open(page, "陈志远");
+
+    // Longer than anything that the browser may give back to the disk meanwhile.
+    const long = "满".repeat(3000);
+    await page.keyboard.insertText(long);
+    fill();
+    await page.keyboard.press("Enter");
+    await page.getByText("磁盘空间不足").first().waitFor();
+    await eventually(async () => expect(await textIn(page)).toBe(long));
+    free();
+    await page.keyboard.press("Enter");
+    await eventually(async () => expect(await lastTexts(page, 1)).toEqual([long]));
+    fill();
+    expect(await app.quit()).toBe(0);
+
+    fill();
+    await expect(startClient(disk)).rejects.toThrow("磁盘空间不足，Kelvo无法启动");
+    free();
+    const after = (await startApp(disk)).mainPage();
+    await open(after, "陈志远");
+    expect((await lastTexts(after, 20)).filter((text) => text === long)).toHaveLength(1);
+  },
+  180_000,
+);
+
+test("a client that cannot start says why on the desktop", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-failure-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, "zenity"), `#!/bin/sh\necho "$@" > ${folder}/shown`, { mode: 0o755 });
+  const file = join(folder, "organisation.db");
+  writeFileSync(file, "no store".repeat(100));
+  const args = ["src/main/main.ts", `--data-dir=${folder}`, `--organisation=${file}`];
+  const client = spawn(process.execPath, args, { env: { ...process.env, PATH: `${folder}:${process.env.PATH}` } });
+
+  expect(await once(client, "exit")).toEqual([1, null]);
+  await eventually(() => expect(readFileSync(join(folder, "shown"), "utf8")).toContain(file));
+});
