@@ -132,6 +132,10 @@ test.runIf(mayMount)(
     await signIn(page, "linxiaoyu");
     await open(page, "陈志远");
 
+    // A store's log that has room left over would take the message.
+    const shrink = `new (require("node:sqlite").DatabaseSync)("${disk.dataDir}/organisation.db", { timeout: 10000 })
+    .exec("PRAGMA wal_checkpoint(TRUNCATE)")`;
+    expect(spawnSync("nsenter", [...disk.through.slice(1), process.execPath, "-e", shrink]).status).toBe(0);
     // Longer than anything that the browser may give back to the disk meanwhile.
     const long = "满".repeat(3000);
     await page.keyboard.insertText(long);
@@ -146,7 +150,9 @@ test.runIf(mayMount)(
     expect(await app.quit()).toBe(0);
 
     fill();
-    await expect(startClient(disk)).rejects.toThrow("磁盘空间不足，Kelvo无法启动");
+    await expect(startClient({ ...disk, dataDir: `${disk.dataDir}-new` })).rejects.toThrow(
+      "磁盘空间不足，Kelvo无法启动",
+    );
     free();
     const after = (await startApp(disk)).mainPage();
     await open(after, "陈志远");
