@@ -178,12 +178,14 @@ test(
     await tab("通讯录");
     const behind = await say("在别处", 15);
     await rowOf(page, behind.at(-1)!).waitFor({ state: "attached" });
+    await page.locator(`[id="${TOGETHER}"]`).getByText("15", { exact: true }).waitFor({ state: "attached" });
     await sleep(500);
     expect(await confirmed(page)).not.toContain(behind.at(-1));
     await tab("消息");
     await eventually(async () => expect(await confirmed(page)).toContain(behind.at(-1)));
     await staysAtEnd(page);
     expect(await confirmed(page)).not.toContain(behind[0]);
+    await guide(page, "15条新信息").waitFor();
 
     await ask(page, "conversation/markAsUnread", { conversationId: TOGETHER });
     await page.locator(`[id="${TOGETHER}"]`).getByText("1", { exact: true }).waitFor();

@@ -138,6 +138,8 @@ export interface Pushes {
   "message/didDelete": { messageIds: MessageId[] };
   /** 0: voice heard. 1: other read counts. */
   "message/changeMessageState": { conversationId: ConversationId; messageIdList: MessageId[]; msgtype: 0 | 1 };
+  /** A file that was handed over directly cannot be passed on while it is not on this disk. */
+  "message/messageFileShouldDownload": Nothing;
   "message/readRecieptModeChanged": { kReadReceiptMode: boolean };
   "message/approvedPermission": { messages: MessageRecord[] };
 

@@ -1,6 +1,7 @@
 import { computed, type Ref, ref, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../../bridge/ids.ts";
 import { hiddenEditor } from "../../../../lib/conversation/rules.ts";
+import { useBus } from "../../../../lib/listening.ts";
 import { t, tc } from "../../../../lib/translator.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 import type { Reading } from "./reading.ts";
@@ -16,7 +17,7 @@ interface Guide {
 
 const placeOf = (id: MessageId | undefined) => useMessage().currMessages.findIndex(({ messageId }) => messageId === id);
 
-/** The way to the first unread message, when a chat opens with it above the view. */
+/** The way to the first unread message, when a chat comes into sight with it above the view. */
 export function useUpGuide({
   opening,
   visible,
@@ -25,26 +26,33 @@ export function useUpGuide({
   const store = useMessage();
   const firstUnreadId = ref<MessageId>();
   const isAhead = ref(false);
+  const name = ref("");
   let candidate: MessageId | undefined;
-  let name = "";
+  let marks = store.currentConversation;
 
   watch(
     () => store.currentConversationId,
     () => {
       firstUnreadId.value = undefined;
       isAhead.value = false;
-      // The marks go as soon as the conversation counts as read.
-      const { hasAtMe, hasRecieptMessage } = store.currentConversation ?? {};
-      name = hasAtMe ? t("有人@我") : hasRecieptMessage ? t("回执消息") : "";
+      candidate = undefined;
+      // They go as soon as the conversation counts as read.
+      marks = store.currentConversation;
     },
-    { flush: "sync", immediate: true },
+    { flush: "sync" },
   );
 
-  // Counted from the end, before anything more can come.
-  watch(opening, (state) => {
-    const count = store.unreadWhenOpened;
-    const isOffered = state === "done" && count > 0 && count <= MOST_UNREAD;
-    candidate = isOffered ? store.currMessages.at(-count)?.messageId : undefined;
+  /** Counted from the end, before anything more can come. */
+  function aim(count: number): void {
+    if (count === 0 || count > MOST_UNREAD || store.haveMoreNew) return;
+    candidate = store.currMessages.at(-count)?.messageId;
+    if (marks?.hasAtMe) name.value = t("有人@我");
+    else name.value = marks?.hasRecieptMessage ? t("回执消息") : tc("{a}条新信息", count);
+  }
+  watch(opening, (state) => state === "done" && aim(store.unreadWhenOpened));
+  useBus("chatOnActivated", () => {
+    marks = store.currentConversation;
+    if (opening.value === "done") aim(store.currentConversationEntry?.unreadCount ?? 0);
   });
 
   watch(visible, ([top]) => {
@@ -57,7 +65,7 @@ export function useUpGuide({
 
   return {
     firstUnreadId,
-    text: computed(() => (isAhead.value ? name || tc("{a}条新信息", store.unreadWhenOpened) : "")),
+    text: computed(() => (isAhead.value ? name.value : "")),
     async follow() {
       isAhead.value = false;
       if (firstUnreadId.value) await leadTo(firstUnreadId.value);

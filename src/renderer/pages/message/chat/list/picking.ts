@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../../bridge/ids.ts";
+import { withSpokenEmotions } from "../../../../lib/message/emotions.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
 import { buildDragBlueContentForRealClipboard } from "../../../../lib/message/plainText.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
@@ -48,6 +49,9 @@ export function usePicking(hasFocus: () => boolean) {
       : !first?.isNetworkLimited && first?.originalStr;
     if (!text) return;
     event.clipboardData?.setData("text/plain", text);
+    // By the markup a text box knows that the names of faces are faces.
+    const markup = `<div style="white-space: pre-wrap">${withSpokenEmotions(first?.msgStr)}</div>`;
+    if (!second) event.clipboardData?.setData("text/html", markup);
     event.preventDefault();
   }
   document.addEventListener("copy", copy);
