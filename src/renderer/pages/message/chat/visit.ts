@@ -19,7 +19,7 @@ export function useVisit(openedId: () => ConversationId | undefined): void {
 }
 
 function visit(conversationId: ConversationId): void {
-  const conversation = conversation_cache.getConv(conversationId);
+  const conversation = conversation_cache.peekConv(conversationId);
   const me = useUser().currUserInfo.userId;
   if (!conversation || !me) return;
   if (isGroupConversation(conversation)) request("conversation/checkConversationLeaveMember", { conversationId });

@@ -28,7 +28,7 @@ export async function openConversation(id: ConversationId): Promise<boolean> {
   if (id === store.currentConversationId) {
     Event.$emit("currConversationClick");
   } else {
-    const conversation = conversation_cache.getConv(id) ?? (await store.refreshConversationById(id));
+    const conversation = conversation_cache.peekConv(id) ?? (await store.refreshConversationById(id));
     if (!conversation || !(await isAllowed(conversation)) || lastAsked !== id) return false;
     showListOf(conversation);
     await store.setCurrConversation(id);
@@ -61,7 +61,7 @@ function showListOf(conversation: ConversationRecord): void {
 
 /** Also the mark that somebody has set by hand. */
 function clearMarks(conversationId: ConversationId): void {
-  const conversation = conversation_cache.getConv(conversationId);
+  const conversation = conversation_cache.peekConv(conversationId);
   if (!conversation) return;
   if (conversation.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(conversationId);
   if (needClearAllRedPoint(conversation)) request("conversation/clearConfirmInviteMessageCount", { conversationId });
