@@ -90,10 +90,19 @@ test("a jump ends on a message that was never drawn and marks it; the place outl
   await row.locator(".found").waitFor({ state: "detached" });
   expect(await row.boundingBox()).toEqual(place);
 
+  // Times between the rows may stand elsewhere afterwards: it is the topmost message that keeps its place.
+  const topmost = () =>
+    listOf(page).evaluate((view) => {
+      const rows = [...view.querySelectorAll("article")].map(
+        (row) => [row.id, row.getBoundingClientRect().bottom] as const,
+      );
+      return rows.find(([, bottom]) => bottom > view.getBoundingClientRect().top);
+    });
+  const left = await topmost();
   await openChat(page, TOGETHER);
   await row.waitFor({ state: "detached" });
   await openChat(page, LONG_CHAT);
-  await eventually(async () => expect(await row.boundingBox()).toEqual(place));
+  await eventually(async () => expect(await topmost()).toEqual(left));
 
   await guide(page, "回到最新位置").click();
   await comesIntoSight(rowOf(page, data.messages[0]!.messageId));

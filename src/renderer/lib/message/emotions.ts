@@ -1,9 +1,13 @@
 import { escapeHTML } from "../markup.ts";
 import { emoji, getPindoEmotion, pindo_emotion_HD, pindo_emotion_SD } from "./emotionData.ts";
 
-/** Whole emoji: a family or a coloured hand is one, though it is made of several that we have pictures of. */
-const EMOJI = /\p{RGI_Emoji}|\p{Extended_Pictographic}/gv;
-const TAG_OR_EMOJI = new RegExp(`<[^<>]*>|${EMOJI.source}`, "gv");
+const PICTOGRAPH = String.raw`\p{Extended_Pictographic}[\p{Emoji_Modifier}\uFE0F\u{E0020}-\u{E007F}]*`;
+/**
+ * Whole emoji: a family or a coloured hand is one, though it is made of several that we have pictures of. By their
+ * form: the language's own list of them, `RGI_Emoji`, takes longer to compile than a chat to open.
+ */
+const EMOJI = new RegExp(String.raw`\p{RI}{2}|[#*\d]\uFE0F?\u20E3|${PICTOGRAPH}(?:\u200D${PICTOGRAPH})*`, "gu");
+const TAG_OR_EMOJI = new RegExp(`<[^<>]*>|${EMOJI.source}`, "gu");
 const EMOTION_TAG = /<img class="message_item_emotion(?:_emoji)?" src="([\w/.@]+)"(?: alt="[^"<>]*")?\s*\/?>/g;
 
 const characters = new Set(Object.values(emoji));

@@ -9,7 +9,7 @@ import { getSwitch } from "../../../lib/switches.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { isWorthAsking, pollingInterval } from "./polling.ts";
 
-/** A crowd keeps the engine busy for a while: it is asked for when somebody stays. */
+/** A crowd keeps the engine busy for a while: it is asked for when somebody stays, and kept for their return. */
 const CROWD = 500;
 const STAYS_AFTER_MS = 500;
 
@@ -20,12 +20,18 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   const states = shallowReactive(new Map<UserId, number>());
   const userIds = computed(() => rows.value.flatMap((row) => ("userId" in row ? row.userId : [])));
 
+  let lastCrowd: { version: string; rows: readonly MemberRow[] } | undefined;
+
   async function read(id: ConversationId | ""): Promise<void> {
     const { mem, covid } = await store.getCurrConvUsers({ convId: id });
     if (covid !== store.currentConversationId) return;
     rows.value = mem;
+    if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), rows: mem };
     askWhoIsThere();
   }
+
+  /** Whoever comes or goes leaves a line in the chat. */
+  const versionOfOpen = () => `${membership.value},${store.currentConversation?.lastMessageId}`;
 
   async function askWhoIsThere(): Promise<void> {
     const limit = await getSwitch(FeatureSwitchKey.queryLimit);
@@ -59,6 +65,11 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     (isKnown) => {
       clearTimeout(waiting);
       if (!isKnown) return;
+      if (lastCrowd?.version === versionOfOpen()) {
+        rows.value = lastCrowd.rows;
+        askWhoIsThere();
+        return;
+      }
       const isCrowd = (store.currentConversation?.count ?? 0) > CROWD;
       waiting = setTimeout(() => read(store.currentConversationId), isCrowd ? STAYS_AFTER_MS : 0);
     },

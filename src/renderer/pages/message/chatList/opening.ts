@@ -1,7 +1,12 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { isExternalConv, isMeetingConversation, isOutterConv } from "../../../lib/conversation/rules.ts";
+import {
+  isAppFolderConv,
+  isExternalConv,
+  isMeetingConversation,
+  isOutterConv,
+} from "../../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { Event } from "../../../lib/event.ts";
@@ -59,10 +64,10 @@ function showListOf(conversation: ConversationRecord): void {
   }
 }
 
-/** Also the mark that somebody has set by hand. */
+/** The mark that somebody has set by hand, and those of a folder. Messages count as read when they are shown. */
 function clearMarks(conversationId: ConversationId): void {
   const conversation = conversation_cache.peekConv(conversationId);
-  if (!conversation) return;
+  if (!conversation || !(conversation.markUnRead || isAppFolderConv(conversation))) return;
   if (conversation.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(conversationId);
   if (needClearAllRedPoint(conversation)) request("conversation/clearConfirmInviteMessageCount", { conversationId });
 }

@@ -93,8 +93,8 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
   }
 
   /** Where somebody reads: the first message in sight, or nothing at the end of the conversation. */
-  function rememberPlace(messageId: MessageId | undefined, top?: number): void {
-    if (state.currentConversationId) setConversationVisibleMsg(state.currentConversationId, messageId, top);
+  function rememberPlace(messageId: MessageId | undefined, bottom?: number): void {
+    if (state.currentConversationId) setConversationVisibleMsg(state.currentConversationId, messageId, bottom);
   }
 
   return { selectConversation, showNewest, loadMsgItemCurrMessageById, loadConversationMessage, rememberPlace };

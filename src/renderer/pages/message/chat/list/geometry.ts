@@ -8,9 +8,9 @@ export const messageIdOf = (row: Element): MessageId => row.id.slice(PREFIX.leng
 export const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement): number =>
   scrollHeight - scrollTop - clientHeight;
 
-/** From the view's upper edge. */
-export const topIn = (view: HTMLElement, row: Element): number =>
-  row.getBoundingClientRect().top - view.getBoundingClientRect().top;
+/** From the view's upper edge to the row's lower one: at its top a row may gain or lose the line with its time. */
+export const placeIn = (view: HTMLElement, row: Element): number =>
+  row.getBoundingClientRect().bottom - view.getBoundingClientRect().top;
 
 /** The topmost first. None while another tab is in front. */
 export function rowsInSight(view: HTMLElement): HTMLElement[] {

@@ -1,11 +1,11 @@
 import { nextTick, onMounted, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
-import type { MessageId } from "../../../../../bridge/ids.ts";
+import type { ConversationId, MessageId } from "../../../../../bridge/ids.ts";
 import { appHelper } from "../../../../lib/appHelper.ts";
 import { useBus } from "../../../../lib/listening.ts";
-import { getConversationVisibleMsg, getVisibleMsgTop } from "../../../../lib/messageTool/places.ts";
+import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../../lib/messageTool/places.ts";
 import { t } from "../../../../lib/translator.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
-import { distanceToEnd, messageIdOf, rowsInSight, topIn } from "./geometry.ts";
+import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "./geometry.ts";
 import { useScroller } from "./scroller.ts";
 import { useSeeing } from "./seeing.ts";
 
@@ -25,7 +25,11 @@ export function useReading(element: Ref<HTMLElement | null>) {
   );
   const { isAtEnd } = scroller;
   const opening = ref<"running" | "done" | "failed">("running");
-  const { visible, lookSoon, lookAtRest } = useSeeing(scroller, () => opening.value === "done");
+  let openingId: ConversationId | undefined;
+  const { visible, lookSoon, lookAtRest } = useSeeing(
+    scroller,
+    () => opening.value === "done" && openingId === store.currentConversationId,
+  );
   /** Somebody has not scrolled to where they are, and needs a way back. */
   const isLedAway = ref(false);
   const foundId = ref<MessageId>();
@@ -38,6 +42,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   async function open(): Promise<void> {
     const id = store.currentConversationId;
     if (!id) return;
+    openingId = id;
     opening.value = "running";
     isLedAway.value = false;
     isEndAwaited = false;
@@ -45,7 +50,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     const isShown = await store.selectConversation(element.value?.clientHeight ?? 0);
     if (isShown === undefined) return;
     const place = getConversationVisibleMsg(id);
-    await (place ? showRow(place, getVisibleMsgTop(id)) : showEnd());
+    await (place ? showRow(place, getVisibleMsgBottom(id)) : showEnd());
     if (store.currentConversationId !== id) return;
     opening.value = isShown ? "done" : "failed";
     store.clearRedPointInConv(id);
@@ -63,12 +68,12 @@ export function useReading(element: Ref<HTMLElement | null>) {
     changed();
   }
 
-  async function showRow(messageId: MessageId, top?: number): Promise<void> {
+  async function showRow(messageId: MessageId, place?: number): Promise<void> {
     isBeginningListed = false;
     isLedAway.value = true;
-    if (!(await scroller.showRow(messageId, top)) && store.haveMoreNew) {
+    if (!(await scroller.showRow(messageId, place)) && store.haveMoreNew) {
       await load("bottom");
-      await scroller.showRow(messageId, top);
+      await scroller.showRow(messageId, place);
     }
     changed();
   }
@@ -116,7 +121,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   function rememberPlace(view: HTMLElement): void {
     if (isAtEnd.value) isLedAway.value = false;
     const [row] = isAtEnd.value ? [] : rowsInSight(view);
-    if (row) store.rememberPlace(messageIdOf(row), topIn(view, row));
+    if (row) store.rememberPlace(messageIdOf(row), placeIn(view, row));
     else if (isAtEnd.value) store.rememberPlace(undefined);
   }
 

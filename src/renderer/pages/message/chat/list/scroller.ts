@@ -1,6 +1,6 @@
 import { nextTick, type Ref, readonly, ref, watch } from "vue";
 import type { MessageId } from "../../../../../bridge/ids.ts";
-import { distanceToEnd, rowIdOf, rowsInSight, topIn } from "./geometry.ts";
+import { distanceToEnd, placeIn, rowIdOf, rowsInSight } from "./geometry.ts";
 
 /** Scrolling follows its wheel or key within this time. */
 const HAND_LASTS_MS = 250;
@@ -51,8 +51,8 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     if (view) moveTo(view, view.scrollHeight);
   }
 
-  /** In the middle, unless its distance from the upper edge is given. False when too little is listed below it. */
-  async function showRow(messageId: MessageId, top?: number): Promise<boolean> {
+  /** In the middle, unless its place is given. False when too little is listed below it. */
+  async function showRow(messageId: MessageId, place?: number): Promise<boolean> {
     isAtEnd.value = false;
     wantedId.value = messageId;
     await nextTick();
@@ -60,8 +60,8 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     const view = shown();
     const row = document.getElementById(rowIdOf(messageId));
     if (!view || !row) return true;
-    const middle = Math.max(0, (view.clientHeight - row.offsetHeight) / 2);
-    const offset = view.scrollTop + topIn(view, row) - (top ?? middle);
+    const middle = Math.max(row.offsetHeight, (view.clientHeight + row.offsetHeight) / 2);
+    const offset = view.scrollTop + placeIn(view, row) - (place ?? middle);
     moveTo(view, offset);
     isAtEnd.value = isLastListed() && distanceToEnd(view) <= 1;
     return offset <= last.range;
@@ -72,9 +72,9 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     const view = shown();
     if (!view || view.scrollTop > 0 || isAtEnd.value) return;
     const [row] = rowsInSight(view);
-    const top = row ? topIn(view, row) : 0;
+    const place = row ? placeIn(view, row) : 0;
     await nextTick();
-    if (row?.isConnected) moveTo(view, view.scrollTop + topIn(view, row) - top);
+    if (row?.isConnected) moveTo(view, view.scrollTop + placeIn(view, row) - place);
   });
 
   return {

@@ -46,8 +46,8 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
     store.SET_WIN_FOCUSED(true);
   }
 
-  watch([() => store.winIsFocused, () => store.currentConversationEntry], () => {
-    if (!store.winIsFocused || !shown()) return;
+  watch([() => store.winIsFocused, () => store.currentConversationEntry, isOpen], () => {
+    if (!store.winIsFocused || !shown() || !isOpen()) return;
     store.clearSelectConvUnreadCount();
     lookSoon();
   });
