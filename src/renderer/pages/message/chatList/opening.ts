@@ -39,7 +39,7 @@ export async function openConversation(id: ConversationId): Promise<boolean> {
     await store.setCurrConversation(id);
     if (store.currentConversationId !== id) return false;
   }
-  if (store.winIsFocused) clearMarks(id);
+  clearMarks(id);
   return true;
 }
 
