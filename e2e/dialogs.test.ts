@@ -23,7 +23,7 @@ const seen = async () => (await listWindows()).find(({ bounds }) => bounds.width
 const dialogShown = () =>
   eventually(async () => {
     const bounds = await seen();
-    expect(bounds?.y).toBeGreaterThan(0); // the window manager lists it before it has placed it
+    expect(bounds?.y ?? 0).toBeGreaterThan(0); // the window manager lists it before it has placed it
     return bounds!;
   });
 

@@ -29,12 +29,11 @@ async function expectSize(size: object) {
   await eventually(async () => expect((await listWindows()).map(({ bounds }) => bounds)).toMatchObject([size]));
 }
 
-/** As if the last code had been asked for that much earlier. */
+/** From now on the page's clock stands still but for this. */
 const letPass = (page: Page, seconds: number) =>
   page.evaluate((seconds) => {
-    const key = "verifyPhonePausedPayload";
-    const { time, count } = JSON.parse(sessionStorage.getItem(key)!);
-    sessionStorage.setItem(key, JSON.stringify({ time: time - seconds * 1000, count }));
+    const now = Date.now() + seconds * 1000;
+    Date.now = () => now;
   }, seconds);
 
 /** Everything that the client has written in its folder or printed. */
@@ -201,13 +200,14 @@ test("the wait for another code goes on while its form is left", async () => {
   const { page } = await startAtLogin();
   await button(page, "手机号登录").click();
   await page.locator("#phoneInput").fill("15400001002");
+  await letPass(page, 0);
   await button(page, "获取验证码").click();
   await letPass(page, 20);
-  await page.getByText(/^\((40|39)\)秒后重新获取/).waitFor();
+  await page.getByText("(40)秒后重新获取").waitFor();
   await button(page, "帐号登录").click();
   await letPass(page, 10);
   await button(page, "手机号登录").click();
-  await page.getByText(/^\((30|29|28)\)秒后重新获取/).waitFor();
+  await page.getByText("(30)秒后重新获取").waitFor();
 });
 
 test("the 37th code of a day is refused; no code, password or proxy password stands in a file", async () => {
