@@ -67,7 +67,7 @@ test("windows that ask at once are answered one after the other, each in its own
   await ask(chat, { message: "甲", buttons: ["好"] });
   await ask(main, { message: "乙" });
   await ask(chat, { message: "丙" });
-  expect((await dialogShown()).x).toBe(0);
+  await eventually(async () => expect((await dialogShown()).x).toBe(0));
   await press("Enter");
   await eventually(async () => expect(await heard(chat, "answer")).toEqual([[{ index: 0 }]]));
 

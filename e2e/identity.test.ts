@@ -63,7 +63,7 @@ test("a password that is locked, reset or expired is replaced, and the new one s
   await answer("确定");
   await signIn(page, "code129", "qinghe456");
   await frameOf(page, "谭明远").waitFor();
-}, 90_000);
+});
 
 test("a number is bound, or skipped once and for all; an invitation is followed by phone", async () => {
   const { page } = await startAtLogin();
@@ -85,4 +85,4 @@ test("a number is bound, or skipped once and for all; an invitation is followed 
   await passCode(page, "15400001003");
   await button(page, "北塔实验室").click();
   await frameOf(page, "周若彤").waitFor();
-}, 90_000);
+});

@@ -45,7 +45,7 @@ test("the reason stands over the sign-in; the person's words wait for them and f
   await signIn(page, "linxiaoyu");
   await openChat(page, TOGETHER);
   await box.getByText("half a thought").waitFor();
-}, 90_000);
+});
 
 test("a new password is offered once, and not where an expired one has just been refused", async () => {
   const { app, page } = await startAtLogin();

@@ -232,7 +232,7 @@ test("the 37th code of a day is refused; no code, password or proxy password sta
   expect(await callsOf(page, refusal.command)).toHaveLength(36);
   await app.quit();
   expect(traces(app).match(new RegExp(`through-the-wall|(验证码：|"code":")${code}`))).toBeNull();
-}, 60_000);
+});
 
 test("of the addresses that a server names only web pages are opened", async () => {
   const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
@@ -284,4 +284,4 @@ test("a sign-in on another computer ends this one, with its windows and all that
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).toEqual(["Kelvo", "Kelvo"]));
   await signIn(page, "chenzhiyuan");
   await frameOf(page, "陈志远").waitFor();
-}, 90_000);
+});
