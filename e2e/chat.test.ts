@@ -151,7 +151,7 @@ test("a picture takes its room before it is there, and a file that has gone is f
     picture,
     '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="250"><path d="M0 0h1000v250z"/></svg>',
   );
-  await ask(lin, "debug/disturb", { command: "message/downloadFile", delayMs: 1000 });
+  await ask(lin, "debug/disturb", { command: "message/downloadFile", delayMs: 5000 });
   for (const page of [chen, lin]) await openChat(page, TOGETHER);
   await messages(lin).first().waitFor();
   await ask(chen, "message/sendMessage", {

@@ -68,7 +68,7 @@ test("borders follow the hand within their limits, stay after a new start, and g
   await openChat(again, PROJECT);
   await eventually(async () => expect(await widthOf(conversationList(again))).toBe(286));
   expect(await widthOf(memberBar(again))).toBe(140);
-}, 90_000);
+});
 
 test("keys lead to unread conversations and to both ends of the list, and take the open one out of it", async () => {
   const { page } = await start("linxiaoyu");

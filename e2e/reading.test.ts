@@ -13,7 +13,6 @@ import { eventually } from "./eventually.ts";
 
 const LONG_CHAT = "R:11000000000000000000" as ConversationId;
 const PROJECT = "R:10000000000000000000" as ConversationId;
-const TWO_CLIENTS_MS = 90_000;
 
 const rowOf = (page: Page, id: MessageId) => page.locator(`[id="Message:${id}"]`);
 const line = (page: Page, text: string) => messages(page).getByText(text, { exact: true });
@@ -141,71 +140,63 @@ test("a chat that cannot be read says so, and is tried again", async () => {
   await messages(page).first().waitFor();
 });
 
-test(
-  "guides lead up to the first unread message and down to the first new one",
-  async () => {
-    const { page, say } = await startWriterAndReader();
-    await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
-    const unread = await say("未读", 25);
-    await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
-    await openChat(page, TOGETHER);
-    await guide(page, "25条新信息").waitFor();
-    expect(await confirmed(page)).not.toContain(unread[0]);
-    await guide(page, "25条新信息").click();
-    await comesIntoSight(rowOf(page, unread[0]!).getByText("以下为新消息"));
-    await eventually(async () => expect(await confirmed(page)).toContain(unread[0]));
+test("guides lead up to the first unread message and down to the first new one", async () => {
+  const { page, say } = await startWriterAndReader();
+  await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
+  const unread = await say("未读", 25);
+  await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
+  await openChat(page, TOGETHER);
+  await guide(page, "25条新信息").waitFor();
+  expect(await confirmed(page)).not.toContain(unread[0]);
+  await guide(page, "25条新信息").click();
+  await comesIntoSight(rowOf(page, unread[0]!).getByText("以下为新消息"));
+  await eventually(async () => expect(await confirmed(page)).toContain(unread[0]));
 
-    const place = await line(page, "未读 1").boundingBox();
-    const news = await say("新", 30);
-    await guide(page, "30条新信息").waitFor();
-    expect(await line(page, "新 1").count()).toBe(0);
-    expect(await line(page, "未读 1").boundingBox()).toEqual(place);
+  const place = await line(page, "未读 1").boundingBox();
+  const news = await say("新", 30);
+  await guide(page, "30条新信息").waitFor();
+  expect(await line(page, "新 1").count()).toBe(0);
+  expect(await line(page, "未读 1").boundingBox()).toEqual(place);
 
-    // They are fetched on the way down, and stay new until they are seen.
-    await listOf(page).evaluate((view) => view.scrollBy(0, 20));
-    await line(page, "新 1").waitFor({ state: "attached" });
-    await guide(page, "30条新信息").click();
-    await comesIntoSight(line(page, "新 1"));
-    await eventually(async () => expect(await confirmed(page)).toContain(news[0]));
-    expect(await confirmed(page)).not.toContain(news.at(-1));
+  // They are fetched on the way down, and stay new until they are seen.
+  await listOf(page).evaluate((view) => view.scrollBy(0, 20));
+  await line(page, "新 1").waitFor({ state: "attached" });
+  await guide(page, "30条新信息").click();
+  await comesIntoSight(line(page, "新 1"));
+  await eventually(async () => expect(await confirmed(page)).toContain(news[0]));
+  expect(await confirmed(page)).not.toContain(news.at(-1));
 
-    await field(page).fill("回来了");
-    await page.keyboard.press("Enter");
-    await comesIntoSight(line(page, "回来了"));
-    await guide(page, /条新信息|回到最新位置/).waitFor({ state: "detached" });
-  },
-  TWO_CLIENTS_MS,
-);
+  await field(page).fill("回来了");
+  await page.keyboard.press("Enter");
+  await comesIntoSight(line(page, "回来了"));
+  await guide(page, /条新信息|回到最新位置/).waitFor({ state: "detached" });
+});
 
-test(
-  "nothing is confirmed behind another tab or in a chat marked unread; what is in sight afterwards is",
-  async () => {
-    const { page, say } = await startWriterAndReader();
-    const tab = (name: string) => page.getByRole("navigation").getByLabel(name).first().click();
-    await openChat(page, TOGETHER);
-    await messages(page).first().waitFor();
-    await tab("通讯录");
-    const behind = await say("在别处", 15);
-    await rowOf(page, behind.at(-1)!).waitFor({ state: "attached" });
-    await page.locator(`[id="${TOGETHER}"]`).getByText("15", { exact: true }).waitFor({ state: "attached" });
-    await sleep(500);
-    expect(await confirmed(page)).not.toContain(behind.at(-1));
-    await tab("消息");
-    await eventually(async () => expect(await confirmed(page)).toContain(behind.at(-1)));
-    await staysAtEnd(page);
-    expect(await confirmed(page)).not.toContain(behind[0]);
-    await guide(page, "15条新信息").waitFor();
+test("nothing is confirmed behind another tab or in a chat marked unread; what is in sight afterwards is", async () => {
+  const { page, say } = await startWriterAndReader();
+  const tab = (name: string) => page.getByRole("navigation").getByLabel(name).first().click();
+  await openChat(page, TOGETHER);
+  await messages(page).first().waitFor();
+  await tab("通讯录");
+  const behind = await say("在别处", 15);
+  await rowOf(page, behind.at(-1)!).waitFor({ state: "attached" });
+  await page.locator(`[id="${TOGETHER}"]`).getByText("15", { exact: true }).waitFor({ state: "attached" });
+  await sleep(500);
+  expect(await confirmed(page)).not.toContain(behind.at(-1));
+  await tab("消息");
+  await eventually(async () => expect(await confirmed(page)).toContain(behind.at(-1)));
+  await staysAtEnd(page);
+  expect(await confirmed(page)).not.toContain(behind[0]);
+  await guide(page, "15条新信息").waitFor();
 
-    await ask(page, "conversation/markAsUnread", { conversationId: TOGETHER });
-    await page.locator(`[id="${TOGETHER}"]`).getByText("1", { exact: true }).waitFor();
-    await line(page, "在别处 1").scrollIntoViewIfNeeded();
-    await sleep(500);
-    expect(await confirmed(page)).not.toContain(behind[0]);
-    await openChat(page, TOGETHER);
-    await eventually(async () => expect(await confirmed(page)).toContain(behind[0]));
-  },
-  TWO_CLIENTS_MS,
-);
+  await ask(page, "conversation/markAsUnread", { conversationId: TOGETHER });
+  await page.locator(`[id="${TOGETHER}"]`).getByText("1", { exact: true }).waitFor();
+  await line(page, "在别处 1").scrollIntoViewIfNeeded();
+  await sleep(500);
+  expect(await confirmed(page)).not.toContain(behind[0]);
+  await openChat(page, TOGETHER);
+  await eventually(async () => expect(await confirmed(page)).toContain(behind[0]));
+});
 
 test("the other person's typing shows at the end of the chat only", async () => {
   const { page } = await start("linxiaoyu");
