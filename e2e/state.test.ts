@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
@@ -28,10 +29,17 @@ async function openWindow(app: App, operation: string, title: string): Promise<P
 test("a window knows the main window's state without asking the engine, also while the main window hangs", async () => {
   const app = await startApp();
   const main = app.mainPage();
+  await main.getByLabel("组织机构域").waitFor();
   await state(main, signedIn);
   await eventually(() => expect(otherPages(app)).toHaveLength(1));
   const callsOf = async () => (await ask(main, "debug/listCalls")).data.calls.map(({ command }) => command);
-  const before = await callsOf();
+  // The start page asks for things of its own.
+  let before: string[] = [];
+  await eventually(async () => {
+    before = await callsOf();
+    await sleep(1500);
+    expect(await callsOf()).toEqual(before);
+  });
 
   const history = await openWindow(app, "showHistoryWin", "消息管理器");
   await eventually(async () => expect(await state(history)).toMatchObject(signedIn));
@@ -46,6 +54,7 @@ test("a window knows the main window's state without asking the engine, also whi
 test("the very first window knows who is signed in although the main window hangs by then", async () => {
   const { app, page: main } = await startAtLogin();
   await signIn(main, "linxiaoyu");
+  await main.getByRole("option").first().waitFor();
   await eventually(async () =>
     expect(await main.evaluate(() => ipcInvoke("get_global_attribute", "CHANNEL_DATA"))).toBeTruthy(),
   );

@@ -31,6 +31,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     isDestroyed: () => destroyed,
     isMinimized: () => false,
     isFocused: () => false,
+    whenMade: async () => {},
     isResponding: async () => !destroyed && !window.hangs,
     getTitle: () => `Window ${id}`,
     getBounds: () => bounds,

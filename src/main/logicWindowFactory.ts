@@ -85,7 +85,8 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
     const name = `window-created-${window.id}` as const;
     let hasLoaded = false;
     pooled.set(window.id, entry);
-    setTimeout(created.resolve, CREATED_WITHIN_MS, true);
+    // Until then nothing hangs, and another window would only queue behind this one.
+    window.whenMade().then(() => setTimeout(created.resolve, CREATED_WITHIN_MS, true));
     table.listen({
       [name]: () => {
         hasLoaded = true;

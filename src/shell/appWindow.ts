@@ -59,6 +59,10 @@ export class AppWindow implements ShellWindow {
   getTitle = () => this.#title;
   getURL = () => this.#url;
 
+  async whenMade(): Promise<void> {
+    await this.#shelter.ask((question) => this.#shelter.order("askHandle", question));
+  }
+
   async isResponding(withinMs: number): Promise<boolean> {
     const answered = this.#shelter.ask<boolean>((question) => this.#shelter.order("isResponding", question));
     return Promise.race([answered, sleep(withinMs, false)]);

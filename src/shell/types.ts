@@ -56,6 +56,8 @@ export interface ShellWindow {
   isNormal(): boolean;
   isResizable(): boolean;
   isAlwaysOnTop(): boolean;
+  /** Windows are made one after the other, which takes long on a busy machine. */
+  whenMade(): Promise<void>;
   /** False while its page hangs or when it has died. */
   isResponding(withinMs: number): Promise<boolean>;
   getBounds(): Bounds;

@@ -264,14 +264,11 @@ export class WindowSystem {
       if (on) known.wantedStates.add(name);
       else known.wantedStates.delete(name);
     }
-    if (!known.shown) return;
-    const atoms = given.map((name) => this.#stateAtom(name));
-    this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_WM_STATE, 32, [
-      on ? 1 : 0,
-      atoms[0] ?? 0,
-      atoms[1] ?? 0,
-      1,
-    ]);
+    const [first = 0, second = 0] = given.map((name) => this.#stateAtom(name));
+    // After size limits that were lifted before: the window manager would not let the window grow.
+    this.#inOrder(window, async ({ shown }) => {
+      if (shown) this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_WM_STATE, 32, [+on, first, second, 1]);
+    });
   }
 
   #stateAtom(name: StateName): number {

@@ -14,6 +14,8 @@ type PageMessage = { handOver: HandOver } | { wanted: string } | { isSessionOver
 const FOUND_WITHIN_MS = 1000;
 /** Few enough to be written between two frames. */
 const CONVERSATIONS_AT_A_TIME = 100;
+/** A busy machine may never be idle. */
+const IDLE_WITHIN_MS = 500;
 
 /**
  * The host knows only which hand-over is the latest: on its road a megabyte takes a tenth of a second, and a busy
@@ -43,10 +45,8 @@ export function saveState(): void {
 
 /** While nothing else is to do. Else the first window would wait for all of it, and get nothing if this page hangs. */
 export function saveStateAhead(): void {
-  requestIdleCallback(() => {
-    if (conversation_cache.shareAhead(CONVERSATIONS_AT_A_TIME)) saveStateAhead();
-    else saveState();
-  });
+  const step = () => (conversation_cache.shareAhead(CONVERSATIONS_AT_A_TIME) ? saveStateAhead() : saveState());
+  requestIdleCallback(step, { timeout: IDLE_WITHIN_MS });
 }
 
 /** Windows that wait out of sight hear no pushes. They hold what they have begun with, and the latest hand-over. */
