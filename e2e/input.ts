@@ -35,6 +35,15 @@ export async function click(at: Point, button: 1 | 2 | 3 | 8 = 1): Promise<void>
   });
 }
 
+/** Sent in one go: on a busy machine two single clicks may lie too far apart. */
+export async function doubleClick(at: Point): Promise<void> {
+  await movePointer(at);
+  await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease }) => {
+    for (const type of [ButtonPress, ButtonRelease, ButtonPress, ButtonRelease]) FakeInput(type, 1, STEP_MS, 0, 0, 0);
+    await sleep(4 * STEP_MS);
+  });
+}
+
 /** Holds the left button from one point to the other, and there until what is pulled has followed. */
 export async function drag(from: Point, to: Point, hasFollowed?: () => Promise<unknown>): Promise<void> {
   await movePointer(from);

@@ -5,7 +5,7 @@ import { type App, startApp } from "./app.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
 import type { DesktopWindow } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
-import { click, drag, press } from "./input.ts";
+import { click, doubleClick, drag, press } from "./input.ts";
 
 const HISTORY = "消息管理器";
 
@@ -37,8 +37,7 @@ test("a window is moved by its title bar, stretched by its edges and fills the s
   await drag(corner, { x: corner.x + 50, y: corner.y + 30 }, comesTo(stretched));
 
   const stretchedBar = { x: stretched.x + 300, y: stretched.y + 18 };
-  await click(stretchedBar);
-  await click(stretchedBar);
+  await doubleClick(stretchedBar);
   await page.getByRole("button", { name: "还原" }).waitFor();
   const large = await theWindow(HISTORY);
   expect(large.bounds.width).toBeGreaterThan(1900);

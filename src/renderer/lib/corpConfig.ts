@@ -23,7 +23,7 @@ export type CorpConfigValue<Key extends CorpConfigKey> = Key extends "chatTitleI
 
 const GET = "MAIN_RENDER_CORPCONFIG";
 const UPDATE = "UPDATE_CORPCONFIG_WITH_KEY";
-const ANSWERED_WITHIN_MS = 1000;
+const ANSWERED_WITHIN_MS = 3000;
 const LARGEST_FILE = 2 ** 31;
 
 const { request, broadcast } = new ipcBridge();
