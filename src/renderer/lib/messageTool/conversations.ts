@@ -54,7 +54,7 @@ export async function ipcGetConversationUnreadCountByConversationId(conversation
 
 /** Counts as read at once: the engine is not waited for. */
 export function ipcClearConversationUnreadCountByConversationId(conversationId: ConversationId): void {
-  if ((conversation_cache.getConv(conversationId)?.unreadCount ?? 0) > 0) {
+  if ((conversation_cache.peekConv(conversationId)?.unreadCount ?? 0) > 0) {
     conversation_cache.updateConvKvs(conversationId, { unreadCount: 0, markUnRead: false });
   }
   request("conversation/clearConversationUnreadCount", { conversationId });

@@ -43,7 +43,7 @@ export async function processMessages(
 ): Promise<PageMessage[]> {
   const conversations = new Map<string, ConversationRecord | undefined>();
   for (const { conversationId: id } of records) {
-    if (!conversations.has(id)) conversations.set(id, conversation_cache.getConv(id));
+    if (!conversations.has(id)) conversations.set(id, conversation_cache.peekConv(id));
   }
   const shown = records.filter((record) => !isLearnMore(record) || record.controlContent);
   const isForwarded = source === MessageSource.forward;

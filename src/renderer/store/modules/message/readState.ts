@@ -27,18 +27,19 @@ export function readStateActions(
 ) {
   /** Opening a conversation that was marked as unread does not make it read. */
   function clearSelectConvUnreadCount(): void {
-    const conversation = state.currentConversationId && conversation_cache.getConv(state.currentConversationId);
+    const conversation = state.currentConversationId && conversation_cache.peekConv(state.currentConversationId);
     if (!conversation) return;
     const { conversationId, unreadCount, markUnRead } = conversation;
     if (unreadCount > 0 && !markUnRead) ipcClearConversationUnreadCountByConversationId(conversationId);
     if (needClearAllRedPoint(conversation)) request("conversation/clearConfirmInviteMessageCount", { conversationId });
-    const folder = isHiddenAppConversation(conversation) && conversation_cache.getConv(APP_FOLDER);
+    const folder = isHiddenAppConversation(conversation) && conversation_cache.peekConv(APP_FOLDER);
     if (folder && folder.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(APP_FOLDER);
   }
 
   /** For the rows in sight. Senders learn it of those that ask for it, and of each once. */
   async function confirmMessage(entries: readonly MessageEntry[]): Promise<void> {
-    const isMarkedUnread = ({ conversationId }: MessageEntry) => conversation_cache.getConv(conversationId)?.markUnRead;
+    const isMarkedUnread = ({ conversationId }: MessageEntry) =>
+      conversation_cache.peekConv(conversationId)?.markUnRead;
     const waiting = state.winIsFocused
       ? entries.filter(({ uniqid }) => shouldConfirm(message_cache.getMessage(uniqid)))
       : [];
