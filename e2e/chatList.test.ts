@@ -281,6 +281,9 @@ test("however fast 5,000 rows fly by and however late answers come, each row sho
   await ask(page, "debug/disturb", { command: "profile/getUserList", delayMs: 100 });
   await signIn(page, "linxiaoyu");
   await rows(page).first().waitFor();
+  await page.waitForFunction(
+    () => document.querySelector("[role=listbox] .el-scrollbar__wrap")!.scrollHeight > 5000 * 60,
+  );
   // Every picture counts, not only the last.
   const seen = await page.evaluateHandle(() => {
     const seen = new Map<string, { id: string; name: string; said: string; letters: string }>();

@@ -114,7 +114,8 @@ export interface Pushes {
 
   /** One conversation in each push; a client's own folder comes in a push of its own too. */
   "conversation/update": { conversations: ConversationRecord[] };
-  "conversation/initBatchUpdate": { conversations: ConversationRecord[] };
+  /** Those used last. `isLongList`: there are so many more that reading them takes a while. */
+  "conversation/initBatchUpdate": { conversations: ConversationRecord[]; isLongList?: boolean };
   /** `data` is JSON: as `result` the number of sticker packages. */
   "conversation/needDownloadEmotion": { data: string };
   "conversation/setCollected": { conversations: ConversationRecord[] };

@@ -1,3 +1,4 @@
+import { setImmediate as otherCalls } from "node:timers/promises";
 import type { ConversationListCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId } from "../../bridge/ids.ts";
@@ -10,8 +11,10 @@ type ReadingCommand = Exclude<
   "conversation/search" | "conversation/findOptimumUsers" | "conversation/searchUserAndConver"
 >;
 
+const ROOMS_AT_ONCE = 100;
+
 export const lists: Handlers<Pick<ConversationListCommands, ReadingCommand>> = {
-  "conversation/getConversations": ({ filterType, conversationIds = [] }, context) => {
+  "conversation/getConversations": async ({ filterType, conversationIds = [] }, context) => {
     const { organisation, me } = context;
     switch (filterType) {
       case "ids":
@@ -21,7 +24,7 @@ export const lists: Handlers<Pick<ConversationListCommands, ReadingCommand>> = {
       case "outerActive":
         return { conversations: listed(context, roomsInside(organisation, me, OUTSIDE_FOLDER)) };
       case "allActive":
-        return { conversations: listed(context, ownRooms(context)) };
+        return { conversations: await listedInTurns(context, ownRooms(context)) };
     }
   },
 
@@ -44,6 +47,19 @@ function recordsByIds({ organisation, me }: Context, conversationIds: readonly C
     me,
     conversationIds.map((id) => roomOf(id, me)),
   );
+}
+
+/**
+ * The rows in sight ask for their names and texts meanwhile, and shall not wait for thousands of others.
+ * What changes between two turns is pushed.
+ */
+async function listedInTurns({ organisation, me }: Context, rooms: RoomId[]): Promise<ConversationRecord[]> {
+  const records: ConversationRecord[] = [];
+  for (let from = 0; from < rooms.length; from += ROOMS_AT_ONCE) {
+    if (from > 0) await otherCalls();
+    records.push(...recordsOfRooms(organisation, me, rooms.slice(from, from + ROOMS_AT_ONCE)));
+  }
+  return records.filter(isInList);
 }
 
 function listed({ organisation, me }: Context, rooms: RoomId[]): ConversationRecord[] {

@@ -6,6 +6,7 @@ import { seatAtOwnRooms } from "./seats.ts";
 
 /** Pages show these before they have asked for all. */
 const FIRST_BATCH = 20;
+const LONG_LIST = 500;
 
 /** Makes sure that somebody who has just signed in has all that everybody has, and shows what was used last. */
 export function beginConversations(context: Context): void {
@@ -20,13 +21,15 @@ export function beginConversations(context: Context): void {
     SELECT seats.room, (SELECT max(number) FROM messages WHERE messages.room = seats.room) AS newest
     FROM seats JOIN rooms ON rooms.id = seats.room
     WHERE person = ${me} AND outside = 'none' AND NOT is_hidden_app AND (removed_at IS NULL OR newest > removed_at)
-    ORDER BY is_pinned DESC, newest DESC
+    ORDER BY is_pinned DESC,
+      max(touched, coalesce((SELECT time FROM messages WHERE number = newest), 0)) DESC, newest DESC
     LIMIT ${FIRST_BATCH}`;
   const conversations = recordsOfRooms(
     organisation,
     me,
     latest.map(({ room }) => room),
   ).filter(isInList);
-  push({ eventName: "conversation/initBatchUpdate", eventData: { conversations } });
+  const isLongList = Boolean(organisation.row`SELECT 1 FROM seats WHERE person = ${me} LIMIT 1 OFFSET ${LONG_LIST}`);
+  push({ eventName: "conversation/initBatchUpdate", eventData: { conversations, isLongList } });
   overhearColleagues(context).catch((error) => log.note(3, `[engine] colleagues: ${error}`));
 }

@@ -17,6 +17,7 @@ const people = shallowReactive(new Map<UserId, UserRecord>());
 const uses = new Map<UserId, number>();
 const wanted = new Set<UserId>();
 let timer: ReturnType<typeof setTimeout> | undefined;
+let answered = Promise.withResolvers<void>();
 let askedAt = Number.NEGATIVE_INFINITY;
 
 /** Names and pictures of people, as they are now, for as long as the view that asks is there. */
@@ -71,7 +72,12 @@ async function askForWanted(): Promise<void> {
   const ids = [...wanted];
   wanted.clear();
   if (ids.length > 0) keep(await userPool.getsByUserIdArr(ids, { needAvatar: true, arraytype: true }));
+  answered.resolve();
+  answered = Promise.withResolvers();
 }
+
+/** For work that shall not hold up the names on the screen. */
+export const nextPeopleAnswer = (): Promise<void> => answered.promise;
 
 function keep(users: UserRecord[]): void {
   for (const user of users) if (uses.has(user.userId)) people.set(user.userId, user);

@@ -1,5 +1,6 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { nextPeopleAnswer } from "../../components/avatar/people.ts";
 import { reinitContactApi } from "../../lib/contactApi.ts";
 import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import * as kvtool from "../../lib/kvtool.ts";
@@ -13,9 +14,11 @@ import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { unitMixin } from "../../store/unitMixin.ts";
 
+const FIRST_ROWS_WITHIN_MS = 2000;
+
 /** What all pages of the person who has signed in rely on. Everything is asked for at once, the list first. */
 export function startUp(): void {
-  useMessage().getConversations();
+  readList();
   useMessage().getIsReadReceiptMode();
   useContact().getNameRules();
   crosssNetworkManager.init();
@@ -39,6 +42,15 @@ async function initHotKeys(): Promise<void> {
   const hotKeys = { ...stored, ...Object.fromEntries(unset) };
   ipcSend("bindHotKeys", hotKeys);
   if (unset.length > 0) await setWith("hotKeys", hotKeys);
+}
+
+/** The first rows have come with the sign-in. They get their names before thousands of others are read. */
+async function readList(): Promise<void> {
+  const store = useMessage();
+  if (store.isLongList) {
+    await Promise.race([nextPeopleAnswer(), new Promise((late) => setTimeout(late, FIRST_ROWS_WITHIN_MS))]);
+  }
+  if (useUser().currUserInfo.userId) await store.getConversations();
 }
 
 async function readExternalService(): Promise<void> {

@@ -91,6 +91,9 @@ export function followPushes(
   function handleConversationPush({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
       case "conversation/initBatchUpdate":
+        state.isLongList = eventData.isLongList === true;
+        takeConversations(eventData.conversations);
+        break;
       case "conversation/update":
       case "conversation/setCollected":
         takeConversations(eventData.conversations);

@@ -34,6 +34,8 @@ export interface MessageState extends ConversationLists, HistoryState {
   saasServiceSucess: boolean;
   /** Of the main list. What was read once stays when it cannot be read again. */
   listReading: "running" | "done" | "failed";
+  /** Reading it whole keeps the engine and this page busy for a while. */
+  isLongList: boolean;
   isFetchingConvsFirstly: boolean;
   isFetchingMessagesFirstly: boolean;
   appstatus: boolean;
@@ -58,6 +60,7 @@ export function startState(): MessageState {
     currentLevel: { chat: 0, picker: 0 },
     saasServiceSucess: false,
     listReading: "running",
+    isLongList: false,
     isFetchingConvsFirstly: false,
     isFetchingMessagesFirstly: false,
     appstatus: true,
