@@ -315,7 +315,7 @@ test("however fast 5,000 rows fly by and however late answers come, each row sho
   const records = new Map(data.conversations.map((record) => [record.conversationId as string, record]));
   const generated = (await seen.evaluate((seen) => [...seen.values()])).filter(({ id }) => /^R:11|_201/.test(id));
   const shown = generated.map((row) => ({ ...row, record: records.get(row.id)! }));
-  const peerOf = ({ memberList }: ConversationRecord) => memberList.find(({ userId }) => userId !== LIN)!.userId;
+  const peerOf = ({ memberList }: ConversationRecord) => memberList.find(({ userId }) => userId !== LIN)?.userId ?? LIN;
   const messageIds = [...new Set(shown.map(({ record }) => record.lastMessageId))];
   const userIds = [...new Set(shown.map(({ record }) => peerOf(record)))];
   const { messages } = (await ask(page, "message/getMessages", { messageIds })).data;
