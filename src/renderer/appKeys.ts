@@ -8,6 +8,7 @@ import { useSetting } from "./store/modules/Setting.ts";
 const COMPOSING_LASTS_MS = 200;
 /** Where a menu bar would begin. */
 const MENU_PLACE = { x: 8, y: 8 };
+const TAKES_ESCAPE = ":modal, :popover-open, select:open, [type=search]:focus";
 
 /** Keys that every window knows. */
 export function installAppKeys(): void {
@@ -32,7 +33,7 @@ export function installAppKeys(): void {
       }
       if (event.repeat) return; // a key that is held would close one window after the other
       if (event.key === "F10" && !event.shiftKey) ipcSend("popupAppMenu", MENU_PLACE);
-      if (event.key !== "Escape" || document.querySelector(":modal, :popover-open, select:open")) return;
+      if (event.key !== "Escape" || document.querySelector(TAKES_ESCAPE)) return;
       if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
       else if (!isComposing) ipcSend("mClose");
     },

@@ -165,6 +165,9 @@ test("one word finds people, groups by name or by member, and what was said", as
   const search = async (keyword: string) =>
     (await lin.ask("conversation/searchUserAndConver", { searchType: "userAndConversation", keyword, ...counts })).data;
   expect(await search("午饭")).toMatchObject({ users: [], conversations: [{ name: "午饭去哪吃" }] });
+  for (const letters of ["wufan", "Qu Na", "wfqnc"])
+    expect((await search(letters)).conversations).toMatchObject([{ name: "午饭去哪吃" }]);
+  expect((await search("ufan")).conversations).toEqual([]);
   expect(await search("食堂")).toMatchObject({ applicationConversationList: [{ conversationId: MENU }] });
   expect(await search("陈志远")).toMatchObject({
     users: [{ userId: CHEN }],

@@ -7,6 +7,7 @@ import { messagesById } from "../message/records.ts";
 import { chainsOf } from "../profile/directory.ts";
 import { recordsOf } from "../profile/records.ts";
 import { findPeople } from "../profile/search.ts";
+import { soundsLike } from "../profile/spelling.ts";
 import { recordsOfRooms } from "./records.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 
@@ -31,12 +32,14 @@ export const search: Handlers<
     };
   },
 
-  "conversation/searchUserAndConver": (asked, context) => {
+  "conversation/searchUserAndConver": async (asked, context) => {
     switch (asked.searchType) {
       case "user":
         return foundPeople(asked, context);
-      case "userAndConversation":
-        return { ...foundPeople(asked, context), ...foundConversations(asked, context) };
+      case "userAndConversation": {
+        const spelled = await groupsSpelled(asked, context);
+        return { ...foundPeople(asked, context), ...foundConversations(asked, context, spelled) };
+      }
       case "collectionConversation": {
         const { conversations } = foundConversations({ ...asked, conversationCount: ALL }, context);
         return { conversations: conversations.filter(({ isCollect }) => isCollect).slice(0, asked.conversationCount) };
@@ -97,11 +100,24 @@ function foundPeople({ keyword = "", userCount = 0 }: PlaceSearch, context: Cont
   return { users: recordsOf(organisation, me, found), matchItem };
 }
 
-function foundConversations(asked: PlaceSearch, context: Context) {
+/** Groups whose Chinese names sound like the letters typed, in full or by their initials. */
+async function groupsSpelled({ keyword = "" }: PlaceSearch, { organisation, me }: Context): Promise<RoomId[]> {
+  const typed = keyword.toLowerCase().replaceAll(" ", "");
+  if (!/^[a-z]{2,}$/.test(typed)) return [];
+  const groups = organisation.rows<{ room: RoomId; name: string }>`
+    SELECT room, name FROM seats JOIN rooms ON rooms.id = room
+    WHERE person = ${me} AND is_member AND room GLOB '[RE]:*' AND name <> '' ORDER BY length(name), room`;
+  const found: RoomId[] = [];
+  for (const { room, name } of groups) if (await soundsLike(name, typed)) found.push(room);
+  return found;
+}
+
+function foundConversations(asked: PlaceSearch, context: Context, spelled: readonly RoomId[] = []) {
   const { organisation, me } = context;
   const { keyword = "", conversationCount = 0, appConversationCount = 0 } = asked;
   const wanted = keyword.trim().toLowerCase();
-  const groups = wanted ? roomsNamed(context, wanted, "group", conversationCount) : [];
+  const named = wanted ? roomsNamed(context, wanted, "group", conversationCount) : [];
+  const groups = [...new Set([...named, ...spelled])].slice(0, conversationCount);
   const people = wanted ? findPeople(context, wanted, ALL) : [];
   const withMember = organisation.rows<{ room: RoomId; person: UserId }>`
     SELECT own.room, min(other.person) AS person FROM seats AS own

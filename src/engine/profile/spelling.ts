@@ -16,3 +16,14 @@ export async function spell(name: string): Promise<Spelling> {
   }).flatMap((syllable) => syllable.toLowerCase().match(/[\p{L}\d]+/gu) ?? []);
   return { pinyin: syllables.join(" "), initials: syllables.map(([letter]) => letter).join("") };
 }
+
+/** A search asks about the same names with every letter. */
+const spellings = new Map<string, Spelling>();
+
+/** Whether letters begin at a syllable of the name and follow it from there, or follow its initials. */
+export async function soundsLike(name: string, letters: string): Promise<boolean> {
+  if (!spellings.has(name)) spellings.set(name, await spell(name));
+  const { pinyin, initials } = spellings.get(name)!;
+  const syllables = pinyin.split(" ");
+  return initials.includes(letters) || syllables.some((_, at) => syllables.slice(at).join("").startsWith(letters));
+}

@@ -19,6 +19,7 @@ export interface BusEvents {
   /** Its row comes into sight. */
   scrollToConv: [id: ConversationId];
   scrollToUnReadConv: [];
+  focusSearch: [];
   focusNewMessageOrHideWindow: [];
   backToConversationList: [];
   chatOnActivated: [];

@@ -1,13 +1,12 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
-import { EXTERNAL_FOLDER, isExternalConv } from "../../../lib/conversation/rules.ts";
 import { useBus, useWindowMessage } from "../../../lib/listening.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
-import { useUser } from "../../../store/modules/User.ts";
-import { openConversation, openExternalFolder } from "../chatList/opening.ts";
+import { openConversation } from "../chatList/opening.ts";
+import { openFound, openWith } from "./found.ts";
 import { openUnreadOrHide, showRow } from "./steps.ts";
 
 /** A person or a conversation that a search has found, or why it has found none. */
@@ -28,22 +27,6 @@ export function useJumps(): void {
     if (!store.getConversationById(id) || !(await openConversation(id))) return;
     ipcClearConversationUnreadCountByConversationId(id);
     showRow(id);
-  }
-
-  /** What somebody has looked for is among their latest from then on. */
-  async function openFound(id: ConversationId): Promise<void> {
-    if (id === EXTERNAL_FOLDER) return openExternalFolder();
-    if (!(await openConversation(id))) return;
-    const folder = isExternalConv(store.getConversationById(id)) ? [EXTERNAL_FOLDER] : [];
-    await store.updateConversationTime({ conversationIds: [id, ...folder] });
-    await store.refreshConversationById(id);
-    if (store.currentConversationId === id) showRow(id);
-  }
-
-  async function openWith(people: UserId[]): Promise<void> {
-    const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
-    const conversation = await store.createConversation({ userIds, jumpTo: false });
-    if (conversation) await openFound(conversation.conversationId);
   }
 
   useBus("jumpToConv", ({ conversationId }) => openNotified(conversationId));

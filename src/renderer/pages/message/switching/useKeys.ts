@@ -1,11 +1,16 @@
 import { onScopeDispose } from "vue";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
+import { Event } from "../../../lib/event.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { openFirst, openLast, openNextUnread } from "./steps.ts";
 
+const focusSearch = () => Event.$emit("focusSearch");
+
 const ACTIONS: Record<string, () => void> = {
+  "Alt+KeyS": focusSearch,
+  "Ctrl+KeyF": focusSearch,
   "Meta+Alt+ArrowUp": () => openNextUnread(-1),
   "Meta+Alt+ArrowDown": () => openNextUnread(1),
   "Alt+Home": openFirst,
@@ -18,8 +23,9 @@ const ACTIONS: Record<string, () => void> = {
 export function useKeys(isInFront: () => boolean): void {
   function pressed(event: KeyboardEvent): void {
     const { ctrlKey, metaKey, altKey, shiftKey, code, key, isComposing } = event;
-    if (!altKey || ctrlKey || shiftKey || isComposing) return;
-    const action = ACTIONS[`${metaKey ? "Meta+" : ""}Alt+${code.startsWith("Key") ? code : key}`];
+    if (shiftKey || isComposing) return;
+    const keys = [ctrlKey && "Ctrl", metaKey && "Meta", altKey && "Alt", code.startsWith("Key") ? code : key];
+    const action = ACTIONS[keys.filter(Boolean).join("+")];
     if (!action || !isInFront() || document.querySelector(":modal")) return;
     event.preventDefault();
     event.stopPropagation();

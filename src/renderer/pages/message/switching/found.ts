@@ -1,0 +1,41 @@
+import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import type { UserRecord } from "../../../../bridge/people.ts";
+import { EXTERNAL_FOLDER, isExternalConv } from "../../../lib/conversation/rules.ts";
+import { ACTION, CODE } from "../../../lib/permission/constant.ts";
+import { $permission } from "../../../lib/permission/permission.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { openConversation, openExternalFolder } from "../chatList/opening.ts";
+import { showRow } from "./steps.ts";
+
+// Into what somebody has looked for. Each says whether it is open then; a refusal has been explained.
+
+export async function openFound(id: ConversationId): Promise<boolean> {
+  if (id === EXTERNAL_FOLDER) openExternalFolder();
+  else if (await openConversation(id)) moveUp(id);
+  else return false;
+  return true;
+}
+
+/** It is among their latest from then on. */
+async function moveUp(id: ConversationId): Promise<void> {
+  const store = useMessage();
+  const folder = isExternalConv(store.getConversationById(id)) ? [EXTERNAL_FOLDER] : [];
+  await store.updateConversationTime({ conversationIds: [id, ...folder] });
+  await store.refreshConversationById(id);
+  if (store.currentConversationId === id) showRow(id);
+}
+
+export async function openWith(people: UserId[]): Promise<boolean> {
+  const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
+  const conversation = await useMessage().createConversation({ userIds, jumpTo: false });
+  return conversation !== null && openFound(conversation.conversationId);
+}
+
+/** Somebody who has not accepted yet can be visited: the chat says what is missing. */
+export async function openWithPerson(user: UserRecord): Promise<boolean> {
+  const code = await new Promise((resolve) =>
+    $permission.checkPermission({ action: ACTION.goChat, user }, (result) => resolve(result.code)),
+  );
+  return (code === CODE.success || code === CODE.noChatPermissionByNotFriend) && openWith([user.userId]);
+}
