@@ -8,7 +8,7 @@ import { useSetting } from "./store/modules/Setting.ts";
 const COMPOSING_LASTS_MS = 200;
 /** Where a menu bar would begin. */
 const MENU_PLACE = { x: 8, y: 8 };
-const TAKES_ESCAPE = ":modal, :popover-open, select:open, [type=search]:focus";
+const TAKES_ESCAPE = ":modal, :popover-open, select:open, [aria-autocomplete]:focus";
 
 /** Keys that every window knows. */
 export function installAppKeys(): void {
