@@ -1,6 +1,6 @@
 /**
  * The page's end of the road to the host. The shell puts the real one into every page of ours;
- * tests use a small one of their own. Arguments and answers are copied as plain data.
+ * tests use a small one of their own. Nothing but plain values survives the way.
  */
 export interface HostChannel {
   /** One way: nobody answers. Messages arrive in the order they were sent. */

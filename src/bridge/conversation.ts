@@ -5,7 +5,7 @@ import type { MessageAbstract, PageMessage } from "./pageMessage.ts";
 /** A conversation as one person sees it. Times are seconds. */
 export interface ConversationRecord {
   conversationId: ConversationId;
-  /** Empty for a single chat, and for a group without a name of its own: `titleIdList` makes its title. */
+  /** Only groups that somebody has named have one. All other titles are made from `titleIdList`. */
   name: string;
   isDefaultName: boolean;
   titleIdList: UserId[];

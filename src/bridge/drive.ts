@@ -2,7 +2,7 @@
 export type CaboraAuth = 0 /* unknown */ | 1 /* download */ | 2 /* edit */ | 3 /* manage */ | 4 /* look */ | 255;
 
 export interface CaboraSpace {
-  /** Also the id of its top folder. */
+  /** Its root folder goes by the same id. */
   spaceId: string;
   name: string;
   auth: CaboraAuth;

@@ -38,7 +38,7 @@ test("arguments that cannot leave the page fail at once", async () => {
   await expect(request("features/getValue", { key })).rejects.toThrow(TypeError);
 });
 
-test("a key admits one listener at a time, and a listener is there once", () => {
+test("a key that is taken keeps others out, and a listener is there once", () => {
   const bridge = new ipcBridge();
   const [first, second, free] = [vi.fn<PushListener>(), vi.fn<PushListener>(), vi.fn<PushListener>()];
   const push = (isNetworkReachable: boolean) =>

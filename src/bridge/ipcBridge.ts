@@ -30,7 +30,7 @@ export class ipcBridge {
       ipcSend(COMMAND_CHANNEL, reply, command, args, number);
     });
 
-  /** A key admits one listener at a time. */
+  /** While a key is taken, further listeners that name it are ignored. */
   onPush(listener: PushListener, key?: string): void {
     if (deliveries.has(listener) || (key && takenKeys.has(key))) return;
     // A listener removed while a push is on its way must not get it any more.

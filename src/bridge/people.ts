@@ -91,7 +91,7 @@ export interface FriendSourceInfo {
 
 /** One department of a person. The main one comes first. */
 export interface DepartmentChain {
-  /** From the top of the directory down. */
+  /** The outermost comes first. */
   departmentIds: DepartmentId[];
   /** The names on that way, joined by "/". */
   departmentChain: string;

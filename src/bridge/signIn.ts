@@ -47,7 +47,7 @@ export interface LoginResult {
   loginUserId?: UserId;
   isNeedChangePassword?: boolean;
   isNeedBindMobile?: boolean;
-  /** The account is locked after too many tries: a new password opens it. */
+  /** Wrong passwords have locked the account: a new one opens it. */
   isUnlockResetPasswordKey?: boolean;
   /** Goes back with the new password as `thirdToken`. */
   firstChangePswThirdToken?: string;

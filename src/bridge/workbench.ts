@@ -5,7 +5,7 @@ export type AppId = number;
 /** An application of the organisation. */
 export interface WorkbenchApp {
   appId: AppId;
-  /** The agent id under which web pages know it. */
+  /** What web apps call their agent id. */
   appOpenId: number;
   appName: string;
   name: string;

@@ -99,7 +99,7 @@ export const pageHash = {
   capture: "#/capture",
 } as const;
 
-/** Every window draws its own title bar. */
+/** Title bars are part of our pages: the desktop adds none. */
 export function showWinFrame(): boolean {
   return false;
 }

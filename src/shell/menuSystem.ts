@@ -73,7 +73,7 @@ export class MenuSystem {
 
   static async connect(events: MenuSystemEvents): Promise<MenuSystem> {
     const display = await ask<XDisplay>((reply) => x11.createClient(reply));
-    display.client.on("error", () => {}); // windows of others vanish between an event and a request
+    display.client.on("error", () => {}); // a foreign window may be gone by the time we ask about it
     const system = new MenuSystem(display, await ask((reply) => display.client.require("shape", reply)), events);
     await Promise.all([system.#readKeyboard(), system.#askForShadow()]);
     return system;

@@ -117,7 +117,7 @@ export interface Sender {
 export interface PageRequests {
   /** A one-way message of a page. */
   message(sender: Sender, name: string, args: unknown[]): void;
-  /** A request; a rejected promise makes the page's request fail with the error's text. */
+  /** The page waits for it. What it throws reaches the page as text. */
   request(sender: Sender, name: string, args: unknown[], form: "answered" | "synchronous"): Promise<unknown>;
 }
 

@@ -96,7 +96,7 @@ export class WindowSystem {
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
     const display = await ask<XDisplay>((reply) => x11.createClient(reply));
     const x = display.client;
-    x.on("error", () => {}); // windows of others vanish between an event and a request
+    x.on("error", () => {}); // a foreign window may be gone by the time we ask about it
     const [values, randr, xinerama] = await Promise.all([
       Promise.all(ATOMS.map((name) => ask<number>((reply) => x.InternAtom(false, name, reply)))),
       ask<RandR>((reply) => x.require("randr", reply)).catch(() => undefined),

@@ -3,7 +3,7 @@ import type { WatermarkScene } from "../../common/codes/organisation.ts";
 export interface FeaturesCommands {
   /** An absent key reads as the empty text. */
   "features/getValue": { args: { key: string }; data: { value: string } };
-  /** `value` is JSON text; the JSON text of the empty text removes the key. */
+  /** `value` is JSON. To delete a key, set it to `'""'`. */
   "features/setValue": { args: { key: string; value: string }; data: void };
   /** Mode 1 reads, mode 0 writes. Either answers what holds then. */
   "features/redPointConfig": {

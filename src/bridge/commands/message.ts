@@ -3,7 +3,7 @@ import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 
 export interface MessageCommands {
-  /** The newest come first, whichever way one reads. The anchor itself is not among them; 0 is the newest page. */
+  /** The newest come first, whichever way one reads. A page begins beside its anchor; 0 is the newest page. */
   "message/getConversationMessages": {
     args: { conversationId: ConversationId; count?: number; firstMessageId: MessageId | number | "0"; isNew: boolean };
     data: { messages: MessageRecord[] };

@@ -17,7 +17,7 @@ export function setAsync<Key extends StoredKey>(
   write(key, value).then(callback, callback);
 }
 
-/** The empty text when there is no value. A raw value is plain text, as the engine writes it. */
+/** An absent key gives "". A raw value is plain text, as the engine writes it. */
 export function get(key: string, raw: true): Promise<string>;
 export function get<Key extends StoredKey>(key: Key, raw?: false): Promise<StoredValues[Key] | "">;
 export async function get(key: string, raw = false): Promise<unknown> {

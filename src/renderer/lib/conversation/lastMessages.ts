@@ -23,7 +23,7 @@ const newCache = () => new RecentMap<ConversationId, LastMessage>(MOST_CONVERSAT
 /** Replaced when it is emptied: what somebody still waits for ends up in the old one. */
 let cache = newCache();
 
-/** The newest message of each conversation with its text, so that rows are drawn without a question to the engine. */
+/** What was said last in each chat, with its text, so that rows are drawn without a question to the engine. */
 export const lastMessageCache = {
   get: (id: ConversationId): LastMessage | undefined => cache.get(id),
   deleteWithConvId: (id: ConversationId): void => void cache.delete(id),

@@ -56,7 +56,7 @@ function withLinks(text: string, rule: RegExp, render: Render): string {
   return markup + escapeHTML(text.slice(end));
 }
 
-/** No quotation mark and no angle bracket is ever part of a link. */
+/** Links end before quotes and angle brackets, which would break out of the markup. */
 function linkSpan(link: string, style: string, kind: string): string {
   // "&" stands as it was typed, unless the browser would read a character's name there, as in "&copy=1".
   const shown = parse(link).content.textContent === link ? link : escapeHTML(link);

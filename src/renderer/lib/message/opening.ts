@@ -21,7 +21,7 @@ import {
   type SomeMessage,
 } from "./kinds.ts";
 
-/** The service's page about an external group that is full. */
+/** Explains why nobody more can join an external group. */
 const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
 
 /** Hands a file to the program that the desktop has for it. The person is told when that fails. */

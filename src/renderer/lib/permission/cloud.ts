@@ -2,7 +2,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { CODE, type Code, NEED_AUTH_TYPE, type NeedAuthType } from "./constant.ts";
 
-// What the engine knows of permissions. A command that fails counts as a refusal.
+// What the engine knows of permissions. Without an answer nothing is allowed.
 
 export async function isCloudServiceSwitchOpen(): Promise<boolean> {
   const { code, data } = await request("features/switch", { key: "isOpenQZ248CloudService" });

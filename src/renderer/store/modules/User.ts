@@ -9,7 +9,7 @@ import { peopleActions } from "./user/people.ts";
 import { signInActions } from "./user/signIn.ts";
 import { mutationsOf, startState } from "./user/state.ts";
 
-/** Who is signed in, and what the client knows about people and the organisation. */
+/** The person at this client, their colleagues and their organisation. */
 export const useUser = defineStore("User", () => {
   const state = reactive(startState());
   const mutations = mutationsOf(state);

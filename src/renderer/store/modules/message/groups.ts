@@ -25,7 +25,7 @@ interface NewConversation {
   /** Alone in it, or one other person: the same chat each time. */
   userIds: UserId[];
   conversationName?: string;
-  /** The other person of the single chat from which a group is made. */
+  /** When a chat of two grows into a group: the second of the two. */
   otherUserId?: UserId;
   isSetCurrent?: boolean;
   jumpTo?: boolean;

@@ -26,7 +26,7 @@ export const listNames: ListName[] = ["conversations", "outerconvs", "hiddenAppC
 export interface MessageState extends ConversationLists, HistoryState {
   currentConversationId: ConversationId | "";
   currentWorkbenchConversationId: ConversationId | "";
-  /** The one that was open when the chat page was last left. */
+  /** Where to go on when the person comes back to the chats. */
   preConversationId: ConversationId | "";
   /** 1: inside a folder. */
   currentLevel: { chat: number; picker: number };
@@ -40,7 +40,7 @@ export interface MessageState extends ConversationLists, HistoryState {
   isFetchingMessagesFirstly: boolean;
   appstatus: boolean;
   winIsFocused: boolean;
-  /** The account is used on this device for the first time. */
+  /** This person has never signed in here before. */
   firstLoginAccount: boolean;
   emotions: Emotions;
   fileMessagePretreatmentQueue: Readonly<Record<string, FileLoad>>;
