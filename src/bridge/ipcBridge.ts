@@ -55,4 +55,5 @@ export class ipcBridge {
   }
 }
 
-export const { request } = new ipcBridge();
+/** The state is the page's, so one bridge serves all its modules. */
+export const { request, onPush, removePushListener, broadcast } = new ipcBridge();

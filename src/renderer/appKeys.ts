@@ -1,6 +1,6 @@
 import { request } from "../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
-import { $toast } from "./components/toast/toast.ts";
+import { toast } from "./lib/appHelper.ts";
 import { t } from "./lib/translator.ts";
 import { useSetting } from "./store/modules/Setting.ts";
 
@@ -43,7 +43,7 @@ export function installAppKeys(): void {
 
 function toggleDebugging(): void {
   const setting = useSetting();
-  $toast({ tips: setting.debugMode ? t("debug模式关闭") : t("debug模式开启") });
+  toast(setting.debugMode ? t("debug模式关闭") : t("debug模式开启"));
   setting.SET_DEBUGMODE(!setting.debugMode);
   request("debug/OpenDebugMode", { open_debug: setting.debugMode });
 }

@@ -1,5 +1,5 @@
 import type { WindowId } from "../bridge/ids.ts";
-import { ipcBridge } from "../bridge/ipcBridge.ts";
+import { onPush, request } from "../bridge/ipcBridge.ts";
 import type { AnyPush } from "../bridge/native.ts";
 import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
@@ -10,8 +10,6 @@ import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
 import { useMessage } from "./store/modules/Message.ts";
 import { useUser } from "./store/modules/User.ts";
-
-const { request, onPush } = new ipcBridge();
 
 const menuItems: Record<string, () => void> = {
   about: windowManager.showAboutWin,

@@ -1,11 +1,7 @@
 import { vi } from "vitest";
 
-/** For tests without an engine. They say what it answers, and look at what it was asked. */
+// For tests without a host. They say what the engine answers, and look at what it was asked.
 export const request = vi.fn();
-
-export class ipcBridge {
-  request = request;
-  onPush = vi.fn();
-  removePushListener = vi.fn();
-  broadcast = vi.fn();
-}
+export const onPush = vi.fn();
+export const removePushListener = vi.fn();
+export const broadcast = vi.fn();

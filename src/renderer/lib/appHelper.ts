@@ -49,3 +49,6 @@ export const appHelper = {
   stringFormat: (template: string, values: unknown[]) =>
     template.replace(/\{(\d+)\}/g, (place, at) => String(values[at] ?? place)),
 };
+
+/** A line that shows for a moment and asks nothing. */
+export const toast = (tips: string): void => context.$toast({ tips });

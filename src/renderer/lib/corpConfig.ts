@@ -1,4 +1,4 @@
-import { ipcBridge } from "../../bridge/ipcBridge.ts";
+import { broadcast, request } from "../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../bridge/native.ts";
 import {
   ipcGetMainWinId,
@@ -26,7 +26,6 @@ const UPDATE = "UPDATE_CORPCONFIG_WITH_KEY";
 const ANSWERED_WITHIN_MS = 3000;
 const LARGEST_FILE = 2 ** 31;
 
-const { request, broadcast } = new ipcBridge();
 const values = new Map<CorpConfigKey, unknown>();
 let isOwner = false;
 

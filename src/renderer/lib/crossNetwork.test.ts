@@ -1,15 +1,13 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, type Mock, test, vi } from "vitest";
 import type { MessageRestrictions, RestrictionRules } from "../../bridge/commands/setting.ts";
+import { onPush, removePushListener, request } from "../../bridge/ipcBridge.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { type AppContext, appHelper } from "./appHelper.ts";
 import { type Crossing, crosssNetworkManager as manager } from "./crossNetwork.ts";
 
-const engine = vi.hoisted(() => ({ request: vi.fn(), onPush: vi.fn(), removePushListener: vi.fn() }));
-vi.mock("../../bridge/ipcBridge.ts", () => ({
-  ipcBridge: function ipcBridge() {
-    return engine;
-  },
-}));
+vi.mock("../../bridge/ipcBridge.ts");
+
+const engine = { request: request as Mock, onPush: onPush as Mock, removePushListener };
 
 const show = vi.fn();
 appHelper.init({ dialog: { show } } as unknown as AppContext);

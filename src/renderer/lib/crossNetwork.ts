@@ -1,6 +1,6 @@
 import { shallowRef } from "vue";
 import type { MessageRestrictions, RestrictionRules } from "../../bridge/commands/setting.ts";
-import { ipcBridge } from "../../bridge/ipcBridge.ts";
+import { onPush, removePushListener, request } from "../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../bridge/native.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
@@ -42,7 +42,6 @@ const file: Rule = ({ restrictedAllFile, restrictedFileType = [] }, name) => {
 };
 const OF_FILE_ENTRIES: Record<number, Rule> = { 0: file, 1: picture, 3: video };
 
-const { request, onPush, removePushListener } = new ipcBridge();
 const known = shallowRef<Known>({});
 /** One for each session: the answers to the last person's questions are dropped. */
 let started: { asking: Promise<void>; retry?: ReturnType<typeof setTimeout> } | undefined;

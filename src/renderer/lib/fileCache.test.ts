@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../bridge/ipcBridge.ts";
 import { fileCache } from "./fileCache.ts";
 
-vi.mock("../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("../../bridge/ipcBridge.ts");
 
 /** How each picture that the engine was asked for can be answered. */
 let asked: Map<string, (code: number) => void>;

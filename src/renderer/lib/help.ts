@@ -1,5 +1,5 @@
 import { request } from "../../bridge/ipcBridge.ts";
-import { appHelper } from "./appHelper.ts";
+import { toast } from "./appHelper.ts";
 import { openUrl } from "./links/clicks.ts";
 import { error } from "./log.ts";
 import { t } from "./translator.ts";
@@ -7,12 +7,9 @@ import { windowManager } from "./windowManager.ts";
 
 /** The organisation's page for questions and complaints. */
 export async function openHelp(): Promise<void> {
-  const { $toast } = appHelper.getContext();
   const { url } = await request("profile/HelpfeedbackUrl");
-  if (!url) return $toast({ tips: t("暂无帮助页面，请联系管理员") });
-  await windowManager
-    .showBrowserWin({ url, title: t("帮助与反馈") })
-    .catch(() => $toast({ tips: t("无法打开此链接") }));
+  if (!url) return toast(t("暂无帮助页面，请联系管理员"));
+  await windowManager.showBrowserWin({ url, title: t("帮助与反馈") }).catch(() => toast(t("无法打开此链接")));
 }
 
 /** The organisation's terms of service, or what it says about privacy. */

@@ -1,6 +1,6 @@
 import { onScopeDispose } from "vue";
 import type { PageListener } from "../../bridge/channel.ts";
-import { ipcBridge } from "../../bridge/ipcBridge.ts";
+import { onPush, removePushListener } from "../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../bridge/native.ts";
 import { ipcOn, ipcRemoveListener } from "../../bridge/pageHelpers.ts";
 import { type BusEvents, Event } from "./event.ts";
@@ -23,7 +23,6 @@ export function useWindowMessages(messages: Record<string, PageListener>): void 
 }
 
 export function usePushes(hear: (push: AnyPush) => void): void {
-  const { onPush, removePushListener } = new ipcBridge();
   onPush(hear);
   onScopeDispose(() => removePushListener(hear));
 }

@@ -1,5 +1,5 @@
 import type { UserId } from "../../bridge/ids.ts";
-import { ipcBridge } from "../../bridge/ipcBridge.ts";
+import { broadcast, onPush } from "../../bridge/ipcBridge.ts";
 import { ipcGetMainWinId, ipcOnWithReturn, ipcSendToWithCallback } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import { UserQuerySource } from "../../common/codes/user.ts";
@@ -34,7 +34,6 @@ const ANSWERED_WITHIN_MS = 10_000;
 /** Stands for everybody. */
 const NOBODY = "0";
 
-const { broadcast, onPush } = new ipcBridge();
 const users = new RecentMap<UserId, UserRecord>(500);
 const polledIds = new Set<UserId>();
 let source: UserSource | undefined;

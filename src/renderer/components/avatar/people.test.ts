@@ -1,22 +1,19 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { effectScope } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
+import { onPush } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { usePeople } from "./people.ts";
 
-const { hear } = vi.hoisted(() => ({ hear: { push: (_: AnyPush) => {} } }));
-
-vi.mock("../../../bridge/ipcBridge.ts", () => ({
-  request: vi.fn(),
-  ipcBridge: class {
-    onPush = (listener: (push: AnyPush) => void) => {
-      hear.push = listener;
-    };
-  },
-}));
+vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../../lib/userPool.ts", () => ({ userPool: { getCachedByUserId: vi.fn(), getsByUserIdArr: vi.fn() } }));
 vi.mock("../../store/modules/User.ts", () => ({ useUser: () => ({ currUserInfo: { userId: "1", name: "我" } }) }));
+
+const hear = { push: (_: AnyPush) => {} };
+vi.mocked(onPush).mockImplementation((listener) => {
+  hear.push = listener;
+});
 
 const user = (userId: string, name = userId) => ({ userId, name }) as never;
 const ids = (text: string) => text.split(" ") as UserId[];

@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowReactive, watch } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
-import { ipcBridge } from "../../../bridge/ipcBridge.ts";
+import { onPush } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { userPool } from "../../lib/userPool.ts";
@@ -11,7 +11,6 @@ export type FindPerson = (id: UserId) => Partial<UserRecord> | undefined;
 /** Whoever appears within this time after a question is asked for together with the others. */
 const GATHERED_FOR_MS = 100;
 
-const { onPush } = new ipcBridge();
 const people = shallowReactive(new Map<UserId, UserRecord>());
 /** How many views show each person. */
 const uses = new Map<UserId, number>();

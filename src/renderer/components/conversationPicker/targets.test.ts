@@ -4,12 +4,7 @@ import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { isOffered, isPicked, type PickedTarget } from "./targets.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => ({
-  request: vi.fn(),
-  ipcBridge: class {
-    onPush() {}
-  },
-}));
+vi.mock("../../../bridge/ipcBridge.ts");
 
 const ids = (text: string) => text.split(" ") as ConversationId[];
 

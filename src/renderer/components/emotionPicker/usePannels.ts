@@ -1,7 +1,7 @@
-import { onBeforeUnmount } from "vue";
 import type { Sticker } from "../../../bridge/commands/stickers.ts";
-import { ipcBridge } from "../../../bridge/ipcBridge.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
+import { usePushes } from "../../lib/listening.ts";
 import { getEmotionData } from "../../lib/message/emotionData.ts";
 import { imageLocalPath } from "../../lib/messageTool/pictures.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -16,8 +16,6 @@ import {
 export const COLLECTED = 2;
 const FIRST_PACKAGE = 3;
 const IMAGES = "./static/image/emotion";
-
-const { request, onPush, removePushListener } = new ipcBridge();
 
 /** Keeps the panels in the store as the engine has them. */
 export function usePannels() {
@@ -68,8 +66,7 @@ export function usePannels() {
     if (result > 0 && result !== packageCount()) fetchPackages();
   }
 
-  onPush(hear);
-  onBeforeUnmount(() => removePushListener(hear));
+  usePushes(hear);
 
   return { begin, fetchPackages, refreshCollected, load };
 }

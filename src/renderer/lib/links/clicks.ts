@@ -1,5 +1,5 @@
 import { request } from "../../../bridge/ipcBridge.ts";
-import { appHelper } from "../appHelper.ts";
+import { toast } from "../appHelper.ts";
 import { error } from "../log.ts";
 import { pellix } from "../pellix.ts";
 import { t } from "../translator.ts";
@@ -69,5 +69,5 @@ export async function openUrl(url: string): Promise<void> {
 
 function tellFailure(failure: Error): void {
   error(`[openExternal] ${failure.cause ?? failure.name}`); // the message holds the whole address, with its secrets
-  appHelper.getContext().$toast({ tips: t("无法打开此链接") });
+  toast(t("无法打开此链接"));
 }

@@ -1,6 +1,6 @@
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
-import { appHelper } from "../appHelper.ts";
+import { toast } from "../appHelper.ts";
 import { relativeToAbsolute } from "../filePathUtil.ts";
 import { isFileExist } from "../files.ts";
 import { openLocationMessage } from "../links/location.ts";
@@ -26,11 +26,10 @@ const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
 
 /** Hands a file to the program that the desktop has for it. The person is told when that fails. */
 export async function openFile(path: string): Promise<void> {
-  const { $toast } = appHelper.getContext();
-  if (!(await isFileExist(path, false))) return $toast({ tips: t("文件不存在") });
+  if (!(await isFileExist(path, false))) return toast(t("文件不存在"));
   await pellix.openFile(path).catch((cause) => {
     error(`openFile failed, ${cause}`);
-    $toast({ tips: t("打开失败") });
+    toast(t("打开失败"));
   });
 }
 

@@ -2,7 +2,7 @@ import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
 import type { Bounds, Size } from "../../../bridge/geometry.ts";
 import type { WindowId } from "../../../bridge/ids.ts";
 import { ipcInvokeCurrentWindow, ipcInvokeWindow } from "../../../bridge/pageHelpers.ts";
-import { appHelper } from "../appHelper.ts";
+import { appHelper, toast } from "../appHelper.ts";
 import { t } from "../translator.ts";
 
 /** The first server that has the cloud service. */
@@ -24,7 +24,7 @@ export async function showPermissionDialog(
 }
 
 export function showPermissionToast(tips: string): void {
-  if (tips) appHelper.getContext().$toast({ tips });
+  if (tips) toast(tips);
 }
 
 /** Whether a version in numbers and dots is at least the other. */

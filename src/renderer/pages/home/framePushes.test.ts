@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from "pinia";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope, nextTick } from "vue";
-import { request } from "../../../bridge/ipcBridge.ts";
+import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
 import { ipcOn, ipcSend, ipcSendMsgByWinId } from "../../../bridge/pageHelpers.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -9,25 +9,16 @@ import { useUser } from "../../store/modules/User.ts";
 import { useFramePushes } from "./framePushes.ts";
 import { useUnreadTotals } from "./unreadTotals.ts";
 
-const { listeners } = vi.hoisted(() => ({ listeners: new Set<(push: object) => void>() }));
-
 vi.mock("vue-router", () => ({ useRoute: () => ({ path: "/home/message" }) }));
 vi.mock("../../../bridge/pageHelpers.ts");
-vi.mock("../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      broadcast = vi.fn();
-      onPush = (hear: (push: object) => void) => listeners.add(hear);
-      removePushListener = (hear: (push: object) => void) => listeners.delete(hear);
-    },
-  };
-});
+vi.mock("../../../bridge/ipcBridge.ts");
+
+const listeners = new Set<PushListener>();
+vi.mocked(onPush).mockImplementation((hear) => listeners.add(hear));
+vi.mocked(removePushListener).mockImplementation((hear) => listeners.delete(hear));
 
 function push(eventName: string, eventData: object = {}) {
-  for (const hear of listeners) hear({ eventName, eventData });
+  for (const hear of listeners) hear({ eventName, eventData } as never);
   return nextTick();
 }
 

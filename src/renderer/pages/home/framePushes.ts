@@ -1,6 +1,6 @@
 import { ref } from "vue";
 import { useRoute } from "vue-router";
-import { ipcBridge } from "../../../bridge/ipcBridge.ts";
+import { broadcast, request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
@@ -17,8 +17,6 @@ import { createUserChanges } from "./userChanges.ts";
 
 /** The server needs a moment until everything it says fits the new mode. */
 const SETTLED_AFTER_MS = 1000;
-
-const { request, broadcast } = new ipcBridge();
 
 /** Pushes that concern no page of their own. What they say about conversations every window takes in by itself. */
 export function useFramePushes() {

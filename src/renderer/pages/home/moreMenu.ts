@@ -1,7 +1,7 @@
 import { computed, ref } from "vue";
 import type { Point } from "../../../bridge/geometry.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { appHelper } from "../../lib/appHelper.ts";
+import { toast } from "../../lib/appHelper.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
 import { openHelp } from "../../lib/help.ts";
 import { openUrl } from "../../lib/links/clicks.ts";
@@ -88,4 +88,4 @@ async function openManagerWithWeb(): Promise<void> {
   else tellFailure();
 }
 
-const tellFailure = () => appHelper.getContext().$toast({ tips: t("操作失败") });
+const tellFailure = () => toast(t("操作失败"));

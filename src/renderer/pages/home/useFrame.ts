@@ -2,7 +2,7 @@ import { onMounted, onUnmounted, ref, watch } from "vue";
 import { useRouter } from "vue-router";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
-import { appHelper } from "../../lib/appHelper.ts";
+import { appHelper, toast } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { eventReport } from "../../lib/eventReport.ts";
 import { shareGeneralSetting } from "../../lib/fileSetting.ts";
@@ -65,7 +65,7 @@ export function useFrame() {
     isLeaving.value = true;
     const { code } = await request("profile/logout");
     isLeaving.value = false;
-    if (code !== 0) appHelper.getContext().$toast({ tips: t("退出登录失败，请重试") });
+    if (code !== 0) toast(t("退出登录失败，请重试"));
   }
 
   return { isLeaving, signOut };

@@ -7,17 +7,7 @@ import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { createUserChanges } from "./userChanges.ts";
 
-vi.mock("../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../bridge/ipcBridge.ts");
 
 const person = (userId: string, name = "") => ({ userId, name, avatarUrl: "", mobile: "1" }) as UserRecord;
 const people = (...ids: string[]) => ids.map((id) => person(id));

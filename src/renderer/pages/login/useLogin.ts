@@ -1,20 +1,14 @@
-import { onBeforeUnmount, onMounted, reactive } from "vue";
+import { onMounted, reactive } from "vue";
 import { useRoute, useRouter } from "vue-router";
-import { ipcBridge, request } from "../../../bridge/ipcBridge.ts";
+import { type PushListener, request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
-import {
-  ipcGetAllWinIds,
-  ipcInvoke,
-  ipcInvokeMainWindow,
-  ipcOn,
-  ipcRemoveListener,
-} from "../../../bridge/pageHelpers.ts";
+import { ipcGetAllWinIds, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
 import type { AdminServerConfig, LoginTypeRecord } from "../../../bridge/signIn.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
-import { Event } from "../../lib/event.ts";
 import { inTime } from "../../lib/inTime.ts";
+import { useBus, usePushes, useWindowMessage } from "../../lib/listening.ts";
 import { isMac, isWin32 } from "../../lib/platform.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
@@ -39,7 +33,6 @@ export function useLogin() {
   const router = useRouter();
   const { query } = useRoute();
   const signIn = createSignIn(page, router, getAdminServerConfig);
-  const engine = new ipcBridge();
 
   async function initConfig(): Promise<void> {
     page.content = "logo";
@@ -167,7 +160,7 @@ export function useLogin() {
     user.getAdminLoginConfig();
   }
 
-  const hearPush: Parameters<typeof engine.onPush>[0] = ({ eventName, eventData }) => {
+  const hearPush: PushListener = ({ eventName, eventData }) => {
     if (eventName === "profile/adminServerConfigRefresh") refresh(eventData);
   };
 
@@ -176,20 +169,15 @@ export function useLogin() {
   appHelper.enterHome(false);
   windowManager.toSetLoginTopBar();
   toSignInSize();
-  engine.onPush(hearPush);
-  ipcOn("reloadLogin", initConfig);
-  Event.$on("logincode", signIn.doLoginCode);
+  usePushes(hearPush);
+  useWindowMessage("reloadLogin", initConfig);
+  useBus("logincode", signIn.doLoginCode);
   request("setting/enableConsoleLog", { enableConsoleLog: true });
   request("debug/setDeviceType", { deviceType: isMac() ? "mac" : isWin32() ? "win" : "linux" });
 
   onMounted(async () => {
     ipcInvokeMainWindow("show");
     await initConfig();
-  });
-  onBeforeUnmount(() => {
-    engine.removePushListener(hearPush);
-    ipcRemoveListener("reloadLogin", initConfig);
-    Event.$off("logincode", signIn.doLoginCode);
   });
 
   return { page, ...signIn, initConfig, leaveAutoLogin, changeLoginType };

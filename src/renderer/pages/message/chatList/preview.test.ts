@@ -5,12 +5,7 @@ import { ContentType } from "../../../../common/codes/message.ts";
 import type { LastMessage } from "../../../lib/conversation/lastMessages.ts";
 import { previewOf, type RowState } from "./preview.ts";
 
-vi.mock("../../../../bridge/ipcBridge.ts", () => ({
-  request: vi.fn(),
-  ipcBridge: class {
-    onPush() {}
-  },
-}));
+vi.mock("../../../../bridge/ipcBridge.ts");
 
 const me = "1" as UserId;
 const said = { sender: "2", sendStatus: "sendOk", lastMessageText: { userid: "2", text: "：好" } } as LastMessage;

@@ -2,7 +2,7 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { MenuItem } from "../../../../bridge/menu.ts";
 import { ConversationType } from "../../../../common/codes/conversation.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
-import { appHelper } from "../../../lib/appHelper.ts";
+import { appHelper, toast } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { type Ask, leaveGroup, mayLeave } from "../../../lib/conversation/leaving.ts";
 import { isMaster } from "../../../lib/conversation/rights.ts";
@@ -101,7 +101,7 @@ export async function rowMenu(
 
 /** Rows follow the engine's pushes; only a failure has to be told. */
 async function explain(done: Promise<boolean>): Promise<void> {
-  if (!(await done)) appHelper.getContext().$toast({ tips: t("操作失败") });
+  if (!(await done)) toast(t("操作失败"));
 }
 
 async function clearHistory({ conversationId }: ConversationRecord): Promise<void> {

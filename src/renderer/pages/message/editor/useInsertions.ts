@@ -1,6 +1,6 @@
 import { onScopeDispose } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
-import { $toast } from "../../../components/toast/toast.ts";
+import { toast } from "../../../lib/appHelper.ts";
 import type { Piece } from "../../../lib/content/content.ts";
 import { error } from "../../../lib/log.ts";
 import { t } from "../../../lib/translator.ts";
@@ -31,7 +31,7 @@ export function useInsertions(box: () => Box | undefined, conversationId: () => 
         if (pieces.length > 0 && user.currUserInfo.userId === writer) put(id, pieces);
       } catch (cause) {
         error(`[editor] ${cause instanceof Error ? cause.message : cause}`);
-        $toast({ tips: t("添加失败") });
+        toast(t("添加失败"));
       }
       waiting -= 1;
     });

@@ -1,5 +1,4 @@
-import { computed, onMounted, onScopeDispose, ref } from "vue";
-import { ipcOn, ipcRemoveListener } from "../../../../bridge/pageHelpers.ts";
+import { computed, onMounted, ref } from "vue";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import {
   isExternalConv,
@@ -7,6 +6,7 @@ import {
   isSelfConversation,
   isSingleConversation,
 } from "../../../lib/conversation/rules.ts";
+import { useWindowMessage } from "../../../lib/listening.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { getWith } from "../../../lib/userSetting.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -22,8 +22,7 @@ export function useSettings() {
   const takeSendKey = (key: unknown) => {
     sendsWithControl.value = key === "2";
   };
-  ipcOn("changedSendMsgKey", takeSendKey);
-  onScopeDispose(() => ipcRemoveListener("changedSendMsgKey", takeSendKey));
+  useWindowMessage("changedSendMsgKey", takeSendKey);
 
   onMounted(async () => {
     takeSendKey(await getWith("sendMessageKey"));

@@ -1,6 +1,6 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
-import { appHelper } from "../../../lib/appHelper.ts";
+import { toast } from "../../../lib/appHelper.ts";
 import { useBus, useWindowMessage } from "../../../lib/listening.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
 import { t } from "../../../lib/translator.ts";
@@ -20,7 +20,6 @@ interface Found {
 /** Notifications, searches and other windows lead into conversations. */
 export function useJumps(): void {
   const store = useMessage();
-  const toast = (tips: string) => appHelper.getContext().$toast({ tips });
 
   /** The window may not have the focus yet. */
   async function openNotified(id: ConversationId): Promise<void> {

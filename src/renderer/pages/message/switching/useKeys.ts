@@ -1,6 +1,6 @@
 import { onScopeDispose } from "vue";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
-import { appHelper } from "../../../lib/appHelper.ts";
+import { toast } from "../../../lib/appHelper.ts";
 import { Event } from "../../../lib/event.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -38,5 +38,5 @@ export function useKeys(isInFront: () => boolean): void {
 async function removeOpenConversation(): Promise<void> {
   const store = useMessage();
   const id = store.currentConversationId;
-  if (id && !(await store.removeConversation(id))) appHelper.getContext().$toast({ tips: t("操作失败") });
+  if (id && !(await store.removeConversation(id))) toast(t("操作失败"));
 }

@@ -13,19 +13,12 @@ import { useMessage } from "../Message.ts";
 
 type Answer = (args: never) => unknown;
 
-const engine = vi.hoisted(() => ({ answers: {} as Record<string, Answer> }));
+const engine = { answers: {} as Record<string, Answer> };
 
-vi.mock("../../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn(async (command: string, args: never) => (await engine.answers[command]?.(args)) ?? { code: 1 });
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../../bridge/ipcBridge.ts");
+vi.mocked(request).mockImplementation(
+  async (command, args) => ((await engine.answers[command]?.(args as never)) ?? { code: 1 }) as never,
+);
 
 const FOLDER = { externalType: "outerConv" } as const;
 const ids = (...texts: string[]) => texts as ConversationId[];

@@ -2,9 +2,11 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { RoomFlag } from "../../../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../../../common/codes/message.ts";
+import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
 import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
 import { type AppContext, appHelper } from "../../../lib/appHelper.ts";
 import { displayText, type Piece } from "../../../lib/content/content.ts";
@@ -13,7 +15,6 @@ import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 
 const MB = 1024 * 1024;
-const UNREACHABLE = 4;
 
 const page = vi.hoisted(() => ({
   client: undefined as Client | undefined,
@@ -22,17 +23,10 @@ const page = vi.hoisted(() => ({
   kept: new Map<string, string | undefined>(),
 }));
 
-vi.mock("../../../../bridge/ipcBridge.ts", () => {
-  const request = (command: never, args: never) => page.meddle(command, () => page.client!.ask(command, args));
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../../bridge/ipcBridge.ts");
+vi.mocked(request).mockImplementation(
+  (command, args) => page.meddle(command, () => page.client!.ask(command, args)) as never,
+);
 
 // A disk on which each file is as large as its name says.
 vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({

@@ -2,7 +2,7 @@ import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
-import { appHelper } from "../../../lib/appHelper.ts";
+import { toast } from "../../../lib/appHelper.ts";
 import { type Lookups, messageOf, partsOf } from "../../../lib/content/outgoing.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
@@ -33,7 +33,6 @@ const lookups: Lookups = {
   },
 };
 
-const toast = (tips: string) => appHelper.getContext().$toast({ tips });
 const signedIn = () => useUser().currUserInfo.userId;
 
 /** What was written becomes messages, one after the other. What cannot be sent goes back to its writer. */

@@ -3,7 +3,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import { emotionMutations, type StickerPannel, StickerStatus } from "./emotions.ts";
 import { startState } from "./state.ts";
 
-vi.mock("../../../../bridge/ipcBridge.ts", () => ({ request: vi.fn() }));
+vi.mock("../../../../bridge/ipcBridge.ts");
 
 const sticker = (id: string) => ({
   ...{ emoUrl: id, coverUrl: id, fileId: id, collectionId: id, desc: "", width: 9, height: 9 },

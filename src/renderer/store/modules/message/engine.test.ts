@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { TemplateConversation } from "../../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
 import { conversationSortFun } from "../../../lib/conversation/order.ts";
 import { createTemplateConversation } from "../../../lib/templateConversation.ts";
@@ -10,17 +11,8 @@ import { type ListName, listNames } from "./state.ts";
 /** The page of one client; others act from outside. */
 const page = vi.hoisted(() => ({ client: undefined as Client | undefined }));
 
-vi.mock("../../../../bridge/ipcBridge.ts", () => {
-  const request: Client["ask"] = (command, args) => page.client!.ask(command, args);
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../../bridge/ipcBridge.ts");
+vi.mocked(request).mockImplementation((command, args) => page.client!.ask(command, args));
 
 const { useMessage } = await import("../Message.ts");
 const organisation = createOrganisation();

@@ -10,17 +10,7 @@ import { $permission } from "../../../lib/permission/permission.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useMessage } from "../Message.ts";
 
-vi.mock("../../../../bridge/ipcBridge.ts", () => {
-  const request = vi.fn();
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
-});
+vi.mock("../../../../bridge/ipcBridge.ts");
 
 const id = "E:1" as ConversationId;
 const userIds = ["1", "2"] as UserId[];

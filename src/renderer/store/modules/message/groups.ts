@@ -1,6 +1,6 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { ipcBridge } from "../../../../bridge/ipcBridge.ts";
+import { broadcast, request } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf, NativeResult } from "../../../../bridge/native.ts";
 import { SERVER_ERROR } from "../../../../common/codes/serverError.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
@@ -31,7 +31,6 @@ interface NewConversation {
   jumpTo?: boolean;
 }
 
-const { request, broadcast } = new ipcBridge();
 const isDone = ({ code }: NativeResult) => code === 0;
 
 /** What people do to their conversations. The lists follow by the engine's pushes; each answer says whether it worked. */

@@ -4,6 +4,7 @@ import { fileURLToPath } from "node:url";
 import { createPinia, setActivePinia } from "pinia";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
@@ -20,23 +21,13 @@ const page = vi.hoisted(() => ({
   gate: Promise.resolve(),
 }));
 
-vi.mock("../../../../bridge/ipcBridge.ts", () => {
-  const request: Client["ask"] = async (command, args) => {
-    const { client, asked, gate } = page;
-    asked.push(command);
-    const answer = await client!.ask(command, args);
-    await gate;
-    return answer;
-  };
-  return {
-    request,
-    ipcBridge: class {
-      request = request;
-      onPush = vi.fn();
-      removePushListener = vi.fn();
-      broadcast = vi.fn();
-    },
-  };
+vi.mock("../../../../bridge/ipcBridge.ts");
+vi.mocked(request).mockImplementation(async (command, args) => {
+  const { client, asked, gate } = page;
+  asked.push(command);
+  const answer = await client!.ask(command, args);
+  await gate;
+  return answer;
 });
 
 // This page is the main window: nobody else knows people.

@@ -2,7 +2,7 @@ import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { appHelper } from "../../../lib/appHelper.ts";
+import { toast } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { error } from "../../../lib/log.ts";
@@ -30,7 +30,7 @@ export function sendingActions(
     const { code, message } = await request("message/resendMessage", { messageId });
     if (code === 0) return true;
     error(`[resendMessage] ${messageId}: ${code}`);
-    appHelper.getContext().$toast({ tips: message || t("发送失败") });
+    toast(message || t("发送失败"));
     return false;
   }
 
@@ -70,7 +70,7 @@ export function sendingActions(
   /** Why something was not sent. Whoever has gone on to another chat hears of it too. */
   async function tellWhy(line: Parameters<typeof createLocalMsg>[0]): Promise<void> {
     if (line.conversationId === state.currentConversationId) await addLocalControlMessages([createLocalMsg(line)]);
-    else appHelper.getContext().$toast({ tips: line.controlContent });
+    else toast(line.controlContent);
   }
 
   /** A line in the chat that stays, for nobody but whoever is signed in. */
@@ -84,7 +84,7 @@ export function sendingActions(
     const answer = await request("message/canSendSessionMessage", { conversationId });
     const { code, controlContent, contentType } = answer;
     if (code !== 0 && controlContent && contentType) await tellWhy({ conversationId, contentType, controlContent });
-    else if (code !== 0) appHelper.getContext().$toast({ tips: t("发送失败") });
+    else if (code !== 0) toast(t("发送失败"));
     return code === 0;
   }
 

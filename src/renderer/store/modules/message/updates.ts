@@ -1,6 +1,6 @@
 import { watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
-import { ipcBridge } from "../../../../bridge/ipcBridge.ts";
+import { broadcast } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { MsgKvsUpdate, PageFile, PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource, RetryState } from "../../../../common/codes/message.ts";
@@ -23,8 +23,6 @@ export type UpdateActions = ReturnType<typeof updateActions>;
 const MOST_RETRIES = 2;
 const RETRY_AFTER_MS = 1000;
 const SOURCES: readonly unknown[] = Object.values(MessageSource);
-
-const { broadcast } = new ipcBridge();
 
 /** Messages change after they are shown. Each change finds its way to the lists that show the message. */
 export function updateActions(state: MessageState, messages: Pick<OpenMessages, "UPDATE_MSG_KVS" | "inTurn">) {

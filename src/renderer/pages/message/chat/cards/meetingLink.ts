@@ -1,5 +1,5 @@
 import { request } from "../../../../../bridge/ipcBridge.ts";
-import { appHelper } from "../../../../lib/appHelper.ts";
+import { toast } from "../../../../lib/appHelper.ts";
 import { $permission } from "../../../../lib/permission/permission.ts";
 import { t } from "../../../../lib/translator.ts";
 
@@ -9,6 +9,6 @@ export function findMeeting(meetingCode: string, found: (meetingId: string) => v
     if (permission.code !== $permission.CODE.success) return;
     const { code, data } = await request("meeting/fetchMeetingInfoByCode", { code: meetingCode });
     if (code === 0 && data.meetingId) found(data.meetingId);
-    else appHelper.getContext().$toast({ tips: t("获取会议信息失败") });
+    else toast(t("获取会议信息失败"));
   });
 }

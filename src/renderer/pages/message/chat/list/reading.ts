@@ -1,6 +1,6 @@
 import { nextTick, onMounted, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../../bridge/ids.ts";
-import { appHelper } from "../../../../lib/appHelper.ts";
+import { toast } from "../../../../lib/appHelper.ts";
 import { useBus } from "../../../../lib/listening.ts";
 import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../../lib/messageTool/places.ts";
 import { t } from "../../../../lib/translator.ts";
@@ -80,7 +80,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
 
   /** Whether the messages are there. A failure is told. */
   function isRead(answer: boolean | undefined): boolean {
-    if (answer === false) appHelper.getContext().$toast({ tips: t("信息拉取失败") });
+    if (answer === false) toast(t("信息拉取失败"));
     return answer === true;
   }
 
