@@ -201,7 +201,7 @@ test("a thousand pushes reach the store once and in order, while tabs go on work
     Reflect.set(globalThis, "taken", taken);
     const message = config.globalProperties.$pinia._s.get("Message");
     message.$onAction(({ name, args }: { name: string; args: [{ eventName: string; eventData: unknown }] }) => {
-      if (name !== "handleConversationPush" || args[0].eventName !== "conversation/update") return;
+      if (name !== "handlePush" || args[0].eventName !== "conversation/update") return;
       const { conversations } = args[0].eventData as { conversations: ConversationRecord[] };
       taken.push(conversations[0]!.unreadCount);
     });

@@ -4,7 +4,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { conversation_cache } from "../conversationCache.ts";
-import { lastMessageCache as cache, type MessageEvent } from "./lastMessages.ts";
+import { lastMessageCache as cache, type LastMessageEvent } from "./lastMessages.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 
@@ -15,7 +15,7 @@ const message = (messageId: string, fields: object = {}) => {
   const common = { conversationId: "S:7_8", sendTime: 100, serverId: messageId, sendStatus: "sendOk", contentType: 0 };
   return { messageId, ...common, richMessage: [{ text: messageId }], ...fields } as PageMessage;
 };
-const push = (event: MessageEvent, ...messages: PageMessage[]) =>
+const push = (event: LastMessageEvent, ...messages: PageMessage[]) =>
   cache.updateLastMessageSendStatusFromCache(messages, viewer, event);
 const shownIn = (id: string) => cache.get(conversation(id).conversationId);
 
@@ -33,7 +33,7 @@ const BIG = "9223372036854775806";
 const BIGGER = "9223372036854775807";
 const UNSENT = { serverId: "0", sendStatus: "sending" };
 
-test.each<[what: string, pushes: [event: MessageEvent, message: PageMessage][], expected: object | undefined]>([
+test.each<[what: string, pushes: [event: LastMessageEvent, message: PageMessage][], expected: object | undefined]>([
   ["received", [["receiveEnd", message("5")]], { messageId: "5", lastMessageText: { text: "5" } }],
   ["sending what is the first message", [["sending", message("5", UNSENT)]], undefined],
   ["revoking what nobody has seen", [["didRevoked", message("5")]], undefined],

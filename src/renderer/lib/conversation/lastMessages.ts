@@ -14,9 +14,9 @@ import { APP_FOLDER, EXTERNAL_FOLDER, isExternalConv, isHiddenAppConversation, i
 import type { Viewer } from "./userNames.ts";
 
 export type LastMessage = PageMessage & { lastMessageText: MessageAbstract };
-export type MessageEvent = "" | "sending" | "sendEnd" | "sendFailed" | "receiveEnd" | "didRevoked";
+export type LastMessageEvent = "" | "sending" | "sendEnd" | "sendFailed" | "receiveEnd" | "didRevoked";
 
-const BRING_A_MESSAGE: MessageEvent[] = ["receiveEnd", "sendEnd", "sendFailed"];
+const BRING_A_MESSAGE: LastMessageEvent[] = ["receiveEnd", "sendEnd", "sendFailed"];
 const MOST_CONVERSATIONS = 5000;
 const newCache = () => new RecentMap<ConversationId, LastMessage>(MOST_CONVERSATIONS);
 
@@ -75,7 +75,7 @@ function isFailedSince(known: PageMessage, conversation: ConversationRecord): bo
 async function updateLastMessageSendStatusFromCache(
   messages: PageMessage[],
   viewer: Viewer,
-  event: MessageEvent = "",
+  event: LastMessageEvent = "",
 ): Promise<Map<ConversationId, LastMessage>> {
   const entries = cache;
   const changed = new Map<ConversationId, LastMessage>();

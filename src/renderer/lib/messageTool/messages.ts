@@ -1,5 +1,6 @@
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { ArgsOf, NativeResult } from "../../../bridge/native.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { error } from "../log.ts";
 
@@ -31,4 +32,13 @@ export async function getMessagesByIds(messageIds: MessageId[]): Promise<PageMes
   const { code, data } = await request("message/getMessages", { messageIds });
   if (code !== 0) error(`[getMessages] ${code}`);
   return code === 0 ? data.messages : [];
+}
+
+export type SendMessagePayload = ArgsOf<"message/sendMessage">;
+
+/** With code 0 the message is the engine's. It comes into the lists by pushes, like those of everybody else. */
+export async function handToEngine(payload: SendMessagePayload): Promise<NativeResult> {
+  const answer = await request("message/sendMessage", payload);
+  if (answer.code !== 0) error(`[sendMessage] ${payload.conversationId}: ${answer.code} ${answer.message}`);
+  return answer;
 }

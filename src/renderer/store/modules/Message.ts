@@ -3,26 +3,26 @@ import { shallowReactive, toRefs } from "vue";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { attentionMutations } from "./message/attention.ts";
 import { emotionMutations } from "./message/emotions.ts";
-import { followPushes } from "./message/following.ts";
 import { groupActions } from "./message/groups.ts";
+import { listPushes } from "./message/listPushes.ts";
 import { listMutations } from "./message/lists.ts";
 import { loadingActions } from "./message/loading.ts";
 import { messageActions } from "./message/messages.ts";
 import { openedConversation } from "./message/opened.ts";
 import { passingOnActions } from "./message/passingOn.ts";
-import { conversationPushes } from "./message/pushes.ts";
+import { createPushOrder } from "./message/pushOrder.ts";
 import { sessionActions } from "./message/session.ts";
 import { listViews, startState } from "./message/state.ts";
 
-/** The conversations: light entries in three lists, and their full records in the cache beside the store. */
+/** The conversations in their three lists, and the messages of the open one. Full records lie in caches beside it. */
 export const useMessage = defineStore("Message", () => {
   const state = shallowReactive(startState());
-  const pushes = conversationPushes();
+  const pushes = createPushOrder();
   const lists = listMutations(state);
   const loading = loadingActions(state, lists, pushes);
   const opened = openedConversation(state, lists, loading);
-  const following = followPushes(state, lists, loading, pushes);
-  const messages = messageActions(state, lists);
+  const { handleListPush, ...lastMessages } = listPushes(state, lists, loading, pushes);
+  const { handleChatPush, handleUpdatePush, ...messages } = messageActions(state, lists);
   const groups = groupActions(lists, loading, opened);
   return {
     ...toRefs(state),
@@ -31,15 +31,17 @@ export const useMessage = defineStore("Message", () => {
     ...loading,
     ...opened,
     ...groups,
-    ...following,
+    ...lastMessages,
     ...messages,
     ...passingOnActions({ ...opened, ...groups, ...messages, openId: () => state.currentConversationId }),
     ...sessionActions(state, pushes),
     ...attentionMutations(state),
     ...emotionMutations(state),
-    handleConversationPush(push: AnyPush): void {
-      following.handleConversationPush(push);
-      messages.handleMessagePush(push);
+    /** Every push comes in here, once in each window. */
+    handlePush(push: AnyPush): void {
+      handleListPush(push);
+      handleChatPush(push);
+      handleUpdatePush(push);
     },
   };
 });

@@ -33,7 +33,7 @@ function conversation(id: string, fields: Partial<ConversationRecord> = {}): Con
 }
 
 function push(...conversations: ConversationRecord[]) {
-  useMessage().handleConversationPush({ eventName: "conversation/update", eventData: { conversations } });
+  useMessage().handlePush({ eventName: "conversation/update", eventData: { conversations } });
 }
 
 function shown() {
@@ -245,7 +245,7 @@ test("a row learns that its last message was heard", async () => {
   expect(isUnheard()).toBe(true);
   engine.answers["message/getMessages"] = () => ({ code: 0, data: { messages: [{ ...voice, hasRead: 1 }] } });
   const heard = { conversationId: "R:voice" as ConversationId, messageIdList: ["5" as MessageId], msgtype: 0 as const };
-  store.handleConversationPush({ eventName: "message/changeMessageState", eventData: heard });
+  store.handlePush({ eventName: "message/changeMessageState", eventData: heard });
   await vi.waitFor(() => expect(isUnheard()).toBeUndefined());
 });
 
@@ -262,7 +262,7 @@ test("a folder that comes back brings all that lies in it", async () => {
 test("the engine can have all lists read again", async () => {
   push(conversation("R:1"));
   engine.answers["conversation/getConversations"] = () => listOf(conversation("R:2"));
-  useMessage().handleConversationPush({ eventName: "conversation/reload", eventData: {} });
+  useMessage().handlePush({ eventName: "conversation/reload", eventData: {} });
   await vi.waitFor(() => expect(shown()).toEqual(["R:2", "", ""]));
 });
 
@@ -279,7 +279,7 @@ test.each([
   push(record);
   await useMessage().updateLastMsgWhenPush({ eventType: "sendFailed", messages: [failed as unknown as MessageRecord] });
   expect(await lastMessageOf(record)).toMatchObject({ messageId: "6" });
-  useMessage().handleConversationPush(deletion);
+  useMessage().handlePush(deletion);
   engine.answers["message/getMessages"] = () => ({ code: 0, data: { messages: [earlier] } });
   expect(await lastMessageOf(record)).toMatchObject({ messageId: "5" });
 });

@@ -2,21 +2,21 @@ import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
+import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { type Lookups, messageOf, partsOf } from "../../../lib/content/outgoing.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
+import { handToEngine, type SendMessagePayload } from "../../../lib/messageTool/messages.ts";
 import { type OnItsWay, outbox } from "../../../lib/messageTool/outbox.ts";
 import { createQueue } from "../../../lib/queue.ts";
 import { t } from "../../../lib/translator.ts";
 import { useUser } from "../User.ts";
 import type { Draft, draftActions } from "./drafts.ts";
 import { type Objection, objectionToSize, objectionToWriting } from "./objections.ts";
-import { postMessage, type SendMessagePayload, type sendingActions, UNREACHABLE } from "./sending.ts";
-
-type Sending = Pick<ReturnType<typeof sendingActions>, "canSendSessionMessage" | "tellWhy" | "sendControlMessage">;
+import type { OwnLines } from "./ownLines.ts";
 
 /** Unknown: the engine went away before it answered. */
 type Outcome = "sent" | "refused" | "unknown";
@@ -37,7 +37,7 @@ const signedIn = () => useUser().currUserInfo.userId;
 
 /** What was written becomes messages, one after the other. What cannot be sent goes back to its writer. */
 export function deliveringActions(
-  { canSendSessionMessage, tellWhy, sendControlMessage }: Sending,
+  { canSendSessionMessage, tellWhy, sendControlMessage }: OwnLines,
   { giveBackToDraft, restoreDrafts }: Pick<ReturnType<typeof draftActions>, "giveBackToDraft" | "restoreDrafts">,
 ) {
   /** Of what lies in the outbox. The fate of all else in it is unknown. */
@@ -105,10 +105,10 @@ export function deliveringActions(
   }
 
   async function send(message: SendMessagePayload): Promise<Outcome> {
-    const failure = await postMessage(message);
-    if (!failure) return "sent";
-    toast(failure.reason);
-    return failure.isOpen ? "unknown" : "refused";
+    const { code, message: reason } = await handToEngine(message);
+    if (code === 0) return "sent";
+    toast(reason || t("发送失败"));
+    return code === UNREACHABLE ? "unknown" : "refused";
   }
 
   function settle(userId: UserId, entries: OnItsWay[], outcomes: Outcome[]): void {

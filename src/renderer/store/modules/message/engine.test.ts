@@ -37,7 +37,7 @@ async function follow() {
   await page.client!.news();
   const pushes = page.client!.heard("conversation/update");
   for (const eventData of pushes.slice(heard)) {
-    useMessage().handleConversationPush({ eventName: "conversation/update", eventData });
+    useMessage().handlePush({ eventName: "conversation/update", eventData });
   }
   heard = pushes.length;
 }

@@ -53,7 +53,7 @@ test("a list of files takes each file once, grows by new ones and loses those th
   expect(side()?.messages?.[1]?.flag).toBe(MessageFlag.kIsRevoke);
 
   useMessage().UPDATE_FAVORITE_MESSAGES({ type: "firstLoad", messages: [favourite("1", "a")] });
-  useMessage().handleMessagePush({ eventName: "message/didDelete", eventData: { messageIds: ["1" as MessageId] } });
+  useMessage().handlePush({ eventName: "message/didDelete", eventData: { messageIds: ["1" as MessageId] } });
   expect([side()?.messages, side()?.fileMessages, useMessage().favoriteData.favoriteMessages].map(idsOf)).toEqual([
     "2,3",
     "3",
@@ -115,7 +115,7 @@ test("an update waits for its message, again and again, but not for ever and not
 test("another window's change reaches every message with that file", () => {
   setSide({ fileMessages: [file("1"), file("2"), file("3", { fileId: "other" })] });
   const eventData = { ...update("1", favorite), fileId: "f" };
-  useMessage().handleMessagePush({ eventName: "renderSync/updateMsgKvsBroadcast", eventData });
+  useMessage().handlePush({ eventName: "renderSync/updateMsgKvsBroadcast", eventData });
   expect(side()?.fileMessages?.map(({ name }) => name)).toEqual(["新", "新", undefined]);
 });
 

@@ -9,7 +9,7 @@ import { ipcGetConversationById, ipcGetConversationsByIds } from "../../../lib/m
 import { checkAuthorized } from "../../../lib/permission/cloud.ts";
 import { CODE } from "../../../lib/permission/constant.ts";
 import { type ListMutations, listOf } from "./lists.ts";
-import type { ConversationPushes } from "./pushes.ts";
+import type { PushOrder } from "./pushOrder.ts";
 import type { ListName, MessageState } from "./state.ts";
 
 const FILTERS = { conversations: "allActive", outerconvs: "outerActive", hiddenAppConvs: "hiddenApp" } as const;
@@ -18,7 +18,7 @@ const FOLDERS = [APP_FOLDER, EXTERNAL_FOLDER];
 const MARKS_STAY_MS = 100;
 
 /** How the lists are filled, and follow the engine. */
-export function loadingActions(state: MessageState, lists: ListMutations, pushes: ConversationPushes) {
+export function loadingActions(state: MessageState, lists: ListMutations, pushes: PushOrder) {
   /** What lies in folders comes later: nobody waits for it. */
   async function getConversations(): Promise<void> {
     state.listReading = "running";

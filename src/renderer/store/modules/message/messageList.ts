@@ -11,8 +11,6 @@ import { getTimeStringAuto } from "../../../lib/times.ts";
 /** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
 export type MessageEntry = Readonly<TemplateMessage>;
 
-export type MessageMutations = ReturnType<typeof messageMutations>;
-
 /**
  * The messages of the open conversation, the oldest first. It is no part of the state that new windows are given: they
  * have no full records to draw the rows from.

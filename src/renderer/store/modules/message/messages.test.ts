@@ -101,7 +101,7 @@ async function pushes(): Promise<AnyPush[]> {
   });
 }
 
-const hear = (news: AnyPush[]) => news.forEach(useMessage().handleConversationPush);
+const hear = (news: AnyPush[]) => news.forEach(useMessage().handlePush);
 
 /** Answers that are on their way arrive after `act`. */
 async function meanwhile<Result>(ask: () => Promise<Result>, act: () => unknown): Promise<Result> {

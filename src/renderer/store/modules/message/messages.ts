@@ -1,11 +1,10 @@
 import { computed } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
-import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { processMessages, type ShownIn } from "../../../lib/messageTool/processing.ts";
 import { currentViewer } from "../../viewer.ts";
-import { followMessages } from "./arrivals.ts";
+import { chatPushes } from "./chatPushes.ts";
 import { completingActions } from "./completing.ts";
 import { composingMutations } from "./composing.ts";
 import { deliveringActions } from "./delivering.ts";
@@ -16,6 +15,7 @@ import { historyMutations } from "./history.ts";
 import { historyPagingActions } from "./historyPaging.ts";
 import type { ListMutations } from "./lists.ts";
 import { openMessages } from "./openMessages.ts";
+import { ownLines } from "./ownLines.ts";
 import { pagingActions } from "./paging.ts";
 import { readStateActions } from "./readState.ts";
 import { selectingActions } from "./selecting.ts";
@@ -31,14 +31,13 @@ import { updateActions } from "./updates.ts";
 export function messageActions(state: MessageState, { entryOf }: Pick<ListMutations, "entryOf">) {
   const messages = openMessages(state, entryOf, (listed) => completing.completeMessages(listed));
   const paging = pagingActions(state, messages);
-  const sending = sendingActions(state, messages, paging);
+  const lines = ownLines(state, messages, paging);
   const drafts = draftActions();
-  const updates = updateActions(state, messages);
   const histories = historyMutations(state);
+  const updates = updateActions(state, messages, histories);
   const transfers = transferMutations(state);
   const downloads = downloadActions(updates, transfers);
   const completing = completingActions(updates, downloads);
-  const arrivals = followMessages(state, messages, paging);
 
   return {
     currMessages: messages.currMessages,
@@ -61,17 +60,11 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     ...paging,
     ...readStateActions(state, messages, updates),
     ...selectingActions(state, messages),
-    ...sending,
+    ...sendingActions(messages),
+    ...lines,
     ...drafts,
     ...composingMutations(),
-    ...deliveringActions(sending, drafts),
-    ...arrivals,
-    handleMessagePush(push: AnyPush): void {
-      arrivals.handleMessagePush(push);
-      updates.handleUpdatePush(push);
-      if (push.eventName === "conversation/batchMessagesDidDelete") {
-        histories.CLEAR_HISTORY_HISTORY_CONVERSATION(push.eventData);
-      }
-    },
+    ...deliveringActions(lines, drafts),
+    ...chatPushes(state, messages, paging),
   };
 }

@@ -3,8 +3,8 @@ import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.t
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { error } from "../../../lib/log.ts";
+import type { SendMessagePayload } from "../../../lib/messageTool/messages.ts";
 import { useUser } from "../User.ts";
-import type { SendMessagePayload } from "./sending.ts";
 
 /** A picture, file or film out of a record of forwarded messages. */
 interface Medium extends Omit<ForwardedFile, "messageType" | "videoSize"> {

@@ -12,11 +12,11 @@ import { userPool } from "../../../lib/userPool.ts";
 import { useContact } from "../Contact.ts";
 import { useUser } from "../User.ts";
 import { useWorkbench } from "../Workbench.ts";
-import type { ConversationPushes } from "./pushes.ts";
+import type { PushOrder } from "./pushOrder.ts";
 import { type MessageState, startState } from "./state.ts";
 
 /** The end of a session: nothing of the person may outlast it. */
-export function sessionActions(state: MessageState, pushes: ConversationPushes) {
+export function sessionActions(state: MessageState, pushes: PushOrder) {
   function RESET_STATE(): void {
     Object.assign(state, startState());
   }

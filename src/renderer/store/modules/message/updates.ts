@@ -8,6 +8,7 @@ import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { Event } from "../../../lib/event.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { getMsgUniqid } from "../../../lib/message/records.ts";
+import type { historyMutations } from "./history.ts";
 import { type Rewrite, rewriteLists } from "./historyLists.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";
@@ -25,7 +26,11 @@ const RETRY_AFTER_MS = 1000;
 const SOURCES: readonly unknown[] = Object.values(MessageSource);
 
 /** Messages change after they are shown. Each change finds its way to the lists that show the message. */
-export function updateActions(state: MessageState, messages: Pick<OpenMessages, "UPDATE_MSG_KVS" | "inTurn">) {
+export function updateActions(
+  state: MessageState,
+  messages: Pick<OpenMessages, "UPDATE_MSG_KVS" | "inTurn">,
+  histories: Pick<ReturnType<typeof historyMutations>, "CLEAR_HISTORY_HISTORY_CONVERSATION">,
+) {
   let retry: ReturnType<typeof setTimeout> | undefined;
 
   function beforeUpdateMsgKvs(given: MsgKvsUpdate | readonly MsgKvsUpdate[]): void {
@@ -117,6 +122,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
   function handleUpdatePush({ eventName, eventData }: AnyPush): void {
     if (eventName === "renderSync/updateMsgKvsBroadcast") updateMsgKvsBroadcast({ ...eventData, isWatcher: true });
     if (eventName === "message/didDelete") removeFromHistories(eventData.messageIds);
+    if (eventName === "conversation/batchMessagesDidDelete") histories.CLEAR_HISTORY_HISTORY_CONVERSATION(eventData);
   }
 
   return {

@@ -12,7 +12,7 @@ import type { pagingActions } from "./paging.ts";
 import type { MessageState } from "./state.ts";
 
 /** The one place where pushes reach the open conversation's messages. */
-export function followMessages(
+export function chatPushes(
   state: MessageState,
   messages: OpenMessages,
   { showNewest }: Pick<ReturnType<typeof pagingActions>, "showNewest">,
@@ -72,7 +72,7 @@ export function followMessages(
   }
 
   /** Pushes about other things are left alone. */
-  function handleMessagePush({ eventName, eventData }: AnyPush): void {
+  function handleChatPush({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
       case "message/sending":
         addMessages(eventData.messages, (sent) => takeOwn(sent, true));
@@ -102,7 +102,7 @@ export function followMessages(
     }
   }
 
-  return { handleMessagePush };
+  return { handleChatPush };
 }
 
 function hasMoved({ uniqid = "", sequence }: PageMessage): boolean {

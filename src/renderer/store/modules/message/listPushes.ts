@@ -5,7 +5,7 @@ import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { ReadPushMsgType } from "../../../../common/codes/message.ts";
-import { lastMessageCache, type MessageEvent } from "../../../lib/conversation/lastMessages.ts";
+import { type LastMessageEvent, lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { EXTERNAL_FOLDER } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { peopleWrittenIn } from "../../../lib/message/events.ts";
@@ -13,7 +13,7 @@ import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { currentViewer } from "../../viewer.ts";
 import type { ListMutations } from "./lists.ts";
 import type { loadingActions } from "./loading.ts";
-import type { ConversationPushes } from "./pushes.ts";
+import type { PushOrder } from "./pushOrder.ts";
 import type { MessageState } from "./state.ts";
 
 const messageEvents = {
@@ -25,18 +25,18 @@ const messageEvents = {
 } as const;
 
 /** The one place where pushes reach the lists. */
-export function followPushes(
+export function listPushes(
   state: MessageState,
   { beforeUpdateConvKvs }: ListMutations,
   loading: ReturnType<typeof loadingActions>,
-  pushes: ConversationPushes,
+  pushes: PushOrder,
 ) {
   /** The rows show what these messages say. */
   async function updateLastMsgWhenPush({
     eventType,
     messages,
   }: {
-    eventType: MessageEvent;
+    eventType: LastMessageEvent;
     messages: PageMessage[];
   }): Promise<void> {
     const { isSessionOver } = pushes.beforeQuestion();
@@ -88,7 +88,7 @@ export function followPushes(
   }
 
   /** Pushes about other things are left alone. */
-  function handleConversationPush({ eventName, eventData }: AnyPush): void {
+  function handleListPush({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
       case "conversation/initBatchUpdate":
         state.isLongList = eventData.isLongList === true;
@@ -141,5 +141,5 @@ export function followPushes(
     }
   }
 
-  return { updateLastMsgWhenPush, handleConversationPush };
+  return { updateLastMsgWhenPush, handleListPush };
 }

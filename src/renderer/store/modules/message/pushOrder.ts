@@ -1,9 +1,9 @@
 import type { ConversationId } from "../../../../bridge/ids.ts";
 
-export type ConversationPushes = ReturnType<typeof conversationPushes>;
+export type PushOrder = ReturnType<typeof createPushOrder>;
 
 /** Answers and pushes overtake each other, and somebody may sign out while an answer is on its way. */
-export function conversationPushes() {
+export function createPushOrder() {
   let count = 0;
   /** When each conversation was last pushed. Every session has its own. */
   let last = new Map<ConversationId, number>();
