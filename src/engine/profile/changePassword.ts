@@ -1,11 +1,12 @@
 import type { PasswordCommands } from "../../bridge/commands/profileSignIn.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { LoginResult } from "../../bridge/signIn.ts";
+import { Obstacle } from "../../common/codes/signIn.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Context, Handlers } from "../context.ts";
 import { accountOf, checkPassword, isLocked, refuseUnfit, setPassword } from "./accounts.ts";
 import { policy } from "./policies.ts";
-import { Obstacle, obstacleOf, proceed, provenSignIn, type SignIn, signInLost } from "./signIn.ts";
+import { obstacleOf, proceed, provenSignIn, type SignIn, signInLost } from "./signIn.ts";
 
 export const passwordCommands: Handlers<PasswordCommands> = {
   "profile/isOpenNewChangePasswordRules": (_, { organisation }) => ({

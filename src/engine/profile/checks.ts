@@ -1,6 +1,7 @@
 import type { CheckCommands } from "../../bridge/commands/profileSignIn.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { LoginResult } from "../../bridge/signIn.ts";
+import { Obstacle } from "../../common/codes/signIn.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -8,7 +9,7 @@ import { switchValue } from "../data/switches.ts";
 import { type Account, accountOf } from "./accounts.ts";
 import { digitsOf, isCode, phoneTarget, sendCode, wrongCode } from "./codes.ts";
 import { deviceOf } from "./session.ts";
-import { DEVICE_CHECKS, deviceLocked, isDeviceLocked, Obstacle, obstacleOf, proceed, provenSignIn } from "./signIn.ts";
+import { DEVICE_CHECKS, deviceLocked, isDeviceLocked, obstacleOf, proceed, provenSignIn } from "./signIn.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 

@@ -1,7 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import type { LoginResult, SignInMethod } from "../../bridge/signIn.ts";
+import { Obstacle } from "../../common/codes/signIn.ts";
 import { i18n } from "../../common/translator.ts";
+import { isOlder } from "../../common/versions.ts";
 import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context } from "../context.ts";
 import { type Account, accountOf, isLocked } from "./accounts.ts";
@@ -29,20 +31,6 @@ export interface SignIn {
   /** Comes back with the new password that this sign-in asked for. */
   token?: string;
 }
-
-/** What a sign-in is refused with until something else is done. */
-export const Obstacle = {
-  disabled: 20,
-  expired: 129,
-  reset: 130,
-  tooOld: 137,
-  weak: 144,
-  newDeviceWithPhone: 145,
-  newDeviceWithMail: 146,
-  deviceLocked: 147,
-  binding: 149,
-  newDevice: 150,
-} as const;
 
 /** A code, a colleague's number or an administrator lets such a device in. */
 export const DEVICE_CHECKS = new Set<number>([
@@ -144,13 +132,4 @@ export function isDeviceLocked({ organisation, installation }: Context, userId: 
   return Boolean(organisation.row`
     SELECT 1 FROM devices WHERE person = ${userId} AND device IN (${deviceOf(installation)}, ${EVERY_DEVICE})
       AND wrong_checks >= ${WRONG_CHECKS} AND last_wrong_check > ${Date.now() - DEVICE_LOCK_MS}`);
-}
-
-export function isOlder(version: string, least: string): boolean {
-  const [have, need] = [version, least].map((text) => text.split(".").map(Number));
-  for (const [place, number] of need!.entries()) {
-    const difference = (have![place] ?? 0) - number;
-    if (difference !== 0) return difference < 0;
-  }
-  return false;
 }

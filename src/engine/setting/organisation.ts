@@ -1,8 +1,8 @@
 import type { SettingCommands } from "../../bridge/commands/setting.ts";
 import type { VersionData } from "../../bridge/update.ts";
+import { isOlder } from "../../common/versions.ts";
 import type { Context, Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
-import { isOlder } from "../profile/signIn.ts";
 import { netStatusOf } from "./network.ts";
 
 type OrganisationCommand =

@@ -4,6 +4,8 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
+import { UNREACHABLE } from "../../../common/codes/serverError.ts";
+import { Obstacle } from "../../../common/codes/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
 import { openWebPage } from "../../lib/help.ts";
 import { inTime } from "../../lib/inTime.ts";
@@ -94,7 +96,7 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     if (answer?.code === 0) return handleResp(answer);
     if (page.type !== "autoLogin") return; // its person has gone on to the forms
     page.isLogining = false;
-    if (answer?.code === 4) page.errMsg = t("网络错误，请稍后再试");
+    if (answer?.code === UNREACHABLE) page.errMsg = t("网络错误，请稍后再试");
     showForms();
   }
 
@@ -122,34 +124,34 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     const { code, message } = answer;
     const data = answer.data ?? {};
     switch (code) {
-      case 4:
+      case UNREACHABLE:
         page.errMsg = t("服务器连接失败，请重试");
         return;
-      case 20:
+      case Obstacle.disabled:
         page.errMsg = t("帐号已禁用。如有疑问，请联系管理员。");
         return;
-      case 129:
+      case Obstacle.expired:
         return toModifyPassword(t("当前密码已过期，请修改密码"));
-      case 130: {
+      case Obstacle.reset: {
         const isOthersPassword = (user.adminLoginConfig.curAuthType ?? 0) > 0;
         if (lastLoginType()?.lasttype?.dynamicVerifyCode && isOthersPassword) return smsLoginVerifyPwd(corp);
         return changePassOrFirst(answer, corp);
       }
-      case 137:
+      case Obstacle.tooOld:
         return handleOnVersionLimit(data);
       case 142:
       case 143:
         if (corp) await goToStep(router, "loginEquip", { type: "pass", name: corp.staffUserName, corp });
         return;
-      case 144:
+      case Obstacle.weak:
         return changePassOrFirst(answer, corp);
-      case 145:
-      case 146:
-      case 150:
+      case Obstacle.newDeviceWithPhone:
+      case Obstacle.newDeviceWithMail:
+      case Obstacle.newDevice:
         return toDeviceCheck(router, data);
-      case 147:
+      case Obstacle.deviceLocked:
         return goToStep(router, "verifyResult", { type: "fail" });
-      case 149:
+      case Obstacle.binding:
         return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
       default:
         page.errMsg = data.message || message || failure;

@@ -5,6 +5,8 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
+import { UNREACHABLE } from "../../../common/codes/serverError.ts";
+import { Obstacle } from "../../../common/codes/signIn.ts";
 import { dialogBox } from "../../components/dialogWindow/dialogBox.ts";
 import { backToLogin, goToStep, type SignInSteps, takeStep, toDeviceCheck } from "../../lib/signInSteps.ts";
 import { getSwitch } from "../../lib/switches.ts";
@@ -153,16 +155,16 @@ export function useModify() {
     switch (code) {
       case 0:
         return getProfileLogin(data.loginUserId ?? loginUserId);
-      case 4:
+      case UNREACHABLE:
         page.errMsg = t("网络错误");
         return;
-      case 145:
-      case 146:
-      case 150:
+      case Obstacle.newDeviceWithPhone:
+      case Obstacle.newDeviceWithMail:
+      case Obstacle.newDevice:
         return toDeviceCheck(router, data);
-      case 147:
+      case Obstacle.deviceLocked:
         return goToStep(router, "verifyResult", { type: "fail" });
-      case 149:
+      case Obstacle.binding:
         loginUserId = data.loginUserId ?? loginUserId;
         return showBinding(data);
       default:

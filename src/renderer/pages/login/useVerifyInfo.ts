@@ -3,6 +3,7 @@ import { useRouter } from "vue-router";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import type { LoginCorpRecord, LoginResult } from "../../../bridge/signIn.ts";
+import { Obstacle } from "../../../common/codes/signIn.ts";
 import { backToLogin, goToStep, takeStep } from "../../lib/signInSteps.ts";
 import { t } from "../../lib/translator.ts";
 import { isSkipedBind } from "../../lib/userSettingService.ts";
@@ -138,8 +139,8 @@ export function useVerifyInfo() {
     failure = t("验证失败"),
   ): Promise<void> {
     switch (code) {
-      case 130:
-      case 144:
+      case Obstacle.reset:
+      case Obstacle.weak:
         return toNewPassword(data ?? {}, code);
       case 142:
       case 143:
@@ -147,9 +148,9 @@ export function useVerifyInfo() {
           await goToStep(router, "loginEquip", { type: "pass", name: page.corp.staffUserName, corp: page.corp });
         }
         return;
-      case 147:
+      case Obstacle.deviceLocked:
         return goToStep(router, "verifyResult", { type: "fail" });
-      case 149:
+      case Obstacle.binding:
         return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
       default:
         page.errMsg = message || failure;
