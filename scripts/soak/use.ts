@@ -125,7 +125,6 @@ export const DOINGS: Record<string, (scene: Scene) => Promise<void>> = {
 
 /** Figures compare only when the same is on the screen. */
 export async function comeToRest(page: Page): Promise<void> {
-  await tab(page, "消息").click();
   await openChat(page, QUIET_CHAT);
   await field(page).click();
 }
