@@ -94,6 +94,18 @@ test("no word goes along to the next chat: not from one that is removed, not fro
   expect(await textIn(page)).toBe("给他ni");
 });
 
+test("what is refused after its chat was left goes back to that chat, not into the open one", async () => {
+  const { page } = await start("linxiaoyu");
+  await open(page, "陈志远");
+  await ask(page, "debug/disturb", { command: "message/sendMessage", code: 1, delayMs: 3000, times: 1 });
+  await page.keyboard.type("只给他");
+  await page.keyboard.press("Enter");
+  await open(page, "周若彤");
+  await page.getByText("发送失败").waitFor();
+  await rowOf(page, "陈志远").getByText("只给他").waitFor();
+  expect(await textIn(page)).toBe("");
+});
+
 test("what is refused while a word is composed comes back before that word", async () => {
   const { page } = await start("linxiaoyu");
   await open(page, "陈志远");

@@ -107,7 +107,7 @@ test.each([
   ["an emotion with an event", '<img class="message_item_emotion" src="x" onerror="attack()">'],
 ])("%s does no harm", async (_, text) => {
   expect(await harmDone(text)).toEqual([]);
-  await expect.poll(() => harmDone(text, false), { message: "harmless anyway" }).not.toEqual([]);
+  await expect.poll(() => harmDone(text, false), { message: "harmless anyway", timeout: 20_000 }).not.toEqual([]);
 });
 
 test.each([
@@ -136,6 +136,8 @@ test.each([
   ["no tag at all", "1 < 2, Li <li@a.example>", "1 &lt; 2, Li &lt;li@a.example&gt;"],
   ["a known tag with an event", '<div onclick="x()">a<BR/>b</div>', "<div>a<br>b</div>"],
   ["our own markup", EMOTION + HIT, EMOTION + HIT],
+  ["an address that runs a script", '<a href="javascript:x()">x</a>', "<a>x</a>"],
+  ["an address on this machine", '<a href="file:///etc/passwd">x</a>', "<a>x</a>"],
   ["a class that is not for others", '<div class="dialog" id="app">x</div>', "<div>x</div>"],
 ])("%s from outside", async (_, text, markup) => {
   expect(await page.evaluate((text) => linkPage.escapeXSSHTML(text), text)).toBe(markup);

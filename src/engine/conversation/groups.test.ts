@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from "vitest";
 import { addCrowd } from "../../../scripts/makeOrganisation.ts";
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { roomOf } from "./rooms.ts";
@@ -158,16 +158,68 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number; message?: str
   expect(await read(lin, id)).toEqual(before);
 });
 
+test("an administrator cannot do what is the owner's", async () => {
+  const conversationId = await createGroup();
+  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [CHEN] });
+  const before = await read(lin, conversationId);
+
+  const answers = [
+    await chen.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] }),
+    await chen.ask("conversation/changeConversationMasterControl", { conversationId, isMasterControl: true }),
+    await chen.ask("conversation/changeConversationForbiddenQuitRoom", { conversationId, isForbid: true }),
+    await chen.ask("conversation/changeConversationMaster", { conversationId, newAdminId: CHEN }),
+    await chen.ask("conversation/dismissGroupConversation", { conversationId }),
+  ];
+
+  expect(answers.map(({ code }) => code)).not.toContain(0);
+  expect(await read(lin, conversationId)).toEqual(before);
+});
+
+test("a muted member cannot write until that is taken back; the others can", async () => {
+  const conversationId = await createGroup();
+  const mute = { conversationId, userIds: [ZHOU], disableSendMsg: true };
+  const writes = async (client: Client) =>
+    (await client.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: "我说" }] })).code ===
+    0;
+
+  await lin.ask("conversation/modifyConversationMemberGapType", mute);
+  expect([await writes(zhou), await writes(chen)]).toEqual([false, true]);
+  await lin.ask("conversation/modifyConversationMemberGapType", { ...mute, isRemove: true });
+  expect(await writes(zhou)).toBe(true);
+});
+
+test("a removed member neither writes into the group nor changes it", async () => {
+  const conversationId = await createGroup();
+  await lin.ask("conversation/removeConversationMembers", { conversationId, userIds: [ZHOU] });
+  const before = await read(lin, conversationId);
+
+  const answers = [
+    await zhou.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: "我还在" }] }),
+    await zhou.ask("conversation/updateConversationName", { conversationId, conversationName: "x" }),
+    await zhou.ask("conversation/addConversationMembers", { conversationId, userIds: [ZHOU] }),
+  ];
+
+  expect(answers.map(({ code }) => code)).not.toContain(0);
+  expect(await read(lin, conversationId)).toEqual(before);
+});
+
 test("a removed member keeps the past and gets nothing new", async () => {
   const id = await createGroup();
   const say = (text: string) =>
     lin.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content: text }] });
   await say("以前");
   await lin.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [ZHOU] });
-  const { news } = await newsOf(() => say("以后"));
+  let later = "" as MessageId;
+  const { news } = await newsOf(async () => {
+    const answer = await say("以后");
+    later = answer.data.messageId;
+    return answer;
+  });
   expect(Object.keys(news)).toEqual(["lin", "chen"]);
+  expect((await zhou.ask("message/getMessages", { messageIds: [later] })).data.messages).toEqual([]);
 
-  const page = { conversationId: id, firstMessageId: "0", isNew: false } as const;
+  // What came later takes no place on the page either.
+  const page = { conversationId: id, firstMessageId: "0", isNew: false, count: 3 } as const;
   const { messages } = (await zhou.ask("message/getConversationMessages", page)).data;
   expect(messages.map(({ contentType }) => contentType)).toEqual([1004, 0, 1006]);
   expect(await read(zhou, id)).toMatchObject({

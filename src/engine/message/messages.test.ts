@@ -162,6 +162,16 @@ test("a reader is counted once, and only by the sender's and the reader's client
   expect((await he.ask("message/getConfirmMessageUnreadUsers", { messageId: sent.id })).data.userIdList).toEqual([XIA]);
 });
 
+test("who has read a message is told to nobody outside its conversation", async () => {
+  const id = await createChat([DU, YU]);
+  const { id: messageId } = await say(he, id, "请看附件");
+  await du.ask("message/confirmMessage", { messageIds: [messageId] });
+
+  expect((await xia.ask("message/getConfirmMessageReaders", { messageId })).data.users).toEqual([]);
+  expect((await xia.ask("message/getConfirmMessageUnreadUsers", { messageId })).data.userIdList).toEqual([]);
+  expect((await he.ask("message/getConfirmMessageUnreadUsers", { messageId })).data.userIdList).toEqual([YU]);
+});
+
 test("only the sender takes a message back, and only for a while", async () => {
   const id = await createChat([DU, XIA]);
   const [early, late] = [await say(he, id, "说错了"), await say(he, id, "太晚了")];

@@ -89,6 +89,10 @@ test.each([
     ]),
   );
   expect((await first.ask("profile/IsCurrentUserLogin")).data.result).toBe(false);
+  // The later steps of a sign-in are no way back in.
+  expect((await first.ask("profile/AskForAdminCheckDevice", { requestReason: "" })).code).toBe(1);
+  await first.ask("profile/skipMobileCheck");
+  expect((await first.ask("profile/IsCurrentUserLogin")).data.result).toBe(false);
   expect((await first.ask("profile/login", { loginType: "auto" })).code).toBe(1);
   for (const client of [second, third]) expect(await client.news()).not.toContain("profile/logoutOkEnd");
   await third.ask("conversation/queryUsersOnlineStatus", { userIds: [CHEN] });

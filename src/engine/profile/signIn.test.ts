@@ -21,6 +21,7 @@ test.each([
   ["an unknown account", "nobody", PASSWORD, 1],
   ["a company that does not answer", "code4", PASSWORD, 4],
   ["a disabled account", "code20", PASSWORD, 20],
+  ["somebody who has left", "shisongnian", PASSWORD, 20],
   ["a wrong password of a disabled account", "code20", "qinghe124", 1],
   ["an expired password", "code129", PASSWORD, 129],
   ["a password that was reset", "code130", PASSWORD, 130],

@@ -3,10 +3,13 @@ import { expect, test, vi } from "vitest";
 import type { ConversationRecord, TemplateConversation } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { ExternalApplyRecord, UserRecord } from "../../../bridge/people.ts";
 import type { WorkbenchApp } from "../../../bridge/workbench.ts";
+import { withoutShareCode, withShareCode } from "../../lib/content/secrets.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { fileCache } from "../../lib/fileCache.ts";
+import { message_cache } from "../../lib/message/messageCache.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useContact } from "./Contact.ts";
 import { useMessage } from "./Message.ts";
@@ -28,6 +31,8 @@ test.each([
   useWorkbench().UPDATE_ICON_MAP({ iconUrl: "Ann", iconRealUrl: "Ann" });
   useMessage().conversations = [{ conversationId: "Ann" } as unknown as TemplateConversation];
   conversation_cache.setConv({ conversationId: "Ann" } as unknown as ConversationRecord);
+  message_cache.setMessage({ conversationId: "Ann", messageId: "1" } as unknown as PageMessage);
+  const link = withoutShareCode({ url: "https://docs.example/1?scode=Ann" });
   userPool.set(ann);
   fileCache.setAvatar("Ann", "/ann.png");
 
@@ -35,6 +40,8 @@ test.each([
   expect(await useMessage().logout()).toBe(code === 0);
   const caches = [
     conversation_cache.getAllConversations(),
+    message_cache.getAllcurrentMessages(),
+    withShareCode(link),
     userPool.getCachedByUserId(ann.userId),
     fileCache.getAvatar("Ann"),
   ];

@@ -199,6 +199,35 @@ test("what is refused while its writer signs out waits for that person", async (
   expect(draftOf(chat)).toBe("私事");
 });
 
+test("what has not left when its writer signs out does not go in the next person's name", async () => {
+  page.meddle = (command, ask) => {
+    if (command === "message/canSendSessionMessage") useUser().setCurrUserInfo({ userId: CHEN } as UserRecord);
+    return ask();
+  };
+  await write(group, [say("私事")]);
+  await startPage();
+  await useMessage().recoverWriting();
+  expect([await textsIn(group), draftOf(group)]).toEqual([[], "私事"]);
+});
+
+test("a message that takes longer to get ready is not overtaken by the next", async () => {
+  const first = Promise.withResolvers<void>();
+  let isFirst = true;
+  page.meddle = async (command, ask) => {
+    if (command === "message/canSendSessionMessage" && isFirst) {
+      isFirst = false;
+      await first.promise;
+    }
+    return ask();
+  };
+  const writing = [write(group, [say("一")]), write(group, [say("二")])];
+  // Time enough for the second to arrive, if it did not wait.
+  for (let turn = 0; turn < 10; turn++) await stored(group);
+  first.resolve();
+  await Promise.all(writing);
+  expect(await textsIn(group)).toEqual(["一", "二"]);
+});
+
 test("one file goes to the open chat first, then to the others from the last to the first", async () => {
   await open(group);
   const items = [{ conversationId: chat }, { conversationId: group }, { conversationId: "R:9" as ConversationId }];

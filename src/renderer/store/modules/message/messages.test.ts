@@ -294,6 +294,20 @@ test("a reader's confirmation is asked for once, and only while somebody looks",
   expect(page.asked).toEqual(["message/confirmMessage"]);
 });
 
+test("a confirmation that the engine refused is made at the next look", async () => {
+  const store = useMessage();
+  const messageId = await say(chen, group, "收到请回复", { isNeedConfirm: true });
+  await pushes();
+  await open();
+  store.SET_WIN_FOCUSED(true);
+  await lin.ask("debug/disturb", { command: "message/confirmMessage", code: 4, times: 1 });
+  const readersAfterLook = async () => {
+    await store.confirmMessage(store.currMessages);
+    return (await chen.ask("message/getConfirmMessageReaders", { messageId })).data.users;
+  };
+  expect([await readersAfterLook(), await readersAfterLook()]).toEqual([[], [{ userId: LIN }]]);
+});
+
 test("a sender sees who has read the message", async () => {
   await open();
   await write("请看");
