@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
+import type { MessageId } from "../src/bridge/ids.ts";
 import type { MessageContent, TextItem } from "../src/bridge/message.ts";
 import type { MsgKvsUpdate } from "../src/bridge/pageMessage.ts";
 import { ContentType } from "../src/common/codes/message.ts";
@@ -13,12 +13,11 @@ import { type Change, openOrganisation } from "../src/engine/data/organisation.t
 import { addFile } from "../src/engine/message/files.ts";
 import { post } from "../src/engine/message/posting.ts";
 import type { App } from "./app.ts";
+import { CHEN, LIN, openChat, TOGETHER } from "./chatting.ts";
+import { inStore, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn, startAtLogin } from "./signIn.ts";
-
-const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
-const TOGETHER = "S:20000001_20000002" as ConversationId;
 
 type Written = (change: Change) => MessageContent;
 
@@ -69,32 +68,14 @@ async function read(written: Written[], { policies = {}, before = async (_: Page
   return { app, page, ids, cards, opened: () => readFileSync(openedFile, "utf8").trim() };
 }
 
-const openChat = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`).click();
-
 const shows = (card: Locator, width: number) =>
   eventually(async () =>
     expect(await card.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(width),
   );
 
-/** Calls an operation of the window's store. */
-function inStore(page: Page, operation: string, ...args: unknown[]): Promise<unknown> {
-  return page.evaluate(
-    ([operation, args]) => {
-      const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-      const member = config.globalProperties.$pinia._s.get("Message")[operation];
-      return typeof member === "function" ? member(...args) : JSON.parse(JSON.stringify(member));
-    },
-    [operation, args] as const,
-  );
-}
-
 /** The history window with the newest messages of the chat, and a look at one of them there. */
-async function openHistory(app: App) {
-  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [] }));
-  const page = await eventually(async () => {
-    for (const page of app.pages()) if ((await page.title()) === "消息管理器") return page;
-    throw new Error("No history window");
-  });
+async function openChatInHistory(app: App) {
+  const page = await openHistory(app);
   const conversation = { conversationId: TOGETHER };
   await eventually(async () => expect(await inStore(page, "conversations")).not.toEqual([]));
   await inStore(page, "loadHistoryMessages", { conversation, direction: "top", source: 4 });
@@ -112,7 +93,7 @@ test("a text shows mentions, faces, links and hits that another window has found
     text({ text: "https://work.kelvo.example/meeting/123" }),
   ]);
   const card = cards[0]!;
-  const history = await openHistory(app);
+  const history = await openChatInHistory(app);
   const kvs = { searchTags: { all: ["plan"], chat: ["plan", "onerror"] } };
   const update: MsgKvsUpdate = { conversationId: TOGETHER, messageId: ids[0], kvs };
   await inStore(history.page, "updateMsgKvsBroadcast", update);
@@ -183,7 +164,7 @@ test("what may not cross networks stays shut from the first moment, in every win
   await page.getByText("请到外网查看").waitFor();
   await page.getByRole("button", { name: "确定" }).click();
 
-  const history = await openHistory(app);
+  const history = await openChatInHistory(app);
   await eventually(async () => expect(await history.messageOf(ids[0]!)).toMatchObject({ isNetworkLimited: true }));
   const { data } = await ask(page, "message/getMessages", { messageIds: [ids[0]!] });
   const { url } = data.messages[0] as { url: string };

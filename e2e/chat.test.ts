@@ -106,7 +106,7 @@ test("the wheel travels its whole way through pages and pictures that come late"
   const organisation = openOrganisation(file);
   addChats(organisation, "linxiaoyu", { conversations: 2, messages: 500 });
   organisation.close();
-  const { page } = await start("linxiaoyu", file);
+  const { page } = await start("linxiaoyu", { organisation: file });
   await ask(page, "debug/disturb", { command: "message/getConversationMessages", delayMs: 100 });
   await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 300 });
   await page.getByRole("option").filter({ hasText: "五万条消息" }).click();

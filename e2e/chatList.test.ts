@@ -4,36 +4,20 @@ import { addChats } from "../scripts/makeChats.ts";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
-import type { AppOptions } from "./app.ts";
+import { CHEN, createGroup, LIN, start, startBeside } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, prepared, tab } from "./frame.ts";
 import { signIn, startAtLogin } from "./signIn.ts";
 
-const LIN = "20000001" as UserId;
-const CHEN = "20000002" as UserId;
-const ZHOU = "20000003" as UserId;
-
 const rows = (page: Page) => page.getByRole("option");
 const rowOf = (page: Page, name: string) => rows(page).filter({ has: page.getByText(name, { exact: true }) });
 const listed = (page: Page) => rows(page).evaluateAll((all) => all.map(({ id }) => id));
 
-async function start(account = "linxiaoyu", options?: AppOptions) {
-  const { app, page } = await startAtLogin(options);
-  await signIn(page, account);
-  await rows(page).first().waitFor();
-  return { app, page };
-}
-
 async function startTwo(dataDir?: string) {
   const lin = await start("linxiaoyu", { dataDir });
-  const chen = await start("chenzhiyuan", { organisation: `${lin.app.dataDir}/organisation.db` });
+  const chen = await startBeside(lin.app, "chenzhiyuan");
   return { lin, chen };
-}
-
-async function createGroup(page: Page, conversationName: string): Promise<ConversationId> {
-  const { data } = await ask(page, "conversation/createConversation", { userIds: [LIN, CHEN, ZHOU], conversationName });
-  return data.conversationId;
 }
 
 const say = (page: Page, conversationId: ConversationId, content: string, mentioned: UserId) =>

@@ -2,8 +2,8 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { startApp } from "./app.ts";
-import { callsOf, field, listOf, messages, openChat, start, TOGETHER, tell } from "./chatting.ts";
-import { ask } from "./engine.ts";
+import { field, listOf, messages, openChat, start, TOGETHER, tell } from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn, startAtLogin } from "./signIn.ts";
 

@@ -31,10 +31,29 @@ export function pageOf(app: App, title: string): Promise<Page> {
   return eventually(() => Promise.race([Promise.any(app.pages().map(isCalled)), late()]));
 }
 
+/** Where any second window would do. */
+export async function openHistory(app: App): Promise<Page> {
+  await open(app.mainPage(), "showHistoryWin");
+  await theWindow("消息管理器");
+  return pageOf(app, "消息管理器");
+}
+
 /** The store's state by module. */
 export function stateOf(page: Page): Promise<Record<string, Record<string, unknown>>> {
   return page.evaluate(() => {
     const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
     return JSON.parse(JSON.stringify(config.globalProperties.$pinia.state.value));
   });
+}
+
+/** Calls an operation of the window's store of messages, or reads a member. */
+export function inStore(page: Page, operation: string, ...args: unknown[]): Promise<unknown> {
+  return page.evaluate(
+    ([operation, args]) => {
+      const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+      const member = config.globalProperties.$pinia._s.get("Message")[operation];
+      return typeof member === "function" ? member(...args) : JSON.parse(JSON.stringify(member));
+    },
+    [operation, args] as const,
+  );
 }

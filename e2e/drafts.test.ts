@@ -19,7 +19,7 @@ test("what was begun is back after another chat, and after the program was kille
   // Else everybody sees who has read each message, and nobody has to ask.
   organisation.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isReadReceiptMode'`);
   organisation.close();
-  const { app, page } = await start("linxiaoyu", file);
+  const { app, page } = await start("linxiaoyu", { organisation: file });
   const box = await open(page, "平台迁移专项组");
   const receipt = (page: Page) => page.getByRole("button", { name: "回执消息" });
   await receipt(page).click();

@@ -2,9 +2,9 @@ import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { callsOf, start, TOGETHER, tell } from "./chatting.ts";
+import { start, TOGETHER, tell } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
 import {

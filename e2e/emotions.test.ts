@@ -1,24 +1,15 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
-import type { App } from "./app.ts";
+import { start } from "./chatting.ts";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { frameOf, signIn, startAtLogin } from "./signIn.ts";
 
 const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPj/HwADBwIAMCbHYQAAAABJRU5ErkJggg==";
 
 const folder = mkdtempSync(join(tmpdir(), "kelvo-stickers-"));
 afterAll(() => rmSync(folder, { recursive: true }));
-
-async function start(env?: NodeJS.ProcessEnv): Promise<{ app: App; page: Page }> {
-  const { app, page } = await startAtLogin({ env });
-  await signIn(page, "linxiaoyu");
-  await frameOf(page, "林晓雨").waitFor();
-  return { app, page };
-}
 
 test("faces and emoji in a message are pictures that say what they are", async () => {
   const { page } = await start();
@@ -47,9 +38,11 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
   writeFileSync(join(folder, "own.png"), Buffer.from(PICTURE, "base64"));
   // The desktop's file dialog: the person chooses that picture.
   writeFileSync(join(folder, "zenity"), `#!/bin/sh\necho ${folder}/own.png\n`, { mode: 0o755 });
-  const { app, page } = await start({
-    DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere",
-    PATH: `${folder}:${process.env.PATH}`,
+  const { app, page } = await start("linxiaoyu", {
+    env: {
+      DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere",
+      PATH: `${folder}:${process.env.PATH}`,
+    },
   });
   await listen(page, "emojiSelect");
   const chosen = async () => (await heard(page, "emojiSelect")).map(([choice]) => choice);

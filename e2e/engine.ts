@@ -28,6 +28,10 @@ export function ask<Name extends Command>(
   );
 }
 
+/** The arguments of each call so far. */
+export const callsOf = async (page: Page, command: string) =>
+  (await ask(page, "debug/listCalls", { command })).data.calls.map(({ args }) => args);
+
 /** From now on keeps what the page gets under this name. Ask for it with `heard`. */
 export function listen(page: Page, name: string): Promise<void> {
   return page.evaluate((name) => {

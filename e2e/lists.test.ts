@@ -2,55 +2,31 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { TemplateConversation } from "../src/bridge/conversation.ts";
+import type { ConversationRecord, TemplateConversation } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { roomOf } from "../src/engine/conversation/rooms.ts";
 import { tellRoom } from "../src/engine/conversation/seats.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { post } from "../src/engine/message/posting.ts";
 import type { App } from "./app.ts";
+import { CHEN, createGroup, LIN, start, startBeside, ZHOU } from "./chatting.ts";
+import { inStore, stateOf as modulesOf, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
 
-const [LIN, CHEN, ZHOU, JI] = ["20000001", "20000002", "20000003", "20000055"] as [UserId, UserId, UserId, UserId];
+const JI = "20000055" as UserId;
 const LISTS = { conversations: "allActive", outerconvs: "outerActive", hiddenAppConvs: "hiddenApp" } as const;
 
 const rowOf = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`);
 const organisationOf = (app: App) => join(app.dataDir, "organisation.db");
 const otherPages = (app: App) => app.pages().filter((page) => page.url().endsWith("#/new"));
 
-async function start(account: string, beside?: App) {
-  const { app, page } = await startAtLogin({ organisation: beside && organisationOf(beside) });
-  await signIn(page, account);
-  await page.getByRole("option").first().waitFor();
-  return { app, page };
-}
+type Lists = Record<keyof typeof LISTS, TemplateConversation[]>;
+const stateOf = (page: Page) => modulesOf(page) as Promise<{ Message: Lists }>;
 
-async function createGroup(page: Page, conversationName: string, userIds = [LIN, CHEN, ZHOU]) {
-  return (await ask(page, "conversation/createConversation", { userIds, conversationName })).data.conversationId;
-}
-
-async function openSecondWindow(app: App): Promise<Page> {
-  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [] }));
-  return eventually(async () => {
-    for (const page of otherPages(app)) if ((await page.title()) === "消息管理器") return page;
-    throw new Error("The window is not there");
-  });
-}
-
-/** Every module of a page's store. */
-const stateOf = (page: Page): Promise<{ Message: Record<keyof typeof LISTS, TemplateConversation[]> }> =>
-  page.evaluate(() => {
-    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-    return JSON.parse(JSON.stringify(config.globalProperties.$pinia.state.value));
-  });
-
-const recordIn = (page: Page, conversationId: ConversationId) =>
-  page.evaluate((id) => {
-    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-    return config.globalProperties.$pinia._s.get("Message").getConversationById(id);
-  }, conversationId);
+const recordIn = (page: Page, id: ConversationId) =>
+  inStore(page, "getConversationById", id) as Promise<ConversationRecord | undefined>;
 
 const factsOf = (list: Omit<TemplateConversation, "chanaged">[]) =>
   list.map((one) => [one.conversationId, one.isStickied, one.isBlocked, one.unreadCount, one.modifyTime].join());
@@ -75,9 +51,9 @@ const followEngine = (asker: Page, pages: Page[]) =>
 
 test("what somebody does is seen by a colleague's client, and in a second window that asks the engine for no list", async () => {
   const here = await start("linxiaoyu");
-  const there = await start("chenzhiyuan", here.app);
+  const there = await startBeside(here.app, "chenzhiyuan");
   await followEngine(here.page, [here.page]);
-  const second = await openSecondWindow(here.app);
+  const second = await openHistory(here.app);
   const agree = () =>
     Promise.all([followEngine(here.page, [here.page, second]), followEngine(there.page, [there.page])]);
   await agree();
@@ -118,7 +94,7 @@ test("what somebody does is seen by a colleague's client, and in a second window
 
 test("a changed name changes the sentences and mentions in which it stands", async () => {
   const lin = await start("linxiaoyu");
-  const chen = await start("chenzhiyuan", lin.app);
+  const chen = await startBeside(lin.app, "chenzhiyuan");
   const [invited, renamed, passedOn, mentioned] = [
     await createGroup(chen.page, "甲"),
     await createGroup(chen.page, "乙"),
@@ -167,7 +143,7 @@ test("a thousand messages in ten seconds are all counted, also by a window that 
 
   let second: Promise<Page> | undefined;
   for (let count = 0; count < 1000; count++) {
-    if (count === 50) second = openSecondWindow(app);
+    if (count === 50) second = openHistory(app);
     say(once[count] ?? groups[count % 5]!, `第${count}条`);
     if (count % 2) await sleep(10);
   }
@@ -197,7 +173,7 @@ test("after a sign-out no window knows anything of the person, and the next one 
   const secret = await createGroup(page, "机密", [CHEN, ZHOU]);
   await rowOf(page, secret).click();
   await page.locator("[contenteditable=true]").fill("还没发出的话");
-  const second = await openSecondWindow(app);
+  const second = await openHistory(app);
   // The one that waits in its place has read ahead.
   const waiting = await eventually(async () => {
     const other = otherPages(app).find((other) => other !== second)!;
@@ -219,7 +195,7 @@ test("after a sign-out no window knows anything of the person, and the next one 
 
   await signIn(page, "xuwenbo");
   await page.getByRole("option").first().waitFor();
-  await followEngine(page, [page, await openSecondWindow(app)]);
+  await followEngine(page, [page, await openHistory(app)]);
   expect(await page.locator("body").textContent()).not.toMatch(/机密|还没发出的话|文件传输助手/);
   expect(await page.getByRole("option", { selected: true }).count()).toBe(0);
 });

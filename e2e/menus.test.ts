@@ -6,6 +6,7 @@ import { type App, startApp } from "./app.ts";
 import { theWindow, titles } from "./childWindows.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { menuOf } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
 
 declare global {
@@ -44,17 +45,9 @@ function showMenu(page: Page, items: Items, options?: MenuOptions): Promise<stri
 const whatWasChosen = (page: Page) => page.evaluate(() => chosen);
 const isClosed = (page: Page) => eventually(async () => expect(await heard(page, "menu-will-close")).toEqual([[]]));
 
-async function menuPage(app: App): Promise<Page> {
-  return eventually(() => {
-    const page = app.pages().find((page) => page.url().includes("/menu.html"));
-    if (!page) throw new Error("No menu");
-    return page;
-  });
-}
-
 /** Where an item is on the display while the menu stands at `AT`. */
 async function placeOf(app: App, label: string) {
-  const item = (await menuPage(app)).getByRole("menuitem", { name: label, exact: true });
+  const item = (await menuOf(app)).getByRole("menuitem", { name: label, exact: true });
   const box = await eventually(async () => {
     const box = await item.boundingBox();
     if (!box) throw new Error(`${label} is not to be seen`);
@@ -66,7 +59,7 @@ async function placeOf(app: App, label: string) {
 async function start(): Promise<{ app: App; page: Page }> {
   const app = await startApp();
   const page = app.mainPage();
-  await menuPage(app);
+  await menuOf(app);
   await listen(page, "menu-will-close");
   await movePointer(AT);
   return { app, page };
@@ -153,7 +146,7 @@ test("a menu outlives neither its key nor its page", async () => {
 
   await showMenu(page, ["复制"]);
   await placeOf(app, "复制");
-  (await menuPage(app)).goto("chrome://crash").catch(() => {});
+  (await menuOf(app)).goto("chrome://crash").catch(() => {});
   await eventually(async () => expect(await heard(page, "menu-will-close")).toHaveLength(3));
   await showMenu(page, ["转发"]);
   await click(await placeOf(app, "转发"));

@@ -7,8 +7,8 @@ import { expect, onTestFinished, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { callsOf, distanceToEnd, field, listOf, messages, openChat, start, TOGETHER, tell } from "./chatting.ts";
-import { ask } from "./engine.ts";
+import { distanceToEnd, field, listOf, messages, openChat, start, startBeside, TOGETHER, tell } from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
 const LONG_CHAT = "R:11000000000000000000" as ConversationId;
@@ -30,7 +30,7 @@ const staysAtEnd = (page: Page) => eventually(async () => expect(await distanceT
 /** The reader's window opens last, and has the focus. */
 async function startWriterAndReader() {
   const writer = await start("chenzhiyuan");
-  const reader = await start("linxiaoyu", join(writer.app.dataDir, "organisation.db"));
+  const reader = await startBeside(writer.app, "linxiaoyu");
   const say = async (word: string, count = 1, conversationId = TOGETHER) => {
     const ids: MessageId[] = [];
     for (let number = 1; number <= count; number++) {
@@ -49,7 +49,7 @@ async function startWithLongChat() {
   const organisation = openOrganisation(file);
   addChats(organisation, "linxiaoyu", { conversations: 2, messages: 400 });
   organisation.close();
-  const { page } = await start("linxiaoyu", file);
+  const { page } = await start("linxiaoyu", { organisation: file });
   await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 400 });
   return page;
 }

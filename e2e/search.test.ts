@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { callsOf, field, messages, openChat, start, TOGETHER } from "./chatting.ts";
-import { ask } from "./engine.ts";
+import { field, messages, openChat, start, TOGETHER } from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { compose } from "./writing.ts";
 

@@ -3,14 +3,14 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { type App, processesOf, startApp } from "./app.ts";
-import { say, start, TOGETHER } from "./chatting.ts";
+import { say, start, startBeside, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { boxOf, bubbles, killAll, lastTexts, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 test("two people talk: each sees the other type, and reads text, picture and text in that order", async () => {
   const lin = await start("linxiaoyu");
-  const chen = await start("chenzhiyuan", join(lin.app.dataDir, "organisation.db"));
+  const chen = await startBeside(lin.app, "chenzhiyuan");
   await open(lin.page, "陈志远");
   await open(chen.page, "林晓雨");
 
@@ -111,7 +111,7 @@ test("what cannot be sent stays, and each refusal says why", async () => {
 
 test("in a muted group the text comes back, with the reason in the chat", async () => {
   const lin = await start("linxiaoyu");
-  const xu = await start("xuwenbo", join(lin.app.dataDir, "organisation.db"));
+  const xu = await startBeside(lin.app, "xuwenbo");
   await open(xu.page, "平台迁移专项组");
   const id = (await rowOf(lin.page, "平台迁移专项组").getAttribute("id")) as ConversationId;
   const muted = await ask(lin.page, "conversation/changeConversationGag", { conversationId: id, isOpen: true });

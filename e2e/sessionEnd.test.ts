@@ -3,10 +3,10 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { field, openChat, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { button, callsOf, dialogPage, frameOf, passCode, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { button, dialogPage, frameOf, passCode, signIn, signOut, startAtLogin } from "./signIn.ts";
 
 const push = (page: Page, eventName: string, eventData: object) =>
   ask(page, "debug/pushEvent", { eventName, eventData });

@@ -6,11 +6,10 @@ import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { withBrowser } from "./browser.ts";
 import { listWindows } from "./desktop.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import {
   button,
-  callsOf,
   DOMAIN,
   dialogPage,
   frameOf,

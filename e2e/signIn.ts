@@ -40,10 +40,6 @@ export async function signOut(page: Page, name: string): Promise<void> {
 
 export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
-export async function callsOf(page: Page, command: string) {
-  return (await ask(page, "debug/listCalls", { command })).data.calls;
-}
-
 /** Dialogs of the small window open in a window of their own. */
 export function dialogPage(app: App): Promise<Page> {
   return eventually(async () => {

@@ -1,18 +1,16 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { start } from "./chatting.ts";
 import { open, pageOf, stateOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
 
 /** What the main window does by the clock or when it loses the focus, and what any page logs. */
 const UNRELATED = /^(debug|statistic|setting)\/|active/i;
 
-async function start() {
-  const { app, page: main } = await startAtLogin();
-  await signIn(main, "linxiaoyu");
-  await main.getByRole("option").first().waitFor();
+async function startWithReserve() {
+  const { app, page: main } = await start();
   const reserve = await eventually(() => {
     const page = app.pages().find((page) => page.url().endsWith("#/new"));
     if (!page) throw new Error("No window waits");
@@ -36,7 +34,7 @@ const knowsThePerson = (page: Page) =>
   );
 
 test("a window knows the main window's state without asking the engine", async () => {
-  const { app, main } = await start();
+  const { app, main } = await startWithReserve();
   const calls = async () =>
     (await ask(main, "debug/listCalls")).data.calls.map(({ command }) => command).filter((one) => !UNRELATED.test(one));
   // Until the main window has everything that it asks for itself.
@@ -53,7 +51,7 @@ test("a window knows the main window's state without asking the engine", async (
 });
 
 test("the very first window knows it too, although the main window hangs by then", async () => {
-  const { app, main, reserve } = await start();
+  const { app, main, reserve } = await startWithReserve();
   main.evaluate("for (;;);").catch(() => {}); // until the client ends
   await open(reserve, "showSettingWin");
   await knowsThePerson(await pageOf(app, "设置"));

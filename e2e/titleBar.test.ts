@@ -1,19 +1,13 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
-import { type App, startApp } from "./app.ts";
-import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { startApp } from "./app.ts";
+import { openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
 import type { DesktopWindow } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, doubleClick, drag, press } from "./input.ts";
 
 const HISTORY = "消息管理器";
-
-async function openHistory(app: App): Promise<Page> {
-  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [{}] }));
-  await theWindow(HISTORY);
-  return pageOf(app, HISTORY);
-}
 
 /** Presses a button of the page where the display shows it. */
 async function clickButton(page: Page, window: DesktopWindow, name: string) {

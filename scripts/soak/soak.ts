@@ -36,7 +36,7 @@ try {
 
 async function live(): Promise<Sample[]> {
   const colleague = await organisation.signedIn("chenzhiyuan");
-  const { app, page } = await start("linxiaoyu", organisation.file);
+  const { app, page } = await start("linxiaoyu", { organisation: organisation.file });
   const complain = (where: string, error: Error) => {
     console.error(`${where}: ${error.message}`);
     process.exitCode = 1;
