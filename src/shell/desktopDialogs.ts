@@ -8,7 +8,7 @@ import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import { i18n } from "../common/translator.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
 import type { FileQuestion } from "./types.ts";
-import type { XWindow } from "./windowSystem.ts";
+import type { XWindow } from "./xConnection.ts";
 
 const PORTAL = "org.freedesktop.portal.Desktop";
 const PORTAL_PATH = "/org/freedesktop/portal/desktop";

@@ -16,7 +16,7 @@ import type {
 } from "./protocol.ts";
 import type { ShellThread } from "./thread.ts";
 import type { MenuListeners, PageRequests, Sender, Shell, ShellDialogs, ShellWindow, WindowOptions } from "./types.ts";
-import type { XWindow } from "./windowSystem.ts";
+import type { XWindow } from "./xConnection.ts";
 
 /** Starts the browser. Windows can be opened at once, displays asked for when the shell is ready. */
 export function startShell({ worker, start }: ShellThread, options: WorkerOptions): Shell {

@@ -1,8 +1,8 @@
-import x11, { type Reply, type Shape, type XClient, type XDisplay } from "x11";
+import x11, { type Shape, type XClient, type XDisplay } from "x11";
 import type { Size } from "../bridge/geometry.ts";
 import type { MenuPlace } from "../bridge/menu.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
-import type { XWindow } from "./windowSystem.ts";
+import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
 export interface MenuSystemEvents {
   /** While a menu is open every key is its own; `key` is named as pages name keys. */
@@ -49,9 +49,6 @@ const KEYS = new Map([
   [0xff9c, "End"],
 ]);
 
-const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
-  new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
-
 /**
  * Menus on the display. The window that shows them stays out of the window manager's hands and never takes the focus:
  * the page that asked keeps its selection and its caret, and windows that close when they lose the focus stay open.
@@ -72,8 +69,7 @@ export class MenuSystem {
   #isOpen = false;
 
   static async connect(events: MenuSystemEvents): Promise<MenuSystem> {
-    const display = await ask<XDisplay>((reply) => x11.createClient(reply));
-    display.client.on("error", () => {}); // a foreign window may be gone by the time we ask about it
+    const display = await connectToDisplay();
     const system = new MenuSystem(display, await ask((reply) => display.client.require("shape", reply)), events);
     await Promise.all([system.#readKeyboard(), system.#askForShadow()]);
     return system;

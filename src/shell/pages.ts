@@ -1,5 +1,5 @@
 import type { WindowId } from "../bridge/ids.ts";
-import type { XWindow } from "./windowSystem.ts";
+import type { XWindow } from "./xConnection.ts";
 
 /** A window of the client with its page, by the names that the browser and the window system have for them. */
 export interface Page {

@@ -10,7 +10,8 @@ import { type Page, pageOfSession, pageOfTarget, pages } from "./pages.ts";
 import { report } from "./report.ts";
 import { toPixels } from "./scale.ts";
 import type { WindowOptions } from "./types.ts";
-import type { WindowSystem, XWindow } from "./windowSystem.ts";
+import type { WindowSystem } from "./windowSystem.ts";
+import type { XWindow } from "./xConnection.ts";
 
 interface NewWindow {
   target: string;

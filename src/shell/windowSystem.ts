@@ -1,10 +1,10 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
-import x11, { type RandR, type Reply, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
-import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
+import x11, { type RandR, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
+import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
-
-export type XWindow = number;
+import { type Monitor, readMonitors } from "./monitors.ts";
+import { draggedBounds, readPointer } from "./pointer.ts";
+import { type Atoms, ask, connectToDisplay, internAtoms, readNumbers, type XWindow } from "./xConnection.ts";
 
 /** What the window manager, or the person through it, can change. */
 export interface WindowState {
@@ -38,28 +38,6 @@ interface Dressed {
   stateWritten?: () => void;
 }
 
-const ATOMS = [
-  "_MOTIF_WM_HINTS",
-  "WM_STATE",
-  "WM_CHANGE_STATE",
-  "WM_CLASS",
-  "WM_NORMAL_HINTS",
-  "_NET_ACTIVE_WINDOW",
-  "_NET_CLIENT_LIST",
-  "_NET_WM_STATE",
-  "_NET_WM_STATE_FULLSCREEN",
-  "_NET_WM_STATE_MAXIMIZED_VERT",
-  "_NET_WM_STATE_MAXIMIZED_HORZ",
-  "_NET_WM_STATE_ABOVE",
-  "_NET_WM_STATE_SKIP_TASKBAR",
-  "_NET_WM_STATE_DEMANDS_ATTENTION",
-  "_NET_WM_USER_TIME",
-  "_NET_WM_PID",
-  "_NET_WM_DESKTOP",
-  "_NET_WORKAREA",
-] as const;
-type AtomName = (typeof ATOMS)[number];
-
 const EVENT = { create: 16, destroy: 17, configure: 22, property: 28 };
 const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_SIZE_HINTS: 41 };
 const ICONIC = 3;
@@ -67,23 +45,16 @@ const ALL_WORKSPACES = 0xffffffff;
 const REPLACE = 0;
 const POINTER_ROOT = 1;
 const SIZE_HINT = { minimum: 16, maximum: 32 };
-const LEFT_BUTTON = 256;
 const LARGEST_SIDE = 32767;
 /** Without a window manager nobody says that a window was taken or released. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
-const POINTER_STEP_MS = 7;
-/** Pushed together further, a window would have no title bar left to get hold of. */
-const STILL_HANDY: Size = { width: 240, height: 120 };
-
-const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
-  new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
 
 /** The desktop's windows, as far as they are ours: dressed without a frame before they are seen, hidden, shown, moved. */
 export class WindowSystem {
   readonly #x: XClient;
   readonly #root: number;
   readonly #screen: Size;
-  readonly #atoms: Record<AtomName, number>;
+  readonly #atoms: Atoms;
   readonly #xinerama: Xinerama | undefined;
   /** Never mapped: what lies in it is hidden, yet loads and paints there. */
   readonly #limbo: number;
@@ -94,21 +65,19 @@ export class WindowSystem {
   #shape: Shape | undefined;
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
-    const display = await ask<XDisplay>((reply) => x11.createClient(reply));
+    const display = await connectToDisplay();
     const x = display.client;
-    x.on("error", () => {}); // a foreign window may be gone by the time we ask about it
-    const [values, randr, xinerama] = await Promise.all([
-      Promise.all(ATOMS.map((name) => ask<number>((reply) => x.InternAtom(false, name, reply)))),
+    const [atoms, randr, xinerama] = await Promise.all([
+      internAtoms(x),
       ask<RandR>((reply) => x.require("randr", reply)).catch(() => undefined),
       ask<Xinerama>((reply) => x.require("xinerama", reply)).catch(() => undefined),
     ]);
-    const atoms = Object.fromEntries(ATOMS.map((name, at) => [name, values[at]])) as Record<AtomName, number>;
     return new WindowSystem(display, atoms, { randr, xinerama }, events);
   }
 
   private constructor(
     display: XDisplay,
-    atoms: Record<AtomName, number>,
+    atoms: Atoms,
     { randr, xinerama }: { randr: RandR | undefined; xinerama: Xinerama | undefined },
     events: WindowSystemEvents,
   ) {
@@ -136,10 +105,6 @@ export class WindowSystem {
     });
   }
 
-  onEnd(listener: () => void) {
-    this.#x.on("end", listener);
-  }
-
   /** The next window that the browser makes. It is born hidden. One that never came is expected no longer. */
   expectWindow(isOwn: (pid: number) => boolean): Promise<XWindow> {
     return new Promise((taken) => {
@@ -154,15 +119,15 @@ export class WindowSystem {
     });
     // On a busy machine the browser may have written it before we listened.
     const { _MOTIF_WM_HINTS } = this.#atoms;
-    const { data } = await this.#property(window, _MOTIF_WM_HINTS);
-    if (data.length > 0) await this.#propertyChanged(window, _MOTIF_WM_HINTS);
+    const hints = await readNumbers(this.#x, window, _MOTIF_WM_HINTS);
+    if (hints.length > 0) await this.#propertyChanged(window, _MOTIF_WM_HINTS);
   }
 
   /** Other browsers open windows too: the person's own, and that of a second client. */
   async #take(window: XWindow) {
-    const { data } = await this.#property(window, this.#atoms._NET_WM_PID);
+    const [pid] = await readNumbers(this.#x, window, this.#atoms._NET_WM_PID);
     const expected = this.#expected;
-    if (!expected || this.#windows.has(window) || data.length < 4 || !expected.isOwn(data.readUInt32LE(0))) return;
+    if (!expected || this.#windows.has(window) || pid === undefined || !expected.isOwn(pid)) return;
     this.#expected = undefined;
     this.#dress(window);
     expected.taken(window);
@@ -247,8 +212,7 @@ export class WindowSystem {
   /** Minimises the windows of all other programs, or brings back those that were. */
   async hideOthers(hidden: boolean) {
     if (hidden) {
-      const { data } = await this.#property(this.#root, this.#atoms._NET_CLIENT_LIST);
-      const all = Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4));
+      const all = await readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST);
       this.#hiddenOthers = all.filter((window) => !this.#windows.has(window));
       for (const window of this.#hiddenOthers) this.minimize(window);
     } else {
@@ -301,8 +265,8 @@ export class WindowSystem {
 
   /** The browser rewrites these hints now and then; ours have to come back. */
   async #writeSizeLimits(window: XWindow, { minimum, maximum }: Dressed) {
-    const { data } = await this.#property(window, this.#atoms.WM_NORMAL_HINTS);
-    const hints = Array.from({ length: 18 }, (_, at) => (data.length >= at * 4 + 4 ? data.readUInt32LE(at * 4) : 0));
+    const written = await readNumbers(this.#x, window, this.#atoms.WM_NORMAL_HINTS);
+    const hints = Array.from({ length: 18 }, (_, at) => written[at] ?? 0);
     const wanted = [...hints];
     wanted[0] = (hints[0] ?? 0) | SIZE_HINT.minimum | SIZE_HINT.maximum;
     [wanted[5], wanted[6]] = [minimum?.width ?? 1, minimum?.height ?? 1];
@@ -334,30 +298,17 @@ export class WindowSystem {
   async followPointer(window: XWindow, held: Point, edges?: Edges) {
     const known = this.#windows.get(window);
     if (!known) return;
-    const start = known.state.bounds;
-    const smallest = known.minimum ?? {
-      width: Math.min(start.width, STILL_HANDY.width),
-      height: Math.min(start.height, STILL_HANDY.height),
-    };
-    // A click that is over by now moves nothing, wherever the pointer has gone since.
-    const wasHeld = ((await this.#pointer()).keyMask & LEFT_BUTTON) !== 0;
-    for (let isHeld = wasHeld; isHeld && this.#windows.has(window); await sleep(POINTER_STEP_MS)) {
-      const { rootX, rootY, keyMask } = await this.#pointer();
-      const by = { x: rootX - start.x - held.x, y: rootY - start.y - held.y };
-      const wanted = edges ? stretch(start, edges, by, smallest) : { x: start.x + by.x, y: start.y + by.y };
+    const drag = { start: known.state.bounds, held, edges, minimum: known.minimum };
+    for await (const wanted of draggedBounds(() => readPointer(this.#x, this.#root), drag)) {
+      if (!this.#windows.has(window)) return;
       const { bounds } = known.state;
       if (!isDeepStrictEqual({ ...bounds, ...wanted }, bounds)) this.setBounds(window, wanted);
-      isHeld = (keyMask & LEFT_BUTTON) !== 0;
     }
   }
 
-  #pointer() {
-    return ask<{ rootX: number; rootY: number; keyMask: number }>((reply) => this.#x.QueryPointer(this.#root, reply));
-  }
-
   async cursor(): Promise<Point> {
-    const { rootX, rootY } = await this.#pointer();
-    return { x: rootX, y: rootY };
+    const { x, y } = await readPointer(this.#x, this.#root);
+    return { x, y };
   }
 
   // ---------- What the window manager says ----------
@@ -384,15 +335,14 @@ export class WindowSystem {
   }
 
   async #readState(window: XWindow, known: Dressed) {
-    const [wmState, netState] = await Promise.all([
-      this.#property(window, this.#atoms.WM_STATE),
-      this.#property(window, this.#atoms._NET_WM_STATE),
+    const [[wmState], atoms] = await Promise.all([
+      readNumbers(this.#x, window, this.#atoms.WM_STATE),
+      readNumbers(this.#x, window, this.#atoms._NET_WM_STATE),
     ]);
-    const atoms = Array.from({ length: netState.data.length / 4 }, (_, at) => netState.data.readUInt32LE(at * 4));
     const has = (name: StateName) => atoms.includes(this.#stateAtom(name));
     known.state = {
       ...known.state,
-      minimized: wmState.data.length >= 4 && wmState.data.readUInt32LE(0) === ICONIC,
+      minimized: wmState === ICONIC,
       maximized: has("MAXIMIZED_VERT") && has("MAXIMIZED_HORZ"),
       fullScreen: has("FULLSCREEN"),
     };
@@ -414,33 +364,15 @@ export class WindowSystem {
   }
 
   async #readFocus() {
-    const { data } = await this.#property(this.#root, this.#atoms._NET_ACTIVE_WINDOW);
-    const active = data.length >= 4 ? data.readUInt32LE(0) : 0;
+    const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
     this.#events.focused(this.#windows.has(active) ? active : undefined);
-  }
-
-  #property(window: XWindow, name: number): Promise<{ data: Buffer }> {
-    return ask<{ data: Buffer }>((reply) => this.#x.GetProperty(0, window, name, 0, 0, 1024, reply)).catch(() => ({
-      data: Buffer.alloc(0),
-    }));
   }
 
   // ---------- Displays ----------
 
-  /** The primary display comes first. */
-  async displays(): Promise<Omit<Display, "scaleFactor">[]> {
-    const whole = { x: 0, y: 0, ...this.#screen };
-    const { data } = await this.#property(this.#root, this.#atoms._NET_WORKAREA);
-    const workArea = data.length >= 16 ? boundsFrom(data) : whole;
-    const monitors = (await this.#monitors()) ?? [whole];
-    return monitors.map((bounds, at) => ({ id: at + 1, bounds, workArea: intersection(bounds, workArea) ?? bounds }));
-  }
-
-  /** As the person has set them up: one screen may be several monitors, and several panels one. */
-  async #monitors(): Promise<Bounds[] | undefined> {
-    const xinerama = this.#xinerama;
-    const found = xinerama && (await ask<Bounds[]>((reply) => xinerama.QueryScreens(reply)).catch(() => undefined));
-    return found?.length ? found : undefined;
+  async displays(): Promise<Monitor[]> {
+    const workArea = await readNumbers(this.#x, this.#root, this.#atoms._NET_WORKAREA);
+    return readMonitors(this.#xinerama, this.#screen, workArea);
   }
 
   close() {
@@ -454,29 +386,4 @@ function stateWritten(window: Dressed): Promise<void> {
     window.stateWritten = resolve;
     setTimeout(resolve, MANAGER_ANSWERS_WITHIN_MS);
   });
-}
-
-function boundsFrom(data: Buffer): Bounds {
-  const [x, y, width, height] = [0, 4, 8, 12].map((at) => data.readUInt32LE(at));
-  return { x: x ?? 0, y: y ?? 0, width: width ?? 0, height: height ?? 0 };
-}
-
-function intersection(a: Bounds, b: Bounds): Bounds | undefined {
-  const x = Math.max(a.x, b.x);
-  const y = Math.max(a.y, b.y);
-  const width = Math.min(a.x + a.width, b.x + b.width) - x;
-  const height = Math.min(a.y + a.height, b.y + b.height) - y;
-  return width > 0 && height > 0 ? { x, y, width, height } : undefined;
-}
-
-/** The side opposite a pulled edge stays where it is, also when the window reaches its smallest size. */
-export function stretch(start: Bounds, edges: Edges, by: Point, smallest: Size): Bounds {
-  const width = Math.max(smallest.width, start.width + (edges.right ? by.x : edges.left ? -by.x : 0));
-  const height = Math.max(smallest.height, start.height + (edges.bottom ? by.y : edges.top ? -by.y : 0));
-  return {
-    x: edges.left ? start.x + start.width - width : start.x,
-    y: edges.top ? start.y + start.height - height : start.y,
-    width,
-    height,
-  };
 }

@@ -1,0 +1,47 @@
+import x11, { type Reply, type XClient, type XDisplay } from "x11";
+
+export type XWindow = number;
+
+const ATOMS = [
+  "_MOTIF_WM_HINTS",
+  "WM_STATE",
+  "WM_CHANGE_STATE",
+  "WM_CLASS",
+  "WM_NORMAL_HINTS",
+  "_NET_ACTIVE_WINDOW",
+  "_NET_CLIENT_LIST",
+  "_NET_WM_STATE",
+  "_NET_WM_STATE_FULLSCREEN",
+  "_NET_WM_STATE_MAXIMIZED_VERT",
+  "_NET_WM_STATE_MAXIMIZED_HORZ",
+  "_NET_WM_STATE_ABOVE",
+  "_NET_WM_STATE_SKIP_TASKBAR",
+  "_NET_WM_STATE_DEMANDS_ATTENTION",
+  "_NET_WM_USER_TIME",
+  "_NET_WM_PID",
+  "_NET_WM_DESKTOP",
+  "_NET_WORKAREA",
+] as const;
+export type Atoms = Record<(typeof ATOMS)[number], number>;
+
+export const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
+  new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
+
+export async function connectToDisplay(): Promise<XDisplay> {
+  const display = await ask<XDisplay>((reply) => x11.createClient(reply));
+  display.client.on("error", () => {}); // a foreign window may be gone by the time we ask about it
+  return display;
+}
+
+export async function internAtoms(x: XClient): Promise<Atoms> {
+  const values = await Promise.all(ATOMS.map((name) => ask<number>((reply) => x.InternAtom(false, name, reply))));
+  return Object.fromEntries(ATOMS.map((name, at) => [name, values[at]])) as Atoms;
+}
+
+/** A property that is made of 32-bit numbers. Empty when it is not set, or its window is gone. */
+export function readNumbers(x: XClient, window: XWindow, name: number): Promise<number[]> {
+  return ask<{ data: Buffer }>((reply) => x.GetProperty(0, window, name, 0, 0, 1024, reply)).then(
+    ({ data }) => Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4)),
+    () => [],
+  );
+}
