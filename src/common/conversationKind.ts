@@ -1,20 +1,30 @@
 import type { ConversationId } from "../bridge/ids.ts";
 import { ConversationType } from "./codes/conversation.ts";
 
+export const EXTERNAL_FOLDER = "Y:11002" as ConversationId;
+export const APP_FOLDER = "HIDDEN_APP_CONVERGE" as ConversationId;
+export const CHAT_APPLICATIONS = "Y:10050" as ConversationId;
+export const FILE_ASSISTANT = "FILEASSIST" as ConversationId;
+export const SERVICE_NOTIFICATIONS = "SERVICE_NOTIFICATION" as ConversationId;
+
+/** Opened, it shows conversations in the place of messages. */
+export const isFolder = (conversationId: ConversationId) =>
+  conversationId === EXTERNAL_FOLDER || conversationId === APP_FOLDER;
+
 const FIXED = new Map<string, ConversationType>([
   ["ADMIN", ConversationType.Admin],
-  ["FILEASSIST", ConversationType.FileAssist],
+  [FILE_ASSISTANT, ConversationType.FileAssist],
   ["MAIL", ConversationType.Mail],
   ["ANNOUNCE", ConversationType.Announce],
   ["APPROVAL", ConversationType.Approval],
   ["CALENDAR_ASSISTANT", ConversationType.CalendaAssistant],
-  ["SERVICE_NOTIFICATION", ConversationType.ServiceNotification],
+  [SERVICE_NOTIFICATIONS, ConversationType.ServiceNotification],
   ["OpenAPIConversation", ConversationType.OpenAPIConversation],
   ["CLOUD_DISK_ASSIST", ConversationType.CloudDisk],
   ["WORK_JOURNAL", ConversationType.WorkJournal],
   ["PAYMENT", ConversationType.Payment],
-  ["HIDDEN_APP_CONVERGE", ConversationType.AppFolder],
-  ["Y:10050", ConversationType.ChatPermissionsApply],
+  [APP_FOLDER, ConversationType.AppFolder],
+  [CHAT_APPLICATIONS, ConversationType.ChatPermissionsApply],
   ["Y:10055", ConversationType.SMS],
   ["Y:10058", ConversationType.IndustryNews],
   ["Y:10059", ConversationType.ShieldConversationGroup],
@@ -22,7 +32,7 @@ const FIXED = new Map<string, ConversationType>([
   ["Y:10081", ConversationType.Cabora],
   ["Y:10082", ConversationType.Notaro],
   ["Y:10085", ConversationType.Meeting],
-  ["Y:11002", ConversationType.OuterConv],
+  [EXTERNAL_FOLDER, ConversationType.OuterConv],
 ]);
 
 /** A conversation's id tells its kind. */

@@ -5,6 +5,7 @@ import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { SERVER_ERROR } from "../../common/codes/serverError.ts";
 import { kMvCorpId } from "../../common/codes/user.ts";
+import { SERVICE_NOTIFICATIONS } from "../../common/conversationKind.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import { organisationTime } from "../clock.ts";
@@ -69,7 +70,7 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
   },
 
   "conversation/openFeedback": (_, { organisation, me }) => {
-    const conversationId = "SERVICE_NOTIFICATION" as ConversationId;
+    const conversationId = SERVICE_NOTIFICATIONS;
     organisation.commit((change) => {
       change.run`
         UPDATE seats SET removed_at = NULL, touched = ${organisationTime(change)}

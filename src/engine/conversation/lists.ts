@@ -2,9 +2,10 @@ import { setImmediate as otherCalls } from "node:timers/promises";
 import type { ConversationListCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId } from "../../bridge/ids.ts";
+import { APP_FOLDER, EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import type { Context, Handlers } from "../context.ts";
 import { isInList, recordsOfRooms, roomsInside } from "./records.ts";
-import { APP_FOLDER, OUTSIDE_FOLDER, type RoomId, roomOf } from "./rooms.ts";
+import { type RoomId, roomOf } from "./rooms.ts";
 
 type ReadingCommand = Exclude<
   keyof ConversationListCommands,
@@ -22,7 +23,7 @@ export const lists: Handlers<Pick<ConversationListCommands, ReadingCommand>> = {
       case "hiddenApp":
         return { conversations: listed(context, roomsInside(organisation, me, APP_FOLDER)) };
       case "outerActive":
-        return { conversations: listed(context, roomsInside(organisation, me, OUTSIDE_FOLDER)) };
+        return { conversations: listed(context, roomsInside(organisation, me, EXTERNAL_FOLDER)) };
       case "allActive":
         return { conversations: await listedInTurns(context, ownRooms(context)) };
     }

@@ -2,8 +2,9 @@ import type { ConversationMember, ConversationRecord } from "../../bridge/conver
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { ConversationStatusEnum, RoomFlag } from "../../common/codes/conversation.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
+import { APP_FOLDER, EXTERNAL_FOLDER, isFolder } from "../../common/conversationKind.ts";
 import type { Reader } from "../data/database.ts";
-import { APP_FOLDER, conversationOf, isFolder, isGroup, OUTSIDE_FOLDER, type RoomId, roomOf } from "./rooms.ts";
+import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
 
 /** A title of more names would be cut off anyway. */
 const NAMES_IN_A_TITLE = 10;
@@ -272,6 +273,6 @@ function hasNewsSince(organisation: Reader, viewer: UserId, seats: readonly Seat
 
 /** A conversation with another company also changes the folder in which it lies. */
 export function folderOf({ externalType, isHiddenApp }: ConversationRecord): ConversationId | undefined {
-  if (externalType !== "none") return OUTSIDE_FOLDER;
+  if (externalType !== "none") return EXTERNAL_FOLDER;
   return isHiddenApp ? APP_FOLDER : undefined;
 }

@@ -1,12 +1,13 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { chatRules } from "../profile/permissions.ts";
-import { FILE_ASSISTANT, isGroup, peerIn, type RoomId, roomOf } from "./rooms.ts";
+import { isGroup, peerIn, type RoomId, roomOf } from "./rooms.ts";
 
 /** What somebody is in a conversation. */
 export interface Standing {

@@ -24,14 +24,6 @@ export function singleChatOf(one: UserId, other: UserId): ConversationId {
 export const isSingleChat = (room: string) => room.startsWith("S:");
 export const isGroup = (room: string) => /^[RE]:/.test(room);
 
-export const OUTSIDE_FOLDER = "Y:11002" as ConversationId;
-export const APP_FOLDER = "HIDDEN_APP_CONVERGE" as ConversationId;
-export const CHAT_APPLICATIONS = "Y:10050" as ConversationId;
-export const FILE_ASSISTANT = "FILEASSIST" as ConversationId;
-
-export const isFolder = (conversationId: ConversationId) =>
-  conversationId === OUTSIDE_FOLDER || conversationId === APP_FOLDER;
-
 /** The other one in a single chat, or nothing. In the own chat that is oneself. */
 export function peerIn(conversationId: ConversationId, me: UserId): UserId | undefined {
   if (!isSingleChat(conversationId)) return undefined;

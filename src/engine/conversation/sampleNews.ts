@@ -1,9 +1,10 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
 import type { Writer } from "../data/database.ts";
 import { contentWritten } from "../message/written.ts";
-import { FILE_ASSISTANT, type RoomId, roomOf } from "./rooms.ts";
+import { type RoomId, roomOf } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
 
 /** Answers whoever writes to it. */

@@ -1,9 +1,10 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { SpecialConversationId } from "../../common/codes/conversation.ts";
+import { APP_FOLDER } from "../../common/conversationKind.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber } from "../message/posting.ts";
-import { APP_FOLDER, type RoomId, roomOf } from "./rooms.ts";
+import { type RoomId, roomOf } from "./rooms.ts";
 
 /** People see what is said from now on, also when they were here before. */
 export function seatPeople(change: Writer, room: RoomId, userIds: readonly UserId[]): void {

@@ -1,13 +1,14 @@
 import type { ConversationStateCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import { organisationTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber, post } from "../message/posting.ts";
 import { Presence } from "../profile/presence.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
-import { OUTSIDE_FOLDER, peerIn, type RoomId, roomOf } from "./rooms.ts";
+import { peerIn, type RoomId, roomOf } from "./rooms.ts";
 import { tellRoom } from "./seats.ts";
 
 export const state: Handlers<ConversationStateCommands> = {
@@ -39,7 +40,7 @@ export const state: Handlers<ConversationStateCommands> = {
   "conversation/clearConversationUnreadCount": ({ conversationId }, context) =>
     changeSeat(context, conversationId, (change, room, me) => {
       // This folder has no count of its own: it is read when all inside are.
-      const inside = conversationId === OUTSIDE_FOLDER ? unreadInside(change, me) : [];
+      const inside = conversationId === EXTERNAL_FOLDER ? unreadInside(change, me) : [];
       const rooms = [room, ...inside];
       change.run`
         UPDATE seats SET read_to = ${newestNumber(change)}, is_marked_unread = 0
@@ -122,7 +123,7 @@ export const state: Handlers<ConversationStateCommands> = {
 };
 
 function unreadInside(change: Change, me: UserId): RoomId[] {
-  return recordsOfRooms(change, me, roomsInside(change, me, OUTSIDE_FOLDER))
+  return recordsOfRooms(change, me, roomsInside(change, me, EXTERNAL_FOLDER))
     .filter(({ unreadCount }) => unreadCount > 0)
     .map(({ conversationId }) => roomOf(conversationId, me));
 }

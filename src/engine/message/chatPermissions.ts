@@ -1,11 +1,12 @@
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { CHAT_APPLICATIONS } from "../../common/conversationKind.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import { provideSingleChat } from "../conversation/creating.ts";
-import { CHAT_APPLICATIONS, type RoomId, roomOf } from "../conversation/rooms.ts";
+import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { seatAtOwnRooms, tellRoom } from "../conversation/seats.ts";
 import { post } from "./posting.ts";
 

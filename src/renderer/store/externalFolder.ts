@@ -1,4 +1,4 @@
-import { EXTERNAL_FOLDER } from "../lib/conversation/rules.ts";
+import { EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
 import { ACTION, CODE } from "../lib/permission/constant.ts";
 import { $permission } from "../lib/permission/permission.ts";

@@ -3,6 +3,7 @@ import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { MessageAbstract, PageMessage } from "../../../bridge/pageMessage.ts";
 import { bigIntMoreThanOther } from "../../../common/bigIntTool.ts";
+import { APP_FOLDER, EXTERNAL_FOLDER } from "../../../common/conversationKind.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { getIsControlMsg } from "../message/events.ts";
 import { messageSort } from "../message/order.ts";
@@ -10,7 +11,7 @@ import { isRevoke, isSendFail } from "../message/state.ts";
 import { RecentMap } from "../recentMap.ts";
 import type { UsersById } from "../userPool.ts";
 import { getMessageAbstract } from "./abstracts.ts";
-import { APP_FOLDER, EXTERNAL_FOLDER, isExternalConv, isHiddenAppConversation, isOutterConv } from "./rules.ts";
+import { isExternalConv, isHiddenAppConversation, isOutterConv } from "./rules.ts";
 import type { Viewer } from "./userNames.ts";
 
 export type LastMessage = PageMessage & { lastMessageText: MessageAbstract };

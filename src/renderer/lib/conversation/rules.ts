@@ -6,7 +6,13 @@ import {
   RoomFlag,
   SpecialConversationId,
 } from "../../../common/codes/conversation.ts";
-import { getConversationTypeByConversationId } from "../../../common/conversationKind.ts";
+import {
+  APP_FOLDER,
+  CHAT_APPLICATIONS,
+  EXTERNAL_FOLDER,
+  getConversationTypeByConversationId,
+  SERVICE_NOTIFICATIONS,
+} from "../../../common/conversationKind.ts";
 import { isWin32 } from "../platform.ts";
 
 export { getConversationTypeByConversationId };
@@ -15,13 +21,10 @@ export { getConversationTypeByConversationId };
 type Some<Field extends keyof ConversationRecord> = Pick<ConversationRecord, Field> | undefined;
 type Identified = Some<"conversationId" | "conversationType">;
 
-export const EXTERNAL_FOLDER = "Y:11002" as ConversationId;
-export const APP_FOLDER = "HIDDEN_APP_CONVERGE" as ConversationId;
-
 /** The account in whose name the consumer messenger writes to people here. */
 const MESSENGER_ACCOUNT = "1620000000000021";
 
-const READ_ONLY = ["Y:10050", "Y:10085", "SERVICE_NOTIFICATION", "Y:10081", "Y:10082", "Y:10077"];
+const READ_ONLY = [CHAT_APPLICATIONS, "Y:10085", SERVICE_NOTIFICATIONS, "Y:10081", "Y:10082", "Y:10077"];
 
 // What a conversation is
 
@@ -151,10 +154,10 @@ export const hiddenConversationHistory = (conversation: Some<"conversationId">):
 // What an id alone tells
 
 export const isWorkbenAppConversation = (id: string): boolean => id.startsWith("O");
-export const isChatApplyConversation = (id: string): boolean => id === "Y:10050";
+export const isChatApplyConversation = (id: string): boolean => id === CHAT_APPLICATIONS;
 export const isEmergencyConversation = (id: string): boolean => id === "Y:10077";
 export const isMeetingConversation = (id: string): boolean => id === "Y:10085";
-export const isServiceConversation = (id: string): boolean => id === "SERVICE_NOTIFICATION";
+export const isServiceConversation = (id: string): boolean => id === SERVICE_NOTIFICATIONS;
 export const isCaboraConversation = (id: string): boolean => id === "Y:10081";
 export const isNotaroConversation = (id: string): boolean => id === "Y:10082";
 export const isCaboraNotificationConversation = (id: string): boolean =>

@@ -1,7 +1,4 @@
-interface Size {
-  width: number;
-  height: number;
-}
+import type { Size } from "../../../bridge/geometry.ts";
 
 /** Stickers are drawn larger than they are up to the first, and no larger than the second. */
 const SMALL = 90;

@@ -2,6 +2,7 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
+import { FILE_ASSISTANT, SERVICE_NOTIFICATIONS } from "../../../common/conversationKind.ts";
 import { getConvName } from "../conversation/conversationNames.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { error } from "../log.ts";
@@ -24,7 +25,7 @@ export async function ipcGetConversationById(id: ConversationId): Promise<Conver
 
 /** Programs that the workbench does not know. */
 function needsNoApp({ conversationId: id }: ConversationRecord, isForWorkbench: boolean): boolean {
-  const isAssistant = id === "FILEASSIST" || id === "SERVICE_NOTIFICATION";
+  const isAssistant = id === FILE_ASSISTANT || id === SERVICE_NOTIFICATIONS;
   return id === "CALENDAR_ASSISTANT" || id.startsWith("Y") || (isAssistant && !isForWorkbench);
 }
 

@@ -1,6 +1,7 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
-import { EXTERNAL_FOLDER, isExternalConv } from "../../../lib/conversation/rules.ts";
+import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
+import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { ACTION, CODE } from "../../../lib/permission/constant.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { useMessage } from "../../../store/modules/Message.ts";

@@ -1,7 +1,8 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { APP_FOLDER, EXTERNAL_FOLDER, isAppConversation, isOutterConv } from "../../../lib/conversation/rules.ts";
+import { APP_FOLDER, EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
+import { isAppConversation, isOutterConv } from "../../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";

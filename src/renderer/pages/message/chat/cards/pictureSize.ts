@@ -1,7 +1,4 @@
-interface Size {
-  width: number;
-  height: number;
-}
+import type { Size } from "../../../../../bridge/geometry.ts";
 
 const LARGEST_HEIGHT = 300;
 const SHARE_OF_ROW = 0.7;
