@@ -1,0 +1,125 @@
+/** What cannot arrive at once: its file is still to be uploaded, or it has to wait for one that is. */
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { MessageId } from "../../bridge/ids.ts";
+import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
+import type { Pushes } from "../../bridge/pushes.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import type { Context } from "../context.ts";
+import { conversationOf, type RoomId } from "../conversation/rooms.ts";
+import { tellRoom } from "../conversation/seats.ts";
+import { warnOfFullDisk } from "../warnings.ts";
+import { answerSoon } from "./colleagues.ts";
+import { Cancelled } from "./files.ts";
+import { newestNumber } from "./posting.ts";
+import { messagesById } from "./records.ts";
+import { needsUpload, uploaded } from "./uploading.ts";
+
+/** Callers tell a transfer that was stopped from one that failed. */
+const CANCELLED = 2;
+
+/** Whoever sends a picture and a word about it wants both in this order. Nobody waits for a film. */
+const LARGEST_AWAITED = 10 * 1024 * 1024;
+
+const uploads = new Map<MessageId, AbortController>();
+/** A full disk takes not even the word that a message has failed. The next sign-in makes up for it. */
+export const unmarkedFailures = new Set<MessageId>();
+/** What is being sent in each room and has to arrive before what comes after it. */
+const ahead = new Map<RoomId, Promise<unknown>>();
+
+export const hasDeliveryAhead = (room: RoomId): boolean => ahead.has(room);
+
+export const cancelDelivery = (id: MessageId): void => uploads.get(id)?.abort();
+
+export function letColleaguesAnswer(context: Context, room: RoomId, content: MessageContent): void {
+  answerSoon(context, conversationOf(room), content).catch((error) =>
+    context.log.note(3, `[engine] colleagues: ${error}`),
+  );
+}
+
+type SendPush = "message/sending" | "message/sendEnd" | "message/sendFailed";
+
+export function tellSender(
+  context: Context,
+  eventName: SendPush,
+  id: MessageId,
+  more: Partial<MessageRecord> = {},
+): void {
+  const messages = messagesById(context.organisation, context.me, [id]);
+  if (messages.length === 0) return;
+  const eventData: Pushes[SendPush] = {
+    messages: messages.map((message) => ({ ...message, ...more }) as MessageRecord),
+  };
+  context.push({ eventName, eventData });
+}
+
+interface Waiting {
+  content: string;
+  room: RoomId;
+}
+
+/** Others get it once it is complete, and in the order in which it was written. */
+export function deliver(context: Context, id: MessageId): void {
+  const stored = context.organisation.row<Waiting>`SELECT content, room FROM messages WHERE id = ${id}`;
+  if (!stored) return;
+  const { room } = stored;
+  const content: MessageContent = JSON.parse(stored.content);
+  const controller = new AbortController();
+  uploads.set(id, controller);
+  const isPacked = needsUpload(content) && content.contentType === ContentType.CONTENT_FLODER;
+  tellSender(context, "message/sending", id, isPacked ? { sendStatus: "compressFile" } : {});
+  const before = ahead.get(room);
+  // The answer comes first: pages connect what follows with it.
+  const delivery = nextTurn()
+    .then(() => finish(context, { id, room, content, before, signal: controller.signal }))
+    .finally(() => uploads.delete(id));
+  if (needsUpload(content) && content.size > LARGEST_AWAITED) return;
+  // One that fails early has others before it still.
+  const all = Promise.all([before, delivery]).finally(() => {
+    if (ahead.get(room) === all) ahead.delete(room);
+  });
+  ahead.set(room, all);
+}
+
+interface Delivery {
+  id: MessageId;
+  room: RoomId;
+  content: MessageContent;
+  before: Promise<unknown> | undefined;
+  signal: AbortSignal;
+}
+
+async function finish(context: Context, { id, room, content, before, signal }: Delivery): Promise<void> {
+  const { organisation, push, session, log } = context;
+  try {
+    if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
+    const sent = needsUpload(content) ? await uploaded(context, id, content, signal) : content;
+    await before;
+    organisation.commit((change) => {
+      // It arrives now, whatever was said since it was begun.
+      change.run`
+        UPDATE messages SET number = ${newestNumber(change) + 1}, state = 'sent', reader = '',
+          content = ${JSON.stringify(sent)} WHERE id = ${id}`;
+      change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
+      tellRoom(change, room);
+    });
+    letColleaguesAnswer(context, room, sent);
+  } catch (error) {
+    log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
+    warnOfFullDisk(context, error);
+    markAsFailed(context, id);
+    if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
+    const messages = messagesById(organisation, context.me, [id]);
+    push({
+      eventName: "message/sendEnd",
+      eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
+    });
+  }
+}
+
+function markAsFailed({ organisation }: Context, id: MessageId): void {
+  try {
+    organisation.commit((change) => change.run`UPDATE messages SET state = 'failed' WHERE id = ${id}`);
+  } catch {
+    unmarkedFailures.add(id);
+  }
+}
