@@ -71,7 +71,7 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
     program,
     [
       ...before,
-      "src/main/main.ts",
+      "src/main/main.js",
       "--trial",
       `--data-dir=${dataDir}`,
       `--organisation=${organisation}`,

@@ -90,7 +90,7 @@ test("two windows change settings at the same moment: all stay, also after a kil
 });
 
 async function startAgain({ dataDir }: App, ...args: string[]): Promise<number | null> {
-  const second = spawn("node_modules/.bin/node", ["src/main/main.ts", `--data-dir=${dataDir}`, ...args]);
+  const second = spawn("node_modules/.bin/node", ["src/main/main.js", `--data-dir=${dataDir}`, ...args]);
   const [code] = await once(second, "exit");
   return code;
 }

@@ -167,7 +167,7 @@ test("a client that cannot start says why on the desktop", async () => {
   writeFileSync(join(folder, "zenity"), `#!/bin/sh\necho "$@" > ${folder}/shown`, { mode: 0o755 });
   const file = join(folder, "organisation.db");
   writeFileSync(file, "no store".repeat(100));
-  const args = ["src/main/main.ts", `--data-dir=${folder}`, `--organisation=${file}`];
+  const args = ["src/main/main.js", `--data-dir=${folder}`, `--organisation=${file}`];
   const client = spawn(process.execPath, args, { env: { ...process.env, PATH: `${folder}:${process.env.PATH}` } });
 
   expect(await once(client, "exit")).toEqual([1, null]);

@@ -11,7 +11,7 @@ const ROOT = join(import.meta.dirname, "../..");
 
 /** Makes the desktop hand links of the app scheme to this program. */
 export function registerAppScheme(log: (text: string) => void): void {
-  const command = [process.execPath, join(import.meta.dirname, "main.ts"), "--", "%u"];
+  const command = [process.execPath, join(import.meta.dirname, "main.js"), "--", "%u"];
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), ".local/share"), "applications");
   const entry = [
     "[Desktop Entry]",

@@ -1,3 +1,4 @@
+// The host's only JavaScript. It is read before the cache is on: as TypeScript it would load the compiler at each start.
 import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 
