@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openLog } from "./log.ts";
 
 let folder: string;
@@ -24,6 +24,17 @@ test.each([
   expect(linesOf("kelvo.log")).toEqual([
     expect.stringMatching(/^\d{4}-\d\d-\d\dT[\d:.]+Z 0 \[app\] hello\\[^\r\u2028]+$/),
   ]);
+});
+
+test("the terminal hears of troubles, and of the rest only while somebody is debugging", () => {
+  const printed = vi.spyOn(console, "log").mockImplementation(() => {});
+  const log = Object.assign(openLog(folder), { isOnConsole: true });
+  log.write(0, "usual");
+  log.write(3, "trouble");
+  log.detailed = true;
+  log.write(0, "detail");
+  expect(printed.mock.calls.map(([line]) => line.split(" ").at(-1))).toEqual(["trouble", "detail"]);
+  printed.mockRestore();
 });
 
 test("a full log gives way, in order, to a new one, and three old files stay", () => {

@@ -7,7 +7,7 @@ const OLD_FILES = 3;
 export interface Log {
   /** Also logs each command while on. */
   detailed: boolean;
-  /** Also prints each line while on. */
+  /** While on, troubles are printed too, and every line while the log is detailed. */
   isOnConsole: boolean;
   /** Stands in the file when it returns. Level 0 is normal, 4 an error. */
   write(level: number, text: string): void;
@@ -31,7 +31,7 @@ export function openLog(folder: string): Log {
     const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
     if (size > 0 && size + line.length > LARGEST_FILE) rotate();
     appendFileSync(file, line);
-    if (log.isOnConsole) console.log(line.toString().trimEnd());
+    if (log.isOnConsole && (level > 0 || log.detailed)) console.log(line.toString().trimEnd());
   };
 
   const log: Log = {

@@ -7,7 +7,7 @@ import { serveAttachments } from "./attachments.ts";
 import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { serveDialogs } from "./dialogs.ts";
-import { type Failure, tellFailure } from "./failure.ts";
+import { type Failure, restartNotice, tellFailure } from "./failure.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
@@ -21,7 +21,7 @@ import type { StartOptions } from "./options.ts";
 import { servePictures } from "./pictures.ts";
 import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
-import { hasJustFailed, relaunch } from "./relaunch.ts";
+import { hasJustFailed, hasStartedItself, relaunch } from "./relaunch.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -93,6 +93,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   prepareOnceUsed(table, () => {
     windows.prepareWindow();
     menus.prepare();
+    if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
   });
 
   createWindowWithBounds();

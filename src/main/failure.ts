@@ -1,3 +1,4 @@
+import type { Notice } from "../bridge/native.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
 import { showLastWords } from "../shell/desktopDialogs.ts";
@@ -16,4 +17,12 @@ export function tellFailure({ reason, isDiskFull }: Failure, isWatchedByPerson: 
   console.error(`${advice}\n${reason}`);
   process.exitCode = 1;
   if (isWatchedByPerson) showLastWords(name, `${advice}\n\n${reason.split("\n")[0]}`);
+}
+
+/** For whoever has seen the windows go and come back. */
+export function restartNotice(): Notice {
+  return {
+    title: i18n.t("{a}遇到问题，已重新启动", { a: customizationConfig[i18n.locale].appName }),
+    text: i18n.t("草稿和未发送的消息都已保留"),
+  };
 }

@@ -12,7 +12,10 @@ export function relaunch({ isAfterFailure = false } = {}): void {
   process.once("exit", () => spawn(process.execPath, args, { detached: true, stdio: "inherit", env }).unref());
 }
 
+/** This start was the client's own doing. */
+export const hasStartedItself = (): boolean => process.env[AFTER_FAILURE] !== undefined;
+
 /** A failure that comes back at once would do so after every further start. */
 export function hasJustFailed(): boolean {
-  return process.env[AFTER_FAILURE] !== undefined && process.uptime() < SETTLED_AFTER_S;
+  return hasStartedItself() && process.uptime() < SETTLED_AFTER_S;
 }

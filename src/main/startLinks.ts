@@ -1,3 +1,4 @@
+import { withoutQuery } from "../common/urlHelper.ts";
 import type { ShellWindow } from "../shell/types.ts";
 import type { Instance } from "./instance.ts";
 import { APP_SCHEME } from "./options.ts";
@@ -25,7 +26,7 @@ export function serveStartLinks(surroundings: Surroundings): void {
   let pending = surroundings.link;
   let startsHidden = pending === HIDDEN_START;
   let frameReady = false;
-  if (pending) log(` [first blood] ${JSON.stringify(pending)}`);
+  if (pending) log(` [first blood] ${JSON.stringify(withoutQuery(pending))}`);
 
   function deliver(): void {
     if (!frameReady || !pending) return;
@@ -56,7 +57,7 @@ export function serveStartLinks(surroundings: Surroundings): void {
     }
     const link = decode(lastArgument ?? "");
     if (!link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
-    log(`[2rd]${JSON.stringify(link)}`);
+    log(`[2rd]${JSON.stringify(withoutQuery(link))}`);
     pending = link;
     deliver();
   });

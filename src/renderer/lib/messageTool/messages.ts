@@ -1,7 +1,7 @@
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { ArgsOf, NativeResult } from "../../../bridge/native.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { requestInTime } from "../inTime.ts";
 import { error } from "../log.ts";
 
 export const PAGE_SIZE = 21;
@@ -20,7 +20,7 @@ export async function getConversationMessages(
   { firstMessageId, count = PAGE_SIZE, isNew = false }: PageQuestion = {},
 ): Promise<PageMessage[] | undefined> {
   const asked = { conversationId, count, firstMessageId: firstMessageId ?? ("0" as const), isNew };
-  const { code, data } = await request("message/getConversationMessages", asked);
+  const { code, data } = await requestInTime("message/getConversationMessages", asked);
   if (code === 0) return data.messages.reverse();
   error(`[getConversationMessages] ${conversationId}: ${code}`);
   return undefined;
@@ -29,7 +29,7 @@ export async function getConversationMessages(
 /** In the order asked, without those that are gone. */
 export async function getMessagesByIds(messageIds: MessageId[]): Promise<PageMessage[]> {
   if (messageIds.length === 0) return [];
-  const { code, data } = await request("message/getMessages", { messageIds });
+  const { code, data } = await requestInTime("message/getMessages", { messageIds });
   if (code !== 0) error(`[getMessages] ${code}`);
   return code === 0 ? data.messages : [];
 }
@@ -38,7 +38,7 @@ export type SendMessagePayload = ArgsOf<"message/sendMessage">;
 
 /** With code 0 the message is the engine's. It comes into the lists by pushes, like those of everybody else. */
 export async function handToEngine(payload: SendMessagePayload): Promise<NativeResult> {
-  const answer = await request("message/sendMessage", payload);
+  const answer = await requestInTime("message/sendMessage", payload);
   if (answer.code !== 0) error(`[sendMessage] ${payload.conversationId}: ${answer.code} ${answer.message}`);
   return answer;
 }

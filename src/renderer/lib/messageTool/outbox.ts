@@ -3,7 +3,7 @@ import type { Piece } from "../content/content.ts";
 import { keptTexts } from "../keptTexts.ts";
 import { error } from "../log.ts";
 
-/** Handed to the engine, which has not answered yet. */
+/** It has left the text box, and the engine has not said that it has it. */
 export interface OnItsWay {
   clientId: string;
   conversationId: ConversationId;
@@ -28,7 +28,7 @@ export const outbox = {
     write(userId, [...outbox.read(userId), ...added]);
   },
 
-  remove(userId: UserId, gone: OnItsWay[]): void {
+  remove(userId: UserId, gone: Pick<OnItsWay, "clientId">[]): void {
     if (gone.length === 0) return;
     const ids = new Set(gone.map(({ clientId }) => clientId));
     write(

@@ -6,6 +6,7 @@ import { appHelper, toast } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { eventReport } from "../../lib/eventReport.ts";
 import { shareGeneralSetting } from "../../lib/fileSetting.ts";
+import { requestInTime } from "../../lib/inTime.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
@@ -63,7 +64,7 @@ export function useFrame() {
   async function signOut(): Promise<void> {
     if (isLeaving.value) return;
     isLeaving.value = true;
-    const { code } = await request("profile/logout");
+    const { code } = await requestInTime("profile/logout");
     isLeaving.value = false;
     if (code !== 0) toast(t("退出登录失败，请重试"));
   }

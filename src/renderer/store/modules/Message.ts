@@ -22,7 +22,7 @@ export const useMessage = defineStore("Message", () => {
   const loading = loadingActions(state, lists, pushes);
   const opened = openedConversation(state, lists, loading);
   const { handleListPush, ...lastMessages } = listPushes(state, lists, loading, pushes);
-  const { handleChatPush, handleUpdatePush, ...messages } = messageActions(state, lists);
+  const { handleChatPush, handleUpdatePush, noteAccepted, ...messages } = messageActions(state, lists);
   const groups = groupActions(lists, loading, opened);
   return {
     ...toRefs(state),
@@ -41,6 +41,7 @@ export const useMessage = defineStore("Message", () => {
     handlePush(push: AnyPush): void {
       handleListPush(push);
       handleChatPush(push);
+      if (push.eventName === "message/sending") noteAccepted(push.eventData.messages);
       handleUpdatePush(push);
     },
   };

@@ -29,6 +29,7 @@ const documents = "Y:10082" as ConversationRecord["conversationId"];
 test.each([
   ["who said what", lineOf({}), "", "安：好"],
   ["a draft in the place of what was said", lineOf({}, { draft: "还没" }), "[草稿]", "还没"],
+  ["what has not been sent, before a draft", lineOf({}, { draft: "还没", unsent: "没到" }), "[未发送]", "没到"],
   ["its mark alone where somebody is wanted", lineOf(mentioned, { draft: "还没" }), "[有人@我][草稿]", "安：好"],
   ["neither for whoever is reading it", lineOf(mentioned, { draft: "还没", isOpen: true, isRead: true }), "", "安：好"],
   ["a mention in the open chat while nobody looks", lineOf(mentioned, { isOpen: true }), "[有人@我]", "安：好"],

@@ -10,6 +10,8 @@ export interface RowState {
   conversation: ConversationRecord;
   lastMessage?: LastMessage;
   draft: string;
+  /** The last message that has failed to reach the engine. */
+  unsent?: string;
   /** One for each important contact who has written. */
   importantMarks: readonly string[];
   isOpen: boolean;
@@ -41,6 +43,7 @@ export function previewOf(state: RowState, me: UserId | undefined, speakers: Spe
   const draft = isOpen || isOutterConv(conversation) ? "" : state.draft;
   const marks = isRead ? [] : marksOf(state);
   const draftMark = draft ? [t("[草稿]")] : [];
+  if (state.unsent) return { ...nothing, marks: [...marks, t("[未发送]")], text: state.unsent };
   if (draft && marks.length === 0) return { ...nothing, marks: draftMark, text: draft };
   return { ...spoken(lastMessage, me, speakers), marks: [...marks, ...draftMark] };
 }

@@ -2,6 +2,7 @@ import { computed, type Ref, ref, shallowRef, watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { usePeople } from "../../../components/avatar/people.ts";
 import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
+import { displayText } from "../../../lib/content/content.ts";
 import { type LastMessage, lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { isOutterConv } from "../../../lib/conversation/rules.ts";
 import { processConvVipInfo } from "../../../lib/conversation/unread.ts";
@@ -30,6 +31,11 @@ export function useRow(entry: () => ConversationEntry) {
   const conversation = computed(() => conversation_cache.getConv(entry().conversationId));
   const isOpen = computed(() => store.currentConversationId === entry().conversationId);
   const isLocked = computed(() => isOutterConv(entry()) && !store.saasServiceSucess);
+  const unsent = computed(() => {
+    const id = entry().conversationId;
+    const last = store.unsentMessages.findLast(({ conversationId, hasFailed }) => hasFailed && conversationId === id);
+    return last && displayText({ ops: last.pieces });
+  });
 
   const lastMessage = shallowRef<LastMessage>();
   const importantMarks = shallowRef<string[]>([]);
@@ -107,6 +113,7 @@ export function useRow(entry: () => ConversationEntry) {
     const state = {
       lastMessage: lastMessage.value,
       draft: draft.value,
+      unsent: unsent.value,
       importantMarks: importantMarks.value,
       isOpen: isOpen.value,
       isRead: isOpen.value && store.winIsFocused,

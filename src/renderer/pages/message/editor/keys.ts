@@ -15,6 +15,17 @@ export interface KeyActions {
 export function listenToKeys(box: Box, actions: KeyActions): void {
   const { quill } = box;
 
+  /** Tab writes spaces for whoever is writing. Who only comes by on the way through the window goes on with it. */
+  let isPassing = false;
+  const stay = () => {
+    isPassing = false;
+  };
+  quill.root.addEventListener("focus", ({ relatedTarget }) => {
+    isPassing = relatedTarget !== null;
+  });
+  quill.root.addEventListener("click", stay);
+  quill.on("text-change", stay);
+
   function enter(hasModifier: boolean): void {
     if (hasModifier === actions.sendsWithControl()) actions.send();
     else box.insert([{ insert: "\n" }]);
@@ -55,6 +66,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
     if (hasModifier) return false;
     switch (key) {
       case "Tab":
+        if (isPassing) return false;
         box.insert([{ insert: "  " }]);
         return true;
       case "Backspace":

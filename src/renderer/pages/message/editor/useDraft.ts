@@ -55,7 +55,8 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
       if (given?.conversationId !== shownId) return;
       // An input method that is at work would lose its place.
       box()?.whenAtRest(() => {
-        box()?.prepend(box()?.isEmpty() ? given.content : asLines(given.content));
+        if (box()?.isEmpty()) box()?.write(given.content);
+        else box()?.prepend(asLines(given.content));
         askForReceipt(needConfirmMsg.value || given.needConfirmMsg);
       });
     },

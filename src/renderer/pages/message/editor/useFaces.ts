@@ -1,4 +1,4 @@
-import { ref, watch } from "vue";
+import { ref, shallowRef, watch } from "vue";
 import { type EmotionChoice, isFaceChoice } from "../../../components/emotionPicker/choice.ts";
 import { embed, type Piece } from "../../../lib/content/content.ts";
 import { stickerPiece } from "../../../lib/content/embeds.ts";
@@ -13,8 +13,22 @@ export function useFaces(box: () => Box | undefined) {
   /** The desktop's file dialog takes the focus: that is no click elsewhere. */
   const isChoosingFiles = ref(false);
 
+  /** The button that has opened it by a key. The pointer leaves the focus in the text. */
+  const opener = shallowRef<HTMLElement>();
+
+  function toggle(): void {
+    opener.value = document.querySelector<HTMLElement>("button:focus") ?? undefined;
+    isShown.value = !isShown.value;
+  }
+
   function hide(): void {
     if (!isChoosingFiles.value) isShown.value = false;
+  }
+
+  function dismiss({ key, isComposing }: KeyboardEvent): void {
+    if (key !== "Escape" || isComposing) return;
+    opener.value?.focus();
+    hide();
   }
 
   watch(isShown, (isNow, _, onCleanup) => {
@@ -22,7 +36,7 @@ export function useFaces(box: () => Box | undefined) {
     isLoaded.value = true;
     const listening = new AbortController();
     addEventListener("click", hide, listening);
-    addEventListener("keydown", ({ key, isComposing }) => key === "Escape" && !isComposing && hide(), listening);
+    addEventListener("keydown", dismiss, listening);
     onCleanup(() => listening.abort());
   });
   watch(() => store.currentConversationId, hide);
@@ -32,7 +46,7 @@ export function useFaces(box: () => Box | undefined) {
     hide();
   }
 
-  return { isShown, isLoaded, isChoosingFiles, insert };
+  return { isShown, isLoaded, isChoosingFiles, opener, toggle, insert };
 }
 
 function pieceOf(choice: EmotionChoice): Piece {

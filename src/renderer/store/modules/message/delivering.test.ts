@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from "pinia";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
@@ -117,7 +117,7 @@ test.each([
   ["over the limit", file("2049"), {}, "最大可发送文件大小2G", "[2049]"],
   ["empty", file("0"), {}, "0是一个空文件，不能发送", "[0]"],
   ["an empty folder", file("0夹"), {}, "0夹是一个空文件夹，不能发送", "[0夹]"],
-  ["gone", file("无"), {}, "文件不存在", "[无]"],
+  ["gone", file("无"), {}, "文件不存在，请重新选择", "[无]"],
   ["too large for another company", file("101"), outside, "外部沟通时，最大支持100M的文件", "[101]"],
   ["a record with too long a film for it", record, outside, "外部沟通时，最大支持20M的视频", "[片]"],
 ])("what is %s comes back with its reason, and the words around it go", async (_, piece, kvs, line, draft) => {
@@ -160,16 +160,75 @@ test("a failure in the page costs neither that message nor the next", async () =
   expect([await textsIn(chat), draftOf(chat)]).toEqual([["好"], "[坏]"]);
 });
 
-test("a message that a busy engine did not take is back at once", async () => {
-  page.meddle = async (command, ask) => (command === "message/sendMessage" ? { code: UNREACHABLE } : ask());
+const sendingAnswers =
+  (code: number): typeof page.meddle =>
+  async (command, ask) =>
+    command === "message/sendMessage" ? { code } : ask();
+const unsent = () =>
+  useMessage().unsentMessages.map(({ pieces, hasFailed }) => [displayText({ ops: pieces }), hasFailed]);
+const sendAllAgain = () => useMessage().sendAgain([...useMessage().unsentMessages]);
+
+test("messages that do not reach the engine stay apart and in order, until they are sent again", async () => {
+  page.meddle = sendingAnswers(UNREACHABLE);
+  await Promise.all([write(chat, [say("一")]), write(chat, [say("二")])]);
+  page.meddle = sendingAnswers(1);
+  await sendAllAgain();
+  expect([unsent(), draftOf(chat)]).toEqual([
+    [
+      ["一", true],
+      ["二", true],
+    ],
+    "",
+  ]);
+
+  page.meddle = answering;
+  await Promise.all([sendAllAgain(), sendAllAgain()]);
+  expect([unsent(), await textsIn(chat)]).toEqual([[], ["一", "二"]]);
+});
+
+test("a message whose answer was lost is not sent twice, also while the engine cannot say that it has it", async () => {
+  page.meddle = async (command, ask) => {
+    if (command === "message/sendMessage") await ask();
+    return { code: UNREACHABLE };
+  };
   await write(chat, [say("一")]);
-  expect(draftOf(chat)).toBe("一");
+  await sendAllAgain();
+  expect(unsent()).toEqual([["一", true]]);
+  page.meddle = answering;
+  await sendAllAgain();
+  expect([unsent(), await textsIn(chat)]).toEqual([[], ["一"]]);
 });
 
 test.each([
-  ["before", [], "一二"],
-  ["after", ["一"], "二"],
-])("the engine ends %s it has taken a message: each is there once after the next start", async (when, sent, draft) => {
+  ["message/sendMessage", () => chat],
+  ["message/canSendSessionMessage", () => group],
+])("while %s stays unanswered the message shows as on its way, then as failed", async (silent, id) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  page.meddle = (command, ask) => (command === silent ? new Promise(() => {}) : ask());
+  write(id(), [say("一")]);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(unsent()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(900);
+  expect(unsent()).toEqual([["一", false]]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(unsent()).toEqual([["一", true]]);
+  useMessage().editAgain([...useMessage().unsentMessages]);
+  expect([unsent(), draftOf(id())]).toEqual([[], "一"]);
+});
+
+test("a refused message does not wait for an earlier one that is unanswered", async () => {
+  const answers = [new Promise(() => {}), Promise.resolve({ code: 1 })];
+  page.meddle = (command, ask) => (command === "message/sendMessage" ? answers.shift()! : ask());
+  write(chat, [say("一")]);
+  await write(chat, [say("二")]);
+  expect(draftOf(chat)).toBe("二");
+});
+
+test.each([
+  ["before", [], ["一", "二"]],
+  ["after", ["一"], ["二"]],
+])("the engine ends %s it has taken a message: each is there once after the next start", async (when, sent, failed) => {
   let isGone = false;
   page.meddle = async (command, ask) => {
     const isLast = !isGone && command === "message/sendMessage";
@@ -179,11 +238,10 @@ test.each([
   };
   await write(chat, [say("一")]);
   await write(chat, [say("二")]);
-  expect(draftOf(chat)).toBe("二");
 
   await startPage();
   await Promise.all([useMessage().recoverWriting(), useMessage().recoverWriting()]);
-  expect([await textsIn(chat), draftOf(chat)]).toEqual([sent, draft]);
+  expect([await textsIn(chat), unsent(), draftOf(chat)]).toEqual([sent, failed.map((text) => [text, true]), ""]);
 });
 
 test("what is refused while its writer signs out waits for that person", async () => {
@@ -193,10 +251,10 @@ test("what is refused while its writer signs out waits for that person", async (
     return { code: 1 };
   };
   await write(chat, [say("私事")]);
-  expect(draftOf(chat)).toBe("");
+  expect([unsent(), draftOf(chat)]).toEqual([[], ""]);
   await startPage();
   await useMessage().recoverWriting();
-  expect(draftOf(chat)).toBe("私事");
+  expect(unsent()).toEqual([["私事", true]]);
 });
 
 test("what has not left when its writer signs out does not go in the next person's name", async () => {

@@ -1,5 +1,4 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
 import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
@@ -7,9 +6,10 @@ import { toast } from "../../../lib/appHelper.ts";
 import { type Lookups, messageOf, partsOf } from "../../../lib/content/outgoing.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { inTime, requestInTime } from "../../../lib/inTime.ts";
 import { error } from "../../../lib/log.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
-import { handToEngine, type SendMessagePayload } from "../../../lib/messageTool/messages.ts";
+import { getConversationMessages, handToEngine, type SendMessagePayload } from "../../../lib/messageTool/messages.ts";
 import { type OnItsWay, outbox } from "../../../lib/messageTool/outbox.ts";
 import { createQueue } from "../../../lib/queue.ts";
 import { t } from "../../../lib/translator.ts";
@@ -17,9 +17,18 @@ import { useUser } from "../User.ts";
 import type { Draft, draftActions } from "./drafts.ts";
 import { type Objection, objectionToSize, objectionToWriting } from "./objections.ts";
 import type { OwnLines } from "./ownLines.ts";
+import { type Fate, outboxFates } from "./unsent.ts";
 
-/** Unknown: the engine went away before it answered. */
+/** Unknown: the engine went away, or did not answer in time. */
 type Outcome = "sent" | "refused" | "unknown";
+
+interface Leaving {
+  entry: OnItsWay;
+  outcome: Outcome | Promise<Outcome>;
+}
+
+/** Until then nothing stands in for a message that has left the text box. */
+const MISSED_AFTER_MS = 300;
 
 /** Of the newest messages, among which those of the program's last moments are found. */
 const LOOKED_THROUGH = 300;
@@ -28,51 +37,90 @@ const lookups: Lookups = {
   measurePicture: (path) => ipcInvoke("parseImageWH", path),
   lookAtFile: async (path) => (await ipcInvoke("weigh_files", [path]))[0],
   async lookAtDriveFile(fileId) {
-    const { code, data } = await request("cabora/fetchForwardInfo", { fileId });
+    const { code, data } = await requestInTime("cabora/fetchForwardInfo", { fileId });
     return code === 0 ? data : undefined;
   },
 };
 
 const signedIn = () => useUser().currUserInfo.userId;
 
-/** What was written becomes messages, one after the other. What cannot be sent goes back to its writer. */
+/**
+ * What was written becomes messages, one after the other. What is refused goes back to its writer, and what
+ * does not reach the engine stays as failed.
+ */
 export function deliveringActions(
   { canSendSessionMessage, tellWhy, sendControlMessage }: OwnLines,
   { giveBackToDraft, restoreDrafts }: Pick<ReturnType<typeof draftActions>, "giveBackToDraft" | "restoreDrafts">,
 ) {
-  /** Of what lies in the outbox. The fate of all else in it is unknown. */
-  const [awaited, refused] = [new Set<string>(), new Set<string>()];
+  const { unsentMessages, fateOf, mark, takeOut } = outboxFates();
+  const those = (entries: OnItsWay[], ...fates: (Fate | undefined)[]) =>
+    entries.filter((entry) => fates.includes(fateOf(entry)));
   const inTurn = createQueue(1);
 
-  /** Done when each of its messages is accepted or given back. */
+  /** Done when each of its messages is accepted, refused or has failed. */
   async function deliver(conversationId: ConversationId, { content, needConfirmMsg }: Draft): Promise<void> {
     const userId = signedIn();
     if (!userId) return;
     const entries = partsOf(content).map(
       (pieces): OnItsWay => ({ clientId: crypto.randomUUID(), conversationId, pieces, needConfirmMsg }),
     );
-    for (const { clientId } of entries) awaited.add(clientId);
     outbox.add(userId, entries);
-    // The engine takes messages in the order in which they come: nobody waits for its answers.
-    const running = await inTurn(() => begin(userId, conversationId, entries));
-    settle(userId, entries, await Promise.all(running));
-    if (awaited.size === 0) await inTurn(() => clearUp(userId));
+    await follow(userId, entries, "refused", () => begin(userId, conversationId, entries));
+  }
+
+  /** Failed ones of one conversation. The engine may have got some after all. Refused, they stay apart as they are. */
+  async function sendAgain(chosen: OnItsWay[]): Promise<void> {
+    const [userId, entries] = [signedIn(), those(chosen, "failed")];
+    const id = entries[0]?.conversationId;
+    if (!userId || !id) return;
+    await follow(userId, entries, "failed", async () => {
+      if (await takeOutAccepted(userId, id)) return begin(userId, id, those(entries, "leaving", "slow"));
+      toast(t("服务器没有响应，请稍后重试"));
+      return [];
+    });
+  }
+
+  function editAgain(chosen: OnItsWay[]): void {
+    const userId = signedIn();
+    if (userId) giveBack(userId, those(chosen, "failed"));
+  }
+
+  /** Sees messages through what `start` begins. Those that come to no other end have failed. */
+  async function follow(
+    userId: UserId,
+    entries: OnItsWay[],
+    whenRefused: Fate,
+    start: () => Promise<Leaving[]>,
+  ): Promise<void> {
+    const open = () => those(entries, "leaving", "slow");
+    mark(entries, "leaving");
+    const timer = setTimeout(() => mark(open(), "slow"), MISSED_AFTER_MS);
+    // The engine takes messages in the order in which they come: the next ones do not wait for its answers.
+    const endings = (await inTurn(start)).map(async ({ entry, outcome }) => {
+      const ending = await outcome;
+      if (!fateOf(entry)) return;
+      if (ending === "sent") takeOut(userId, [entry]);
+      else mark([entry], ending === "refused" ? whenRefused : "failed");
+    });
+    await Promise.all(endings);
+    clearTimeout(timer);
+    mark(open(), "failed");
+    giveBackRefused(userId);
   }
 
   /** One after the other leaves for the engine. */
-  async function begin(userId: UserId, id: ConversationId, entries: OnItsWay[]): Promise<Promise<Outcome>[]> {
-    const isAllowed = await mayWrite(userId, id).catch(failed);
-    const outcomes: Promise<Outcome>[] = [];
+  async function begin(userId: UserId, id: ConversationId, entries: OnItsWay[]): Promise<Leaving[]> {
+    const isAllowed = await inTime(mayWrite(id).catch(failed));
+    if (isAllowed === undefined) return [];
+    const leaving: Leaving[] = [];
     for (const entry of entries) {
       const message = isAllowed && (await prepare(entry).catch(failed));
-      outcomes.push(message && signedIn() === userId ? send(message) : Promise.resolve("refused"));
+      leaving.push({ entry, outcome: message && signedIn() === userId ? send(message) : "refused" });
     }
-    return outcomes;
+    return leaving;
   }
 
-  async function mayWrite(userId: UserId, conversationId: ConversationId): Promise<boolean> {
-    // An engine that cannot say what became of the last message is given no further one to lose.
-    if (!(await clearUp(userId))) throw new Error("The engine does not answer");
+  async function mayWrite(conversationId: ConversationId): Promise<boolean> {
     const conversation = conversation_cache.getConv(conversationId);
     const objection = await objectionToWriting(conversation);
     if (objection) say(conversationId, objection);
@@ -85,7 +133,7 @@ export function deliveringActions(
     const { conversationId, needConfirmMsg, clientId } = entry;
     const built = await messageOf(pieces, lookups);
     const isOutside = isExternalConv(conversation_cache.getConv(conversationId));
-    const objection = built ? await objectionToSize(built, isOutside) : { text: t("文件不存在") };
+    const objection = built ? await objectionToSize(built, isOutside) : { text: t("文件不存在，请重新选择") };
     if (objection) say(conversationId, objection);
     if (objection || !built) return undefined;
     const { isFolder, ...message } = built;
@@ -98,68 +146,62 @@ export function deliveringActions(
     else tellWhy({ conversationId, contentType, controlContent: text });
   }
 
-  function failed(cause: unknown): undefined {
+  function failed(cause: unknown): false {
     error(`[deliver] ${cause}`);
-    toast(t("发送失败"));
-    return undefined;
+    toast(t("发送失败，请重试"));
+    return false;
   }
 
   async function send(message: SendMessagePayload): Promise<Outcome> {
     const { code, message: reason } = await handToEngine(message);
     if (code === 0) return "sent";
-    toast(reason || t("发送失败"));
-    return code === UNREACHABLE ? "unknown" : "refused";
+    if (code === UNREACHABLE) return "unknown";
+    toast(reason || t("发送失败，请重试"));
+    return "refused";
   }
 
-  function settle(userId: UserId, entries: OnItsWay[], outcomes: Outcome[]): void {
-    const those = (wanted: Outcome) => entries.filter((_, at) => outcomes[at] === wanted);
-    for (const { clientId } of entries) awaited.delete(clientId);
-    outbox.remove(userId, those("sent"));
-    for (const { clientId } of those("refused")) refused.add(clientId);
-    // Together, so that they stand in the order in which they were written.
-    if (awaited.size > 0 || refused.size === 0) return;
-    giveBack(
-      userId,
-      outbox.read(userId).filter(({ clientId }) => refused.has(clientId)),
-    );
-    refused.clear();
+  /** Each comes before what the draft holds: to keep their order, none goes back while a later one still may. */
+  function giveBackRefused(userId: UserId): void {
+    for (const entries of Map.groupBy(outbox.read(userId), (entry) => entry.conversationId).values()) {
+      const lastOpen = those(entries, "leaving", "slow").at(-1);
+      giveBack(userId, those(entries.slice(lastOpen ? entries.indexOf(lastOpen) : 0), "refused"));
+    }
   }
 
-  /** Whoever has signed out meanwhile finds it after signing in again. */
+  /** Of one conversation. Whoever has signed out meanwhile finds them as failed after signing in again. */
   function giveBack(userId: UserId, entries: OnItsWay[]): void {
-    if (signedIn() !== userId) return;
-    for (const [conversationId, own] of Map.groupBy(entries, (entry) => entry.conversationId)) {
-      const needConfirmMsg = own.some((entry) => entry.needConfirmMsg);
-      giveBackToDraft(conversationId, { content: { ops: own.flatMap(({ pieces }) => pieces) }, needConfirmMsg });
-    }
-    outbox.remove(userId, entries);
+    if (signedIn() !== userId || !entries[0]) return;
+    const ops = entries.flatMap(({ pieces }) => pieces);
+    const needConfirmMsg = entries.some((entry) => entry.needConfirmMsg);
+    giveBackToDraft(entries[0].conversationId, { content: { ops }, needConfirmMsg });
+    takeOut(userId, entries);
   }
 
-  /** Asks the engine about messages of unknown fate: those it never got go back. Whether none is left. */
-  async function clearUp(userId: UserId): Promise<boolean> {
-    const left = outbox.read(userId).filter(({ clientId }) => !awaited.has(clientId) && !refused.has(clientId));
-    for (const [conversationId, entries] of Map.groupBy(left, (entry) => entry.conversationId)) {
-      const page = { conversationId, count: LOOKED_THROUGH, firstMessageId: "0", isNew: false } as const;
-      const { code, data } = await request("message/getConversationMessages", page);
-      if (code === UNREACHABLE || signedIn() !== userId) return false;
-      const accepted = new Set(code === 0 ? data.messages.map(({ clientId }) => clientId) : []);
-      giveBack(
-        userId,
-        entries.filter(({ clientId }) => !accepted.has(clientId)),
-      );
-      outbox.remove(userId, entries);
-    }
+  /** An answer may be late or lost: a message that the engine tells of is the engine's. */
+  function noteAccepted(messages: Pick<OnItsWay, "clientId">[]): void {
+    const userId = signedIn();
+    if (userId) takeOut(userId, messages.filter(fateOf));
+  }
+
+  /** Whether the engine has said which messages it has. */
+  async function takeOutAccepted(userId: UserId, conversationId: ConversationId): Promise<boolean> {
+    const messages = await getConversationMessages(conversationId, { count: LOOKED_THROUGH });
+    if (!messages || signedIn() !== userId) return false;
+    noteAccepted(messages);
     return true;
   }
 
-  /** After signing in: whatever ended the program, what was written is a message or a draft. */
+  /** After signing in: whatever ended the program, what was written is a draft, a message or a failed one. */
   async function recoverWriting(): Promise<void> {
-    await inTurn(async () => {
-      await restoreDrafts();
-      const userId = signedIn();
-      if (userId) await clearUp(userId);
-    });
+    await inTurn(restoreDrafts);
+    const userId = signedIn();
+    if (!userId) return;
+    const left = those(outbox.read(userId), undefined, "refused", "failed");
+    const checks = [...Map.groupBy(left, (entry) => entry.conversationId)].map(([id, entries]) =>
+      follow(userId, entries, "failed", () => takeOutAccepted(userId, id).then(() => [])),
+    );
+    await Promise.all(checks);
   }
 
-  return { deliver, recoverWriting };
+  return { unsentMessages, deliver, sendAgain, editAgain, noteAccepted, recoverWriting };
 }

@@ -5,6 +5,7 @@ import { APP_FOLDER, EXTERNAL_FOLDER } from "../../../../common/conversationKind
 import { isAppConversation, isOutterConv } from "../../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { requestInTime } from "../../../lib/inTime.ts";
 import { error } from "../../../lib/log.ts";
 import { ipcGetConversationById, ipcGetConversationsByIds } from "../../../lib/messageTool/conversations.ts";
 import { checkAuthorized } from "../../../lib/permission/cloud.ts";
@@ -43,7 +44,7 @@ export function loadingActions(state: MessageState, lists: ListMutations, pushes
   /** Whether the list has been read. If not, it stays as it is. */
   async function load(name: ListName): Promise<boolean> {
     const { isSessionOver, isPushedSince } = pushes.beforeQuestion();
-    const { code, data } = await request("conversation/getConversations", { filterType: FILTERS[name] });
+    const { code, data } = await requestInTime("conversation/getConversations", { filterType: FILTERS[name] });
     if (isSessionOver()) return false;
     if (code !== 0) {
       error(`[getConversations] ${FILTERS[name]}: ${code}`);

@@ -49,7 +49,7 @@ export function ownLines(
     const answer = await request("message/canSendSessionMessage", { conversationId });
     const { code, controlContent, contentType } = answer;
     if (code !== 0 && controlContent && contentType) await tellWhy({ conversationId, contentType, controlContent });
-    else if (code !== 0) toast(t("发送失败"));
+    else if (code !== 0) toast(t("发送失败，请重试"));
     return code === 0;
   }
 

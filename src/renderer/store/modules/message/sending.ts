@@ -2,6 +2,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import { requestInTime } from "../../../lib/inTime.ts";
 import { error } from "../../../lib/log.ts";
 import { handToEngine, type SendMessagePayload } from "../../../lib/messageTool/messages.ts";
 import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
@@ -17,10 +18,10 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
 
   /** One that failed. It stays where it is until the engine has taken it. */
   async function resendMessage({ messageId }: MessageEntry): Promise<boolean> {
-    const { code, message } = await request("message/resendMessage", { messageId });
+    const { code, message } = await requestInTime("message/resendMessage", { messageId });
     if (code === 0) return true;
     error(`[resendMessage] ${messageId}: ${code}`);
-    toast(message || t("发送失败"));
+    toast(message || t("发送失败，请重试"));
     return false;
   }
 

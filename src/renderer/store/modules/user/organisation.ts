@@ -1,5 +1,6 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { WatermarkScene } from "../../../../common/codes/organisation.ts";
+import { requestInTime } from "../../../lib/inTime.ts";
 import { error } from "../../../lib/log.ts";
 import type { UserMutations, UserState, WatermarkInfo, WatermarkKey } from "./state.ts";
 
@@ -8,7 +9,7 @@ const LARGEST_FILE = 2 ** 31;
 /** What the organisation allows and marks. */
 export function organisationActions(state: UserState, mutations: UserMutations) {
   async function getCorpMaxTransferFileSize(): Promise<number> {
-    const { code, data } = await request("profile/getCorpInfo", { corpInfo_key: "maxTransferFileSize" });
+    const { code, data } = await requestInTime("profile/getCorpInfo", { corpInfo_key: "maxTransferFileSize" });
     const size = (code === 0 && data?.maxTransferFileSize) || 0;
     const largest = size > 0 ? size : LARGEST_FILE;
     mutations.SET_MAX_TRANSFER_FILE_SIZE(largest);

@@ -115,6 +115,15 @@ export function useReading(element: Ref<HTMLElement | null>) {
     showEnd();
   });
 
+  /** Also what the engine is slow to take. */
+  watch(
+    () => store.unsentMessages.findLast(({ conversationId }) => conversationId === store.currentConversationId),
+    (last, before) => {
+      if (last && last.clientId !== before?.clientId && opening.value === "done") leadToNewest();
+    },
+    { flush: "post" },
+  );
+
   // Scrolling
 
   /** At once: the next message may come, or the conversation be left, before the view is at rest. */
