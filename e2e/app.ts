@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium, type Page } from "playwright-core";
+import { ask } from "./engine.ts";
 
 export interface AppOptions {
   profile?: string;
@@ -50,15 +51,36 @@ const dataDirs = new Set<string>();
 
 export async function startApp(options: AppOptions = {}): Promise<App> {
   const client = await startClient(options);
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${client.port}`);
+  const windows = await lookInto(client.port);
+  await windows.mainPage().evaluate(() => ipcSend("windowUsed")); // somebody is there, though the test may not move the pointer
+  return { ...client, ...windows };
+}
+
+async function lookInto(port: number): Promise<Pick<App, "pages" | "mainPage">> {
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   // The client answers its pages' questions itself; without a listener the test's library would.
   for (const context of browser.contexts()) context.on("dialog", () => {});
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   const mainPage = () =>
     pages().find((page) => /\/index\.html[^#]*(#\/(?!new|dialog|browsertopbar).*)?$/.test(page.url()))!;
   await mainPage().waitForFunction(() => "ipcSend" in globalThis); // the first picture comes before the page's code
-  await mainPage().evaluate(() => ipcSend("windowUsed")); // somebody is there, though the test may not move the pointer
-  return { ...client, pages, mainPage };
+  return { pages, mainPage };
+}
+
+/** Ends the engine's thread. Gives the main page of the client that starts by itself then, and the way to end that. */
+export async function breakEngine(app: App): Promise<{ page: Page; quit(): Promise<void> }> {
+  ask(app.mainPage(), "debug/breakDown").catch(() => {}); // its page goes before any answer
+  await app.ended();
+  const readyLines = () => app.output().match(/^\{"ready":true.*\}$/gm) ?? [];
+  while (readyLines().length < 2) await sleep(50);
+  const { port, pid } = JSON.parse(readyLines()[1]!);
+  return {
+    page: (await lookInto(port)).mainPage(),
+    async quit() {
+      process.kill(pid, "SIGTERM");
+      while (processesOf(app.dataDir).length > 0) await sleep(50);
+    },
+  };
 }
 
 /** Comes back as soon as the first window is painted. */

@@ -7,12 +7,12 @@ import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { type App, processesOf, startApp, startClient } from "./app.ts";
-import { start } from "./chatting.ts";
+import { type App, breakEngine, processesOf, startApp, startClient } from "./app.ts";
+import { callsOf, start } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn, startAtLogin } from "./signIn.ts";
-import { lastTexts, open, rowOf, textIn } from "./writing.ts";
+import { lastTexts, open, rowOf, textIn, unsentTexts } from "./writing.ts";
 
 /** Notices show in the window then. */
 const WITHOUT_BUS = { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" };
@@ -29,19 +29,10 @@ function kill({ dataDir }: App, isVictim: (command: string) => boolean): void {
 
 const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
 
-/** The client starts anew by itself. That one is ended too, since a test can only look into one that it has started. */
-async function breakEngine(app: App): Promise<void> {
-  ask(app.mainPage(), "debug/breakDown").catch(() => {});
-  const pids = () => [...app.output().matchAll(/"pid":(\d+)/g)].map(([, pid]) => Number(pid));
-  await expect.poll(pids, { timeout: 60_000 }).toHaveLength(2);
-  process.kill(pids()[1]!);
-  await expect.poll(() => processesOf(app.dataDir), { timeout: 30_000 }).toEqual([]);
-}
-
 test.each<[string, (app: App) => unknown]>([
   ["the pages", (app) => kill(app, (command) => command.includes("--type=renderer"))],
   ["the browser", (app) => kill(app, isBrowser)],
-  ["the engine", breakEngine],
+  ["the engine", async (app) => (await breakEngine(app)).quit()],
 ])(
   "the end of %s while somebody writes leaves no lock, and each word once",
   async (_, end) => {
@@ -58,7 +49,8 @@ test.each<[string, (app: App) => unknown]>([
 
     const after = (await startApp({ dataDir: app.dataDir })).mainPage();
     await open(after, "陈志远");
-    const words = async () => `${await lastTexts(after, 20)}${await textIn(after)}`.match(/第\d条/g);
+    const words = async () =>
+      `${await lastTexts(after, 20)}${await unsentTexts(after)}${await textIn(after)}`.match(/第\d条/g);
     await eventually(async () => expect(await words()).toEqual(written));
   },
   180_000,
@@ -75,6 +67,20 @@ test("a kill while the engine signs somebody in: the next start is signed in", a
   const after = (await startApp({ dataDir: app.dataDir })).mainPage();
   await open(after, "陈志远");
 });
+
+test("an engine that dies during the sign-in: the client comes back, says so, and signs in", async () => {
+  const { app, page } = await startAtLogin({ env: WITHOUT_BUS });
+  await ask(page, "debug/disturb", { command: "profile/login", silent: true });
+  await signIn(page, "linxiaoyu");
+  await eventually(async () => expect(await callsOf(page, "profile/login")).toHaveLength(1));
+
+  const after = await breakEngine(app);
+  await after.page.locator("#accountInput").click();
+  await after.page.getByText("Kelvo遇到问题，已重新启动").waitFor();
+  await signIn(after.page, "linxiaoyu");
+  await open(after.page, "陈志远");
+  await after.quit();
+}, 180_000);
 
 test("with the clock set back an hour an answer still comes last, its chat first, and the person is told", async () => {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-clock-"));

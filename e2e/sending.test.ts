@@ -1,12 +1,24 @@
 import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { type App, processesOf, startApp } from "./app.ts";
+import { type App, breakEngine, startApp } from "./app.ts";
 import { say, start, startBeside, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { boxOf, bubbles, killAll, lastTexts, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
+import {
+  boxOf,
+  bubbles,
+  killAll,
+  lastTexts,
+  open,
+  paste,
+  rowOf,
+  SCREENSHOT,
+  textIn,
+  unsent,
+  unsentTexts,
+} from "./writing.ts";
 
 test("two people talk: each sees the other type, and reads text, picture and text in that order", async () => {
   const lin = await start("linxiaoyu");
@@ -33,20 +45,10 @@ test("two people talk: each sees the other type, and reads text, picture and tex
   await lin.page.locator("article").last().getByRole("img", { name: "全部已读" }).waitFor();
 }, 180_000);
 
-/** The client starts again by itself. That one is ended too: nobody looks into it. */
-async function endEngine(app: App): Promise<void> {
-  ask(app.mainPage(), "debug/breakDown").catch(() => {}); // its page goes before any answer
-  await app.ended();
-  const readyLines = () => app.output().match(/^\{"ready":true.*\}$/gm) ?? [];
-  await vi.waitFor(() => expect(readyLines()).toHaveLength(2), 60_000);
-  process.kill(JSON.parse(readyLines()[1]!).pid, "SIGTERM");
-  await eventually(() => expect(processesOf(app.dataDir)).toEqual([]));
-}
-
 test.each([
   ["the host", (app: App) => app.kill()],
   ["every process", killAll],
-  ["the engine's worker", endEngine],
+  ["the engine's worker", async (app: App) => (await breakEngine(app)).quit()],
 ])(
   "200 messages as fast as keys allow, and %s killed in the middle: each is there once, in order",
   async (_, kill) => {
@@ -63,13 +65,17 @@ test.each([
     await kill(app);
 
     const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+    await rowOf(after, "陈志远").getByText("[未发送]").waitFor();
     await open(after, "陈志远");
     const page300 = { conversationId: TOGETHER, count: 300, firstMessageId: "0", isNew: false } as const;
-    await eventually(async () => {
+    const sent = async () => {
       const { data } = await ask(after, "message/getConversationMessages", page300);
-      const sent = data.messages.reverse().map((message) => "richMessage" in message && message.richMessage);
-      expect(`${JSON.stringify(sent)}${await textIn(after)}`.match(/第\d+条/g)).toEqual(written);
-    });
+      return data.messages.reverse().flatMap((message) => JSON.stringify(message).match(/第\d+条/)?.[0] ?? []);
+    };
+    await eventually(async () => expect([...(await sent()), ...(await unsentTexts(after))]).toEqual(written));
+    await after.getByRole("button", { name: "全部重新发送" }).click();
+    await unsent(after).waitFor({ state: "detached" });
+    expect([await sent(), await textIn(after)]).toEqual([written, ""]);
   },
   240_000,
 );
@@ -120,6 +126,8 @@ test("in a muted group the text comes back, with the reason in the chat", async 
   await xu.page.keyboard.press("Enter");
   await xu.page.getByText("群主或群管理员已开启“全员禁言”").last().waitFor();
   await eventually(async () => expect(await textIn(xu.page)).toBe("我想说"));
+  await xu.page.keyboard.type("完");
+  expect(await textIn(xu.page)).toBe("我想说完");
 });
 
 test("a message that failed stays where it is until the engine takes it again", async () => {

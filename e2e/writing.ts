@@ -11,6 +11,8 @@ export const boxOf = (page: Page) => page.getByRole("textbox", { name: "输入�
 export const textIn = async (page: Page) => (await boxOf(page).innerText()).replaceAll("\ufeff", "").trimEnd();
 export const bubbles = (page: Page) => page.locator("[role=log] .line > :first-child");
 export const lastTexts = async (page: Page, count: number) => (await bubbles(page).allInnerTexts()).slice(-count);
+export const unsent = (page: Page) => page.getByRole("region", { name: "未发送的消息" });
+export const unsentTexts = (page: Page) => unsent(page).getByRole("listitem").allInnerTexts();
 
 export async function open(page: Page, name: string): Promise<Locator> {
   await rowOf(page, name).click();

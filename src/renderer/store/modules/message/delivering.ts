@@ -93,7 +93,8 @@ export function deliveringActions(
     start: () => Promise<Leaving[]>,
   ): Promise<void> {
     const open = () => those(entries, "leaving", "slow");
-    mark(entries, "leaving");
+    mark(those(entries, "failed", "refused"), "slow"); // these are in sight already
+    mark(those(entries, undefined), "leaving");
     const timer = setTimeout(() => mark(open(), "slow"), MISSED_AFTER_MS);
     // The engine takes messages in the order in which they come: the next ones do not wait for its answers.
     const endings = (await inTurn(start)).map(async ({ entry, outcome }) => {
