@@ -41,6 +41,10 @@ test("a colleague is found by the sound of the name and written to, by keys alon
   await searchField(page).fill("wufan");
   await results(page).getByRole("option", { name: "午饭去哪吃" }).click();
   await isOpen(page, "午饭去哪吃");
+
+  await searchField(page).fill("文件传输");
+  await page.keyboard.press("Enter");
+  await isOpen(page, "文件传输助手");
 });
 
 test("a word in the making is neither searched nor chosen; failures and refusals keep what was typed", async () => {

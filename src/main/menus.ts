@@ -6,6 +6,7 @@ import type { Shell, ShellWindow } from "../shell/types.ts";
 import { buildAppMenu, type HostMenuItem } from "./appMenu.ts";
 import { unwrapIpcFunctions } from "./callSpec.ts";
 import type { RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
 
 const KEYS_OF_ROLES: { [Role in MenuRole]?: string } = {
   undo: "Ctrl+Z",
@@ -32,6 +33,12 @@ interface OpenMenu {
   /** What each item does, by an id that no item of another menu has. */
   actions: Map<number, () => void>;
   closed(): void;
+}
+
+function textSize(): number {
+  const { userSetting } = sharedObject;
+  const person = userSetting?.lastLoginUserId;
+  return (person && userSetting[person]?.OperationGeneralSetting?.fontSize) || 0;
 }
 
 /** Menus at the pointer, for pages and for the program itself. One is open at a time. */
@@ -77,7 +84,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
     asker.on("closed", close);
     const at = await place(asker, options);
     const area = options.isInsideWindow ? asker.getBounds() : shell.getDisplayNearestPoint(at).workArea;
-    if (open === menu) menuPage().send("menu", entries, at, area);
+    if (open === menu) menuPage().send("menu", entries, at, area, textSize());
     return menu.key;
   }
 

@@ -128,6 +128,8 @@ const pairs: [one: string, other: string, talksADay: number][] = [
 
 const DAY = 24 * 60 * 60;
 const DAYS = 28;
+/** Working hours are those of the time zone that conversations show. */
+const EAST = 8 * 60 * 60;
 const FIRST_HOUR = 9;
 const HOURS = 9;
 
@@ -231,7 +233,7 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
     (lines) => members.length === 1 || lines.every(({ speaker }) => speaker < members.length),
   );
   const count = Math.max(1, Math.round(DAYS * talksADay));
-  const today = new Date(now * 1000).setHours(0, 0, 0, 0) / 1000;
+  const today = now - ((now + EAST) % DAY);
   return Array.from({ length: count }, (_, index) => {
     const isLast = index === count - 1 && talksADay >= 0.5;
     const hour = FIRST_HOUR + ((index * 7 + room.length + members.length * 3) % HOURS);
@@ -254,7 +256,7 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
 
 /** What would fall on a weekend was said on the Friday before. */
 function onWorkday(midnight: number): number {
-  const day = new Date(midnight * 1000).getDay();
+  const day = new Date((midnight + EAST) * 1000).getUTCDay();
   const late = day === 6 ? 1 : day === 0 ? 2 : 0;
   return midnight - late * DAY;
 }

@@ -49,10 +49,14 @@ test("an application makes two contacts once it is accepted, and each side remov
 });
 
 test("a removed application is gone, and the number of unread ones with it", async () => {
-  await operate(lin, kDeleteApply, MIA);
+  await operate(wu, kAdd, TANG, { reason: "你好", addSource: 4 });
+  const tang = await organisation.signedIn("tangyutong");
+  expect(await tang.ask("profile/getUnReadExternalApplyCount")).toEqual({ code: 0, result: 1, data: { result: 1 } });
 
-  expect((await lin.ask("profile/getAllExternalApplys")).data.lists.map(({ userId }) => userId)).not.toContain(MIA);
-  expect(await lin.ask("profile/getUnReadExternalApplyCount")).toEqual({ code: 0, result: 1, data: { result: 1 } });
+  await operate(tang, kDeleteApply, WU);
+
+  expect((await tang.ask("profile/getAllExternalApplys")).data.lists).toEqual([]);
+  expect((await tang.ask("profile/getUnReadExternalApplyCount")).data.result).toBe(0);
 });
 
 test("adding somebody is refused with the reason's own code", async () => {

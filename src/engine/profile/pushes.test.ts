@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
+import { ExternalOperateType } from "../../common/codes/user.ts";
 import { createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -13,6 +14,8 @@ const ji = await organisation.signedIn("jimingxuan");
 /** Works elsewhere and knows nobody here. */
 const deng = await organisation.signedIn("dengbeichen");
 await chen.ask("conversation/queryUsersOnlineStatus", { userIds: [LIN!] });
+const applicant = await organisation.signedIn("wuchangkong");
+await applicant.ask("profile/operateExternalUserOrApply", { operateType: ExternalOperateType.kAdd, userId: LIN! });
 
 const profile = { name: "林晓雨", englishName: "Xiaoyu Lin", gender: 2, phone: "8299" };
 const PERSON = "profile/usersUpdateEnd";

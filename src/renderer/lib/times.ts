@@ -73,20 +73,23 @@ export function getTimeStringAuto(time: Time, isDetailed = false, now: Time = Da
   if (!isDetailed && past < HOUR) return tc("{a}分钟前", Math.floor(past / MINUTE));
 
   const [wall, today] = [eastWall(time), eastWall(now)];
-  const [half, clock] = [isTwelveHours ? getHalfDayStrByHour(wall.getUTCHours()) : "", clockText(wall)];
+  const clock = clockText(wall);
   const daysAgo = dayNumber(today) - dayNumber(wall);
-  if (daysAgo === 0) return `${half} ${clock}`;
-  if (daysAgo === 1) return isDetailed ? t("昨天 {a} {b}", { a: half, b: clock }) : t("昨天");
-  if (past < 7 * DAY) return isDetailed ? `${dayName(wall)} ${half} ${clock}` : dayName(wall);
-  if (isDetailed) return t("{a} {b} {c}", { a: dateText(wall, today), b: half, c: clock });
+  if (daysAgo === 0) return clock;
+  const day = daysAgo === 1 ? t("昨天") : past < 7 * DAY ? dayName(wall) : undefined;
+  if (isDetailed) return `${day ?? dateText(wall, today)} ${clock}`;
+  if (day) return day;
   return format(wall, isSameYear(wall, today) ? "M/d" : "yyyy/M/d");
 }
 
 function clockText(wall: Wall): string {
   const hour = wall.getUTCHours();
-  const isAfternoon = isTwelveHours && hour > 12;
-  return `${isAfternoon ? hour - 12 : twoDigits(hour)}:${twoDigits(wall.getUTCMinutes())}`;
+  const a = `${isTwelveHours && hour > 12 ? hour - 12 : twoDigits(hour)}:${twoDigits(wall.getUTCMinutes())}`;
+  return isTwelveHours ? withHalfDay(hour, a) : a;
 }
+
+/** Chinese names it before the time, English after. */
+const withHalfDay = (hour: number, a: string) => (hour < 12 ? t("上午 {a}", { a }) : t("下午 {a}", { a }));
 
 export function getFavoriteTimeString(time: Time, now: Time = Date.now()): string {
   const [wall, today] = [eastWall(time), eastWall(now)];
@@ -168,8 +171,7 @@ export function getTimeStrHourAndMins(time: Time, twelveHour = true): string {
   const hour = localWall(time).getUTCHours();
   const minutes = DateFormat(time, "mm");
   if (!twelveHour) return `${twoDigits(hour)}:${minutes}`;
-  const a = twoDigits(hour > 12 ? hour - 12 : hour);
-  return `${hour < 12 ? t("上午 {a}", { a }) : t("下午 {a}", { a })}:${minutes}`;
+  return withHalfDay(hour, `${twoDigits(hour > 12 ? hour - 12 : hour)}:${minutes}`);
 }
 
 /** Meetings begin at full five minutes. */

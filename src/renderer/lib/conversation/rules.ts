@@ -112,6 +112,10 @@ export function isDismissGroupConversation(conversation: Some<"conversationId" |
   return hasFlag(conversation, "fMaskDismiss") || (conversation.memberList ?? []).length <= 1;
 }
 
+/** A dismissed group has none, though it still counts its owner. */
+export const showsMembers = (conversation: Some<"conversationId" | "flag">): boolean =>
+  isGroupConversation(conversation) && !hasFlag(conversation, "fMaskDismiss");
+
 export function isMasterAloneAfterConvDismissed(
   conversation: Some<"conversationId" | "memberList" | "creatorId">,
 ): boolean {

@@ -3,7 +3,16 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
+import { getConvName } from "../../../lib/conversation/conversationNames.ts";
+import {
+  isGroupConversation,
+  isSingleConversation,
+  isWorkbenAppConversation,
+} from "../../../lib/conversation/rules.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { offered } from "../switching/steps.ts";
 
 export type Hit =
   | { id: string; person: UserRecord }
@@ -20,6 +29,15 @@ export interface Findings {
 
 /** Of each kind. One more letter is quicker than a longer list. */
 const MOST = 20;
+
+/** The client's own conversations, such as the file assistant, have their names from its language: the engine knows none. */
+function helpersNamed(keyword: string): ConversationRecord[] {
+  return offered(useMessage().conversations)
+    .filter((entry) => !isGroupConversation(entry) && !isSingleConversation(entry))
+    .filter(({ conversationId }) => !isWorkbenAppConversation(conversationId))
+    .flatMap(({ conversationId }) => conversation_cache.peekConv(conversationId) ?? [])
+    .filter((conversation) => getConvName(conversation).toLowerCase().includes(keyword.toLowerCase()));
+}
 
 async function find(keyword: string): Promise<Findings> {
   const { code, data } = await request("conversation/searchUserAndConver", {
@@ -38,7 +56,7 @@ async function find(keyword: string): Promise<Findings> {
   const sections = [
     { title: t("联系人"), hits: found.users?.map((person): Hit => ({ id: `found-${person.userId}`, person })) ?? [] },
     { title: t("群聊"), hits: found.conversations?.map(hitOf) ?? [] },
-    { title: t("应用"), hits: found.applicationConversationList?.map(hitOf) ?? [] },
+    { title: t("应用"), hits: [...helpersNamed(keyword), ...(found.applicationConversationList ?? [])].map(hitOf) },
   ].filter(({ hits }) => hits.length > 0);
   return {
     keyword,
