@@ -35,6 +35,22 @@ export function askToClose(window: number): Promise<void> {
   });
 }
 
+/** While something is done, windows such as tooltips keep appearing in the name of the program that owns this one. */
+export function amidTooltips(window: number, action: () => Promise<unknown>): Promise<void> {
+  return onDisplay(async ({ client, root }) => {
+    const [hints, pid] = await Promise.all([atom(client, "_MOTIF_WM_HINTS"), atom(client, "_NET_WM_PID")]);
+    const owner = (await property(client, window, "_NET_WM_PID")).readUInt32LE();
+    const cardinal = 6;
+    const appearing = setInterval(() => {
+      const tooltip = client.AllocID();
+      client.CreateWindow(tooltip, root, 0, 0, 48, 26, 0, 0, 0, 0, { overrideRedirect: 1 });
+      client.ChangeProperty(0, tooltip, pid, cardinal, 32, [owner]);
+      client.ChangeProperty(0, tooltip, hints, hints, 32, [2, 0, 0, 0, 0]);
+    }, 10);
+    await action().finally(() => clearInterval(appearing));
+  });
+}
+
 /** Writes what the whole display shows into a PNG file. */
 export function takeScreenshot(file: string): Promise<void> {
   return onDisplay(async ({ client, root, width, height }) => {

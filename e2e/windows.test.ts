@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, startApp } from "./app.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
-import { askToClose, listWindows } from "./desktop.ts";
+import { amidTooltips, askToClose, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
@@ -133,6 +133,16 @@ test("windows open also after the page has died that opens them", async () => {
   await theWindow("设置");
   await open(app.mainPage(), "showReadInfoWin");
   await theWindow("回执详情");
+});
+
+test("a tooltip that appears while a window is being made is not taken for it", async () => {
+  const app = await startApp();
+  await amidTooltips((await theWindow("Kelvo")).id, async () => {
+    await open(app.mainPage(), "showSettingWin");
+    await open(app.mainPage(), "showReadInfoWin");
+    await pageInReserve(app);
+  });
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "回执详情", "设置"]));
 });
 
 test("clients that start at the same time keep to their own windows", async () => {

@@ -76,6 +76,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
       keeperStart = openAnotherWindow(profileDir, `${PAGE_ORIGIN}${KEEPER_PATH}`);
     });
     await devtools.send("Page.enable", {}, made.session); // answered once its page is there
+    await made.window; // the next one would be expected in its place
     return made;
   }
 

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import x11, { type RandR, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
+import x11, { type RandR, type Shape, type XClient, type XDisplay, type XEvent, type Xinerama } from "x11";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
@@ -98,7 +98,7 @@ export class WindowSystem {
     this.#x.on("event", (event) => {
       if (event.name === "RRScreenChangeNotify") this.#events.displaysChanged();
       else if (event.name === "ShapeNotify") this.#shapeChanged(event.window, event.shaped === 1);
-      else if (event.type === EVENT.create && event.parent === this.#root) this.#watch(event.wid);
+      else if (event.type === EVENT.create && event.parent === this.#root) this.#watch(event);
       else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
       else if (event.type === EVENT.configure) this.#readBounds(event.wid);
       else if (event.type === EVENT.destroy) this.#windows.delete(event.wid);
@@ -112,8 +112,9 @@ export class WindowSystem {
     });
   }
 
-  async #watch(window: XWindow) {
-    if (!this.#expected) return; // the browser's own small windows look the same
+  async #watch({ wid: window, overrideRedirect }: XEvent) {
+    // The browser's tooltips look the same, but no window manager sees them. One may appear at any moment.
+    if (!this.#expected || overrideRedirect) return;
     this.#x.ChangeWindowAttributes(window, {
       eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
     });

@@ -7,6 +7,7 @@ declare module "x11" {
     name: string;
     wid: number;
     parent: number;
+    overrideRedirect: boolean;
     atom: number;
     x: number;
     y: number;
