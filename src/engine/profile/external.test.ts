@@ -6,13 +6,7 @@ import { type Client, createOrganisation } from "../testing/client.ts";
 
 const { kAdd, kAgree, kCheckContact, kDeleteFriend, kDeleteApply } = ExternalOperateType;
 const organisation = createOrganisation();
-const [LIN, TANG, WU, KANG, MIA] = ["20000001", "20000009", "20000057", "20000064", "20000065"] as [
-  UserId,
-  UserId,
-  UserId,
-  UserId,
-  UserId,
-];
+const [LIN, TANG, WU, KANG] = ["20000001", "20000009", "20000057", "20000064"] as [UserId, UserId, UserId, UserId];
 
 afterAll(() => organisation.close());
 const lin = await organisation.signedIn("linxiaoyu");
