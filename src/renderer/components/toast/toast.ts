@@ -9,6 +9,8 @@ let count = 0;
 export const toasts = reactive(new Map<number, ToastOptions>());
 
 export function $toast(options: ToastOptions): void {
+  // Said again, it stays longer, and does not pile up.
+  for (const [earlier, { tips }] of toasts) if (tips === options.tips) toasts.delete(earlier);
   const number = ++count;
   toasts.set(number, options);
   setTimeout(() => toasts.delete(number), Math.max(SHORTEST_MS, options.tips.length * MS_A_LETTER));
