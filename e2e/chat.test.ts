@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -172,8 +172,17 @@ test("a picture takes its room before it is there, and a file that has gone is f
   await eventually(async () => expect(await widthOf(messages(chen).last().locator(".picture"))).toBe(1000));
 
   const address = (await shown.locator("img").getAttribute("src"))!;
-  rmSync(decodeURIComponent(new URL(address, lin.url()).pathname.slice("/local".length)));
+  const file = decodeURIComponent(new URL(address, lin.url()).pathname.slice("/local".length));
+  await openChat(lin, "FILEASSIST");
+  // Opened again, the chat shows the pixels that it had: each new reading would leave its own behind.
+  await (await lin.context().newCDPSession(lin)).send("HeapProfiler.collectGarbage");
+  writeFileSync(file, '<svg xmlns="http://www.w3.org/2000/svg" width="10" height="10"/>');
+  await openChat(lin, TOGETHER);
+  await eventually(async () => expect(await widthOf(shown)).toBe(1000));
+
+  rmSync(file);
   await openChat(lin, "FILEASSIST");
   await openChat(lin, TOGETHER);
   await eventually(async () => expect(await widthOf(shown)).toBe(1000));
+  await eventually(() => expect(existsSync(file)).toBe(true));
 });

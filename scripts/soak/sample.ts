@@ -30,9 +30,10 @@ export async function sample(app: App): Promise<Sample> {
   await sleep(IDLE_MS);
   for (const { pid, command } of processesOf(app.dataDir)) {
     const role = pid === app.pid ? "host" : (/--type=(renderer|gpu)/.exec(command)?.[1] ?? "browser");
-    const megabytes = Number(/^Pss:\s+(\d+)/m.exec(procFile(pid, "smaps_rollup"))?.[1] ?? 0) / 1024;
-    add("mb", megabytes);
-    add(`${role}-mb`, megabytes);
+    add("mb", megabytesOf(pid, "Pss"));
+    // Shared memory is mostly decoded pictures, which the browser gives back when the machine runs short.
+    add("shared-mb", megabytesOf(pid, "Pss_Shmem"));
+    add(`${role}-mb`, megabytesOf(pid, "Pss_Anon"));
     add(`${role}-handles`, handlesOf(pid));
     add("idle-cpu-percent", (Math.max(0, ticksOf(pid) - (before.get(pid) ?? 0)) * TICK_MS * 100) / IDLE_MS);
     add("processes", 1);
@@ -40,6 +41,14 @@ export async function sample(app: App): Promise<Sample> {
   add("x-windows", await windowCount());
   add("data-mb", Number.parseInt(execFileSync("du", ["-sk", app.dataDir], { encoding: "utf8" }), 10) / 1024);
   return figures;
+}
+
+/**
+ * The library that looks into a page has it keep a copy of all that it loads, which would pass for the client's own
+ * memory. It offers no way to do without, so this reaches inside it.
+ */
+export async function stopRecordingLoads(page: Page): Promise<void> {
+  await Reflect.get(page, "_connection").toImpl(page).delegate._mainFrameSession._client.send("Network.disable");
 }
 
 /** Without what the page could give back at any time. */
@@ -59,6 +68,10 @@ async function windowCount(): Promise<number> {
   const { children } = await promisify(client.QueryTree).call(client, screen[0]!.root);
   client.terminate();
   return children.length;
+}
+
+function megabytesOf(pid: number, kind: "Pss" | "Pss_Shmem" | "Pss_Anon"): number {
+  return Number(new RegExp(`^${kind}:\\s+(\\d+)`, "m").exec(procFile(pid, "smaps_rollup"))?.[1] ?? 0) / 1024;
 }
 
 function ticksOf(pid: number): number {

@@ -8,7 +8,7 @@ import { createOrganisation } from "../../src/engine/testing/client.ts";
 import { addChats } from "../makeChats.ts";
 import { median } from "../statistics.ts";
 import { startVirtualDisplay } from "../virtualDisplay.ts";
-import { type Sample, sample } from "./sample.ts";
+import { type Sample, sample, stopRecordingLoads } from "./sample.ts";
 import { comeToRest, DOINGS } from "./use.ts";
 
 const { values: options } = parseArgs({
@@ -37,6 +37,7 @@ try {
 async function live(): Promise<Sample[]> {
   const colleague = await organisation.signedIn("chenzhiyuan");
   const { app, page } = await start("linxiaoyu", { organisation: organisation.file });
+  await stopRecordingLoads(page);
   const complain = (where: string, error: Error) => {
     console.error(`${where}: ${error.message}`);
     process.exitCode = 1;

@@ -4,6 +4,7 @@ import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
+import { forgetDecodedPictures } from "../../../lib/decodedPictures.ts";
 import { fileCache } from "../../../lib/fileCache.ts";
 import { clearForwardMsgsBriefFromCache } from "../../../lib/message/briefs.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
@@ -35,6 +36,7 @@ export function sessionActions(state: MessageState, pushes: PushOrder) {
     clearForwardMsgsBriefFromCache();
     forgetVisibleMessages();
     forgetShareCodes();
+    forgetDecodedPictures();
   }
 
   /** After a sign-in no list stands open that was opened before. */

@@ -2,8 +2,14 @@ import { computed, ref, watch } from "vue";
 import type { PageMessage } from "../../../../../bridge/pageMessage.ts";
 import type { MessageSource } from "../../../../../common/codes/message.ts";
 import { crosssNetworkManager } from "../../../../lib/crossNetwork.ts";
+import { isKeptDecoded, keepDecoded } from "../../../../lib/decodedPictures.ts";
 import { localPicture } from "../../../../lib/localPicture.ts";
-import { addressOfPicture, getImageNaturalSize, setImageNaturalSize } from "../../../../lib/messageTool/pictures.ts";
+import {
+  addressOfPicture,
+  findPicture,
+  getImageNaturalSize,
+  setImageNaturalSize,
+} from "../../../../lib/messageTool/pictures.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 import { useUser } from "../../../../store/modules/User.ts";
 
@@ -53,8 +59,12 @@ export function usePicture(message: () => PageMessage, source: () => MessageSour
   }
 
   function loaded({ target }: Event): void {
+    if (!(target instanceof HTMLImageElement)) return;
+    // What comes from memory does not fail on a file that has gone, and the file is needed for opening and copying.
+    if (isKeptDecoded(target.src)) findPicture(message());
+    keepDecoded(target.src);
     const { width, height } = message();
-    if ((width && height) || !(target instanceof HTMLImageElement)) return;
+    if (width && height) return;
     setImageNaturalSize(address.value, { width: target.naturalWidth, height: target.naturalHeight });
     naturalSize.value = getImageNaturalSize(address.value);
   }
