@@ -1,10 +1,11 @@
-/** The sign-in with an engine that is away, slow or silent. */
+/** The sign-in and the frame behind it with an engine that is away, slow or silent. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp } from "./app.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { button, DOMAIN, frameOf, signIn, startAtLogin } from "./signIn.ts";
+import { button, DOMAIN, frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { boxOf, bubbles, lastTexts, rowOf, unsent, unsentTexts } from "./writing.ts";
 
 const NO_ANSWER = "服务器没有响应，请稍后重试";
 const NO_RECORD = "无法读取你的资料，请重新登录";
@@ -19,7 +20,7 @@ const holdClock = (page: Page) =>
     const held: (() => void)[] = [];
     Reflect.set(globalThis, "held", held);
     Reflect.set(globalThis, "setTimeout", (then: () => void, ms = 0) =>
-      ms < 20_000 ? wait(then, ms) : held.push(then),
+      ms < 20_000 ? wait(then, ms) : void held.push(then),
     );
   });
 
@@ -99,4 +100,50 @@ test("a session that takes its time does not hold up who wants to sign in as som
   await button(page, "返回").click();
   await signIn(page, "chenzhiyuan");
   await frameOf(page, "陈志远").waitFor();
+});
+
+test("settings that cannot be stored keep nobody out, and names that could not be read come later", async () => {
+  const { page } = await startAtLogin();
+  for (const command of ["features/setValue", "profile/getUserList"])
+    await ask(page, "debug/disturb", { command, code: 4 });
+  await signIn(page, "linxiaoyu");
+  await rowOf(page, "平台迁移专项组").waitFor();
+  await eventually(async () => expect(await callsOf(page, "profile/getUserList")).not.toEqual([]));
+  await ask(page, "debug/disturb", { command: "profile/getUserList", times: 0 });
+  await rowOf(page, "陈志远").waitFor();
+});
+
+test("in the frame silence ends in a text, and the next try works", async () => {
+  const { page } = await startAtLogin();
+  await signIn(page, "linxiaoyu");
+  await rowOf(page, "陈志远").waitFor();
+  await holdClock(page);
+  async function unanswered(command: string, act: () => Promise<unknown>, text: string) {
+    await ask(page, "debug/disturb", { command, silent: true });
+    await act();
+    await eventually(async () => {
+      await page.evaluate(() =>
+        Reflect.get(globalThis, "held")
+          .splice(0)
+          .map((end: () => void) => end()),
+      );
+      expect(await page.getByText(text).count()).toBeGreaterThan(0);
+    });
+    await ask(page, "debug/disturb", { command, times: 0 });
+  }
+
+  await unanswered("message/getConversationMessages", () => rowOf(page, "陈志远").click(), "信息拉取失败");
+  await button(page, "重试").click();
+  await bubbles(page).first().waitFor();
+
+  await boxOf(page).fill("在吗");
+  await unanswered("message/sendMessage", () => page.keyboard.press("Enter"), "1条消息未发送");
+  expect(await unsentTexts(page)).toEqual(["在吗"]);
+  await button(page, "重新发送").click();
+  await unsent(page).waitFor({ state: "detached" });
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["在吗"]));
+
+  await unanswered("profile/logout", () => signOut(page, "林晓雨"), "退出登录失败，请重试");
+  await button(page, "退出登录").click();
+  await page.locator("#accountInput").waitFor();
 });

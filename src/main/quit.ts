@@ -1,4 +1,5 @@
 import type { EngineLibrary } from "../bridge/native.ts";
+import { inTime } from "../common/inTime.ts";
 import type { Shell } from "../shell/types.ts";
 import type { Instance } from "./instance.ts";
 import type { HostSettings } from "./settingsDocument.ts";
@@ -17,14 +18,14 @@ interface Surroundings {
 /** The way out. It may be asked for several times, by a closing window and by a signal, and is gone once. */
 export function createQuit({ engine, shell, instance, settings }: Surroundings): () => void {
   const answered = (command: string, argsText?: string) =>
-    within(new Promise<void>((resolve) => engine.invoke(command, argsText, () => resolve())));
+    inTime(new Promise((resolve) => engine.invoke(command, argsText, resolve)), ANSWER_WITHIN_MS);
 
   async function quit(): Promise<void> {
     instance.takeNoMoreStarts();
     const roomId = sharedObject.remoteRoomId || sharedObject.voipRoomId;
     if (roomId) await answered("voip/closeVoipRoom", JSON.stringify({ roomId, reason: 1 }));
     sharedObject.mainWindow?.hide();
-    await within(settings.settled());
+    await inTime(settings.settled(), ANSWER_WITHIN_MS);
     const browserEnded = shell.quit();
     engine.invoke("application/releaseLibrary", undefined, () => {});
     await answered("application/terminate");
@@ -37,8 +38,4 @@ export function createQuit({ engine, shell, instance, settings }: Surroundings):
   return () => {
     quitting ??= quit();
   };
-}
-
-function within(answer: Promise<void>): Promise<void> {
-  return Promise.race([answer, new Promise<void>((resolve) => setTimeout(resolve, ANSWER_WITHIN_MS))]);
 }

@@ -181,3 +181,17 @@ test("the engine's store", async () => {
     value: '"{"',
   });
 });
+
+test("a write that the engine never answers holds up no later one", async () => {
+  vi.useFakeTimers();
+  const invoke = vi.fn().mockResolvedValue({ code: 0, data: { value: "{}" } });
+  const settings = createSettings({ store: engineStore(invoke), publish: vi.fn(), log: vi.fn() });
+  await settings.load();
+  invoke.mockReturnValueOnce(new Promise(() => {}));
+  const lost = expect(settings.apply(chat(1))).rejects.toThrow();
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  await lost;
+  await settings.apply(editor(2));
+  expect(JSON.parse(invoke.mock.lastCall![1].value)).toEqual({ homeChat: 1, homeEditor: 2 });
+});

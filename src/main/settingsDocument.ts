@@ -1,9 +1,12 @@
 import type { SettingsDocument } from "../bridge/settings.ts";
 import type { SettingsChange } from "../bridge/settingsRequests.ts";
+import { inTime } from "../common/inTime.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 
 const STORED_KEY = "ELECTRON_userSetting";
 const UNREADABLE_KEY = "ELECTRON_userSetting_unreadable";
+/** Every later change waits for this one, and with them the sign-in. */
+const WRITTEN_WITHIN_MS = 5000;
 
 /** Where the document's text is kept. `write` and `setAside` tell whether the text is stored. */
 export interface SettingsStore {
@@ -90,12 +93,13 @@ export function createSettings({ store, publish, log }: Surroundings): HostSetti
 }
 
 export function engineStore(invoke: NativeBridge["addonInvoke"]): SettingsStore {
-  const write = async (key: string, value: string) => (await invoke("features/setValue", { key, value })).code === 0;
+  const write = async (key: string, value: string) =>
+    (await inTime(invoke("features/setValue", { key, value }), WRITTEN_WITHIN_MS))?.code === 0;
   return {
     async read() {
-      const { code, data } = await invoke("features/getValue", { key: STORED_KEY });
-      if (code !== 0) throw new Error(`features/getValue answered ${code}`);
-      return data.value;
+      const answer = await inTime(invoke("features/getValue", { key: STORED_KEY }));
+      if (answer?.code !== 0) throw new Error(`features/getValue answered ${answer?.code}`);
+      return answer.data.value;
     },
     write: (text) => write(STORED_KEY, text),
     setAside: (text) => write(UNREADABLE_KEY, JSON.stringify(text)),

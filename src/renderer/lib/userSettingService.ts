@@ -38,8 +38,9 @@ export function setLastUserId(id: UserId): Promise<void> {
 
 /** The order matters: the second record belongs to whom the first one names. */
 export async function setLastUser({ userId }: { userId: UserId }): Promise<void> {
-  await setWith("lastLoginUserId", userId, true);
-  await setItem("userInfo", { userId });
+  // What cannot be stored now holds all the same, and is stored with the next change: it keeps nobody out.
+  await setWith("lastLoginUserId", userId, true).catch(() => {});
+  await setItem("userInfo", { userId }).catch(() => {});
 }
 
 export async function getLastUser(): Promise<UserRecord | undefined> {

@@ -10,6 +10,7 @@ export type FindPerson = (id: UserId) => Partial<UserRecord> | undefined;
 
 /** Whoever appears within this time after a question is asked for together with the others. */
 const GATHERED_FOR_MS = 100;
+const FIRST_RETRY_MS = 2000;
 
 const people = shallowReactive(new Map<UserId, UserRecord>());
 /** How many views show each person. */
@@ -17,6 +18,8 @@ const uses = new Map<UserId, number>();
 const wanted = new Set<UserId>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 let answered = Promise.withResolvers<void>();
+let retry: ReturnType<typeof setTimeout> | undefined;
+let retryMs = FIRST_RETRY_MS;
 let askedAt = Number.NEGATIVE_INFINITY;
 
 /** Names and pictures of people, as they are now, for as long as the view that asks is there. */
@@ -71,8 +74,21 @@ async function askForWanted(): Promise<void> {
   const ids = [...wanted];
   wanted.clear();
   if (ids.length > 0) keep(await userPool.getsByUserIdArr(ids, { needAvatar: true, arraytype: true }));
+  if ([...uses.keys()].some(isMissing)) askAgainLater();
+  else retryMs = FIRST_RETRY_MS;
   answered.resolve();
   answered = Promise.withResolvers();
+}
+
+const isMissing = (id: UserId) => uses.has(id) && !people.has(id);
+
+/** A question that has failed would leave rows without a name. Ever more seldom: some people do not exist. */
+function askAgainLater(): void {
+  retry ??= setTimeout(() => {
+    retry = undefined;
+    retryMs *= 2;
+    [...uses.keys()].filter(isMissing).forEach(want);
+  }, retryMs);
 }
 
 /** For work that shall not hold up the names on the screen. */

@@ -1,7 +1,7 @@
 import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcInvokeMainWindow, ipcInvokeSync, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { inTime } from "../../../common/inTime.ts";
 import { appHelper } from "../../lib/appHelper.ts";
-import { inTime } from "../../lib/inTime.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
 import { tellSessionOver } from "../../store/handOver.ts";

@@ -6,13 +6,14 @@ import { FILE_ASSISTANT, SERVICE_NOTIFICATIONS } from "../../../common/conversat
 import { getConvName } from "../conversation/conversationNames.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { error } from "../log.ts";
+import { requestInTime } from "../requestInTime.ts";
 
 type Members = DataOf<"profile/getGroupMembersDisplayInfo">["users"];
 
 /** In the order asked, whatever state they are in. Those that cannot be read are left out. */
 export async function ipcGetConversationsByIds(conversationIds: ConversationId[]): Promise<ConversationRecord[]> {
   if (conversationIds.length === 0) return [];
-  const { code, data } = await request("conversation/getConversations", { filterType: "ids", conversationIds });
+  const { code, data } = await requestInTime("conversation/getConversations", { filterType: "ids", conversationIds });
   if (code !== 0) error(`[ipcGetConversationsByIds] ${code}`);
   return code === 0 ? data.conversations : [];
 }

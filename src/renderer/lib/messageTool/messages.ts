@@ -1,8 +1,8 @@
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 import type { ArgsOf, NativeResult } from "../../../bridge/native.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
-import { requestInTime } from "../inTime.ts";
 import { error } from "../log.ts";
+import { requestInTime } from "../requestInTime.ts";
 
 export const PAGE_SIZE = 21;
 

@@ -6,7 +6,7 @@ import { appHelper, toast } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { eventReport } from "../../lib/eventReport.ts";
 import { shareGeneralSetting } from "../../lib/fileSetting.ts";
-import { requestInTime } from "../../lib/inTime.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";

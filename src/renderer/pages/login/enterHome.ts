@@ -3,7 +3,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { UserQuerySource } from "../../../common/codes/user.ts";
-import { inTime } from "../../lib/inTime.ts";
+import { inTime } from "../../../common/inTime.ts";
 import * as kvtool from "../../lib/kvtool.ts";
 import { getLastUserId, setLastUser } from "../../lib/userSettingService.ts";
 import { useMessage } from "../../store/modules/Message.ts";

@@ -2,7 +2,8 @@ import type { Router } from "vue-router";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
-import { inTime } from "../../lib/inTime.ts";
+import { inTime } from "../../../common/inTime.ts";
+import { error } from "../../lib/log.ts";
 import { t } from "../../lib/translator.ts";
 import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/verifyHelper.ts";
 import { enterHome } from "./enterHome.ts";
@@ -37,7 +38,7 @@ export function formWork(page: { isLogining: boolean; errMsg: string }, router: 
   /** False when the person has to stay: the form says why. */
   async function enter(userId: UserId | undefined): Promise<boolean> {
     page.isLogining = true;
-    if (userId && (await enterHome(router, userId))) return true;
+    if (userId && (await enterHome(router, userId).catch((cause) => error(`[enterHome] ${cause}`)))) return true;
     request("profile/logout"); // else colleagues would see somebody online who sees nothing
     page.isLogining = false;
     page.errMsg = t("无法读取你的资料，请重新登录");

@@ -3,7 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { LoginCorpRecord } from "../../../bridge/signIn.ts";
 import { UNREACHABLE } from "../../../common/codes/serverError.ts";
-import { inTime } from "../../lib/inTime.ts";
+import { inTime } from "../../../common/inTime.ts";
 import { t } from "../../lib/translator.ts";
 import { verifyHint } from "../../lib/verifyHelper.ts";
 import { useUser } from "../../store/modules/User.ts";

@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from "vue";
 import type { ProxySettings, ProxyType } from "../../../../bridge/commands/setting.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import { inTime } from "../../../lib/inTime.ts";
+import { inTime } from "../../../../common/inTime.ts";
 import { isWin32 } from "../../../lib/platform.ts";
 import { t } from "../../../lib/translator.ts";
 

@@ -3,7 +3,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../../bridge/native.ts";
 import { ipcRenderToMain } from "../../../../bridge/windowEvent.ts";
 import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
-import { inTime } from "../../../lib/inTime.ts";
+import { inTime } from "../../../../common/inTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { readServerForm, type ServerForm, ServerMode, type ServerQuery } from "./serverForm.ts";

@@ -1,7 +1,6 @@
 import { shallowRef } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { UserId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { getConvName } from "../../../lib/conversation/conversationNames.ts";
 import {
@@ -10,6 +9,7 @@ import {
   isWorkbenAppConversation,
 } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { offered } from "../switching/steps.ts";
@@ -40,7 +40,7 @@ function helpersNamed(keyword: string): ConversationRecord[] {
 }
 
 async function find(keyword: string): Promise<Findings> {
-  const { code, data } = await request("conversation/searchUserAndConver", {
+  const { code, data } = await requestInTime("conversation/searchUserAndConver", {
     searchType: "userAndConversation",
     keyword,
     userCount: MOST + 1,

@@ -265,7 +265,7 @@ test("what has not left when its writer signs out does not go in the next person
   await write(group, [say("私事")]);
   await startPage();
   await useMessage().recoverWriting();
-  expect([await textsIn(group), draftOf(group)]).toEqual([[], "私事"]);
+  expect([await textsIn(group), unsent()]).toEqual([[], [["私事", true]]]);
 });
 
 test("a message that takes longer to get ready is not overtaken by the next", async () => {

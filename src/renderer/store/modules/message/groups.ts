@@ -12,6 +12,7 @@ import { error } from "../../../lib/log.ts";
 import { deleteConversationExtInfoFromDb } from "../../../lib/messageTool/drafts.ts";
 import { ACTION } from "../../../lib/permission/constant.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useUser } from "../User.ts";
@@ -48,7 +49,7 @@ export function groupActions(
     jumpTo = true,
   }: NewConversation): Promise<ConversationRecord | null> {
     const made = { userIds, conversationName, ...(otherUserId && { otherUserId }) };
-    const answer = await request("conversation/createConversation", made);
+    const answer = await requestInTime("conversation/createConversation", made);
     const conversation = isDone(answer) && (await refreshConversationById(answer.data.conversationId));
     if (!conversation) {
       explain(answer, t("操作失败"));

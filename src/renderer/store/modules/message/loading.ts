@@ -5,11 +5,11 @@ import { APP_FOLDER, EXTERNAL_FOLDER } from "../../../../common/conversationKind
 import { isAppConversation, isOutterConv } from "../../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
-import { requestInTime } from "../../../lib/inTime.ts";
 import { error } from "../../../lib/log.ts";
 import { ipcGetConversationById, ipcGetConversationsByIds } from "../../../lib/messageTool/conversations.ts";
 import { checkAuthorized } from "../../../lib/permission/cloud.ts";
 import { CODE } from "../../../lib/permission/constant.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import { type ListMutations, listOf } from "./lists.ts";
 import type { PushOrder } from "./pushOrder.ts";
 import type { ListName, MessageState } from "./state.ts";

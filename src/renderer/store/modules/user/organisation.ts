@@ -1,7 +1,7 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { WatermarkScene } from "../../../../common/codes/organisation.ts";
-import { requestInTime } from "../../../lib/inTime.ts";
 import { error } from "../../../lib/log.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import type { UserMutations, UserState, WatermarkInfo, WatermarkKey } from "./state.ts";
 
 const LARGEST_FILE = 2 ** 31;
