@@ -1,5 +1,6 @@
 import { FROM_HOST, fromText, SYNCHRONOUS_PATH, TO_HOST, toText } from "../common/wire.ts";
 import type { HostChannel, PageListener } from "./channel.ts";
+import { unpackingInOrder } from "./unpacking.ts";
 
 interface ToHost {
   [TO_HOST]: (text: string) => void;
@@ -27,7 +28,7 @@ export function openPageChannel(): HostChannel {
       }
     }
   };
-  Object.defineProperty(globalThis, FROM_HOST, { value: hear });
+  Object.defineProperty(globalThis, FROM_HOST, { value: unpackingInOrder(hear) });
 
   const add = (name: string, listener: PageListener, once: boolean) =>
     listeners.set(name, [...(listeners.get(name) ?? []), { listener, once }]);

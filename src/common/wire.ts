@@ -2,7 +2,7 @@
 export const PAGE_ORIGIN = "https://app.invalid";
 /** Function of the page's global scope that carries texts to the host. */
 export const TO_HOST = "kelvoToHost";
-/** Function of the page's global scope that the host calls with texts. */
+/** Function of the page's global scope that the host calls with a text, and whether that is packed: deflated, in base 64. */
 export const FROM_HOST = "kelvoFromHost";
 /** Address that a page asks when it has to wait for the answer. */
 export const SYNCHRONOUS_PATH = "/host";
@@ -15,7 +15,14 @@ const BYTES = "$bytes";
 
 /** JSON, and bytes beside it: frames of calls cross too. */
 export function toText(value: unknown): string {
+  // Asking a function about each part takes ten times as long as looking through them first.
+  if (!holdsBytes(value)) return JSON.stringify(value);
   return JSON.stringify(value, (_, part) => (part instanceof Uint8Array ? { [BYTES]: toBase64(part) } : part));
+}
+
+function holdsBytes(value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return false;
+  return value instanceof Uint8Array || (Array.isArray(value) ? value : Object.values(value)).some(holdsBytes);
 }
 
 export function fromText(text: string): unknown {

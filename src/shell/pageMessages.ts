@@ -1,8 +1,12 @@
+import { deflateSync } from "node:zlib";
 import { FROM_HOST, PAGE_ORIGIN } from "../common/wire.ts";
 import type { DevTools } from "./devtools.ts";
 import { PAGE_GUARD } from "./pageGuard.ts";
 import { type Page, pageOfSession } from "./pages.ts";
 import { report } from "./report.ts";
+
+/** The browser reads each text letter by letter, on the thread that brings all windows their keys and clicks. */
+const PACKED_ABOVE = 100_000;
 
 export type PageMessages = ReturnType<typeof hearPages>;
 
@@ -40,7 +44,10 @@ export function hearPages(devtools: DevTools) {
   }
 
   function tell(page: Page, text: string, contextId?: number) {
-    const expression = `${FROM_HOST}(${JSON.stringify(text)})`;
+    const expression =
+      text.length > PACKED_ABOVE
+        ? `${FROM_HOST}("${deflateSync(text, { level: 1 }).toString("base64")}", true)`
+        : `${FROM_HOST}(${JSON.stringify(text)})`;
     devtools.send("Runtime.evaluate", { expression, contextId }, page.session).catch(() => {}); // it has gone meanwhile
   }
 

@@ -32,7 +32,7 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
   /** The record lies beside the store: its entry tells when it has changed. */
   const currentConversation = computed(() => {
     const id = currentConversationEntry.value?.conversationId ?? state.currentConversationId;
-    return id ? conversation_cache.getConv(id) : undefined;
+    return id ? conversation_cache.peekConv(id) : undefined;
   });
 
   function SELECT_CONVERSATION(id: ConversationId): void {
