@@ -1,27 +1,21 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
-import { addChats } from "../scripts/makeChats.ts";
-import { addCrowd } from "../scripts/makeOrganisation.ts";
 import { quantile } from "../scripts/statistics.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { settledMemory } from "./memory.ts";
+import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 
 const ROWS = "[role=option]";
-const CONVERSATIONS = 5000;
 /** As fast as a hand drags the scroll bar: from end to end in ten seconds. */
 const FRAMES = 600;
 /** As fast as a hand turns the wheel, from one picture to the next: each row is drawn whole on its way. */
 const WHEEL_PX = 100;
+const PASSWORD_TYPED_IN_MS = 2000;
 
 /** A person with 5,000 conversations: how soon they are there, how smoothly they scroll, and what they cost. */
 export default async function list(): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-list-"));
-  const organisation = join(folder, "organisation.db");
-  await makeCrowd(organisation);
+  const organisation = await crowdedOrganisation();
 
   // Nobody has written to him yet.
   const empty = await startAtLogin({ organisation });
@@ -31,28 +25,22 @@ export default async function list(): Promise<Figure[]> {
   await empty.app.quit();
 
   const { app, page } = await startAtLogin({ organisation });
+  await sleep(PASSWORD_TYPED_IN_MS);
   const firstRows = timeToFirstRows(page);
   await signIn(page, "linxiaoyu");
   const waited = await firstRows;
+  await waitForWholeList(page);
   const memory = await settledMemory(app.dataDir);
   const wheelFrames = await scrollDown(page, WHEEL_PX);
   const frames = await scrollDown(page);
   await app.quit();
-  rmSync(folder, { recursive: true, force: true });
   return [
     { figure: "first-rows", value: waited, unit: "ms" },
-    { figure: "longest-frame", value: Math.max(...frames), unit: "ms" },
-    { figure: "p99-frame", value: quantile(frames, 0.99), unit: "ms" },
-    { figure: "p99-wheel-frame", value: quantile(wheelFrames, 0.99), unit: "ms" },
+    { figure: "longest", value: Math.max(...frames), unit: "ms" },
+    { figure: "p99", value: quantile(frames, 0.99), unit: "ms" },
+    { figure: "wheel-p99", value: quantile(wheelFrames, 0.99), unit: "ms" },
     { figure: "memory", value: memory / emptyMemory, unit: "x" },
   ];
-}
-
-export async function makeCrowd(file: string): Promise<void> {
-  const organisation = openOrganisation(file);
-  await addCrowd(organisation, CONVERSATIONS);
-  addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: 100 });
-  organisation.close();
 }
 
 /** From the first picture of the frame to that of rows with their names and last messages. */

@@ -5,30 +5,27 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { processesOf, startClient } from "../e2e/app.ts";
 import { startBareBrowser } from "../e2e/bareBrowser.ts";
 import type { Figure } from "../scripts/bench.ts";
-import { median } from "../scripts/statistics.ts";
 
-const ROUNDS = 3;
 const SETTLED_AFTER_MS = 5000;
 
-/** How much more memory than the bare browser the client takes with one window, all processes together. */
+/** All processes of the client with one window against the bare browser's. Both start on data of an earlier run. */
 export default async function memory(): Promise<Figure[]> {
-  const client: number[] = [];
-  const browser: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    const started = await startClient();
-    client.push(await settledMemory(started.dataDir));
-    await started.quit();
+  const earlier = await startClient();
+  await earlier.quit();
+  const started = await startClient({ dataDir: earlier.dataDir });
+  const client = await settledMemory(started.dataDir);
+  await started.quit();
 
-    const profileDir = mkdtempSync(join(tmpdir(), "kelvo-bare-"));
-    const bare = await startBareBrowser(profileDir);
-    browser.push(await settledMemory(profileDir));
-    await bare.quit();
-    rmSync(profileDir, { recursive: true, force: true });
-  }
-  return [{ figure: "ratio", value: median(client) / median(browser), unit: "x" }];
+  const profileDir = mkdtempSync(join(tmpdir(), "kelvo-bare-"));
+  await (await startBareBrowser(profileDir)).quit();
+  const bare = await startBareBrowser(profileDir);
+  const browser = await settledMemory(profileDir);
+  await bare.quit();
+  rmSync(profileDir, { recursive: true, force: true });
+  return [{ figure: "ratio", value: client / browser, unit: "x" }];
 }
 
-/** Memory that processes share counts once: each bears its part. */
+/** Memory that processes share counts once: each bears its part. Other browsers that run would bear some too. */
 export async function settledMemory(dataDir: string): Promise<number> {
   await sleep(SETTLED_AFTER_MS);
   return processesOf(dataDir).reduce((total, { pid }) => {

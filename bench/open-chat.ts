@@ -1,50 +1,35 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
-import { addChats } from "../scripts/makeChats.ts";
-import { addCrowd } from "../scripts/makeOrganisation.ts";
 import { median, quantile } from "../scripts/statistics.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { settledMemory } from "./memory.ts";
+import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 
-const CONVERSATIONS = 5000;
-const MESSAGES = 50_000;
 /** The one with a long past and the one with a crowd are among the newest. */
-const CHATS = 8;
+const CHATS = 16;
 const SWITCHES = 50;
+const LOOKED_AT_FOR_MS = 100;
 const SWITCHES_FOR_MEMORY = 500;
 
 /** From the click on a conversation to its painted messages, and what many switches leave behind. */
 export default async function openChat(): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-open-chat-"));
-  const organisation = join(folder, "organisation.db");
-  await makeChats(organisation);
+  const organisation = await crowdedOrganisation();
   const { app, page } = await startAtLogin({ organisation });
   await signIn(page, "linxiaoyu");
-  await page.locator("[role=option] time").nth(CHATS).waitFor();
+  await waitForWholeList(page);
 
-  await switchChats(page, 10); // the first ones load and compile the page's code
-  const times = await switchChats(page, SWITCHES);
+  // No warming up: a third of the visits are first ones, and the very first brings up the page around them.
+  const [first, ...times] = await switchChats(page, 1 + SWITCHES, LOOKED_AT_FOR_MS);
   const before = await keptMemory(page, app.dataDir);
-  await switchChats(page, SWITCHES_FOR_MEMORY);
+  await switchChats(page, SWITCHES_FOR_MEMORY, 0);
   const after = await keptMemory(page, app.dataDir);
   await app.quit();
-  rmSync(folder, { recursive: true, force: true });
   return [
     { figure: "median", value: median(times), unit: "ms" },
     { figure: "p95", value: quantile(times, 0.95), unit: "ms" },
+    { figure: "first", value: first!, unit: "ms" },
     { figure: "memory-after-500", value: after / before, unit: "x" },
   ];
-}
-
-async function makeChats(file: string): Promise<void> {
-  const organisation = openOrganisation(file);
-  await addCrowd(organisation, CONVERSATIONS);
-  addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: MESSAGES });
-  organisation.close();
 }
 
 /** Without what the page could give back at any time. */
@@ -56,9 +41,9 @@ async function keptMemory(page: Page, dataDir: string): Promise<number> {
 }
 
 /** Goes round the newest conversations. */
-function switchChats(page: Page, count: number): Promise<number[]> {
+function switchChats(page: Page, count: number, pauseMs: number): Promise<number[]> {
   return page.evaluate(
-    async ([count, chats]) => {
+    async ([count, chats, pauseMs]) => {
       const frame = () => new Promise(requestAnimationFrame);
       /** The last message stands at the end of the view, and all that is in sight is drawn. */
       const isShown = (old: Element | null | undefined) => {
@@ -78,10 +63,10 @@ function switchChats(page: Page, count: number): Promise<number[]> {
         // What a frame finds in place it paints; the next one begins after that.
         await frame();
         times.push(performance.now() - start);
-        await new Promise((resolve) => setTimeout(resolve, 60));
+        await new Promise((resolve) => setTimeout(resolve, pauseMs));
       }
       return times;
     },
-    [count, CHATS] as const,
+    [count, CHATS, pauseMs] as const,
   );
 }

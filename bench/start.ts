@@ -6,7 +6,7 @@ import { startBareBrowser } from "../e2e/bareBrowser.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median } from "../scripts/statistics.ts";
 
-const ROUNDS = 9;
+const ROUNDS = 7;
 
 /** How much longer than the bare browser the client takes to its first picture. Both start on data of an earlier run. */
 export default async function start(): Promise<Figure[]> {

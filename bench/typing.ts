@@ -11,7 +11,13 @@ import { openOrganisation } from "../src/engine/data/organisation.ts";
 
 const LETTERS = 300;
 
-/** What a letter costs from its key to its picture, with a long chat open and a text that grows. */
+interface Letter {
+  whole: number;
+  /** Without the wait for the display's next turn. */
+  work: number;
+}
+
+/** From the key to the painted letter, with a long chat open and a text that grows. */
 export default async function typing(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-typing-"));
   const { app, page } = await openLongChat(folder);
@@ -19,7 +25,15 @@ export default async function typing(): Promise<Figure[]> {
   const times = await typeLetters(page, LETTERS);
   await app.quit();
   rmSync(folder, { recursive: true, force: true });
-  return [{ figure: "p95", value: quantile(times, 0.95), unit: "ms" }];
+  const p95 = (part: keyof Letter) =>
+    quantile(
+      times.map((letter) => letter[part]),
+      0.95,
+    );
+  return [
+    { figure: "p95", value: p95("whole"), unit: "ms" },
+    { figure: "work-p95", value: p95("work"), unit: "ms" },
+  ];
 }
 
 /** With the cursor in the text box. */
@@ -36,21 +50,23 @@ export async function openLongChat(folder: string): Promise<{ app: App; page: Pa
   return { app, page };
 }
 
-async function typeLetters(page: Page, count: number): Promise<number[]> {
+async function typeLetters(page: Page, count: number): Promise<Letter[]> {
   const recorder = await page.evaluateHandle(() => {
-    const times: number[] = [];
+    const times: Letter[] = [];
     let pressedAt = 0;
     addEventListener("keydown", ({ timeStamp }) => {
       pressedAt = timeStamp;
     });
     // It hears of the letter after the box, which has done its work by then.
     const watcher = new MutationObserver(() => {
-      const handled = performance.now() - pressedAt;
+      const began = pressedAt;
+      const handled = performance.now() - began;
       requestAnimationFrame(() => {
         const frame = performance.now();
-        // The message comes when the frame is painted. How long the display took to ask for it is not ours.
+        // The message comes when the frame is painted.
         const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => times.push(handled + performance.now() - frame);
+        port1.onmessage = () =>
+          times.push({ whole: performance.now() - began, work: handled + performance.now() - frame });
         port2.postMessage(undefined);
       });
     });

@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import type { Page } from "playwright-core";
@@ -9,20 +6,21 @@ import { type App, startApp } from "../e2e/app.ts";
 import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median, quantile } from "../scripts/statistics.ts";
-import { makeCrowd } from "./list.ts";
+import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 
-const ROUNDS = 20;
+const ROUNDS = { pooled: 20, cold: 5, crowded: 10 };
 /** Nothing else on the display has this colour. */
 const MARK = 0x12ab34;
 const POOL_FILLED_AFTER_MS = 600;
-const LIST_READ_AFTER_MS = 3000;
+const AT_REST_AFTER_MS = 3000;
 
 type Way = "cold" | "pooled";
 
 /** From asking for a window to its page component on the screen, for a window of the pool and for a new one. */
 export default async function window(): Promise<Figure[]> {
   const app = await startApp();
-  const { pooled, cold } = await openAgainAndAgain(app, ["cold", "pooled"]);
+  const pooled = await openAgainAndAgain(app, "pooled", ROUNDS.pooled);
+  const cold = await openAgainAndAgain(app, "cold", ROUNDS.cold);
   await app.quit();
   const crowded = await withManyConversations();
   return [
@@ -36,21 +34,18 @@ export default async function window(): Promise<Figure[]> {
 
 /** The first window takes over every conversation, later ones what has changed since. */
 async function withManyConversations(): Promise<number[]> {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-window-"));
-  const organisation = join(folder, "organisation.db");
-  await makeCrowd(organisation);
+  const organisation = await crowdedOrganisation();
   const { app, page } = await startAtLogin({ organisation });
   await signIn(page, "linxiaoyu");
-  await page.getByRole("option").first().waitFor();
-  await sleep(LIST_READ_AFTER_MS);
-  const { pooled } = await openAgainAndAgain(app, ["pooled"]);
+  await waitForWholeList(page);
+  await sleep(AT_REST_AFTER_MS);
+  const pooled = await openAgainAndAgain(app, "pooled", ROUNDS.crowded);
   await app.quit();
-  rmSync(folder, { recursive: true, force: true });
   return pooled;
 }
 
-async function openAgainAndAgain(app: App, ways: Way[]): Promise<Record<Way, number[]>> {
-  const times: Record<Way, number[]> = { cold: [], pooled: [] };
+async function openAgainAndAgain(app: App, way: Way, rounds: number): Promise<number[]> {
+  const times: number[] = [];
   const { client, screen } = await promisify(x11.createClient)();
   const { root, pixel_width, pixel_height } = screen[0]!;
   const isMarked = () => hasColour(client, root, pixel_width / 2, pixel_height / 2);
@@ -58,15 +53,13 @@ async function openAgainAndAgain(app: App, ways: Way[]): Promise<Record<Way, num
   const first = await waitingPage(app);
   await first.context().addInitScript(markComponents, MARK);
   await first.evaluate(markComponents, MARK);
-  for (let round = 0; round <= ROUNDS; round++) {
-    for (const way of ways) {
-      const waiting = await waitingPage(app);
-      if (way === "cold") await waiting.close();
-      times[way].push(await openingTime(app.mainPage(), isMarked));
-      await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { closeWin: [3] }));
-      while (await isMarked()) await sleep(10);
-      await sleep(POOL_FILLED_AFTER_MS);
-    }
+  for (let round = 0; round <= rounds; round++) {
+    const waiting = await waitingPage(app);
+    if (way === "cold") await waiting.close();
+    times.push(await openingTime(app.mainPage(), isMarked));
+    await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { closeWin: [3] }));
+    while (await isMarked()) await sleep(10);
+    await sleep(POOL_FILLED_AFTER_MS);
   }
   client.terminate();
   return times;

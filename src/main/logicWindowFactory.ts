@@ -17,6 +17,8 @@ const RESPONDS_WITHIN_MS = 500;
 const CREATED_WITHIN_MS = 1500;
 /** A window that takes longer to paint is shown as it is. */
 const PAINTED_WITHIN_MS = 80;
+/** The browser makes the next waiting window on the thread that brings this one to the screen. */
+const REFILLED_AFTER_MS = 100;
 const WAITING_WINDOWS = 1;
 /** Close to that of most windows: the less is laid out anew when it is opened. */
 const WAITING_SIZE = { width: 560, height: 480 };
@@ -179,8 +181,10 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
       log(`[logicWindow] url show ${shows.component}`);
       if (isShow && !window.isDestroyed()) window.show();
       tellMissed(window.isVisible() ? window : undefined);
-      prepareWindow();
     });
+    Promise.race([entry.painted.promise, sleep(CREATED_WITHIN_MS)])
+      .then(() => sleep(REFILLED_AFTER_MS))
+      .then(prepareWindow);
     return window;
   }
 

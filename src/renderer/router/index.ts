@@ -1,5 +1,5 @@
 import { createRouter, createWebHashHistory } from "vue-router";
-import { tabPages } from "./tabPages.ts";
+import { loadMessagePage, tabPages } from "./tabPages.ts";
 import { windowPages } from "./windowPages.ts";
 
 /** Each page's code is loaded when its route is entered. */
@@ -20,7 +20,7 @@ export const router = createRouter({
         {
           path: "home",
           redirect: "/home/message",
-          component: () => import("../pages/home/SideNav.vue"),
+          component: loadFrame,
           props: { pages: tabPages },
           // The frame shows their pages itself: a router would take down the one that is left.
           children: Object.keys(tabPages).map((tab) => ({ path: tab, name: tab, components: {} })),
@@ -33,3 +33,9 @@ export const router = createRouter({
     { path: "/browsertopbar", name: "browsertopbar", component: { render: () => null } },
   ],
 });
+
+/** With the page that it opens on: that would be asked for only when the frame is drawn. */
+async function loadFrame() {
+  const [frame] = await Promise.all([import("../pages/home/SideNav.vue"), loadMessagePage()]);
+  return frame;
+}

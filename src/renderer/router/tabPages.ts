@@ -2,9 +2,11 @@ import { defineAsyncComponent } from "vue";
 
 const EmptyTab = defineAsyncComponent(() => import("../pages/home/EmptyTab.vue"));
 
+export const loadMessagePage = () => import("../pages/message/MessagePage.vue");
+
 /** What the main window's tabs show. Each page's code is loaded when its tab is first opened. */
 export const tabPages = {
-  message: defineAsyncComponent(() => import("../pages/message/MessagePage.vue")),
+  message: defineAsyncComponent(loadMessagePage),
   contact: EmptyTab,
   workbench: EmptyTab,
   h5WorkbenchInline: EmptyTab,

@@ -1,6 +1,7 @@
 import { ipcGetGlobalAttr, ipcInvoke, ipcOn, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import { type CachePart, conversation_cache } from "../lib/conversationCache.ts";
-import { type RootState, replaceState, writeState } from "./rootState.ts";
+import { withListsOfEntries, withListsOfIds } from "./listsOfIds.ts";
+import { type RootState, replaceState, rootState, writeState } from "./rootState.ts";
 
 /** What a window takes over from the main window. */
 interface HandOver {
@@ -70,14 +71,18 @@ export async function takeOverState({ onlyConversations = false } = {}): Promise
     await conversation_cache.takeOver(found.conversations);
     if (onlyConversations) return;
     const state: RootState = JSON.parse(found.state);
-    if (state.User?.currUserInfo?.userId) replaceState(state);
+    if (state.User?.currUserInfo?.userId) replaceState(withListsOfEntries(state));
   } catch {
     // The main window's process ended before the browser had everything.
   }
 }
 
 function handOver(): string {
-  latest = { id: crypto.randomUUID(), state: writeState(), conversations: conversation_cache.share() };
+  latest = {
+    id: crypto.randomUUID(),
+    state: writeState(withListsOfIds(rootState())),
+    conversations: conversation_cache.share(),
+  };
   pages.postMessage({ handOver: latest });
   return latest.id;
 }

@@ -15,9 +15,9 @@ export function rootState(): RootState {
   return pinia.state.value;
 }
 
-export function writeState(): string {
+export function writeState(root = rootState()): string {
   // Long lists are read several times faster without the wrapping that makes them reactive.
-  const modules = Object.entries(rootState()).map(([name, state]) => {
+  const modules = Object.entries(root).map(([name, state]) => {
     const fields = Object.entries(state).map(([field, value]) => [field, toRaw(value)]);
     return [name, Object.fromEntries(fields)];
   });

@@ -7,7 +7,7 @@ import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
 
 const useUser = defineStore("User", () => ({ currUserInfo: ref<{ userId: string }>(), corpName: ref<string>() }));
 const useMessage = defineStore("Message", () => ({ conversations: ref<{ conversationId: string }[]>([]) }));
-const group = { conversationId: "R:1" as ConversationId, name: "group" } as ConversationRecord;
+const group = { conversationId: "R:1" as ConversationId, name: "group", unreadCount: 3 } as ConversationRecord;
 
 /** Node's own does not carry files. */
 class PagesChannel extends EventTarget {
@@ -95,7 +95,7 @@ test("a window begins like the main window, and becomes like it again when told"
   await main.askForState();
   const child = await openPage();
   expect(child.user.currUserInfo).toEqual({ userId: "1" });
-  expect(child.message.conversations).toEqual([{ conversationId: "R:1" }]);
+  expect(child.message.conversations).toMatchObject([{ conversationId: "R:1", unreadCount: 3 }]);
   expect(child.conversation_cache.getConv(group.conversationId)).toEqual(group);
 
   child.user.corpName = "set over there only";
@@ -139,7 +139,7 @@ test("what happens while a window takes over a state is not undone by it", async
   const loaded = child.loadState();
   child.onceLoaded(() => child.message.conversations.push({ conversationId: "R:2" }));
   await loaded;
-  expect(child.message.conversations).toEqual([{ conversationId: "R:1" }, { conversationId: "R:2" }]);
+  expect(child.message.conversations).toMatchObject([{ conversationId: "R:1" }, { conversationId: "R:2" }]);
 });
 
 test("a reloaded window goes on with its own state and the main window's newer list", async () => {
@@ -149,11 +149,12 @@ test("a reloaded window goes on with its own state and the main window's newer l
   child.user.corpName = "its own";
   child.leave();
   main.message.conversations = [{ conversationId: "R:2" }];
+  main.conversation_cache.setConv({ ...group, conversationId: "R:2" as ConversationId });
   main.saveState();
 
   const reloaded = await openPage();
   expect(reloaded.user.corpName).toBe("its own");
-  expect(reloaded.message.conversations).toEqual([{ conversationId: "R:2" }]);
+  expect(reloaded.message.conversations).toMatchObject([{ conversationId: "R:2" }]);
   expect(session.size).toBe(0);
 });
 
@@ -164,7 +165,7 @@ test("other windows keep the main window's conversations while it reloads", asyn
 
   const { conversation_cache, message } = await openPage("#/home/message");
   expect(conversation_cache.getConv(group.conversationId)).toEqual(group);
-  expect(message.conversations).toEqual([{ conversationId: "R:1" }]);
+  expect(message.conversations).toMatchObject([{ conversationId: "R:1" }]);
 });
 
 test("a window in reserve keeps nothing of a person who has signed out before it is opened", async () => {

@@ -1,5 +1,5 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
-import type { ConversationId } from "../../../bridge/ids.ts";
+import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { MessageAbstract, PageMessage } from "../../../bridge/pageMessage.ts";
 import { bigIntMoreThanOther } from "../../../common/bigIntTool.ts";
@@ -55,8 +55,7 @@ async function getLastMessageFromCache(
   const known = entries.get(conversationId);
   if (known && (known.messageId === lastMessageId || isFailedSince(known, conversation))) return known;
 
-  const { code, data } = await request("message/getMessages", { messageIds: [lastMessageId] });
-  const message: PageMessage | undefined = code === 0 ? data.messages[0] : undefined;
+  const message = await readWithOthers(lastMessageId);
   if (!message) return undefined;
   const entry = await makeEntry({ ...message, sendUser: users[message.sender] }, conversation, viewer);
   // A push may have been faster.
@@ -64,6 +63,22 @@ async function getLastMessageFromCache(
   if (pushed && pushed !== known && !isNews(entry, pushed)) return pushed;
   entries.set(conversationId, entry);
   return entry;
+}
+
+let question: { ids: Set<MessageId>; answer: Promise<PageMessage[]> } | undefined;
+
+/** Rows that are drawn together ask together. */
+async function readWithOthers(id: MessageId): Promise<PageMessage | undefined> {
+  question ??= { ids: new Set(), answer: Promise.resolve().then(ask) };
+  question.ids.add(id);
+  return (await question.answer).find(({ messageId }) => messageId === id);
+}
+
+async function ask(): Promise<PageMessage[]> {
+  const messageIds = [...question!.ids];
+  question = undefined;
+  const { code, data } = await request("message/getMessages", { messageIds });
+  return code === 0 ? data.messages : [];
 }
 
 /** What could not be sent stays in the row until something newer comes. The folder shows other people's news. */

@@ -13,9 +13,11 @@ import { useWakeupManeger } from "../../store/modules/wakeupManeger.ts";
 
 const FRAME = "/home/message";
 
+export const loadFrame = (router: Router) => loadRouteLocation(router.resolve(FRAME));
+
 /** Leads a person who has signed in to the home frame. False without their record or their session. */
 export async function enterHome(router: Router, userId: UserId): Promise<boolean> {
-  const frame = loadRouteLocation(router.resolve(FRAME));
+  const frame = loadFrame(router);
   const store = useUser();
   const source = UserQuerySource.kLOGIN;
   const user = await inTime(

@@ -16,6 +16,7 @@ import { canAutoLoginBySetting } from "../../lib/userSettingService.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { loadFrame } from "./enterHome.ts";
 import { keepLoginType } from "./lastLoginType.ts";
 import { type LoginForm, type LoginMethod, startState } from "./loginState.ts";
 import { createSignIn } from "./signIn.ts";
@@ -178,6 +179,8 @@ export function useLogin() {
   onMounted(async () => {
     ipcInvokeMainWindow("show");
     await initConfig();
+    // While somebody types their password.
+    if (page.content === "login") requestIdleCallback(() => loadFrame(router));
   });
 
   return { page, ...signIn, initConfig, leaveAutoLogin, changeLoginType };

@@ -1,0 +1,28 @@
+import { toRaw } from "vue";
+import type { ConversationId } from "../../bridge/ids.ts";
+import { conversation_cache } from "../lib/conversationCache.ts";
+import { createTemplateConversation } from "../lib/templateConversation.ts";
+import { type ConversationEntry, listNames } from "./modules/message/state.ts";
+import type { RootState } from "./rootState.ts";
+
+// Entries of conversations are nearly all of a busy person's state, and follow from the records that go beside it.
+
+export const withListsOfIds = (state: RootState) =>
+  withLists(state, (entries: ConversationEntry[]) => entries.map(({ conversationId }) => conversationId));
+
+/** Once the records are in the cache. */
+export const withListsOfEntries = (state: RootState) =>
+  withLists(state, (ids: ConversationId[]) =>
+    ids.flatMap((id) => {
+      const record = conversation_cache.peekConv(id);
+      return record ? createTemplateConversation(record) : [];
+    }),
+  );
+
+function withLists<Item>(state: RootState, change: (list: Item[]) => unknown[]): RootState {
+  const modules: Record<string, Record<string, Item[]>> = state;
+  const { Message } = modules;
+  if (!Message) return state;
+  const lists = listNames.map((name) => [name, change(toRaw(Message[name] ?? []))]);
+  return { ...state, Message: { ...Message, ...Object.fromEntries(lists) } };
+}
