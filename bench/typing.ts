@@ -9,7 +9,9 @@ import { addChats } from "../scripts/makeChats.ts";
 import { quantile } from "../scripts/statistics.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 
-const LETTERS = 300;
+const LETTERS = 200;
+/** About fifteen keys a second: more than a quick hand. */
+const KEY_HELD_MS = 60;
 
 interface Letter {
   whole: number;
@@ -21,7 +23,7 @@ interface Letter {
 export default async function typing(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-typing-"));
   const { app, page } = await openLongChat(folder);
-  await typeLetters(page, 50); // the first ones compile the page's code
+  await typeLetters(page, 30); // the first ones compile the page's code
   const times = await typeLetters(page, LETTERS);
   await app.quit();
   rmSync(folder, { recursive: true, force: true });
@@ -73,7 +75,8 @@ async function typeLetters(page: Page, count: number): Promise<Letter[]> {
     watcher.observe(document.querySelector("[role=textbox]")!, { characterData: true, childList: true, subtree: true });
     return { times, watcher };
   });
-  for (let letter = 0; letter < count; letter++) await page.keyboard.press("abcdefgh "[letter % 9]!, { delay: 20 });
+  for (let letter = 0; letter < count; letter++)
+    await page.keyboard.press("abcdefgh "[letter % 9]!, { delay: KEY_HELD_MS });
   return recorder.evaluate(({ times, watcher }) => {
     watcher.disconnect();
     return times;

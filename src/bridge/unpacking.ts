@@ -4,7 +4,7 @@ export function unpackingInOrder(hear: (text: string) => void): (text: string, i
 
   async function hearWaiting(): Promise<void> {
     for (; waiting.length > 0; waiting.shift()) {
-      await Promise.resolve(waiting[0]).then(hear).catch(reportError);
+      await Promise.resolve(waiting[0]!).then(hear).catch(reportError);
       await nextTask(); // whoever has waited for this text goes on before the next one is heard
     }
   }
