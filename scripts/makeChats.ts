@@ -27,7 +27,7 @@ export interface ChatCounts {
 export function addChats(organisation: Organisation, account: string, { conversations, messages }: ChatCounts): void {
   organisation.commit((change) => {
     const people = change.rows<{ id: UserId }>`
-      SELECT people.id FROM people JOIN people AS me ON me.account = ${account} AND people.company = me.company
+      SELECT people.id FROM people AS me CROSS JOIN people ON me.account = ${account} AND people.company = me.company
       WHERE people.status = 'member' ORDER BY people.id = me.id DESC, people.id DESC`.map(({ id }) => id);
     const [me, ...others] = people as [UserId, ...UserId[]];
     const contents = contentsOfEveryKind(change, others);

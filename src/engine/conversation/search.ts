@@ -119,10 +119,11 @@ function foundConversations(asked: PlaceSearch, context: Context, spelled: reado
   const named = wanted ? roomsNamed(context, wanted, "group", conversationCount) : [];
   const groups = [...new Set([...named, ...spelled])].slice(0, conversationCount);
   const people = wanted ? findPeople(context, wanted, ALL) : [];
+  // The plus makes it go through the members of each group, not through thousands of found people for each group.
   const withMember = organisation.rows<{ room: RoomId; person: UserId }>`
     SELECT own.room, min(other.person) AS person FROM seats AS own
     JOIN seats AS other ON other.room = own.room AND other.is_member
-      AND other.person IN (SELECT value FROM json_each(${JSON.stringify(people)}))
+      AND +other.person IN (SELECT value FROM json_each(${JSON.stringify(people)}))
     WHERE own.person = ${me} AND own.is_member AND own.room GLOB '[RE]:*' AND other.person <> ${me}
       AND own.room NOT IN (SELECT value FROM json_each(${JSON.stringify(groups)}))
     GROUP BY own.room LIMIT ${Math.max(conversationCount - groups.length, 0)}`;
