@@ -1,4 +1,4 @@
-/** Our names of the modifiers, in the order in which they are written. The command key is for macOS alone. */
+/** Our names of the modifiers, from the first written to the last. The command key is for macOS alone. */
 const MODIFIERS = {
   Ctrl: ["cmd", "command", "cmdorctrl", "commandorcontrol", "control"],
   Alt: ["option"],

@@ -135,7 +135,7 @@ test.each(["", '""'])("an installation without a document (%j) starts with an em
   expect(store.setAside).not.toHaveBeenCalled();
 });
 
-test("a store that cannot be read gives an empty document and loses nothing", async () => {
+test("with an unreadable store the settings start empty, and nothing is lost", async () => {
   const { settings, store } = start({ homeChat: 1 });
   store.read.mockRejectedValueOnce(new Error("busy")).mockRejectedValueOnce(new Error("busy"));
   expect(await settings.load()).toEqual({});
