@@ -5,7 +5,7 @@ import { open, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
 import { movePointer } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
-import { frameOf, signIn, startAtLogin } from "./signIn.ts";
+import { frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
 
 const LEFT = { x: 0, y: 0, width: 2560, height: 1600 };
 const RIGHT = { x: 2560, y: 0, width: 1920, height: 1080 };
@@ -29,6 +29,16 @@ afterAll(async () => {
 
 const standsAt = (title: string, bounds: object) =>
   eventually(async () => expect((await theWindow(title)).bounds).toMatchObject(bounds));
+
+test("signing in and out keeps the window on the display where its person has put it", async () => {
+  const { page } = await startAtLogin();
+  await page.evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [3000, 200] }));
+  await standsAt("Kelvo", { x: 3000, y: 200 });
+  await signIn(page, "linxiaoyu");
+  await standsAt("Kelvo", { x: 2560 + 460, y: 185, width: 1000, height: 710 });
+  await signOut(page, "林晓雨");
+  await standsAt("Kelvo", { x: 2560 + 810, y: 330, width: 300, height: 420 });
+});
 
 test("windows open on the display in use, and come back from one that has gone to one of another scale", async () => {
   const { app, page } = await startAtLogin();

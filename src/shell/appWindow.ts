@@ -9,8 +9,8 @@ import type { WindowState } from "./windowSystem.ts";
 
 interface Shelter {
   processId(): number;
-  /** Where a window of this size stands in the middle of the primary display. */
-  centre(size: Size): Point;
+  /** Where a window of this size stands in the middle of the display at that point, else of the primary one. */
+  centre(size: Size, at?: Point): Point;
   order<Name extends keyof WindowOrders>(order: Name, ...args: WindowOrders[Name]): void;
   ask<Answer>(put: (question: number) => void): Promise<Answer>;
 }
@@ -122,9 +122,9 @@ export class AppWindow implements ShellWindow {
     this.#shelter.order("setFullScreen", on);
   }
 
-  center() {
-    const { width, height } = this.#state.bounds;
-    const { x, y } = this.#shelter.centre({ width, height });
+  center(on: "primary" | "own" = "primary") {
+    const { bounds } = this.#state;
+    const { x, y } = this.#shelter.centre(bounds, on === "own" ? bounds : undefined);
     this.setPosition(x, y);
   }
 

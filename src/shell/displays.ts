@@ -34,10 +34,11 @@ function best(displays: Display[], score: (display: Display) => number): Display
   return others.reduce((found, display) => (score(display) > score(found) ? display : found), first);
 }
 
-/** Where a window of this size stands in the middle of the primary display. */
-export function centred({ width, height }: Size, [primary]: Display[]): Point {
+/** Where a window of this size stands in the middle of the display at that point, else of the primary one. */
+export function centred({ width, height }: Size, displays: Display[], at?: Point): Point {
+  const [primary] = displays;
   if (!primary) return { x: 0, y: 0 };
-  const { workArea } = primary;
+  const { workArea } = at ? displayNearest(displays, at) : primary;
   return {
     x: Math.round(workArea.x + (workArea.width - width) / 2),
     y: Math.round(workArea.y + (workArea.height - height) / 2),

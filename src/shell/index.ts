@@ -140,7 +140,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     order("open", id, options);
     const window = new AppWindow(id, options, {
       processId: () => browserPid,
-      centre: (size) => centred(size, displays),
+      centre: (size, at) => centred(size, displays, at),
       ask,
       order: (name, ...args) => orderWindow(id, name, ...args),
     });

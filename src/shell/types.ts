@@ -76,7 +76,8 @@ export interface ShellWindow {
   unmaximize(): void;
   restore(): void;
   setFullScreen(on: boolean): void;
-  center(): void;
+  /** On the primary display, unless its own is asked for. */
+  center(on?: "primary" | "own"): void;
   setBounds(bounds: Partial<Bounds>): void;
   setSize(width: number, height: number): void;
   setPosition(x: number, y: number): void;

@@ -17,7 +17,8 @@ async function restored(saved: object | undefined, isWindows: boolean): Promise<
   vi.mocked(ipcInvoke).mockImplementation((async (name: string, bounds: object) =>
     name === "get_screens" ? [{ workArea }] : Object.assign(window, bounds)) as never);
   vi.mocked(ipcInvokeMainWindow).mockImplementation(async (call) => {
-    if (call === "center" || call === "maximize") Object.assign(window, { [call]: true });
+    const name = typeof call === "string" ? call : Object.keys(call)[0];
+    if (name === "center" || name === "maximize") Object.assign(window, { [name]: true });
     const [width, height] = (call as { setSize?: number[] }).setSize ?? [];
     if (width) Object.assign(window, { width, height });
   });

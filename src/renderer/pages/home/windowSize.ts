@@ -19,7 +19,7 @@ export async function initWindowSize(): Promise<void> {
     await ipcInvoke("invoke_set_bounds_on_mult_displays", bounds, { insideScreen: true });
   } else {
     await ipcInvokeMainWindow({ setSize: [size.width, size.height] });
-    await ipcInvokeMainWindow("center");
+    await ipcInvokeMainWindow({ center: ["own"] });
   }
   await ipcInvokeMainWindow({ setMinimumSize: [leastWidth, leastHeight] });
   await ipcInvokeMainWindow("show");

@@ -17,5 +17,5 @@ async function shrink(): Promise<void> {
   // One after the other: the window manager refuses a size below the smallest that it knows of.
   await ipcInvokeMainWindow({ setMinimumSize: SIZE });
   await ipcInvokeMainWindow({ setSize: SIZE });
-  await ipcInvokeMainWindow("center");
+  await ipcInvokeMainWindow({ center: ["own"] });
 }
