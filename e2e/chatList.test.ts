@@ -188,7 +188,7 @@ test("the menu's entries do what they say, here and in the engine", async () => 
 });
 
 test("an owner hands the group over and leaves", async () => {
-  const { lin, chen } = await startTwo();
+  const lin = await start();
   const id = await createGroup(lin.page, "交接");
   await rowOf(lin.page, "交接").click({ button: "right" });
   await choose(lin.app, "退出群聊", "转让群主后退出");
@@ -197,6 +197,8 @@ test("an owner hands the group over and leaves", async () => {
   await dialog.getByRole("button", { name: "确定" }).click();
   await lin.page.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
   await dialog.waitFor({ state: "detached" });
+  // Only now: a window that comes to the front closes the menus of the others.
+  const chen = await startBeside(lin.app, "chenzhiyuan");
   const { data } = await ask(chen.page, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
   expect(data.conversations).toMatchObject([{ creatorId: CHEN, count: 2 }]);
 });

@@ -17,10 +17,11 @@ test("a tip stands above what it is about, until a while after the last one", as
   await show("暂不支持", { x: 100, y: 50, width: 600, height: 400 });
   await eventually(async () => expect(await tip()).toEqual({ x: 300, y: 50, width: 200, height: 42 }));
   await sleep(1000);
+  const shownAgainAt = performance.now();
   await show("暂不支持分享", { x: 400, y: 300, width: 100, height: 400 });
-  await sleep(1000);
-  expect(await tip()).toEqual({ x: 350, y: 300, width: 200, height: 42 });
+  await eventually(async () => expect(await tip()).toEqual({ x: 350, y: 300, width: 200, height: 42 }));
   await eventually(async () => expect(await tip()).toBeUndefined());
+  expect(performance.now() - shownAgainAt).toBeGreaterThanOrEqual(1500);
 });
 
 test("a dialog for another window holds the keys until it is answered, and none takes the place of another", async () => {
