@@ -159,11 +159,12 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number; message?: str
 });
 
 test("an administrator cannot do what is the owner's", async () => {
-  const conversationId = await createGroup();
-  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [CHEN] });
+  const conversationId = await createGroup([CHEN, ZHOU, HE]);
+  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [CHEN, HE] });
   const before = await read(lin, conversationId);
 
   const answers = [
+    await chen.ask("conversation/removeConversationMembers", { conversationId, userIds: [HE] }),
     await chen.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] }),
     await chen.ask("conversation/changeConversationMasterControl", { conversationId, isMasterControl: true }),
     await chen.ask("conversation/changeConversationForbiddenQuitRoom", { conversationId, isForbid: true }),
@@ -175,7 +176,7 @@ test("an administrator cannot do what is the owner's", async () => {
   expect(await read(lin, conversationId)).toEqual(before);
 });
 
-test("a muted member cannot write until that is taken back; the others can", async () => {
+test("a muted member cannot write until a manager takes that back; the others can", async () => {
   const conversationId = await createGroup();
   const mute = { conversationId, userIds: [ZHOU], disableSendMsg: true };
   const writes = async (client: Client) =>
@@ -183,6 +184,7 @@ test("a muted member cannot write until that is taken back; the others can", asy
     0;
 
   await lin.ask("conversation/modifyConversationMemberGapType", mute);
+  await zhou.ask("conversation/modifyConversationMemberGapType", { ...mute, isRemove: true });
   expect([await writes(zhou), await writes(chen)]).toEqual([false, true]);
   await lin.ask("conversation/modifyConversationMemberGapType", { ...mute, isRemove: true });
   expect(await writes(zhou)).toBe(true);
@@ -229,6 +231,15 @@ test("a removed member keeps the past and gets nothing new", async () => {
   });
 });
 
+test("a new member does not get what was said before, not even by its id", async () => {
+  const conversationId = await createGroup();
+  const said = await lin.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: "以前" }] });
+  await lin.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] });
+  const found = async (client: Client) =>
+    (await client.ask("message/getMessages", { messageIds: [said.data.messageId] })).data.messages.length;
+  expect([await found(chen), await found(xu)]).toEqual([1, 0]);
+});
+
 test("an owner who leaves is followed by the earliest administrator", async () => {
   const id = await createGroup([CHEN, ZHOU, HE]);
   await lin.ask("conversation/addConversationAdmin", { conversationId: id, userIds: [ZHOU] });
@@ -249,8 +260,9 @@ test("an invitation is counted for managers alone, and settled once", async () =
   const record = lin.heard("message/receiveEnd").at(-1)!.messages[0]!;
   if (!("ticket" in record)) throw new Error("No invitation");
   const { serverId, ticket } = record;
-  const allow = (newMemberIds: UserId[]) =>
-    lin.ask("conversation/allowAddMembers", { conversationId: id, requestId: CHEN, newMemberIds, serverId, ticket });
+  const allow = (newMemberIds: UserId[], client = lin) =>
+    client.ask("conversation/allowAddMembers", { conversationId: id, requestId: CHEN, newMemberIds, serverId, ticket });
+  expect((await allow([XU], chen)).code).not.toBe(0);
   // Nobody comes in on a ticket who was not on it.
   expect((await allow([XU, HE])).code).toBe(0);
   expect((await allow([HE])).code).not.toBe(0);

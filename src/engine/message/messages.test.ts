@@ -190,6 +190,26 @@ test("only the sender takes a message back, and only for a while", async () => {
   expect(revoked!.revokeTime).toBeGreaterThan(0);
 });
 
+test("what was taken back cannot be passed on", async () => {
+  const id = await createChat([DU, XIA]);
+  const { id: messageId } = await say(he, id, "说错了");
+  const passOn = async () => (await du.ask("message/forwardMessage", { messageId, targetConversationId: id })).code;
+  expect(await passOn()).toBe(0);
+  await he.ask("message/revokeMessage", { messageId });
+  expect(await passOn()).not.toBe(0);
+});
+
+test("a failed message is no way round a mute that came since", async () => {
+  const conversationId = await createChat([DU, XIA]);
+  const file = { name: "没有.txt", size: 1, path: join(organisation.folder, "没有.txt") };
+  const { messageId } = (await du.ask("message/sendMessage", { conversationId, file })).data;
+  await vi.waitFor(async () => expect(await only(du, messageId)).toMatchObject({ sendStatus: "sendFail" }), 10_000);
+  await he.ask("conversation/changeConversationGag", { conversationId, isOpen: true });
+
+  expect((await du.ask("message/resendMessage", { messageId })).code).not.toBe(0);
+  expect(await only(du, messageId)).toMatchObject({ sendStatus: "sendFail" });
+});
+
 test("deleting is for oneself alone", async () => {
   const id = await createChat([DU, XIA]);
   const [first, last] = [await say(he, id, "一"), await say(he, id, "二")];
