@@ -32,7 +32,8 @@ export function addChats(organisation: Organisation, account: string, { conversa
     const [me, ...others] = people as [UserId, ...UserId[]];
     const contents = contentsOfEveryKind(change, others);
     const now = Math.floor(Date.now() / 1000);
-    let count = 0;
+    // Behind the messages that are there: one of the same second and count would have the same id.
+    let count = newestNumber(change);
     const say = (room: RoomId, members: readonly UserId[], time: number, content: MessageContent) => {
       count += 1;
       store(change, { room, sender: members[(count * 7) % members.length]!, content, time, id: idAt(time, count) });
