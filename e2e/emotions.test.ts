@@ -60,7 +60,7 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
   await faces.click({ position: { x: 10, y: 32 } });
   await faces.click({ position: { x: 33, y: 10 } });
   await picker.getByRole("tab", { name: "表情", exact: true }).hover();
-  for (const key of ["ArrowRight", "ArrowDown", "Enter"]) await faces.press(key);
+  for (const key of ["ArrowDown", "Enter"]) await faces.press(key);
   await picker.getByRole("tab", { name: "Emoji" }).click();
   await picker.getByRole("listbox", { name: "Emoji" }).click({ position: { x: 460, y: 40 } });
   await picker.getByRole("tab", { name: "我的表情" }).click();
