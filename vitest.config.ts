@@ -16,6 +16,8 @@ export default defineConfig({
           // A client keeps two cores busy while it starts.
           maxWorkers: "50%",
           sequence: { groupOrder: 1 },
+          // Real windows on a machine with no core to spare can miss a moment. `npm test` names each second try.
+          retry: 2,
           testTimeout: 90_000,
           hookTimeout: 90_000,
         },

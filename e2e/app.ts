@@ -45,6 +45,7 @@ export interface App extends Client {
 /** The variable by which every process of a client can be told: it inherits it. */
 export const MARK = "KELVO_TEST_DATA";
 const GONE_WITHIN_MS = 5000;
+const BACK_WITHIN_MS = 40_000;
 
 const hosts: ChildProcess[] = [];
 const dataDirs = new Set<string>();
@@ -70,15 +71,17 @@ async function lookInto(port: number): Promise<Pick<App, "pages" | "mainPage">> 
 /** Ends the engine's thread. Gives the main page of the client that starts by itself then, and the way to end that. */
 export async function breakEngine(app: App): Promise<{ page: Page; quit(): Promise<void> }> {
   ask(app.mainPage(), "debug/breakDown").catch(() => {}); // its page goes before any answer
-  await app.ended();
-  const readyLines = () => app.output().match(/^\{"ready":true.*\}$/gm) ?? [];
-  while (readyLines().length < 2) await sleep(50);
-  const { port, pid } = JSON.parse(readyLines()[1]!);
+  const secondReadyLine = () => app.output().match(/^\{"ready":true.*\}$/gm)?.[1];
+  for (let waited = 0; !secondReadyLine(); waited += 50) {
+    if (waited > BACK_WITHIN_MS) throw new Error(`The client has not started again:\n${app.output()}`);
+    await sleep(50);
+  }
+  const { port, pid } = JSON.parse(secondReadyLine()!);
   return {
     page: (await lookInto(port)).mainPage(),
     async quit() {
       process.kill(pid, "SIGTERM");
-      while (processesOf(app.dataDir).length > 0) await sleep(50);
+      await processesLeft(app.dataDir);
     },
   };
 }

@@ -18,12 +18,14 @@ function pageInReserve(app: App): Promise<Page> {
 }
 
 async function hang(page: Page): Promise<void> {
+  const hasBegun = page.waitForEvent("console", (message) => message.text() === "hanging");
   page
     .evaluate(() => {
+      console.log("hanging");
       for (;;);
     })
     .catch(() => {});
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await hasBegun;
 }
 
 test("a window opens in its size, once, and comes to the front when it is asked for again", async () => {

@@ -65,5 +65,6 @@ async function succeeds(name: string, [program = "", ...args]: string[]): Promis
   const code = await new Promise<number | null>((resolve) => step.on("close", resolve));
   const seconds = ((performance.now() - start) / 1000).toFixed(1);
   console.log(code === 0 ? `${name}: good (${seconds} s)` : `${name}: FAILED (${seconds} s)\n${output}`);
+  for (const [line] of output.matchAll(/^.*\(retry x\d+\).*$/gm)) console.log(`  tried again: ${line.trim()}`);
   return code === 0;
 }
