@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { startApp } from "./app.ts";
 import { open, theWindow } from "./childWindows.ts";
@@ -18,8 +18,10 @@ beforeAll(async () => {
   vi.stubEnv("DISPLAY", display.name);
   monitors = await connectMonitors();
   await monitors.plugIn("left", LEFT, true);
-  await monitors.plugIn("right", RIGHT);
 });
+
+beforeEach(() => monitors.plugIn("right", RIGHT));
+afterEach(() => monitors.unplug("right"));
 
 afterAll(async () => {
   monitors.close();

@@ -22,6 +22,8 @@ export async function connectMonitors() {
     await atom(`done ${client.seq_num}`); // answered after it
   }
 
+  const plugged = new Set<string>();
+
   return {
     /** The primary one takes the place of the monitor that covers the whole display. */
     async plugIn(name: string, { x, y, width, height }: Bounds, isPrimary = false): Promise<void> {
@@ -30,8 +32,11 @@ export async function connectMonitors() {
       const millimetres = [600, 340];
       const flags = pair(Number(isPrimary), own.length);
       await send(SET_MONITOR, [root, await atom(name), flags, pair(x, y), pair(width, height), ...millimetres, ...own]);
+      plugged.add(name);
     },
-    unplug: async (name: string) => send(DELETE_MONITOR, [root, await atom(name)]),
+    async unplug(name: string): Promise<void> {
+      if (plugged.delete(name)) await send(DELETE_MONITOR, [root, await atom(name)]);
+    },
     close: () => client.terminate(),
   };
 }

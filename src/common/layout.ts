@@ -15,3 +15,6 @@ export const defaultValue = {
   workbanch: 300,
   updateApplication: [490, 340],
 } as const;
+
+/** The main window while nobody is signed in. */
+export const SIGN_IN_SIZE = { width: 300, height: 420 } as const;

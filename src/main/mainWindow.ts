@@ -1,5 +1,6 @@
-import type { Bounds, Size } from "../bridge/geometry.ts";
+import type { Bounds } from "../bridge/geometry.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
+import { SIGN_IN_SIZE } from "../common/layout.ts";
 import { i18n, type Locale } from "../common/translator.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
@@ -10,7 +11,6 @@ import { sharedObject } from "./sharedObject.ts";
 import type { Windows } from "./windowManagerRequests.ts";
 
 const START_PAGE = "/index.html";
-const SIGN_IN_SIZE: Size = { width: 300, height: 420 };
 const SAVE_AFTER_MS = { resize: 1000, move: 1500 };
 const QUIT_AFTER_MS = 500;
 const INACTIVE_AFTER_MS = 600_000;

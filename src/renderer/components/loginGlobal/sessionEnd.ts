@@ -1,5 +1,4 @@
-import type { Bounds } from "../../../bridge/geometry.ts";
-import { ipcInvokeMainWindow, ipcInvokeSync, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { ipcInvokeSync, ipcSend } from "../../../bridge/pageHelpers.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { $permission } from "../../lib/permission/permission.ts";
@@ -7,6 +6,7 @@ import { setDownloadState } from "../../lib/updateHelper.ts";
 import { tellSessionOver } from "../../store/handOver.ts";
 import { useCabora } from "../../store/modules/Cabora.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { noteFrameBounds } from "./frameBounds.ts";
 
 /** Removes whatever the person who leaves has left in this client. */
 export async function clearLoginData(): Promise<void> {
@@ -25,12 +25,5 @@ export async function clearLoginData(): Promise<void> {
   $dialog.close();
   dialog.closeAll();
   dialogBox.hideAllWindow();
-  await saveWindowBounds();
-}
-
-/** Where the next person's frame opens. */
-async function saveWindowBounds(): Promise<void> {
-  if (!(await appHelper.isEnteredHome())) return;
-  const { x, y, width, height } = (await ipcInvokeMainWindow("getBounds")) as Bounds;
-  await ipcSetGlobalAttr("homeWinBounds", { width, height, x, y });
+  if (await appHelper.isEnteredHome()) await noteFrameBounds();
 }

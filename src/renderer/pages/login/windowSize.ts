@@ -1,14 +1,14 @@
 import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
+import { SIGN_IN_SIZE } from "../../../common/layout.ts";
 
-const [WIDTH, HEIGHT] = [300, 420];
-const SIZE = [WIDTH, HEIGHT];
+const SIZE = [SIGN_IN_SIZE.width, SIGN_IN_SIZE.height];
 
 /** Small, in the middle, and nothing that could change it. */
 export async function toSignInSize(): Promise<void> {
   const { width, height } = (await ipcInvokeMainWindow("getBounds")) as Bounds;
   // From one step to the next it stays where its person has put it.
-  if (width !== WIDTH || height !== HEIGHT) await shrink();
+  if (width !== SIGN_IN_SIZE.width || height !== SIGN_IN_SIZE.height) await shrink();
   await ipcInvokeMainWindow({ setResizable: false });
 }
 
