@@ -1,4 +1,4 @@
-import { mkdirSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
@@ -130,12 +130,25 @@ test("in a muted group the text comes back, with the reason in the chat", async 
   expect(await textIn(xu.page)).toBe("我想说完");
 });
 
-test("a message that failed stays where it is until the engine takes it again", async () => {
+test("what fails, for a lost connection or a missing file, stays until the engine takes it again", async () => {
   const { app, page } = await start("linxiaoyu");
+  const again = page.getByRole("button", { name: "重新发送" });
+  const notice = page.getByRole("main").getByText("网络不可用，请稍后再试");
+  const organisation = join(app.dataDir, "organisation.db");
+  renameSync(organisation, `${organisation}.away`);
+  await notice.waitFor();
   await open(page, "陈志远");
+  await page.keyboard.insertText("断网时写的");
+  await page.keyboard.press("Enter");
+  await again.waitFor();
+  renameSync(`${organisation}.away`, organisation);
+  await notice.waitFor({ state: "detached" });
+  await again.click();
+  await unsent(page).waitFor({ state: "detached" });
+  await eventually(async () => expect((await lastTexts(page, 5)).join().match(/断网时写的/g)).toHaveLength(1));
+
   const path = join(app.dataDir, "迟到.txt");
   await ask(page, "message/sendMessage", { conversationId: TOGETHER, file: { name: "迟到.txt", size: 2, path } });
-  const again = page.getByRole("button", { name: "重新发送" });
   await again.waitFor();
   await say(page, "后来的");
   await ask(page, "debug/disturb", { command: "message/resendMessage", code: 1, times: 1 });

@@ -87,9 +87,9 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
 }
 
 /** A store that is busy, cannot be read or cannot be opened. */
-function isUnreachable(error: unknown): boolean {
+export function isUnreachable(error: unknown): boolean {
   const code = error instanceof Error && "errcode" in error ? Number(error.errcode) & 0xff : 0;
-  return [5, 10, 14].includes(code);
+  return [5, 10, 14].includes(code) && !isDiskFull(error);
 }
 
 /** Some callers look for the message in the data, others beside the code. */

@@ -5,6 +5,7 @@ import { i18n } from "../common/translator.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
 import type { Context } from "./context.ts";
+import { watchConnection } from "./data/connection.ts";
 import { type Follower, followEvents, type StoredEvent } from "./data/follow.ts";
 import { openInstallation } from "./data/installation.ts";
 import { openOrganisation } from "./data/organisation.ts";
@@ -80,6 +81,8 @@ function openStores(version: string): Context {
   const emit: Context["emit"] = (event, ...args) => {
     if (!released) post({ kind: "event", event, args });
   };
+  const push: Context["push"] = ({ eventName, eventData }) =>
+    emit("kelvoSdkEvent", JSON.stringify({ eventName, eventData: JSON.stringify(eventData ?? {}) }));
   return {
     log,
     dataDir,
@@ -91,10 +94,11 @@ function openStores(version: string): Context {
       throw new Refusal(NOT_SIGNED_IN, i18n.t("请先登录"));
     },
     installation: openInstallation(dataDir, "FULL"),
-    organisation: openOrganisation(organisationFile),
+    organisation: watchConnection(openOrganisation(organisationFile), (isNetworkReachable) =>
+      push({ eventName: "network/change", eventData: { isNetworkReachable } }),
+    ),
     emit,
-    push: ({ eventName, eventData }) =>
-      emit("kelvoSdkEvent", JSON.stringify({ eventName, eventData: JSON.stringify(eventData ?? {}) })),
+    push,
     release() {
       released = true;
       follower?.stop();

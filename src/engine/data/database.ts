@@ -18,6 +18,8 @@ export interface Writer extends Reader {
 export interface Database extends Writer {
   /** Stores all of the work or, when it throws, nothing. The work cannot wait for anything. */
   transaction<Result>(work: () => Result): Result;
+  /** Whether a transaction waits for those of other clients as long as it does at first, or only for a moment. */
+  setPatient(isPatient: boolean): void;
   close(): void;
 }
 
@@ -29,6 +31,7 @@ interface Options {
 }
 
 const LONGEST_WAIT_FOR_OTHERS_MS = 3000;
+const MOMENT_MS = 20;
 
 export function openDatabase(file: string, options: Options): Database {
   try {
@@ -57,7 +60,10 @@ function open(file: string, { versions, synchronous }: Options): Database {
     }
   };
 
-  const database = { ...statements(connection), transaction, close: () => close(connection) };
+  const setPatient = (isPatient: boolean) =>
+    connection.exec(`PRAGMA busy_timeout = ${isPatient ? LONGEST_WAIT_FOR_OTHERS_MS : MOMENT_MS}`);
+
+  const database = { ...statements(connection), transaction, setPatient, close: () => close(connection) };
   if (versionOf(database) !== versions.length) {
     transaction(() => {
       // Another client may have been quicker.

@@ -12,11 +12,10 @@ import { type Database, openDatabase, openForReading, type Reader, type Writer }
 import { switchTable } from "./switches.ts";
 
 /** What all clients of the organisation share. Reading is free, changes go through `commit`. */
-export interface Organisation extends Reader {
+export interface Organisation extends Reader, Pick<Database, "setPatient" | "close"> {
   readonly file: string;
   /** Stores the work together with the events it announces, or nothing of both. The work cannot wait for anything. */
   commit<Result>(work: (change: Change) => Result): Result;
-  close(): void;
 }
 
 export interface Change extends Writer {
@@ -63,6 +62,7 @@ export function openOrganisation(file: string): Organisation {
     row: reading.row,
     rows: reading.rows,
     commit: (work) => writing.transaction(() => work(change)),
+    setPatient: writing.setPatient,
     close() {
       reading.close();
       writing.close();

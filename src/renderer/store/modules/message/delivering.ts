@@ -157,9 +157,13 @@ export function deliveringActions(
   async function send(message: SendMessagePayload): Promise<Outcome> {
     const { code, message: reason } = await handToEngine(message);
     if (code === 0) return "sent";
-    if (code === UNREACHABLE) return "unknown";
-    toast(reason || t("发送失败，请重试"));
-    return "refused";
+    if (code !== UNREACHABLE) {
+      toast(reason || t("发送失败，请重试"));
+      return "refused";
+    }
+    // A new try fails so fast then that nobody would see it was made.
+    if (useUser().isNetWorkUnavailable) toast(t("网络不可用，请稍后再试"));
+    return "unknown";
   }
 
   /** Each comes before what the draft holds: to keep their order, none goes back while a later one still may. */

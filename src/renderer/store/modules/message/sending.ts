@@ -1,5 +1,6 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
+import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { error } from "../../../lib/log.ts";
@@ -21,7 +22,7 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
     const { code, message } = await requestInTime("message/resendMessage", { messageId });
     if (code === 0) return true;
     error(`[resendMessage] ${messageId}: ${code}`);
-    toast(message || t("发送失败，请重试"));
+    toast(message || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : t("发送失败，请重试")));
     return false;
   }
 

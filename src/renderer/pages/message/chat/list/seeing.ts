@@ -3,6 +3,7 @@ import { ipcGetCurrentWinId, ipcInvoke } from "../../../../../bridge/pageHelpers
 import { log } from "../../../../lib/log.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 import type { MessageEntry } from "../../../../store/modules/message/messageList.ts";
+import { useUser } from "../../../../store/modules/User.ts";
 import { messageIdOf, rowsInSight } from "./geometry.ts";
 import type { Scroller } from "./scroller.ts";
 
@@ -11,6 +12,7 @@ const AT_REST_AFTER_MS = 100;
 /** What has stood in sight counts as read. What only flies by does not. */
 export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => boolean) {
   const store = useMessage();
+  const user = useUser();
   const visible = shallowRef<readonly MessageEntry[]>([]);
   let timer: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(timer));
@@ -46,11 +48,15 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
     store.SET_WIN_FOCUSED(true);
   }
 
-  watch([() => store.winIsFocused, () => store.currentConversationEntry, isOpen], () => {
-    if (!store.winIsFocused || !shown() || !isOpen()) return;
-    store.clearSelectConvUnreadCount();
-    lookSoon();
-  });
+  // What was read without a connection is told once that is back.
+  watch(
+    [() => store.winIsFocused, () => store.currentConversationEntry, isOpen, () => user.isNetWorkUnavailable],
+    () => {
+      if (!store.winIsFocused || !shown() || !isOpen()) return;
+      store.clearSelectConvUnreadCount();
+      lookSoon();
+    },
+  );
 
   return { visible: computed(() => visible.value), lookSoon, lookAtRest };
 }
