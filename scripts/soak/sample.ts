@@ -1,5 +1,4 @@
 /** What the client holds at one moment. */
-import { execFileSync } from "node:child_process";
 import { readdirSync, readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
@@ -13,34 +12,66 @@ const SETTLED_AFTER_MS = 3000;
 const IDLE_MS = 5000;
 const TICK_MS = 10;
 
-export async function sample(app: App): Promise<Sample> {
-  const figures: Sample = {};
-  const add = (name: string, value: number) => {
-    figures[name] = Math.round(((figures[name] ?? 0) + value) * 10) / 10;
-  };
+/** The host's threads answer only when it is started with this. */
+export const PROBED = { NODE_OPTIONS: `--expose-gc --import=${import.meta.resolve("./hostProbe.js")}` };
+const HOST_THREADS = 3;
 
-  for (const page of app.pages()) {
-    const kept = await keptBy(page).catch(() => ({})); // a window may just be closing
-    for (const [name, value] of Object.entries(kept))
-      add(`${page === app.mainPage() ? "main" : "other"}-${name}`, value);
-    add("pages", 1);
-  }
+/**
+ * As the system sees it, without disturbing the client. The programs' own files are left out: their share depends on
+ * who else runs them.
+ */
+export async function held(app: App): Promise<Sample> {
+  const figures: Sample = {};
   await sleep(SETTLED_AFTER_MS);
-  const before = new Map(processesOf(app.dataDir).map(({ pid }) => [pid, ticksOf(pid)]));
+  const before = processorSeconds(app);
   await sleep(IDLE_MS);
+  const idle = (processorSeconds(app) - before) / (IDLE_MS / 1000);
   for (const { pid, command } of processesOf(app.dataDir)) {
-    const role = pid === app.pid ? "host" : (/--type=(renderer|gpu)/.exec(command)?.[1] ?? "browser");
-    add("mb", megabytesOf(pid, "Pss"));
-    // Shared memory is mostly decoded pictures, which the browser gives back when the machine runs short.
-    add("shared-mb", megabytesOf(pid, "Pss_Shmem"));
-    add(`${role}-mb`, megabytesOf(pid, "Pss_Anon"));
-    add(`${role}-handles`, handlesOf(pid));
-    add("idle-cpu-percent", (Math.max(0, ticksOf(pid) - (before.get(pid) ?? 0)) * TICK_MS * 100) / IDLE_MS);
-    add("processes", 1);
+    const role = pid === app.pid ? "host" : command.includes("--type=renderer") ? "pages" : "browser";
+    add(figures, {
+      "private-mb": megabytesOf(pid, "Pss_Anon"),
+      [`${role}-mb`]: megabytesOf(pid, "Pss_Anon"),
+      [`${role}-handles`]: handlesOf(pid),
+      // Mostly the pixels of the pictures that were seen in the last minutes.
+      "shared-mb": megabytesOf(pid, "Pss_Shmem"),
+      processes: 1,
+    });
   }
-  add("x-windows", await windowCount());
-  add("data-mb", Number.parseInt(execFileSync("du", ["-sk", app.dataDir], { encoding: "utf8" }), 10) / 1024);
+  return add(figures, { "x-windows": await windowCount(), "idle-cpu-percent": idle * 100 });
+}
+
+/** What is left after a forced collection, so what cannot be given back. It flatters `held` for a while. */
+export async function kept(app: App): Promise<Sample> {
+  const figures = add({}, { "kept-host-mb": await keptByHost(app) });
+  for (const page of app.pages()) {
+    const ofPage = await keptBy(page).catch(() => ({})); // a window may just be closing
+    for (const [name, value] of Object.entries<number>(ofPage))
+      add(figures, { [`kept-${page === app.mainPage() ? "main" : "other"}-${name}`]: value });
+  }
   return figures;
+}
+
+/** Of all processes since the start, also of those that have ended. */
+export function processorSeconds(app: App): number {
+  return processesOf(app.dataDir).reduce((total, { pid }) => total + (ticksOf(pid) * TICK_MS) / 1000, 0);
+}
+
+function add(figures: Sample, more: Sample): Sample {
+  for (const [name, value] of Object.entries(more)) figures[name] = (figures[name] ?? 0) + value;
+  return figures;
+}
+
+async function keptByHost(app: App): Promise<number> {
+  const from = app.output().length;
+  process.kill(app.pid, "SIGUSR2");
+  await sleep(SETTLED_AFTER_MS);
+  const told =
+    app
+      .output()
+      .slice(from)
+      .match(/(?<=^kept )\d+$/gm) ?? [];
+  const bytes = told.reduce((total, ofThread) => total + Number(ofThread), 0);
+  return told.length === HOST_THREADS ? bytes / 2 ** 20 : Number.NaN;
 }
 
 /**
@@ -51,15 +82,14 @@ export async function stopRecordingLoads(page: Page): Promise<void> {
   await Reflect.get(page, "_connection").toImpl(page).delegate._mainFrameSession._client.send("Network.disable");
 }
 
-/** Without what the page could give back at any time. */
 async function keptBy(page: Page): Promise<Sample> {
   const devtools = await page.context().newCDPSession(page);
   // Nodes go with the collection after that of the objects which held them.
   for (let turn = 0; turn < 2; turn++) await devtools.send("HeapProfiler.collectGarbage");
-  const { usedSize } = await devtools.send("Runtime.getHeapUsage");
+  const { usedSize, embedderHeapUsedSize } = await devtools.send("Runtime.getHeapUsage");
   const { nodes, jsEventListeners } = await devtools.send("Memory.getDOMCounters");
   await devtools.detach();
-  return { "heap-mb": usedSize / 2 ** 20, nodes, listeners: jsEventListeners };
+  return { mb: (usedSize + embedderHeapUsedSize) / 2 ** 20, nodes, listeners: jsEventListeners };
 }
 
 /** Hidden ones too. */
@@ -70,13 +100,13 @@ async function windowCount(): Promise<number> {
   return children.length;
 }
 
-function megabytesOf(pid: number, kind: "Pss" | "Pss_Shmem" | "Pss_Anon"): number {
+function megabytesOf(pid: number, kind: "Pss_Shmem" | "Pss_Anon"): number {
   return Number(new RegExp(`^${kind}:\\s+(\\d+)`, "m").exec(procFile(pid, "smaps_rollup"))?.[1] ?? 0) / 1024;
 }
 
 function ticksOf(pid: number): number {
-  const [user = 0, system = 0] = procFile(pid, "stat").split(") ").at(-1)!.split(" ").slice(11, 13).map(Number);
-  return user + system;
+  const ownAndChildren = procFile(pid, "stat").split(") ").at(-1)!.split(" ").slice(11, 15);
+  return ownAndChildren.reduce((total, ticks) => total + Number(ticks), 0);
 }
 
 const procFile = (pid: number, name: string) => unlessEnded(() => readFileSync(`/proc/${pid}/${name}`, "utf8"), "");

@@ -6,19 +6,24 @@ import { start } from "../../e2e/chatting.ts";
 import { openOrganisation } from "../../src/engine/data/organisation.ts";
 import { createOrganisation } from "../../src/engine/testing/client.ts";
 import { addChats } from "../makeChats.ts";
-import { median } from "../statistics.ts";
 import { startVirtualDisplay } from "../virtualDisplay.ts";
-import { type Sample, sample, stopRecordingLoads } from "./sample.ts";
+import { type Moment, printReport } from "./report.ts";
+import { held, kept, PROBED, processorSeconds, stopRecordingLoads } from "./sample.ts";
 import { comeToRest, DOINGS } from "./use.ts";
 
 const { values: options } = parseArgs({
   options: {
     minutes: { type: "string", default: "60" },
+    // The browser lets go of a picture's pixels some five minutes after it was last drawn.
+    rest: { type: "string", default: "7" },
     haste: { type: "string", default: "1" },
     only: { type: "string", multiple: true, default: Object.keys(DOINGS) },
   },
 });
 const MINUTE_MS = 60_000;
+const MINUTES = Number(options.minutes);
+/** When garbage is collected by force: once all has been done for the first time, and after each quarter. */
+const MARKS = [2, ...[1, 2, 3, 4].map((quarter) => Math.floor((quarter * MINUTES) / 4))];
 
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
@@ -27,47 +32,51 @@ try {
   const filled = openOrganisation(organisation.file);
   addChats(filled, "linxiaoyu", { conversations: 300, messages: 5000 });
   filled.close();
-  printTrend(await live());
+  await live();
 } finally {
   await cleanUp();
   await organisation.close();
   await display.stop();
 }
 
-async function live(): Promise<Sample[]> {
+async function live(): Promise<void> {
   const colleague = await organisation.signedIn("chenzhiyuan");
-  const { app, page } = await start("linxiaoyu", { organisation: organisation.file });
-  await stopRecordingLoads(page);
+  const { app, page } = await start("linxiaoyu", { organisation: organisation.file, env: PROBED });
+  await Promise.all(app.pages().map(stopRecordingLoads));
+  page.context().on("page", (opened) => stopRecordingLoads(opened).catch(() => {})); // it has closed again
   const complain = (where: string, error: Error) => {
     console.error(`${where}: ${error.message}`);
     process.exitCode = 1;
   };
   page.on("pageerror", (error) => complain("page", error));
   const pause = (ms: number) => sleep(ms / Number(options.haste));
-  const samples: Sample[] = [];
+  const moments: Moment[] = [];
+  const marked: Moment[] = [];
   const began = performance.now();
   const minutes = () => Math.floor((performance.now() - began) / MINUTE_MS);
+  let last = { minute: 0, round: 0, seconds: processorSeconds(app) };
 
-  for (let round = 1, sampledAt = 0; sampledAt < Number(options.minutes); round++) {
+  for (let round = 1; last.minute < MINUTES; round++) {
     for (const name of options.only) {
       await DOINGS[name]!({ app, page, colleague, round, pause }).catch((error) => complain(name, error));
       await pause(1000);
     }
-    if (minutes() === sampledAt) continue;
-    sampledAt = minutes();
+    const minute = minutes();
+    if (minute === last.minute) continue;
+    const work = { "cpu-s-per-round": (processorSeconds(app) - last.seconds) / (round - last.round) };
     await comeToRest(page).catch((error) => complain("rest", error));
-    samples.push(await sample(app));
-    console.log(JSON.stringify({ minute: sampledAt, round, ...samples.at(-1) }));
+    const isMarked = MARKS.some((mark) => last.minute < mark && mark <= minute);
+    const moment = { minute, figures: { ...(await held(app)), ...work, ...(isMarked && (await kept(app))) } };
+    moments.push(moment);
+    if (isMarked) marked.push(moment);
+    console.log(JSON.stringify({ minute, round, ...moment.figures }, rounded));
+    last = { minute, round, seconds: processorSeconds(app) };
   }
-  return samples;
+
+  await sleep(Number(options.rest) * MINUTE_MS);
+  if (!printReport(moments, marked, { ...(await held(app)), ...(await kept(app)) })) process.exitCode = 1;
 }
 
-/** The first sixth loads code and fills caches: the second is held against the last. */
-function printTrend(samples: Sample[]): void {
-  const sixth = Math.max(1, Math.floor(samples.length / 6));
-  const typical = (some: Sample[], name: string) => median(some.map((figures) => figures[name] ?? 0));
-  for (const figure of Object.keys(samples.at(-1) ?? {})) {
-    const [early, late] = [samples.slice(sixth, 2 * sixth), samples.slice(-sixth)].map((some) => typical(some, figure));
-    console.log(JSON.stringify({ figure, early, late }));
-  }
+function rounded(_: string, value: unknown): unknown {
+  return typeof value === "number" ? Math.round(value * 10) / 10 : value;
 }

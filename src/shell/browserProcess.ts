@@ -36,6 +36,7 @@ const QUIET = [
     "DialMediaRouteProvider",
     "OptimizationHints",
     "OptimizationGuideModelDownloading",
+    "LogOnDeviceMetricsOnStartup", // three minutes after the start it would leave a further process running
     "OptimizationHintsFetching",
     "OptimizationTargetPrediction",
     "GlobalMediaControls",

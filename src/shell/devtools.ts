@@ -34,6 +34,7 @@ interface Commands {
     params: { expression: string; contextId?: number; userGesture?: boolean; returnByValue?: boolean };
     result: { result: { value?: unknown; objectId?: string }; exceptionDetails?: { text: string } };
   };
+  "Runtime.releaseObject": { params: { objectId: string }; result: void };
   "Storage.clearCookies": { params: Record<string, never>; result: void };
   "Storage.clearDataForOrigin": { params: { origin: string; storageTypes: "all" }; result: void };
   "Storage.getCookies": {
@@ -69,6 +70,7 @@ interface Events {
     context: { id: number; origin: string; auxData: { isDefault: boolean; frameId: string } };
   };
   "Runtime.executionContextsCleared": Record<string, never>;
+  "Target.detachedFromTarget": { sessionId: string };
   "Target.targetCrashed": { targetId: string; status: string; errorCode: number };
   "Target.targetCreated": { targetInfo: TargetInfo };
   "Target.targetDestroyed": { targetId: string };
@@ -84,12 +86,18 @@ interface Message {
   error?: { message: string };
 }
 
+interface Question {
+  sessionId: string | undefined;
+  resolve(result: never): void;
+  reject(error: Error): void;
+}
+
 type Listener = (params: never, sessionId: string | undefined) => void;
 
 /** Speaks with the browser over its debugging pipe: JSON texts, each ended by a zero byte. */
 export class DevTools {
   readonly #toBrowser: Writable;
-  readonly #answers = new Map<number, { resolve: (result: never) => void; reject: (error: Error) => void }>();
+  readonly #answers = new Map<number, Question>();
   readonly #listeners = new Map<string, Listener>();
   #lastId = 0;
   #unfinished: Buffer[] = [];
@@ -109,7 +117,7 @@ export class DevTools {
   ): Promise<Commands[Name]["result"]> {
     const id = ++this.#lastId;
     return new Promise((resolve, reject) => {
-      this.#answers.set(id, { resolve, reject });
+      this.#answers.set(id, { sessionId, resolve, reject });
       this.#toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }
@@ -131,6 +139,7 @@ export class DevTools {
   }
 
   #handle(message: Message) {
+    if (message.method === "Target.detachedFromTarget") this.#giveUp(message.params as Events[typeof message.method]);
     if (message.method) {
       this.#listeners.get(message.method)?.(message.params as never, message.sessionId);
       return;
@@ -140,6 +149,15 @@ export class DevTools {
     this.#answers.delete(message.id);
     if (message.error) answer.reject(new Error(message.error.message));
     else answer.resolve(message.result as never);
+  }
+
+  /** The browser never answers what a page was still asked when it closed. */
+  #giveUp({ sessionId }: { sessionId: string }) {
+    for (const [id, question] of this.#answers) {
+      if (question.sessionId !== sessionId) continue;
+      this.#answers.delete(id);
+      question.reject(new Error("The page has gone"));
+    }
   }
 
   #end() {

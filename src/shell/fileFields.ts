@@ -26,5 +26,10 @@ export function followFileFields(devtools: DevTools) {
 export async function pathOfHeldFile(devtools: DevTools, session: string | undefined, file: number): Promise<string> {
   const expression = `globalThis.${HELD_FILE}${Math.trunc(file)}`;
   const { objectId = "" } = (await devtools.send("Runtime.evaluate", { expression }, session)).result;
-  return (await devtools.send("DOM.getFileInfo", { objectId }, session)).path;
+  try {
+    return (await devtools.send("DOM.getFileInfo", { objectId }, session)).path;
+  } finally {
+    // Else the page would keep each pasted picture for us as long as it lives.
+    await devtools.send("Runtime.releaseObject", { objectId }, session);
+  }
 }

@@ -27,7 +27,8 @@ const connecting = WindowSystem.connect({
   displaysChanged: async () => {
     const session = scaleFactor > 0 && life.idleSession();
     if (!session) return; // still starting
-    displays = readDisplays(system, devtools, session);
+    const known = displays;
+    displays = readDisplays(system, devtools, session).catch(() => known); // the page that was asked has closed
     report("displays", await displays);
   },
 });

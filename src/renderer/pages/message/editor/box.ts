@@ -45,6 +45,7 @@ export function createBox(place: HTMLElement, label: string) {
     write(content: Content): void {
       quill.setContents(new Delta(content.ops), "silent");
       quill.history.clear();
+      if (!quill.hasFocus()) dropBrowsersSteps(root);
       // Also where the cursor comes once the box has the focus again.
       quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
       if (quill.hasFocus()) quill.setSelection(quill.selection.savedRange, "silent");
@@ -80,6 +81,14 @@ export function createBox(place: HTMLElement, label: string) {
       quill.scrollSelectionIntoView();
     },
   };
+}
+
+/**
+ * The browser keeps a thousand steps for an undoing of its own, with all that stood in them, until their field leaves
+ * the page. That would take the focus from it, and an input method's word.
+ */
+function dropBrowsersSteps(field: HTMLElement): void {
+  field.parentNode?.insertBefore(field, field.nextSibling);
 }
 
 function isStep(step: object): boolean {
