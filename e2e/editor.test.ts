@@ -31,8 +31,9 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await eventually(async () => expect(await box.locator("img").count()).toBe(2));
   await page.keyboard.press("Control+a");
   await page.keyboard.press("Control+x");
-  await open(page, "周若彤");
-  expect(await page.evaluate(() => document.queryCommandEnabled("undo"))).toBe(false); // nothing of the other chat
+  await rowOf(page, "周若彤").click();
+  await page.waitForFunction(() => !document.queryCommandEnabled("undo")); // the browser keeps nothing of the other chat
+  await box.click();
   await page.keyboard.press("Control+v");
   await eventually(async () => expect(await box.locator("img").count()).toBe(2));
   expect((await box.innerText()).trim()).toContain("字");

@@ -44,6 +44,7 @@ async function live(): Promise<void> {
   const { app, page } = await start("linxiaoyu", { organisation: organisation.file, env: PROBED });
   await Promise.all(app.pages().map(stopRecordingLoads));
   page.context().on("page", (opened) => stopRecordingLoads(opened).catch(() => {})); // it has closed again
+  await kept(app); // the first time costs the host some megabytes, which would pass for growth
   const complain = (where: string, error: Error) => {
     console.error(`${where}: ${error.message}`);
     process.exitCode = 1;

@@ -27,6 +27,8 @@ const QUIET = [
   "--autoplay-policy=no-user-gesture-required",
   "--overscroll-history-navigation=0",
   "--disable-search-engine-choice-screen",
+  // "Too slow for language models": three minutes after its start it would find out, in a process that then stays.
+  "--optimization-guide-performance-class=2",
   "--gaia-url=http://127.0.0.1:9",
   "--component-updater=url-source=http://127.0.0.1:9/",
   "--optimization-guide-service-get-models-url=http://127.0.0.1:9/",
@@ -36,7 +38,6 @@ const QUIET = [
     "DialMediaRouteProvider",
     "OptimizationHints",
     "OptimizationGuideModelDownloading",
-    "LogOnDeviceMetricsOnStartup", // three minutes after the start it would leave a further process running
     "OptimizationHintsFetching",
     "OptimizationTargetPrediction",
     "GlobalMediaControls",
