@@ -190,9 +190,15 @@ test("the menu's entries do what they say, here and in the engine", async () => 
 test("an owner hands the group over and leaves", async () => {
   const lin = await start();
   const id = await createGroup(lin.page, "交接");
-  await rowOf(lin.page, "交接").click({ button: "right" });
-  await choose(lin.app, "退出群聊", "转让群主后退出");
   const dialog = lin.page.getByRole("dialog", { name: "选择新群主" });
+  const begin = async () => {
+    await rowOf(lin.page, "交接").click({ button: "right" });
+    await choose(lin.app, "退出群聊", "转让群主后退出");
+  };
+  await begin();
+  await dialog.locator("input:focus").press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  await begin();
   await dialog.getByText("陈志远").click();
   await dialog.getByRole("button", { name: "确定" }).click();
   await lin.page.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
@@ -265,8 +271,13 @@ test("however fast 5,000 rows fly by and however late answers come, each row sho
   const { page } = await startAtLogin({ dataDir });
   await ask(page, "debug/disturb", { command: "message/getMessages", delayMs: 150 });
   await ask(page, "debug/disturb", { command: "profile/getUserList", delayMs: 100 });
+  await ask(page, "debug/disturb", { command: "conversation/getConversations", code: 1 });
   await signIn(page, "linxiaoyu");
   await rows(page).first().waitFor();
+  // The first rows must not pass for all.
+  await page.getByText("会话加载失败").waitFor();
+  await ask(page, "debug/disturb", { command: "conversation/getConversations" });
+  await page.getByRole("button", { name: "重试" }).click();
   await page.waitForFunction(
     () => document.querySelector("[role=listbox] .el-scrollbar__wrap")!.scrollHeight > 5000 * 60,
   );

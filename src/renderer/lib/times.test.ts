@@ -51,7 +51,7 @@ test.each(["Asia/Shanghai", "America/New_York", "Pacific/Auckland"])("lists read
 test("in English, and by a clock of 24 hours", async () => {
   await loadTranslations("?lang=en_US");
   const ago = (minutes: number) => times.getTimeStringAuto(shanghai(NOW) - minutes * 60_000, false, shanghai(NOW));
-  expect([ago(1), ago(5), ago(24 * 60)]).toEqual(["1 min ago", "5 mins ago", "Yesterday"]);
+  expect([ago(1), ago(5), ago(24 * 60)]).toEqual(["1 min", "5 min", "Yesterday"]);
   expect(times.getTimeStringAuto(shanghai("2025-12-31T13:05:00"), true, shanghai(NOW))).toBe("12/31/2025 1:05 PM");
   times.setTimeformat("24h");
   expect(ago(60)).toBe("17:00");
