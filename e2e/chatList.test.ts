@@ -212,6 +212,7 @@ test("an owner hands the group over and leaves", async () => {
 test("arrows go from chat to chat, Enter begins to write or opens the folder, and the way back leads out of it", async () => {
   const { app, page } = await start();
   const current = () => page.getByRole("option", { selected: true }).evaluateAll((all) => all.map(({ id }) => id));
+  await rowOf(page, "外部聊天").waitFor(); // folders are not among the rows that come with the sign-in
   const [first, second] = await listed(page);
   await page.getByRole("listbox").focus();
   await page.keyboard.press("ArrowDown");
