@@ -46,3 +46,13 @@ test.each(Object.entries(troubles))(
     expect(await said()).toEqual(["第4条", "第1条"]);
   },
 );
+
+test("somebody can sign out without a connection, and the next start does not sign them in", async () => {
+  const organisation = createOrganisation();
+  onTestFinished(organisation.close);
+  const lin = await organisation.signedIn("linxiaoyu");
+  const bringBack = troubles["moved away"](organisation.file);
+  expect((await lin.ask("profile/logout")).code).toBe(0);
+  bringBack();
+  expect((await lin.ask("profile/login", { loginType: "auto" })).code).not.toBe(0);
+});

@@ -45,6 +45,9 @@ export const signInCommands: Handlers<SessionCommands> = {
     context.session.signIn = undefined;
     try {
       closeSession(context);
+    } catch (error) {
+      // Here it is over, also when the organisation could not be told.
+      if (context.session.userId) throw error;
     } finally {
       // Clients leave their signed-in view on this push alone.
       const eventData = { reason: LogoutPushCode.LOGOUT_SELF, reasonTip: "" };

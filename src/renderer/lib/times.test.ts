@@ -53,6 +53,7 @@ test("in English, and by a clock of 24 hours", async () => {
   const ago = (minutes: number) => times.getTimeStringAuto(shanghai(NOW) - minutes * 60_000, false, shanghai(NOW));
   expect([ago(1), ago(5), ago(24 * 60)]).toEqual(["1 min", "5 min", "Yesterday"]);
   expect(times.getTimeStringAuto(shanghai("2025-12-31T13:05:00"), true, shanghai(NOW))).toBe("12/31/2025 1:05 PM");
+  expect(times.getTimeStringAuto(shanghai("2025-12-31T00:10:00"), true, shanghai(NOW))).toBe("12/31/2025 12:10 AM");
   times.setTimeformat("24h");
   expect(ago(60)).toBe("17:00");
 });

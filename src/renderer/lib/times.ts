@@ -1,4 +1,4 @@
-import { t, tc } from "./translator.ts";
+import { i18n, t, tc } from "./translator.ts";
 
 /** Milliseconds since the epoch, or a date. */
 type Time = number | Date;
@@ -84,8 +84,11 @@ export function getTimeStringAuto(time: Time, isDetailed = false, now: Time = Da
 
 function clockText(wall: Wall): string {
   const hour = wall.getUTCHours();
-  const a = `${isTwelveHours && hour > 12 ? hour - 12 : twoDigits(hour)}:${twoDigits(wall.getUTCMinutes())}`;
-  return isTwelveHours ? withHalfDay(hour, a) : a;
+  const minutes = twoDigits(wall.getUTCMinutes());
+  if (!isTwelveHours) return `${twoDigits(hour)}:${minutes}`;
+  // English has no "00:10 AM".
+  const shown = hour > 12 || i18n.locale === "en_US" ? hour % 12 || 12 : twoDigits(hour);
+  return withHalfDay(hour, `${shown}:${minutes}`);
 }
 
 /** Chinese names it before the time, English after. */

@@ -41,6 +41,12 @@ test("marked as unread, then read, as the engine is told", async () => {
   expect(request).toHaveBeenLastCalledWith("conversation/clearConversationUnreadCount", { conversationId: id });
 });
 
+test("what the engine could not mark as read is unread again, for another try", async () => {
+  vi.mocked(request).mockResolvedValue({ code: 4, data: {} } as never);
+  await messageTool.ipcClearConversationUnreadCountByConversationId(id);
+  expect(conversation_cache.getConv(id)?.unreadCount).toBe(3);
+});
+
 test.each([
   ["workbench", ["O:1", "Y:10085"]],
   ["userAndConversation", ["O:1", "Y:10085", "FILEASSIST"]],

@@ -55,11 +55,14 @@ export async function ipcGetConversationUnreadCountByConversationId(conversation
 }
 
 /** Counts as read at once: the engine is not waited for. */
-export function ipcClearConversationUnreadCountByConversationId(conversationId: ConversationId): void {
-  if ((conversation_cache.peekConv(conversationId)?.unreadCount ?? 0) > 0) {
-    conversation_cache.updateConvKvs(conversationId, { unreadCount: 0, markUnRead: false });
+export async function ipcClearConversationUnreadCountByConversationId(conversationId: ConversationId): Promise<void> {
+  const { unreadCount = 0, markUnRead = false } = conversation_cache.peekConv(conversationId) ?? {};
+  if (unreadCount > 0) conversation_cache.updateConvKvs(conversationId, { unreadCount: 0, markUnRead: false });
+  const { code } = await request("conversation/clearConversationUnreadCount", { conversationId });
+  // What counts as read here would never be told again.
+  if (code !== 0 && conversation_cache.peekConv(conversationId)?.unreadCount === 0) {
+    conversation_cache.updateConvKvs(conversationId, { unreadCount, markUnRead });
   }
-  request("conversation/clearConversationUnreadCount", { conversationId });
 }
 
 /** Whether it worked. */
