@@ -11,7 +11,6 @@ declare module "x11" {
       planes: number,
       reply: Reply<{ data: Buffer }>,
     ): void;
-    QueryTree(window: number, reply: Reply<{ children: number[] }>): void;
     require(name: "xtest", reply: Reply<XTest>): void;
     seq_num: number;
     pack_stream: { put(request: Buffer): void; submit(): void };

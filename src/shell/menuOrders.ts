@@ -31,8 +31,8 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
       (await menus()).show(page.window, inPixels);
     },
     async takeInMenu({ window }: Page) {
-      await system.cursor(); // an answer means that what was asked before, hiding the new window, has been done
-      (await menus()).takeIn(window);
+      await system.cursor(); // an answer means that the size which was ordered before has been set
+      system.putInto(window, (await menus()).makeFit(window));
     },
     bindKeys: async ({ window }: Page, accelerators: string[]) => (await menus()).bindKeys(window, accelerators),
     hideMenu: async () => (await menus()).hide(),

@@ -120,11 +120,11 @@ export class MenuSystem {
     this.#x.GrabButton(this.#root, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, ANY_BUTTON, ANY_MODIFIER);
   }
 
-  /** To be done once for a window, and long before it is needed: the browser paints it anew. */
-  takeIn(window: XWindow) {
+  /** To be done once for a window, and long before it is needed: the browser paints it anew. Answers where it belongs. */
+  makeFit(window: XWindow): XWindow {
     this.#x.ChangeWindowAttributes(window, WITHOUT_GROUND);
     this.#x.ConfigureWindow(window, this.#size);
-    this.#x.ReparentWindow(window, this.#frame, 0, 0);
+    return this.#frame;
   }
 
   /** The page needs time to follow a new size, so the window keeps the largest that was needed. */

@@ -27,6 +27,8 @@ export interface WindowSystemEvents {
 interface Dressed {
   state: WindowState;
   shown: boolean;
+  /** The window in which it lies while it is not shown. */
+  home: XWindow;
   wantedStates: Set<StateName>;
   onAllWorkspaces: boolean;
   minimum?: Size;
@@ -38,7 +40,7 @@ interface Dressed {
   stateWritten?: () => void;
 }
 
-const EVENT = { create: 16, destroy: 17, configure: 22, property: 28 };
+const EVENT = { create: 16, destroy: 17, reparent: 21, configure: 22, property: 28 };
 const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_SIZE_HINTS: 41 };
 const ICONIC = 3;
 const ALL_WORKSPACES = 0xffffffff;
@@ -63,6 +65,8 @@ export class WindowSystem {
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
   #shape: Shape | undefined;
+  /** The ids that one connection to the display makes differ in these bits alone. */
+  readonly #idMask: number;
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
     const display = await connectToDisplay();
@@ -86,6 +90,7 @@ export class WindowSystem {
     this.#x = display.client;
     this.#root = screen.root;
     this.#screen = { width: screen.pixel_width, height: screen.pixel_height };
+    this.#idMask = display.resource_mask;
     this.#atoms = atoms;
     this.#xinerama = xinerama;
     this.#events = events;
@@ -100,6 +105,7 @@ export class WindowSystem {
       else if (event.name === "ShapeNotify") this.#shapeChanged(event.window, event.shaped === 1);
       else if (event.type === EVENT.create && event.parent === this.#root) this.#watch(event);
       else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
+      else if (event.type === EVENT.reparent) this.#keepHidden(event.wid);
       else if (event.type === EVENT.configure) this.#readBounds(event.wid);
       else if (event.type === EVENT.destroy) this.#windows.delete(event.wid);
     });
@@ -115,8 +121,11 @@ export class WindowSystem {
   async #watch({ wid: window, overrideRedirect }: XEvent) {
     // The browser's tooltips look the same, but no window manager sees them. One may appear at any moment.
     if (!this.#expected || overrideRedirect) return;
+    const isBrowsers = [...this.#windows.keys()].some((known) => ((known ^ window) & ~this.#idMask) === 0);
     this.#x.ChangeWindowAttributes(window, {
       eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
+      // At once: while we find out what it is, the window manager might show it and give it the keys.
+      ...(isBrowsers && { overrideRedirect: 1 }),
     });
     // On a busy machine the browser may have written it before we listened.
     const { _MOTIF_WM_HINTS } = this.#atoms;
@@ -140,9 +149,11 @@ export class WindowSystem {
     this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, withoutFrame);
     this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_CLASS, ATOM.STRING, 8, "kelvo\0Kelvo\0");
     this.#x.ReparentWindow(window, this.#limbo, 0, 0);
+    this.#x.ChangeWindowAttributes(window, { overrideRedirect: 0 });
     this.#windows.set(window, {
       state: { bounds: { x: 0, y: 0, width: 0, height: 0 }, minimized: false, maximized: false, fullScreen: false },
       shown: false,
+      home: this.#limbo,
       wantedStates: new Set(),
       onAllWorkspaces: false,
       order: Promise.resolve(),
@@ -173,12 +184,33 @@ export class WindowSystem {
     this.#inOrder(window, async (known) => {
       if (!known.shown) return;
       known.shown = false;
-      const released = stateWritten(known); // before that the window manager would take it back
-      this.#x.UnmapWindow(window);
-      await released;
-      this.#x.ReparentWindow(window, this.#limbo, 0, 0);
-      this.#x.MapWindow(window);
+      await this.#withdraw(window, known);
     });
+  }
+
+  /** From now on the window lies in another one of ours, and is seen when that is. */
+  putInto(window: XWindow, home: XWindow) {
+    this.#inOrder(window, async (known) => {
+      known.home = home;
+      this.#x.ReparentWindow(window, home, 0, 0);
+    });
+  }
+
+  /** On a busy machine the window manager may have heard of a new window before it was hidden, and fetches it. */
+  #keepHidden(window: XWindow) {
+    this.#inOrder(window, async (known) => {
+      if (known.shown) return;
+      const tree = await ask<{ parent: XWindow }>((reply) => this.#x.QueryTree(window, reply)).catch(() => undefined);
+      if (tree && tree.parent !== known.home) await this.#withdraw(window, known);
+    });
+  }
+
+  async #withdraw(window: XWindow, known: Dressed) {
+    const released = stateWritten(known); // before that the window manager would take it back
+    this.#x.UnmapWindow(window);
+    await released;
+    this.#x.ReparentWindow(window, known.home, 0, 0);
+    this.#x.MapWindow(window);
   }
 
   #inOrder(window: XWindow, step: (known: Dressed) => Promise<void>) {

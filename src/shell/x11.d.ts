@@ -84,7 +84,7 @@ declare module "x11" {
       to: number,
       x: number,
       y: number,
-      reply: Reply<{ destX: number; destY: number }>,
+      reply: Reply<{ destX: number; destY: number; child: number }>,
     ): void;
     GetGeometry(
       window: number,
@@ -121,6 +121,7 @@ declare module "x11" {
     UngrabKeyboard(time: number): void;
     AllowEvents(mode: number, time: number): void;
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
+    QueryTree(window: number, reply: Reply<{ parent: number; children: number[] }>): void;
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;
     require(name: "randr", reply: Reply<RandR>): void;
     require(name: "xinerama", reply: Reply<Xinerama>): void;
@@ -153,6 +154,7 @@ declare module "x11" {
   export interface XDisplay {
     client: XClient;
     screen: { root: number; pixel_width: number; pixel_height: number }[];
+    resource_mask: number;
     min_keycode: number;
     max_keycode: number;
   }
