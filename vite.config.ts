@@ -12,8 +12,15 @@ export default defineConfig({
     emptyOutDir: true,
     rolldownOptions: {
       input: ["src/renderer/index.html", "src/renderer/menu.html"],
-      // What most pages need from the start comes in one file: many small ones take longer.
-      output: { codeSplitting: { groups: [{ name: "base", tags: ["$initial"], minShareCount: 2 }] } },
+      // Many small files take longer than one: what all pages need from the start is one, what several need another.
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: "base", tags: ["$initial"], minShareCount: 2 },
+            { name: "shared", minShareCount: 2 },
+          ],
+        },
+      },
     },
     target: "chrome150",
     // The browser knows module preloading; the stand-in for it would be the only script that is not a file.

@@ -45,6 +45,7 @@ const QUIET = [
     "NetworkTimeServiceQuerying",
     "CertificateTransparencyComponentUpdater",
     "InterestFeedContentSuggestions",
+    "PersistentHistograms", // 4 MB of figures for each start, kept for an upload that never comes
   ].join(",")}`,
 ];
 
