@@ -12,7 +12,10 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
+          globalSetup: "e2e/templates.ts",
           setupFiles: "e2e/setup.ts",
+          // Display and client pass from one file to the next.
+          isolate: false,
           // A client keeps two cores busy while it starts.
           maxWorkers: "50%",
           sequence: { groupOrder: 1 },

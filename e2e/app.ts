@@ -40,21 +40,31 @@ export interface App extends Client {
   /** All pages, also those of hidden windows. */
   pages(): Page[];
   mainPage(): Page;
+  options: AppOptions;
 }
 
 /** The variable by which every process of a client can be told: it inherits it. */
 export const MARK = "KELVO_TEST_DATA";
+/** As people have it: a window and the menus' page are made ahead. */
+export const WITH_RESERVE = { env: { KELVO_RESERVE: undefined } };
 const GONE_WITHIN_MS = 5000;
 const BACK_WITHIN_MS = 40_000;
 
-const hosts: ChildProcess[] = [];
-const dataDirs = new Set<string>();
+let hosts: { host: ChildProcess; dataDir: string; app?: App }[] = [];
+
+export const organisationIn = (dataDir: string) => join(dataDir, "organisation.db");
+
+/** Not those that have been told to end. */
+export const runningApps = () =>
+  hosts.flatMap(({ host, app }) => (app && !host.killed && host.exitCode === null ? app : []));
 
 export async function startApp(options: AppOptions = {}): Promise<App> {
   const client = await startClient(options);
   const windows = await lookInto(client.port);
   await windows.mainPage().evaluate(() => ipcSend("windowUsed")); // somebody is there, though the test may not move the pointer
-  return { ...client, ...windows };
+  const app = { ...client, ...windows, options };
+  hosts.find(({ host }) => host.pid === client.pid)!.app = app;
+  return app;
 }
 
 async function lookInto(port: number): Promise<Pick<App, "pages" | "mainPage">> {
@@ -89,8 +99,7 @@ export async function breakEngine(app: App): Promise<{ page: Page; quit(): Promi
 /** Comes back as soon as the first window is painted. */
 export async function startClient(options: AppOptions = {}): Promise<Client> {
   const { dataDir = mkdtempSync(join(tmpdir(), "kelvo-")), profile, args = [], env } = options;
-  const { organisation = join(dataDir, "organisation.db") } = options;
-  dataDirs.add(dataDir);
+  const { organisation = organisationIn(dataDir) } = options;
   const [program, ...before] = [...(options.through ?? []), "node_modules/.bin/node"];
   const host = spawn(
     program,
@@ -105,7 +114,7 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
     ],
     { stdio: ["ignore", "pipe", "pipe"], env: { ...process.env, ...env, [MARK]: dataDir } },
   );
-  hosts.push(host);
+  hosts.push({ host, dataDir });
   const ended = once(host, "exit").then(([code]) => code);
 
   let output = "";
@@ -137,19 +146,25 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
   };
 }
 
-/** Ends every client that was started and removes its data. Fails when something of a client outlives it. */
-export async function cleanUp(): Promise<void> {
-  for (const host of hosts.splice(0)) host.kill("SIGTERM");
+/** Ends the clients that were started and removes their data. Fails when something of a client outlives it. */
+export async function cleanUp(spared: App[] = []): Promise<void> {
+  const isSpared = ({ dataDir }: { dataDir: string }) => spared.some((app) => app.dataDir === dataDir);
+  const ending = hosts.filter((one) => !isSpared(one));
+  hosts = hosts.filter(isSpared);
+  for (const { host } of ending) host.kill("SIGTERM");
   const leftOver: string[] = [];
-  for (const dataDir of dataDirs) {
-    for (const { pid, command } of await processesLeft(dataDir)) {
-      leftOver.push(`${pid} ${command}`);
-      process.kill(pid, "SIGKILL");
-    }
+  for (const { dataDir } of ending) {
+    leftOver.push(...(await killWhatStays(dataDir)));
     rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
   }
-  dataDirs.clear();
   if (leftOver.length > 0) throw new Error(`Still there after the client's end:\n${leftOver.join("\n")}`);
+}
+
+/** Gives the processes that name this folder time to end. Answers with those that did not. */
+export async function killWhatStays(folder: string): Promise<string[]> {
+  const left = await processesLeft(folder);
+  for (const { pid } of left) process.kill(pid, "SIGKILL");
+  return left.map(({ pid, command }) => `${pid} ${command}`);
 }
 
 async function processesLeft(dataDir: string) {

@@ -1,5 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
@@ -12,12 +11,14 @@ import { roomOf } from "../src/engine/conversation/rooms.ts";
 import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { post } from "../src/engine/message/posting.ts";
-import type { App } from "./app.ts";
+import type { App, AppOptions } from "./app.ts";
+import { withBrowser } from "./browser.ts";
 import { CHEN, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { inStore, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { signIn } from "./signIn.ts";
+import { atSignIn } from "./situations.ts";
 
 type Written = (change: Change) => MessageContent;
 
@@ -43,29 +44,28 @@ const picture =
 
 const draw = (width = 200, height = 50) => sharp({ create: { width, height, channels: 3, background: "teal" } });
 
-/** Lin opens the chat in which Chen has written these. What her browser is asked to open is written down. */
-async function read(written: Written[], { policies = {}, before = async (_: Page) => {} } = {}) {
-  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
-  const organisation = openOrganisation(join(dataDir, "organisation.db"));
-  const ids = organisation.commit((change) => {
+interface Reading extends Pick<AppOptions, "env"> {
+  policies?: object;
+  before?: (page: Page) => Promise<unknown>;
+}
+
+/** Lin opens the chat in which Chen has written these. */
+async function read(written: Written[], { policies = {}, before, env }: Reading = {}) {
+  let ids: MessageId[] = [];
+  const prepare = (change: Change) => {
     for (const [key, value] of Object.entries(policies)) {
       change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`;
     }
     const room = roomOf(TOGETHER, LIN);
-    return written.map((write) => post(change, { room, sender: CHEN, content: write(change), session: undefined }));
-  });
-  organisation.close();
-  const openedFile = join(dataDir, "opened");
-  writeFileSync(openedFile, "");
-  writeFileSync(join(dataDir, "xdg-open"), `#!/bin/sh\necho "$1" >> ${openedFile}\n`, { mode: 0o755 });
-
-  const { app, page } = await startAtLogin({ dataDir, env: { PATH: `${dataDir}:${process.env.PATH}` } });
-  await before(page);
+    ids = written.map((write) => post(change, { room, sender: CHEN, content: write(change), session: undefined }));
+  };
+  const { app, page } = await atSignIn({ env, change: (organisation) => organisation.commit(prepare) });
+  await before?.(page);
   await signIn(page, "linxiaoyu");
   await openChat(page, TOGETHER);
   const cards = ids.map((id) => page.locator(`[id="markId:${id}"]`));
   await cards.at(-1)!.waitFor();
-  return { app, page, ids, cards, opened: () => readFileSync(openedFile, "utf8").trim() };
+  return { app, page, ids, cards };
 }
 
 const shows = (card: Locator, width: number) =>
@@ -88,10 +88,14 @@ async function openChatInHistory(app: App) {
 
 test("a text shows mentions, faces, links and hits that another window has found, and runs nothing", async () => {
   const hostile = `<img src=x onerror="document.title='run'"> file:///etc/passwd javascript:alert(1) `;
-  const { app, page, ids, cards, opened } = await read([
-    text({ atUserId: LIN }, { text: "Plan 见 plans.example.com/a " }, { emotion: "[微笑]" }, { text: hostile }),
-    text({ text: "https://work.kelvo.example/meeting/123" }),
-  ]);
+  const { env, opened } = withBrowser();
+  const { app, page, ids, cards } = await read(
+    [
+      text({ atUserId: LIN }, { text: "Plan 见 plans.example.com/a " }, { emotion: "[微笑]" }, { text: hostile }),
+      text({ text: "https://work.kelvo.example/meeting/123" }),
+    ],
+    { env },
+  );
   const card = cards[0]!;
   const history = await openChatInHistory(app);
   const kvs = { searchTags: { all: ["plan"], chat: ["plan", "onerror"] } };
@@ -152,8 +156,7 @@ test("what may not cross networks stays shut from the first moment, in every win
     [picture("outer.png", png, { netStatus: 1 }), picture("inner.png", png, { netStatus: 2 })],
     {
       policies: { netStatus: 2, restrictions },
-      before: async (page) =>
-        void (await ask(page, "debug/disturb", { command: "restricted/getRestrictedType", code: 4 })),
+      before: (page) => ask(page, "debug/disturb", { command: "restricted/getRestrictedType", code: 4 }),
     },
   );
   const [outer, inner] = cards as [Locator, Locator];

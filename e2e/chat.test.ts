@@ -1,26 +1,20 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
 import type { MessageId } from "../src/bridge/ids.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
-import {
-  distanceToEnd,
-  field,
-  listOf,
-  messages,
-  openChat,
-  say,
-  sayMany,
-  start,
-  startTwo,
-  TOGETHER,
-} from "./chatting.ts";
+import { distanceToEnd, field, listOf, messages, openChat, say, sayMany, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+
+async function startTwo() {
+  const lin = await signedIn();
+  const chen = await signedInBeside(lin.app, "chenzhiyuan");
+  return { lin: lin.page, chen: chen.page, folder: chen.app.dataDir };
+}
 
 test("what is typed arrives as it was typed, and its sender sees that it was read", async () => {
   const { lin, chen } = await startTwo();
@@ -46,7 +40,8 @@ test("what is typed arrives as it was typed, and its sender sees that it was rea
 });
 
 test("reading older messages is not disturbed by new ones: they are counted, and the way leads to the first", async () => {
-  const { lin, chen } = await startTwo();
+  const { app, page: lin } = await signedIn();
+  const chen = await colleagueOf(app);
   await sayMany(chen, "旧", 30);
   await openChat(lin, TOGETHER);
   await messages(lin).getByText("旧 30", { exact: true }).waitFor();
@@ -101,12 +96,9 @@ test("only what somebody has in sight is confirmed, and each message once", asyn
 });
 
 test("the wheel travels its whole way through pages and pictures that come late", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-"));
-  const file = join(folder, "organisation.db");
-  const organisation = openOrganisation(file);
-  addChats(organisation, "linxiaoyu", { conversations: 2, messages: 500 });
-  organisation.close();
-  const { page } = await start("linxiaoyu", { organisation: file });
+  const { page } = await signedIn({
+    change: (organisation) => addChats(organisation, "linxiaoyu", { conversations: 2, messages: 500 }),
+  });
   await ask(page, "debug/disturb", { command: "message/getConversationMessages", delayMs: 100 });
   await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 300 });
   await page.getByRole("option").filter({ hasText: "五万条消息" }).click();
@@ -123,7 +115,6 @@ test("the wheel travels its whole way through pages and pictures that come late"
   const travelled = await followRows(page);
   await turnWheel(60);
   expect(Math.abs((await travelled()) - 6000)).toBeLessThanOrEqual(1);
-  rmSync(folder, { recursive: true });
 });
 
 /** How far the lines have moved down on the screen since. */

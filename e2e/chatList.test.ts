@@ -4,24 +4,25 @@ import { addChats } from "../scripts/makeChats.ts";
 import { addCrowd } from "../scripts/makeOrganisation.ts";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
-import { CHEN, createGroup, LIN, start, startBeside } from "./chatting.ts";
-import { ask } from "./engine.ts";
+import type { Organisation } from "../src/engine/data/organisation.ts";
+import { CHEN, createGroup, LIN } from "./chatting.ts";
+import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { choose, prepared, tab } from "./frame.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { choose, tab } from "./frame.ts";
+import { signIn } from "./signIn.ts";
+import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
 const rows = (page: Page) => page.getByRole("option");
 const rowOf = (page: Page, name: string) => rows(page).filter({ has: page.getByText(name, { exact: true }) });
 const listed = (page: Page) => rows(page).evaluateAll((all) => all.map(({ id }) => id));
 
-async function startTwo(dataDir?: string) {
-  const lin = await start("linxiaoyu", { dataDir });
-  const chen = await startBeside(lin.app, "chenzhiyuan");
-  return { lin, chen };
+async function startTwo(change?: (organisation: Organisation) => unknown) {
+  const lin = await signedIn({ change });
+  return { lin, chen: await colleagueOf(lin.app) };
 }
 
-const say = (page: Page, conversationId: ConversationId, content: string, mentioned: UserId) =>
-  ask(page, "message/sendMessage", {
+const say = (by: Asker, conversationId: ConversationId, content: string, mentioned: UserId) =>
+  ask(by, "message/sendMessage", {
     conversationId,
     texts: [
       { type: "text", content },
@@ -66,15 +67,15 @@ async function countDraws(page: Page): Promise<() => Promise<Record<string, numb
 
 test("a row says who wrote what and when, and how much is unread; one push draws one row", async () => {
   const { lin, chen } = await startTwo();
-  const id = await createGroup(chen.page, "<img src=x onerror=alert(1)>");
+  const id = await createGroup(chen, "<img src=x onerror=alert(1)>");
   const row = rowOf(lin.page, "<img src=x onerror=alert(1)>");
   await row.getByText("陈志远邀请周若彤和你加入了群聊").waitFor();
   // The push is to move the row past another.
-  await createGroup(chen.page, "更新的");
+  await createGroup(chen, "更新的");
   await rowOf(lin.page, "更新的").getByText("陈志远邀请周若彤和你加入了群聊").waitFor();
 
   const draws = await countDraws(lin.page);
-  await say(chen.page, id, "<b>方案</b>发我一下 ", LIN);
+  await say(chen, id, "<b>方案</b>发我一下 ", LIN);
   await row.getByText("[有人@我]").waitFor();
   await row.getByText("陈志远：<b>方案</b>发我一下 @林晓雨").waitFor();
   await row.getByText("刚刚").waitFor();
@@ -98,11 +99,10 @@ test("a row says who wrote what and when, and how much is unread; one push draws
 });
 
 test("a changed name changes the sentences that tell of the person, in the row and in the chat", async () => {
-  const withFreeNames = await prepared((organisation) =>
-    organisation.commit((change) => change.run`UPDATE policies SET value = '[]' WHERE key = 'noEditDefaultFields'`),
-  );
+  const withFreeNames = (organisation: Organisation) =>
+    organisation.commit((change) => change.run`UPDATE policies SET value = '[]' WHERE key = 'noEditDefaultFields'`);
   const { lin, chen } = await startTwo(withFreeNames);
-  const invited = await createGroup(chen.page, "新群");
+  const invited = await createGroup(chen, "新群");
   const conversationId = await createGroup(lin.page, "交接");
   await ask(lin.page, "conversation/changeConversationMaster", { conversationId, newAdminId: CHEN });
   await rowOf(lin.page, "交接").click();
@@ -122,12 +122,12 @@ test("a changed name changes the sentences that tell of the person, in the row a
         .waitFor(),
     ]);
   await told("陈志远");
-  await ask(chen.page, "profile/ModifyUserInfo", { name: "<u>陈远", englishName: "" });
+  await ask(chen, "profile/ModifyUserInfo", { name: "<u>陈远", englishName: "" });
   await told("<u>陈远");
 });
 
 test("ids of 20 digits that differ in the last are two rows; groups of one to nine show that many people", async () => {
-  const { page } = await start();
+  const { page } = await signedIn();
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
   const group = data.conversations.find(({ memberList }) => memberList.length >= 9)!;
   const conversations = Array.from({ length: 9 }, (_, at) => ({
@@ -144,7 +144,7 @@ test("ids of 20 digits that differ in the last are two rows; groups of one to ni
 });
 
 test("a click on the open tab brings the next unread conversation into sight, and opens none", async () => {
-  const { page } = await start();
+  const { page } = await signedIn();
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
   const unread = data.conversations.filter(({ unreadCount, isBlocked }) => unreadCount > 0 && !isBlocked);
   const [first, second] = (await listed(page)).filter((id) =>
@@ -160,7 +160,7 @@ test("a click on the open tab brings the next unread conversation into sight, an
 });
 
 test("the menu's entries do what they say, here and in the engine", async () => {
-  const { app, page } = await start();
+  const { app, page } = await signedIn();
   const row = rowOf(page, "午饭去哪吃");
   const state = async (): Promise<Partial<ConversationRecord> | undefined> => {
     const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
@@ -188,7 +188,7 @@ test("the menu's entries do what they say, here and in the engine", async () => 
 });
 
 test("an owner hands the group over and leaves", async () => {
-  const lin = await start();
+  const lin = await signedIn();
   const id = await createGroup(lin.page, "交接");
   const dialog = lin.page.getByRole("dialog", { name: "选择新群主" });
   const begin = async () => {
@@ -203,14 +203,13 @@ test("an owner hands the group over and leaves", async () => {
   await dialog.getByRole("button", { name: "确定" }).click();
   await lin.page.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
   await dialog.waitFor({ state: "detached" });
-  // Only now: a window that comes to the front closes the menus of the others.
-  const chen = await startBeside(lin.app, "chenzhiyuan");
-  const { data } = await ask(chen.page, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
+  const chen = await colleagueOf(lin.app);
+  const { data } = await ask(chen, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
   expect(data.conversations).toMatchObject([{ creatorId: CHEN, count: 2 }]);
 });
 
 test("arrows go from chat to chat, Enter begins to write or opens the folder, and the way back leads out of it", async () => {
-  const { app, page } = await start();
+  const { app, page } = await signedIn();
   const current = () => page.getByRole("option", { selected: true }).evaluateAll((all) => all.map(({ id }) => id));
   await rowOf(page, "外部聊天").waitFor(); // folders are not among the rows that come with the sign-in
   const [first, second] = await listed(page);
@@ -252,24 +251,36 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await rowOf(page, "外部聊天").waitFor();
 });
 
+test("an Enter that is quicker than the text box still leads into it", async () => {
+  const { page } = await signedIn();
+  const pressed = Promise.withResolvers<void>();
+  await page.route("**/assets/box-*.js", (route) => pressed.promise.then(() => route.continue()), { times: 1 });
+  await page.getByRole("listbox").press("ArrowDown");
+  await page.getByRole("article").first().waitFor();
+  await page.keyboard.press("Enter");
+  expect(await page.locator("[contenteditable=true]").count()).toBe(0);
+  pressed.resolve();
+  await page.locator("[contenteditable=true]:focus").waitFor();
+});
+
 test("what comes into the open chat behind another tab is unread until somebody comes back", async () => {
   const { lin, chen } = await startTwo();
-  const id = await createGroup(chen.page, "值班");
+  const id = await createGroup(chen, "值班");
   await rowOf(lin.page, "值班").click();
   const before = Number(await tab(lin.page, "消息").textContent());
   await tab(lin.page, "通讯录").click();
-  await say(chen.page, id, "在吗", LIN);
+  await say(chen, id, "在吗", LIN);
   await eventually(async () => expect(Number(await tab(lin.page, "消息").textContent())).toBe(before + 1));
   await tab(lin.page, "消息").click();
   await eventually(async () => expect(Number(await tab(lin.page, "消息").textContent())).toBe(before));
 });
 
 test("however fast 5,000 rows fly by and however late answers come, each row shows its own", async () => {
-  const dataDir = await prepared(async (organisation) => {
+  const change = async (organisation: Organisation) => {
     await addCrowd(organisation, 500);
     addChats(organisation, "linxiaoyu", { conversations: 5000, messages: 10 });
-  });
-  const { page } = await startAtLogin({ dataDir });
+  };
+  const { page } = await atSignIn({ change });
   await ask(page, "debug/disturb", { command: "message/getMessages", delayMs: 150 });
   await ask(page, "debug/disturb", { command: "profile/getUserList", delayMs: 100 });
   await ask(page, "debug/disturb", { command: "conversation/getConversations", code: 1 });

@@ -2,10 +2,11 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { startApp } from "./app.ts";
-import { field, listOf, messages, openChat, start, TOGETHER, tell } from "./chatting.ts";
+import { field, listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { signIn } from "./signIn.ts";
+import { atSignIn, signedIn } from "./situations.ts";
 
 const PROJECT = "R:10000000000000000000" as ConversationId;
 const LUNCH = "R:10000000000000000004" as ConversationId;
@@ -37,7 +38,7 @@ async function isInSight(row: Locator) {
 }
 
 test("borders follow the hand within their limits, stay after a new start, and give way to a narrower window", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn();
   await resize(page, 1460);
   await openChat(page, PROJECT);
   await messages(page).first().waitFor();
@@ -71,7 +72,7 @@ test("borders follow the hand within their limits, stay after a new start, and g
 });
 
 test("keys lead to unread conversations and to both ends of the list, and take the open one out of it", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await openChat(page, TOGETHER);
   await field(page).waitFor();
   await page.keyboard.press("Meta+Alt+ArrowUp");
@@ -93,7 +94,7 @@ test("keys lead to unread conversations and to both ends of the list, and take t
 });
 
 test("a notification and a search result open their chat from any tab; a click on the open one leads to the text box", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await page.getByRole("navigation").getByLabel("通讯录").click();
   await tell(page, "notificationJumpToConversation", LUNCH);
   await showsChat(page, "午饭去哪吃");
@@ -122,7 +123,7 @@ test("a notification and a search result open their chat from any tab; a click o
 });
 
 test("what needs a permission opens only when it has been given, and never after somebody has gone elsewhere", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const command = "profile/canUseVoipMeeting";
   const search = () => tell(page, "historyJumpToConversation", { conversationId: MEETINGS });
   await openChat(page, TOGETHER);
@@ -150,7 +151,7 @@ test("what needs a permission opens only when it has been given, and never after
 });
 
 test("members who come late are not shown under the next group", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const command = "profile/getGroupMembersDisplayInfo";
   const countOf = async (conversationId: ConversationId) =>
     (await ask(page, command, { conversationId })).data.users.length;
@@ -168,7 +169,7 @@ test("members who come late are not shown under the next group", async () => {
 });
 
 test("an application that lies in the folder leads back to it", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await openChat(page, "HIDDEN_APP_CONVERGE");
   const folder = page.getByRole("listbox", { name: "应用提醒" });
   await folder.getByRole("option").first().click();
@@ -178,7 +179,7 @@ test("an application that lies in the folder leads back to it", async () => {
 });
 
 test("a break is shown above the list until the engine says that it is over", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await ask(page, "profile/rest", { state: "restShort" });
   const notice = page.getByRole("status").filter({ hasText: "休息中" });
   await notice.getByRole("button", { name: "结束休息" }).click();
@@ -187,7 +188,7 @@ test("a break is shown above the list until the engine says that it is over", as
 });
 
 test("whoever has not authorised the cloud service is told of it until they close the notice", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await ask(page, "debug/disturb", { command: "profile/isSaasServiceLogin", code: 1 });
   await signIn(page, "linxiaoyu");
   const notice = page.getByRole("status").filter({ hasText: "授权以使用" });

@@ -1,10 +1,7 @@
 /** What tests of open chats share. */
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
-import type { App, AppOptions } from "./app.ts";
-import { ask } from "./engine.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { type Asker, ask } from "./engine.ts";
 
 export const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
 export const TOGETHER = "S:20000001_20000002" as ConversationId;
@@ -14,36 +11,18 @@ export const messages = (page: Page) => listOf(page).getByRole("article");
 export const field = (page: Page) => page.getByLabel("输入消息");
 export const openChat = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`).click();
 
-/** A client with somebody's conversations before them. */
-export async function start(account = "linxiaoyu", options?: AppOptions) {
-  const { app, page } = await startAtLogin(options);
-  await signIn(page, account);
-  await page.getByRole("option").first().waitFor();
-  return { app, page };
+export async function createGroup(by: Asker, conversationName: string, userIds = [LIN, CHEN, ZHOU]) {
+  return (await ask(by, "conversation/createConversation", { userIds, conversationName })).data.conversationId;
 }
 
-/** A further client in the organisation of this one. */
-export const startBeside = ({ dataDir }: App, account: string) =>
-  start(account, { organisation: join(dataDir, "organisation.db") });
-
-export async function startTwo() {
-  const lin = await start("linxiaoyu");
-  const chen = await startBeside(lin.app, "chenzhiyuan");
-  return { lin: lin.page, chen: chen.page, folder: chen.app.dataDir };
-}
-
-export async function createGroup(page: Page, conversationName: string, userIds = [LIN, CHEN, ZHOU]) {
-  return (await ask(page, "conversation/createConversation", { userIds, conversationName })).data.conversationId;
-}
-
-export const say = async (page: Page, text: string, isNeedConfirm = false): Promise<MessageId> => {
+export const say = async (by: Asker, text: string, isNeedConfirm = false): Promise<MessageId> => {
   const sent = { conversationId: TOGETHER, texts: [{ type: "text" as const, content: text }], isNeedConfirm };
-  return (await ask(page, "message/sendMessage", sent)).data.messageId;
+  return (await ask(by, "message/sendMessage", sent)).data.messageId;
 };
 
 /** More than fit into the view. */
-export async function sayMany(page: Page, word: string, count: number) {
-  for (let number = 1; number <= count; number++) await say(page, `${word} ${number}`);
+export async function sayMany(by: Asker, word: string, count: number) {
+  for (let number = 1; number <= count; number++) await say(by, `${word} ${number}`);
 }
 
 export const distanceToEnd = (page: Page) =>

@@ -10,11 +10,12 @@ import { askToClose, listWindows } from "./desktop.ts";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click } from "./input.ts";
+import { withoutServer } from "./situations.ts";
 
 const PUSHES = "ipc-channel-main-2-renderers";
 
 test("requests get their own answers, whatever the engine does", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   await ask(page, "features/setValue", { key: "id", value: '"9007199254740993001"' });
   await ask(page, "debug/disturb", { command: "features/switch", delayMs: 300, code: 7 });
   const finished: string[] = [];
@@ -38,7 +39,7 @@ function hidden(page: Page, hide: () => void): Promise<void> {
 }
 
 test("the hidden main window hears the engine's events", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   await hidden(page, () => ipcSend("hideMainWindow"));
   await listen(page, PUSHES);
   await ask(page, "debug/pushEvent", { eventName: "network/change", eventData: { isNetworkReachable: false } });
@@ -50,8 +51,7 @@ test("the hidden main window hears the engine's events", async () => {
 });
 
 test("other windows hear events while they show, and the frames of a call only when they are its window", async () => {
-  const app = await startApp();
-  const main = app.mainPage();
+  const { app, page: main } = await withoutServer();
   const [id, page] = [await open(main, "showHistoryWin"), await pageOf(app, "消息管理器")];
   await theWindow("消息管理器");
   const names = async (page: Page) => (await heard(page, PUSHES)).map(([push]) => (push as NativePush).eventName);
@@ -75,7 +75,7 @@ test("other windows hear events while they show, and the frames of a call only w
 });
 
 test("two windows change settings at the same moment: all stay, also after a kill", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer();
   await open(app.mainPage(), "showHistoryWin");
   const pages = [app.mainPage(), await pageOf(app, "消息管理器")];
   const keys = pages.map((_, page) => Array.from({ length: 20 }, (_, at) => `size ${page} ${at}`));
@@ -112,7 +112,7 @@ test("a second start brings the first window back and hands over its link once",
 });
 
 test("a start while the last client is ending counts", async () => {
-  const first = await startApp();
+  const { app: first } = await withoutServer();
   const ended = first.quit();
   const { dataDir } = first;
   expect((await startApp({ dataDir })).pid).not.toBe(first.pid);
@@ -120,7 +120,7 @@ test("a start while the last client is ending counts", async () => {
 });
 
 test("what was changed is there after a kill", async () => {
-  const first = await startApp();
+  const { app: first } = await withoutServer();
   await first.mainPage().evaluate(async () => {
     const user = "7" as never;
     await ipcInvoke("change_user_setting", { of: "installation", key: "lastLoginUserId", value: user });
@@ -142,8 +142,7 @@ test("what was changed is there after a kill", async () => {
 });
 
 test("closing minimises or quits, as it was last told", async () => {
-  const app = await startApp();
-  const page = app.mainPage();
+  const { app, page } = await withoutServer();
   const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
   await eventually(async () => {
     await page.evaluate(() => ipcSend("mClose", false)); // the sign-in page shows its window when it is ready
@@ -163,7 +162,7 @@ test("closing minimises or quits, as it was last told", async () => {
 });
 
 test("frames inside a page have no way to the host or into its answers", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   const answers = await page.evaluate(async () => {
     const frame = document.body.appendChild(document.createElement("iframe"));
     const inside = frame.contentWindow as Window & { kelvoToHost(text: string): void };
@@ -178,8 +177,7 @@ test("frames inside a page have no way to the host or into its answers", async (
 });
 
 test("no address and no button takes a window away from its page", async () => {
-  const app = await startApp();
-  const page = app.mainPage();
+  const { page } = await withoutServer();
   const url = "/index.html?lang=en_US&system=zh_CN";
   await page.evaluate((url) => void ipcInvoke("invoke_current_window", { loadURL: url }), url);
   await eventually(async () => expect(await page.evaluate(() => document.documentElement.lang)).toBe("en-US"));
@@ -206,7 +204,7 @@ test("no address and no button takes a window away from its page", async () => {
 });
 
 test("a crash of the main page ends the client and stays on record with its data", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer();
   const ended = app.ended();
   app
     .mainPage()

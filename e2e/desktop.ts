@@ -3,7 +3,7 @@ import { writeFileSync } from "node:fs";
 import { promisify } from "node:util";
 import { crc32, deflateSync } from "node:zlib";
 import x11, { type XClient } from "x11";
-import type { Bounds } from "../src/bridge/geometry.ts";
+import type { Bounds, Point } from "../src/bridge/geometry.ts";
 
 export interface DesktopWindow {
   id: number;
@@ -48,6 +48,42 @@ export function amidTooltips(window: number, action: () => Promise<unknown>): Pr
       client.ChangeProperty(0, tooltip, hints, hints, 32, [2, 0, 0, 0, 0]);
     }, 10);
     await action().finally(() => clearInterval(appearing));
+  });
+}
+
+/** Hands the windows that the client hides to the window manager. Gives the question how many are not back yet. */
+export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
+  const treeOf = (client: XClient, window: number) => promisify(client.QueryTree).call(client, window);
+  const escaped = await onDisplay(async ({ client, root }) => {
+    const hidden: { window: number; home: number }[] = [];
+    for (const home of (await treeOf(client, root)).children) {
+      const { xPos } = await promisify(client.GetGeometry).call(client, home);
+      if (xPos < 0) hidden.push(...(await treeOf(client, home)).children.map((window) => ({ window, home })));
+    }
+    if (hidden.length === 0) throw new Error("No window is hidden");
+    for (const { window } of hidden) client.ReparentWindow(window, root, 0, 0);
+    await treeOf(client, root); // answered after that
+    return hidden;
+  });
+  return () =>
+    onDisplay(async ({ client }) => {
+      const trees = await Promise.all(escaped.map(({ window }) => treeOf(client, window)));
+      return trees.filter(({ parent }, at) => parent !== escaped[at]!.home).length;
+    });
+}
+
+/** Whether a click at this point would meet a menu. */
+export function isMenuAt({ x, y }: Point): Promise<boolean> {
+  return onDisplay(async ({ client, root }) => {
+    const { child } = await promisify(client.TranslateCoordinates).call(
+      client,
+      root,
+      root,
+      Math.round(x),
+      Math.round(y),
+    );
+    const type = child ? await property(client, child, "_NET_WM_WINDOW_TYPE") : undefined;
+    return type?.length === 4 && type.readUInt32LE() === (await atom(client, "_NET_WM_WINDOW_TYPE_POPUP_MENU"));
   });
 }
 

@@ -4,10 +4,11 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { Variant } from "dbus-next";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { processesOf, startApp } from "./app.ts";
+import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { withoutServer } from "./situations.ts";
 
 const PORTAL = "/org/freedesktop/portal/desktop";
 const REQUEST = `${PORTAL}/request/1`;
@@ -58,7 +59,7 @@ test("locking, sleeping and waking change who counts as present, and a shutdown 
     "browser",
     `exec env -u DBUS_SYSTEM_BUS_ADDRESS ${process.env.KELVO_BROWSER ?? "chromium"} "$@"`,
   );
-  const app = await startApp({ env: { ...bus.env, KELVO_BROWSER: browser } });
+  const { app } = await withoutServer({ env: { ...bus.env, KELVO_BROWSER: browser } });
   const page = app.mainPage();
   await listen(page, "setAppStatus");
   const expectStatus = (status: boolean, path: string, signal: string, value: boolean) =>
@@ -74,7 +75,7 @@ test("locking, sleeping and waking change who counts as present, and a shutdown 
 });
 
 test("files are chosen in the desktop's own dialog", async () => {
-  const page = (await startApp({ env: bus.env })).mainPage();
+  const { page } = await withoutServer({ env: bus.env });
   const picture = join(folder, "图 1.png");
   writeFileSync(picture, "");
 
@@ -110,7 +111,7 @@ test("a desktop without a portal has zenity", async () => {
   const log = join(folder, "asked");
   program("zenity", `printf '%s\\n' "$@" > ${log}; echo "/a b/c.png///d.png"`);
   const env = { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere", PATH: `${folder}:${process.env.PATH}` };
-  const app = await startApp({ env });
+  const { app } = await withoutServer({ env });
   const page = app.mainPage();
   expect(await page.evaluate(() => ipcInvokeSync("can_choose_files"))).toBe(false);
   const result = await page.evaluate(() =>
@@ -144,7 +145,7 @@ test("files of a chosen folder open in their program, show in their folder and c
   onTestFinished(() => ownBus.stop());
   await ownBus.serve("org.freedesktop.FileManager1", fileManager);
   const env = { ...ownBus.env, PATH: `${folder}:${process.env.PATH}` };
-  const page = (await startApp({ env })).mainPage();
+  const { page } = await withoutServer({ env });
   const open = (path: string) => page.evaluate((path) => ipcInvoke("open_file", path), path);
   const [report, launcher] = [join(folder, "报告 $(1).pdf"), join(folder, "报告.pdf.desktop")];
   for (const file of [report, launcher]) writeFileSync(file, "");

@@ -2,12 +2,11 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { DialogOptions } from "../src/bridge/dialog.ts";
-import { startApp } from "./app.ts";
 import { listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, press } from "./input.ts";
-import { startAtLogin } from "./signIn.ts";
+import { atSignIn, withoutServer } from "./situations.ts";
 
 const DIALOG_WIDTH = 400;
 
@@ -28,8 +27,7 @@ const dialogShown = () =>
   });
 
 test("a dialog wider than the window that asks stands whole in its middle, and Escape closes it", async () => {
-  const app = await startApp();
-  const page = app.mainPage();
+  const { app, page } = await withoutServer();
   await listen(page, "answer");
   const [main] = await listWindows();
   const middle = main!.bounds.y + main!.bounds.height / 2;
@@ -53,8 +51,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
 });
 
 test("windows that ask at once are answered one after the other, each in its own place", async () => {
-  const app = await startApp();
-  const main = app.mainPage();
+  const { app, page: main } = await withoutServer();
   await main.evaluate(() => ipcInvoke("invoke_window_manager", { showMiniChat: [{ param: { x: 0, y: 100 } }] }));
   const chat = await eventually(async () => {
     for (const page of app.pages()) {
@@ -81,7 +78,7 @@ test("windows that ask at once are answered one after the other, each in its own
 });
 
 test("the page that asks stands still meanwhile, and finds its focus again", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   const password = page.getByRole("textbox", { name: "密码" });
   const hasFocus = (field: Locator) => field.evaluate((field) => field === document.activeElement);
   await eventually(async () => expect(await hasFocus(page.locator("#accountInput"))).toBe(true));

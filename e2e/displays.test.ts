@@ -5,16 +5,19 @@ import { open, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
 import { movePointer } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
-import { frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { frameOf, signIn, signOut } from "./signIn.ts";
+import { atSignIn } from "./situations.ts";
 
 const LEFT = { x: 0, y: 0, width: 2560, height: 1600 };
 const RIGHT = { x: 2560, y: 0, width: 1920, height: 1080 };
 
 let display: VirtualDisplay;
+let env: NodeJS.ProcessEnv;
 let monitors: Awaited<ReturnType<typeof connectMonitors>>;
 
 beforeAll(async () => {
   display = await startVirtualDisplay("4480x1600");
+  env = { DISPLAY: display.name };
   vi.stubEnv("DISPLAY", display.name);
   monitors = await connectMonitors();
   await monitors.plugIn("left", LEFT, true);
@@ -33,7 +36,7 @@ const standsAt = (title: string, bounds: object) =>
   eventually(async () => expect((await theWindow(title)).bounds).toMatchObject(bounds));
 
 test("signing in and out keeps the window on the display where its person has put it", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn({ env });
   await page.evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [3000, 200] }));
   await standsAt("Kelvo", { x: 3000, y: 200 });
   await signIn(page, "linxiaoyu");
@@ -43,7 +46,7 @@ test("signing in and out keeps the window on the display where its person has pu
 });
 
 test("windows open on the display in use, and come back from one that has gone to one of another scale", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn({ env });
   await movePointer({ x: 3000, y: 500 });
   await open(page, "showReadInfoWin");
   await standsAt("回执详情", { x: 2560 + 780, y: 260 });
@@ -58,7 +61,7 @@ test("windows open on the display in use, and come back from one that has gone t
   await app.quit();
 
   await monitors.unplug("right");
-  const again = (await startApp({ dataDir: app.dataDir, env: { GDK_SCALE: "2" } })).mainPage();
+  const again = (await startApp({ dataDir: app.dataDir, env: { ...env, GDK_SCALE: "2" } })).mainPage();
   await frameOf(again, "林晓雨").or(again.locator("#accountInput")).waitFor();
   if (await again.locator("#accountInput").isVisible()) await signIn(again, "linxiaoyu");
   await standsAt("Kelvo", { x: 560, y: 180, width: 2000, height: 1420 });

@@ -1,25 +1,20 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { startApp } from "./app.ts";
-import { start, tell } from "./chatting.ts";
+import { tell } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn, signOut } from "./signIn.ts";
+import { signedIn } from "./situations.ts";
 import { boxOf, compose, handToBox, killAll, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
 
 test("what was begun is back after another chat, and after the program was killed", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-editor-"));
-  const file = join(folder, "organisation.db");
-  const organisation = openOrganisation(file);
   // Else everybody sees who has read each message, and nobody has to ask.
-  organisation.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isReadReceiptMode'`);
-  organisation.close();
-  const { app, page } = await start("linxiaoyu", { organisation: file });
+  const { app, page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isReadReceiptMode'`),
+  });
   const box = await open(page, "平台迁移专项组");
   const receipt = (page: Page) => page.getByRole("button", { name: "回执消息" });
   await receipt(page).click();
@@ -42,8 +37,7 @@ test("what was begun is back after another chat, and after the program was kille
   await eventually(async () => expect(await rowOf(page, "平台迁移专项组").innerText()).toContain("[草稿]"));
   await killAll(app);
 
-  const again = await startApp({ dataDir: app.dataDir, organisation: file });
-  const after = again.mainPage();
+  const after = (await startApp({ dataDir: app.dataDir })).mainPage();
   await after.getByRole("option").first().waitFor();
   await rowOf(after, "平台迁移专项组").getByText("[草稿]").waitFor();
   await open(after, "平台迁移专项组");
@@ -55,12 +49,10 @@ test("what was begun is back after another chat, and after the program was kille
   );
   await open(after, "周若彤");
   expect(await textIn(after)).toBe("");
-  await again.quit();
-  rmSync(folder, { recursive: true });
 }, 180_000);
 
 test("a draft is its writer's: back after signing in again, with the cursor behind it, and unseen by the next", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await open(page, "陈志远");
   await page.keyboard.type("明天");
   await signOut(page, "林晓雨");
@@ -77,7 +69,7 @@ test("a draft is its writer's: back after signing in again, with the cursor behi
 });
 
 test("no word goes along to the next chat: not from one that is removed, not from an input method", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await open(page, "周若彤");
   await page.keyboard.type("留给她");
   const other = await rowOf(page, "周若彤").getAttribute("id");
@@ -95,7 +87,7 @@ test("no word goes along to the next chat: not from one that is removed, not fro
 });
 
 test("what is refused after its chat was left goes back to that chat, not into the open one", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await open(page, "陈志远");
   await ask(page, "debug/disturb", { command: "message/sendMessage", code: 1, delayMs: 3000, times: 1 });
   await page.keyboard.type("只给他");
@@ -107,7 +99,7 @@ test("what is refused after its chat was left goes back to that chat, not into t
 });
 
 test("what is refused while a word is composed comes back before that word", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await open(page, "陈志远");
   await ask(page, "debug/disturb", { command: "message/sendMessage", code: 1, delayMs: 1500, times: 1 });
   await page.keyboard.type("先");

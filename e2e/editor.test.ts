@@ -2,11 +2,12 @@ import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { start, TOGETHER, tell } from "./chatting.ts";
+import { TOGETHER, tell } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
+import { signedIn } from "./situations.ts";
 import {
   boxOf,
   bubbles,
@@ -23,7 +24,7 @@ import {
 } from "./writing.ts";
 
 test("copies are whole in other chats and words elsewhere; what was copied last is pasted", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const box = await open(page, "陈志远");
   await page.keyboard.type("字");
   await pickFace(page);
@@ -63,7 +64,7 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
 });
 
 test("the right button cuts an embed as a whole, and pastes it", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn();
   const box = await open(page, "陈志远");
   await page.keyboard.type("字");
   await pickFace(page);
@@ -78,7 +79,7 @@ test("the right button cuts an embed as a whole, and pastes it", async () => {
 });
 
 test("lines that begin with a slash are files only when all of them are there", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn();
   const box = await open(page, "陈志远");
   const folder = join(app.dataDir, "资料");
   mkdirSync(folder);
@@ -104,7 +105,7 @@ test("lines that begin with a slash are files only when all of them are there", 
 });
 
 test("files of a file manager come as cards, its pictures as pictures", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn();
   const box = await open(page, "陈志远");
   const files = [join(app.dataDir, "方案.docx"), join(app.dataDir, "图.png")];
   writeFileSync(files[0]!, "方案");
@@ -128,7 +129,7 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
 });
 
 test("a quotation calls its speaker; a message is written anew with its faces", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const conversationId = (await rowOf(page, "平台迁移专项组").getAttribute("id")) as ConversationId;
   const { data } = await ask(page, "message/getConversationMessages", {
@@ -155,7 +156,7 @@ test("a quotation calls its speaker; a message is written anew with its faces", 
 });
 
 test("an at sign finds people by sound; Enter takes one and does not send", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await open(page, "平台迁移专项组");
   const people = peopleList(page);
   await page.keyboard.type("@", { delay: 20 });
@@ -175,7 +176,7 @@ test("an at sign finds people by sound; Enter takes one and does not send", asyn
 });
 
 test("the list of people is there for quick hands, outlasts news, and Escape closes nothing but the list", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const conversationId = (await rowOf(page, "平台迁移专项组").getAttribute("id")) as ConversationId;
   await ask(page, "debug/disturb", { command: "profile/getGroupMembersDisplayInfo", delayMs: 500 });
@@ -204,7 +205,7 @@ test("the list of people is there for quick hands, outlasts news, and Escape clo
 });
 
 test("among other companies only those who manage a group call everybody", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await rowOf(page, "外部聊天").click();
   await open(page, "年报视觉设计");
   await page.keyboard.type("@");
@@ -227,9 +228,8 @@ test("among other companies only those who manage a group call everybody", async
 });
 
 test("while Chinese is composed, Enter and the draft wait for it", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const box = await open(page, "陈志远");
-  const before = await bubbles(page).count();
   const stored = () => page.evaluate((id) => localStorage.getItem(`20000001:${id}`), TOGETHER);
   await page.keyboard.type("好");
   const kept = await stored();
@@ -240,7 +240,7 @@ test("while Chinese is composed, Enter and the draft wait for it", async () => {
   expect(await stored()).toBe(kept);
   await word.finish("你好");
   await eventually(async () => expect(await stored()).toContain("好你好"));
-  expect(await bubbles(page).count()).toBe(before);
+  expect(await callsOf(page, "message/sendMessage")).toEqual([]);
   await page.keyboard.press("Enter");
   await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["好你好"]));
 
@@ -265,7 +265,7 @@ test("while Chinese is composed, Enter and the draft wait for it", async () => {
 });
 
 test("keys go by whole characters and embeds, and send as the person has chosen", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const box = await open(page, "陈志远");
   const text = () => textIn(page);
   await page.keyboard.insertText("家👨‍👩‍👧‍👦🤔");

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { start } from "./chatting.ts";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { signedIn } from "./situations.ts";
 
 const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPj/HwADBwIAMCbHYQAAAABJRU5ErkJggg==";
 
@@ -12,7 +12,7 @@ const folder = mkdtempSync(join(tmpdir(), "kelvo-stickers-"));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 test("faces and emoji in a message are pictures that say what they are", async () => {
-  const { page } = await start();
+  const { page } = await signedIn();
   const { data } = await ask(page, "conversation/getConversations", { filterType: "allActive" });
   const conversation = data.conversations.find(({ name }) => name === "平台迁移专项组");
   await page.getByRole("option", { name: conversation!.name }).first().click();
@@ -38,7 +38,7 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
   writeFileSync(join(folder, "own.png"), Buffer.from(PICTURE, "base64"));
   // The desktop's file dialog: the person chooses that picture.
   writeFileSync(join(folder, "zenity"), `#!/bin/sh\necho ${folder}/own.png\n`, { mode: 0o755 });
-  const { app, page } = await start("linxiaoyu", {
+  const { app, page } = await signedIn({
     env: {
       DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere",
       PATH: `${folder}:${process.env.PATH}`,

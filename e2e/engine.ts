@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
-import type { ArgsOf, Command, DataOf, NativeResult } from "../src/bridge/native.ts";
+import type { ArgsOf, Command, ResultOf } from "../src/bridge/native.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
+import type { Client } from "../src/engine/testing/client.ts";
 
 /** The helpers that every page of the client has on its global scope. */
 declare global {
@@ -11,13 +12,13 @@ declare global {
   var ipcSend: typeof Helpers.ipcSend;
 }
 
-/** Asks the engine from inside a page, as the page's own code does. */
-export function ask<Name extends Command>(
-  page: Page,
-  command: Name,
-  args?: ArgsOf<Name>,
-): Promise<NativeResult<DataOf<Name>>> {
-  return page.evaluate(
+/** A client's page, or a colleague without windows. */
+export type Asker = Page | Client;
+
+/** Asks the engine: from inside a page, as the page's own code does. */
+export function ask<Name extends Command>(asker: Asker, command: Name, args?: ArgsOf<Name>): Promise<ResultOf<Name>> {
+  if ("ask" in asker) return asker.ask(command, args);
+  return asker.evaluate(
     ([command, args]) =>
       new Promise<never>((resolve) => {
         const reply = `reply_${crypto.randomUUID()}`;

@@ -2,14 +2,14 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
-import { startApp } from "./app.ts";
 import { listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
+import { withoutServer } from "./situations.ts";
 
 test("a tip stands above what it is about, until a while after the last one", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   const show = (tips: string, bounds: Bounds) =>
     page.evaluate((param) => ipcInvoke("invoke_window_manager", { showTipsWin: [{ param }] }), { tips, bounds });
   const tip = async () => (await listWindows()).find(({ bounds }) => bounds.height === 42)?.bounds;
@@ -25,7 +25,7 @@ test("a tip stands above what it is about, until a while after the last one", as
 });
 
 test("a dialog for another window holds the keys until it is answered, and none takes the place of another", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   await listen(page, "onDialogResult");
   const ask = (request: string) =>
     page.evaluate(async (request) => {

@@ -1,31 +1,23 @@
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
-import type { App } from "./app.ts";
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { organisationIn } from "./app.ts";
 import { withBrowser } from "./browser.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { choose, menuOf, prepared, tab } from "./frame.ts";
+import { choose, menuOf, tab } from "./frame.ts";
 import { press } from "./input.ts";
-import { frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { frameOf, signIn, signOut } from "./signIn.ts";
+import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
 const current = (page: Page, name: string) =>
   eventually(async () => expect(await tab(page, name).getAttribute("aria-current")).toBe("page"));
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
 
-async function openFrame(): Promise<{ app: App; page: Page }> {
-  const { app, page } = await startAtLogin();
-  await signIn(page, "linxiaoyu");
-  await frameOf(page, "林晓雨").waitFor();
-  await eventually(async () => expect((await listWindows())[0]?.bounds).toMatchObject({ width: 1000, height: 710 }));
-  return { app, page };
-}
-
 test("tabs by mouse and keys: a page that is left stays as it was, and nothing leads out of the frame", async () => {
-  const { page } = await openFrame();
+  const { page } = await signedIn();
   const row = page.getByRole("option").first();
   const top = async () => (await row.boundingBox())?.y;
   const before = await top();
@@ -64,7 +56,7 @@ test("tabs by mouse and keys: a page that is left stays as it was, and nothing l
 });
 
 test("the menu and the entries below open what they name; a break and a lost network are seen", async () => {
-  const { app, page } = await openFrame();
+  const { app, page } = await signedIn();
   const titles = async () => (await listWindows()).map(({ title }) => title).sort();
   await tab(page, "收藏").click();
   await tab(page, "消息管理器").click();
@@ -90,9 +82,8 @@ test("the menu and the entries below open what they name; a break and a lost net
 });
 
 test("only administrators are offered the console; the dots of an update go one by one as they are followed", async () => {
-  const dataDir = await prepared(() => {});
-  const { env, opened } = withBrowser(dataDir);
-  const { app, page } = await startAtLogin({ dataDir, env });
+  const { env, opened } = withBrowser();
+  const { app, page } = await atSignIn({ env });
   await signIn(page, "gaoyuanhang");
   const dot = tab(page, "更多").getByRole("img", { name: "有新版本" });
   await tab(page, "更多").waitFor();
@@ -128,11 +119,11 @@ test("only administrators are offered the console; the dots of an update go one 
 });
 
 test("the organisation's web applications get tabs, one of them the first; tabs follow when it changes them", async () => {
-  const setPolicy = (organisation: ReturnType<typeof openOrganisation>, key: string, value: object) =>
+  const setPolicy = (organisation: Organisation, key: string, value: object) =>
     organisation.commit(
       (change) => change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`,
     );
-  const dataDir = await prepared((organisation) => {
+  const change = (organisation: Organisation) => {
     setPolicy(organisation, "tabApp", {
       show: true,
       appId: "10049",
@@ -140,15 +131,15 @@ test("the organisation's web applications get tabs, one of them the first; tabs 
       tab_title: "<i>门户",
     });
     organisation.commit((change) => change.run`UPDATE switches SET value = '4' WHERE key = 'qz256_pc_focus_tab'`);
-  });
-  const { env, opened } = withBrowser(dataDir);
-  const { page } = await startAtLogin({ dataDir, env });
+  };
+  const { env, opened } = withBrowser();
+  const { app, page } = await atSignIn({ change, env });
   await signIn(page, "linxiaoyu");
   await current(page, "<i>门户");
   await page.keyboard.press("Control+Tab");
   await current(page, "消息");
 
-  const organisation = openOrganisation(join(dataDir, "organisation.db"));
+  const organisation = openOrganisation(organisationIn(app.dataDir));
   setPolicy(organisation, "tabApp", { show: true, appId: "10049", content_url: "https://a.example/?target=out" });
   setPolicy(organisation, "webWorkbench", { appId: "10085", content_url: "https://b.example/" });
   organisation.close();
@@ -166,7 +157,7 @@ test("the organisation's web applications get tabs, one of them the first; tabs 
 });
 
 test("a web page that asks for the assistant opens the help conversation, from whichever tab", async () => {
-  const { page } = await openFrame();
+  const { page } = await signedIn();
   await page.getByRole("option").first().click();
   await tab(page, "工作台").click();
   await page.evaluate(() => ipcSend("jsOpenEnterpriseApp", { agentid: 1999000 }));
@@ -178,18 +169,15 @@ test("a web page that asks for the assistant opens the help conversation, from w
 });
 
 test("what a colleague changes about their name is seen at once", async () => {
-  const { app, page } = await openFrame();
+  const { app, page } = await signedIn();
   const row = (name: string) => page.getByRole("option").filter({ hasText: name });
   await row("陈志远(Zhiyuan Chen)").waitFor();
-  const { page: elsewhere } = await startAtLogin({ organisation: join(app.dataDir, "organisation.db") });
-  await signIn(elsewhere, "chenzhiyuan");
-  await frameOf(elsewhere, "陈志远").waitFor();
-  await ask(elsewhere, "profile/ModifyUserInfo", { name: "陈志远", englishName: "Ted Chen" });
+  await ask(await colleagueOf(app), "profile/ModifyUserInfo", { name: "陈志远", englishName: "Ted Chen" });
   await row("陈志远(Ted Chen)").waitFor();
 });
 
 test("a thousand pushes reach the store once and in order, while tabs go on working", async () => {
-  const { page } = await openFrame();
+  const { page } = await signedIn();
   const { conversations } = (await ask(page, "conversation/getConversations", { filterType: "allActive" })).data;
   const counted = conversations.filter(({ isBlocked, unreadCount }) => !isBlocked && unreadCount > 0);
   await eventually(async () => expect(await tab(page, "消息").textContent()).toMatch(/^\d+$/));

@@ -1,9 +1,4 @@
-/** The main window of somebody who is signed in. */
-import { mkdtempSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import type { App } from "./app.ts";
 import { eventually } from "./eventually.ts";
 
@@ -23,13 +18,4 @@ export function menuOf({ pages }: App): Promise<Page> {
 export async function choose(app: App, ...labels: string[]): Promise<void> {
   const menu = await menuOf(app);
   for (const label of labels) await menu.getByRole("menuitem").getByText(label, { exact: true }).click();
-}
-
-/** A data folder whose organisation has been changed before any client starts. */
-export async function prepared(change: (organisation: Organisation) => unknown): Promise<string> {
-  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
-  const organisation = openOrganisation(join(dataDir, "organisation.db"));
-  await change(organisation);
-  organisation.close();
-  return dataDir;
 }

@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
 import { test } from "vitest";
-import { button, dialogPage, frameOf, PASSWORD, passCode, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { button, dialogPage, frameOf, PASSWORD, passCode, signIn, signOut } from "./signIn.ts";
+import { atSignIn } from "./situations.ts";
 
 test("a new device is let in by a code to the bound number, not by a guess", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await signIn(page, "code145");
   await page.getByText("你正在新设备登录").waitFor();
   await page.keyboard.press("Enter");
@@ -16,7 +17,7 @@ test("a new device is let in by a code to the bound number, not by a guess", asy
 });
 
 test("whoever has bound nothing names a colleague and binds a number", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await signIn(page, "code150");
   await button(page, "开始验证").click();
   await page.getByLabel("请输入同事手机号").fill("15400001001");
@@ -27,7 +28,7 @@ test("whoever has bound nothing names a colleague and binds a number", async () 
 });
 
 test("a phone alone is not enough where the organisation wants its password too", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await button(page, "手机号登录").click();
   await page.locator("#phoneInput").fill("15400001047");
   await passCode(page, "15400001047");
@@ -44,7 +45,7 @@ async function choosePassword(page: Page, password: string) {
 }
 
 test("a password that is locked, reset or expired is replaced, and the new one signs in", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   const answer = async (name: string) => button(await dialogPage(app), name).click();
   await signIn(page, "locked");
   await answer("确定");
@@ -66,7 +67,7 @@ test("a password that is locked, reset or expired is replaced, and the new one s
 });
 
 test("a number is bound, or skipped once and for all; an invitation is followed by phone", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await signIn(page, "code149");
   await page.getByLabel("请输入手机号").fill("15499990001");
   await passCode(page, "15499990001");

@@ -1,12 +1,12 @@
 /** The main road with nothing but the display's own keyboard. */
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { startApp } from "./app.ts";
+import { startApp, WITH_RESERVE } from "./app.ts";
 import { listOf } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { button, DOMAIN, dialogPage, frameOf, PASSWORD } from "./signIn.ts";
+import { button, conversationsShow, DOMAIN, dialogPage, frameOf, PASSWORD } from "./signIn.ts";
 import { boxOf, bubbles, lastTexts, rowOf, textIn } from "./writing.ts";
 
 const hasFocus = (element: Locator) =>
@@ -24,14 +24,14 @@ async function goTo(element: Locator, key: string): Promise<void> {
 }
 
 test("sign in, open a chat, write, pass through the window, sign out and quit", async () => {
-  const app = await startApp();
+  const app = await startApp(WITH_RESERVE);
   const page = app.mainPage();
   const [account, password] = [page.locator("#accountInput"), page.locator("#pwdInput")];
   const chats = page.getByRole("listbox", { name: "会话列表" });
   async function signIn() {
     await hasFocus(password);
     await press(...PASSWORD, "Enter");
-    await rowOf(page, "陈志远").waitFor();
+    await conversationsShow(page);
   }
   await hasFocus(page.getByLabel("组织机构域"));
   await press(...DOMAIN, "Enter");

@@ -3,10 +3,11 @@ import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
 import zh_CN from "../i18n/files/lang/zh_CN.json" with { type: "json" };
 import zh_HK from "../i18n/files/lang/zh_HK.json" with { type: "json" };
 import { customizationConfig } from "../src/common/customizationConfig.ts";
-import { startApp } from "./app.ts";
+import { startApp, WITH_RESERVE } from "./app.ts";
 import { open, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
+import { withoutServer } from "./situations.ts";
 
 const tables = { en_US, zh_HK, zh_CN };
 
@@ -14,13 +15,13 @@ test.each(["en_US", "zh_HK", "zh_CN"] as const)(
   "start page, menus and titles speak %s",
   { timeout: 180_000 },
   async (language) => {
-    const before = await startApp();
+    const { app: before } = await withoutServer();
     await before.mainPage().evaluate(async (value) => {
       await ipcInvoke("change_user_setting", { of: "installation", key: "lastLoginUserId", value: "7" as never });
       await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value });
     }, language);
     await before.quit();
-    const app = await startApp({ dataDir: before.dataDir });
+    const app = await startApp({ ...WITH_RESERVE, dataDir: before.dataDir });
     const page = app.mainPage();
 
     const table = tables[language];

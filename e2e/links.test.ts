@@ -4,10 +4,9 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { startApp } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { signedIn, withoutServer } from "./situations.ts";
 
 const conversationId = "S:20000001_20000002" as ConversationId;
 const LONGER_THAN_A_DOUBLE_CLICK_MS = 600;
@@ -19,8 +18,7 @@ test("each link of a message reaches the desktop once, or the person hears why n
   const opener = `#!/bin/sh\ncase "$1" in cabora:*) exit 1;; esac\necho "$1" >> ${list}\n`;
   writeFileSync(join(folder, "xdg-open"), opener, { mode: 0o755 });
   const opened = () => (existsSync(list) ? readFileSync(list, "utf8").trim().split("\n") : []);
-  const { page } = await startAtLogin({ env: { PATH: `${folder}:${process.env.PATH}` } });
-  await signIn(page, "linxiaoyu");
+  const { page } = await signedIn({ env: { PATH: `${folder}:${process.env.PATH}` } });
   await page.locator(`[role=option][id="${conversationId}"]`).click();
 
   const links = {
@@ -46,7 +44,7 @@ test("each link of a message reaches the desktop once, or the person hears why n
 });
 
 test("markup that got past every filter would still run nothing and load nothing", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   await page.evaluate(() => {
     const refused: string[] = [];
     Reflect.set(globalThis, "refused", refused);

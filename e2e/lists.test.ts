@@ -1,4 +1,3 @@
-import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
@@ -9,17 +8,18 @@ import { tellRoom } from "../src/engine/conversation/seats.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { post } from "../src/engine/message/posting.ts";
 import type { App } from "./app.ts";
-import { CHEN, createGroup, LIN, start, startBeside, ZHOU } from "./chatting.ts";
+import { organisationIn, WITH_RESERVE } from "./app.ts";
+import { CHEN, createGroup, LIN, ZHOU } from "./chatting.ts";
 import { inStore, stateOf as modulesOf, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { signIn, signOut } from "./signIn.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const JI = "20000055" as UserId;
 const LISTS = { conversations: "allActive", outerconvs: "outerActive", hiddenAppConvs: "hiddenApp" } as const;
 
 const rowOf = (page: Page, id: string) => page.locator(`[role=option][id="${id}"]`);
-const organisationOf = (app: App) => join(app.dataDir, "organisation.db");
 const otherPages = (app: App) => app.pages().filter((page) => page.url().endsWith("#/new"));
 
 type Lists = Record<keyof typeof LISTS, TemplateConversation[]>;
@@ -50,8 +50,8 @@ const followEngine = (asker: Page, pages: Page[]) =>
   });
 
 test("what somebody does is seen by a colleague's client, and in a second window that asks the engine for no list", async () => {
-  const here = await start("linxiaoyu");
-  const there = await startBeside(here.app, "chenzhiyuan");
+  const here = await signedIn(WITH_RESERVE);
+  const there = await signedInBeside(here.app, "chenzhiyuan");
   await followEngine(here.page, [here.page]);
   const second = await openHistory(here.app);
   const agree = () =>
@@ -93,15 +93,15 @@ test("what somebody does is seen by a colleague's client, and in a second window
 });
 
 test("a changed name changes the sentences and mentions in which it stands", async () => {
-  const lin = await start("linxiaoyu");
-  const chen = await startBeside(lin.app, "chenzhiyuan");
+  const lin = await signedIn();
+  const chen = await colleagueOf(lin.app);
   const [invited, renamed, passedOn, mentioned] = [
-    await createGroup(chen.page, "甲"),
-    await createGroup(chen.page, "乙"),
+    await createGroup(chen, "甲"),
+    await createGroup(chen, "乙"),
     await createGroup(lin.page, "丙"),
     await createGroup(lin.page, "丁"),
   ];
-  await ask(chen.page, "conversation/updateConversationName", { conversationId: renamed, conversationName: "戊" });
+  await ask(chen, "conversation/updateConversationName", { conversationId: renamed, conversationName: "戊" });
   await ask(lin.page, "conversation/changeConversationMaster", { conversationId: passedOn, newAdminId: CHEN });
   await ask(lin.page, "message/sendMessage", { conversationId: mentioned, texts: [{ type: "atUser", content: CHEN }] });
   const read = async (name: string) => {
@@ -112,7 +112,7 @@ test("a changed name changes the sentences and mentions in which it stands", asy
   };
   await read("陈志远");
 
-  const file = openOrganisation(organisationOf(lin.app));
+  const file = openOrganisation(organisationIn(lin.app.dataDir));
   file.commit((change) => {
     change.run`UPDATE people SET name = '陈远' WHERE id = ${CHEN}`;
     change.announce("peopleChanged", { userIds: [CHEN] });
@@ -122,10 +122,10 @@ test("a changed name changes the sentences and mentions in which it stands", asy
 });
 
 test("a thousand messages in ten seconds are all counted, also by a window that opens meanwhile", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn(WITH_RESERVE);
   const groups: ConversationId[] = [];
   for (let count = 0; count < 5; count++) groups.push(await createGroup(page, `洪峰${count}`));
-  const file = openOrganisation(organisationOf(app));
+  const file = openOrganisation(organisationIn(app.dataDir));
   const say = (id: ConversationId, text: string) =>
     file.commit((change) => {
       const room = roomOf(id, LIN);
@@ -157,7 +157,7 @@ test("a thousand messages in ten seconds are all counted, also by a window that 
 });
 
 test("ids of twenty digits that differ in the last one are two rows, each with its own chat", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const [one, other] = ["R:10000000000000000000", "R:10000000000000000001"] as [ConversationId, ConversationId];
   await ask(page, "message/sendMessage", { conversationId: other, texts: [{ type: "text", content: "只在这里" }] });
   await rowOf(page, other).getByText("只在这里").waitFor();
@@ -167,9 +167,7 @@ test("ids of twenty digits that differ in the last one are two rows, each with i
 });
 
 test("after a sign-out no window knows anything of the person, and the next one sees only their own", async () => {
-  const { app, page } = await startAtLogin();
-  await signIn(page, "linxiaoyu");
-  await frameOf(page, "林晓雨").waitFor();
+  const { app, page } = await signedIn(WITH_RESERVE);
   const secret = await createGroup(page, "机密", [CHEN, ZHOU]);
   await rowOf(page, secret).click();
   await page.locator("[contenteditable=true]").fill("还没发出的话");

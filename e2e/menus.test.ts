@@ -2,12 +2,14 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MenuOptions } from "../src/bridge/menu.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
-import { type App, startApp } from "./app.ts";
+import { type App, WITH_RESERVE } from "./app.ts";
 import { theWindow, titles } from "./childWindows.ts";
+import { isMenuAt } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { menuOf } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
+import { withoutServer } from "./situations.ts";
 
 declare global {
   var ipcFunctionWarp: typeof Helpers.ipcFunctionWarp;
@@ -48,17 +50,17 @@ const isClosed = (page: Page) => eventually(async () => expect(await heard(page,
 /** Where an item is on the display while the menu stands at `AT`. */
 async function placeOf(app: App, label: string) {
   const item = (await menuOf(app)).getByRole("menuitem", { name: label, exact: true });
-  const box = await eventually(async () => {
+  return eventually(async () => {
     const box = await item.boundingBox();
-    if (!box) throw new Error(`${label} is not to be seen`);
-    return box;
+    const place = box && { x: AT.x + box.x + box.width / 2, y: AT.y + box.y + box.height / 2 };
+    // The page has it a moment before the display.
+    if (!place || !(await isMenuAt(place))) throw new Error(`${label} is not to be seen`);
+    return place;
   });
-  return { x: AT.x + box.x + box.width / 2, y: AT.y + box.y + box.height / 2 };
 }
 
 async function start(): Promise<{ app: App; page: Page }> {
-  const app = await startApp();
-  const page = app.mainPage();
+  const { app, page } = await withoutServer(WITH_RESERVE);
   await menuOf(app);
   await listen(page, "menu-will-close");
   await movePointer(AT);

@@ -8,10 +8,10 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { type App, breakEngine, processesOf, startApp, startClient } from "./app.ts";
-import { start } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn, startAtLogin } from "./signIn.ts";
+import { atSignIn, signedIn } from "./situations.ts";
 import { lastTexts, open, rowOf, textIn, unsentTexts } from "./writing.ts";
 
 /** Notices show in the window then. */
@@ -36,7 +36,7 @@ test.each<[string, (app: App) => unknown]>([
 ])(
   "the end of %s while somebody writes leaves no lock, and each word once",
   async (_, end) => {
-    const { app, page } = await start("linxiaoyu");
+    const { app, page } = await signedIn();
     const socketFolder = dirname(readlinkSync(join(app.dataDir, "browser/SingletonSocket")));
     await open(page, "陈志远");
     const written = Array.from({ length: 10 }, (_, at) => `第${at}条`);
@@ -57,7 +57,7 @@ test.each<[string, (app: App) => unknown]>([
 );
 
 test("a kill while the engine signs somebody in: the next start is signed in", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   await ask(page, "debug/disturb", { command: "profile/login", delayMs: 60_000 });
   await page.evaluate(() => ipcOn("ipc-channel-main-2-renderers", () => Reflect.set(globalThis, "isLoading", true)));
   await signIn(page, "linxiaoyu");
@@ -69,7 +69,7 @@ test("a kill while the engine signs somebody in: the next start is signed in", a
 });
 
 test("an engine that dies during the sign-in: the client comes back, says so, and signs in", async () => {
-  const { app, page } = await startAtLogin({ env: WITHOUT_BUS });
+  const { app, page } = await atSignIn({ env: WITHOUT_BUS });
   await ask(page, "debug/disturb", { command: "profile/login", silent: true });
   await signIn(page, "linxiaoyu");
   await eventually(async () => expect(await callsOf(page, "profile/login")).toHaveLength(1));

@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type App, startApp } from "./app.ts";
+import type { App } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
+import { withoutServer } from "./situations.ts";
 
 /** The window's page, once the window is there. */
 async function openSettings(app: App): Promise<Page> {
@@ -19,8 +20,7 @@ const field = (page: Page, row: string, name: string) => page.getByRole("group",
 const isClosed = (page: Page) => eventually(() => expect(page.isClosed()).toBe(true));
 
 test("a server set by hand is used once it answers and the person has confirmed it", async () => {
-  const app = await startApp();
-  const main = app.mainPage();
+  const { app, page: main } = await withoutServer();
   await main.getByRole("button", { name: "网络设置" }).click();
   const page = await openSettings(app);
   const server = async () => {
@@ -52,7 +52,7 @@ test("a server set by hand is used once it answers and the person has confirmed 
 });
 
 test("a server set from a menu leads on to the sign-in", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer();
   const page = await openSettings(app);
   await field(page, "组织机构域", "组织机构域").fill("qinghe");
   await ok(page).click();
@@ -61,7 +61,7 @@ test("a server set from a menu leads on to the sign-in", async () => {
 });
 
 test("what was typed for a proxy survives a look at other choices, and a restart of the window", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer();
   let page = await openSettings(app);
   const type = () => page.getByRole("combobox", { name: "代理类型" });
   const values = () =>

@@ -1,15 +1,12 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { distanceToEnd, field, listOf, messages, openChat, start, startBeside, TOGETHER, tell } from "./chatting.ts";
+import { distanceToEnd, field, listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
 
 const LONG_CHAT = "R:11000000000000000000" as ConversationId;
 const PROJECT = "R:10000000000000000000" as ConversationId;
@@ -27,29 +24,24 @@ async function isInSight(row: Locator) {
 const comesIntoSight = (row: Locator) => eventually(async () => expect(await isInSight(row)).toBe(true));
 const staysAtEnd = (page: Page) => eventually(async () => expect(await distanceToEnd(page)).toBeLessThanOrEqual(1));
 
-/** The reader's window opens last, and has the focus. */
 async function startWriterAndReader() {
-  const writer = await start("chenzhiyuan");
-  const reader = await startBeside(writer.app, "linxiaoyu");
+  const { app, page } = await signedIn();
+  const writer = await colleagueOf(app);
   const say = async (word: string, count = 1, conversationId = TOGETHER) => {
     const ids: MessageId[] = [];
     for (let number = 1; number <= count; number++) {
       const texts = [{ type: "text" as const, content: `${word} ${number}` }];
-      ids.push((await ask(writer.page, "message/sendMessage", { conversationId, texts })).data.messageId);
+      ids.push((await ask(writer, "message/sendMessage", { conversationId, texts })).data.messageId);
     }
     return ids;
   };
-  return { writer: writer.page, page: reader.page, say };
+  return { page, say };
 }
 
 async function startWithLongChat() {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const file = join(folder, "organisation.db");
-  const organisation = openOrganisation(file);
-  addChats(organisation, "linxiaoyu", { conversations: 2, messages: 400 });
-  organisation.close();
-  const { page } = await start("linxiaoyu", { organisation: file });
+  const { page } = await signedIn({
+    change: (organisation) => addChats(organisation, "linxiaoyu", { conversations: 2, messages: 400 }),
+  });
   await ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 400 });
   return page;
 }
@@ -133,7 +125,7 @@ test("rows that grow are followed at the end, but never pull back somebody who i
 });
 
 test("a chat that cannot be read says so, and is tried again", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await ask(page, "debug/disturb", { command: "message/getConversationMessages", code: 1, times: 1 });
   await openChat(page, TOGETHER);
   await page.getByText("信息拉取失败").getByRole("button", { name: "重试" }).click();
@@ -199,7 +191,7 @@ test("nothing is confirmed behind another tab or in a chat marked unread; what i
 });
 
 test("the other person's typing shows at the end of the chat only", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   const types = (typeStatus: number) =>
     ask(page, "debug/pushEvent", {
       eventName: "conversation/memberTypingStatusDidChange",
@@ -221,7 +213,7 @@ test("the other person's typing shows at the end of the chat only", async () => 
 });
 
 test("an own message shows who has read it, and can be recalled and written anew", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await openChat(page, PROJECT);
   await field(page).fill("请确认时间");
   await page.keyboard.press("Enter");
@@ -246,7 +238,7 @@ test("an own message shows who has read it, and can be recalled and written anew
 });
 
 test("picked messages are copied in their order; own ones can stand on the left", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await openChat(page, TOGETHER);
   for (const text of ["第一句", "第二句", "第三句"]) {
     await field(page).fill(text);
@@ -272,7 +264,7 @@ test("picked messages are copied in their order; own ones can stand on the left"
 });
 
 test("a change of administrators leads to who they are", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   await openChat(page, PROJECT);
   await messages(page).first().waitFor();
   await ask(page, "conversation/addConversationAdmin", { conversationId: PROJECT, userIds: ["20000005" as UserId] });

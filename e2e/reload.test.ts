@@ -1,10 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { startApp } from "./app.ts";
 import { open, pageOf, stateOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { signedIn, withoutServer } from "./situations.ts";
 
 const note = (page: Page, text: string) =>
   page.evaluate((text) => {
@@ -20,8 +19,7 @@ async function reload(page: Page) {
 }
 
 test("a reload keeps each window's page and state", async () => {
-  const app = await startApp();
-  const main = app.mainPage();
+  const { app, page: main } = await withoutServer();
   await open(main, "showHistoryWin");
   const child = await pageOf(app, "消息管理器");
   await note(main, "main");
@@ -36,8 +34,7 @@ test("a reload keeps each window's page and state", async () => {
 });
 
 test("who is signed in finds a window with the same conversations, and the open one after a reload", async () => {
-  const { app, page: main } = await startAtLogin();
-  await signIn(main, "linxiaoyu");
+  const { app, page: main } = await signedIn();
   await main.locator('[role=option][id="S:20000001_20000002"]').click();
   const lastMessage = () => main.getByRole("log").getByRole("article").last().innerText();
   const read = await lastMessage();

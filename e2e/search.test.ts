@@ -1,8 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { field, messages, openChat, start, TOGETHER } from "./chatting.ts";
+import { field, messages, openChat, TOGETHER } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { signedIn } from "./situations.ts";
 import { compose } from "./writing.ts";
 
 const SEARCH = "conversation/searchUserAndConver";
@@ -15,7 +16,7 @@ const isOpen = (page: Page, name: string) => page.getByRole("heading", { name })
 const hasFocus = (target: ReturnType<typeof field>) => target.and(target.page().locator(":focus")).waitFor();
 
 test("a colleague is found by the sound of the name and written to, by keys alone", async () => {
-  const { page } = await start("linxiaoyu");
+  const { page } = await signedIn();
   // Enter is quicker than the answer, and still means all that was typed.
   await ask(page, "debug/disturb", { command: SEARCH, delayMs: 500, times: 2 });
   await page.keyboard.press("Alt+s");
@@ -48,7 +49,7 @@ test("a colleague is found by the sound of the name and written to, by keys alon
 });
 
 test("a word in the making is neither searched nor chosen; failures and refusals keep what was typed", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   await hasFocus(field(page));
   await searchField(page).click();

@@ -3,9 +3,11 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { type App, breakEngine, startApp } from "./app.ts";
-import { say, start, startBeside, TOGETHER } from "./chatting.ts";
+import { say, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { signIn } from "./signIn.ts";
+import { atSignIn, colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import {
   boxOf,
   bubbles,
@@ -21,8 +23,8 @@ import {
 } from "./writing.ts";
 
 test("two people talk: each sees the other type, and reads text, picture and text in that order", async () => {
-  const lin = await start("linxiaoyu");
-  const chen = await startBeside(lin.app, "chenzhiyuan");
+  const lin = await signedIn();
+  const chen = await signedInBeside(lin.app, "chenzhiyuan");
   await open(lin.page, "陈志远");
   await open(chen.page, "林晓雨");
 
@@ -52,7 +54,7 @@ test.each([
 ])(
   "200 messages as fast as keys allow, and %s killed in the middle: each is there once, in order",
   async (_, kill) => {
-    const { app, page } = await start("linxiaoyu");
+    const { app, page } = await signedIn();
     await open(page, "陈志远");
     const written = Array.from({ length: 200 }, (_, at) => `第${at}条`);
     for (const [at, text] of written.entries()) {
@@ -81,7 +83,7 @@ test.each([
 );
 
 test("what cannot be sent stays, and each refusal says why", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn();
   const box = await open(page, "平台迁移专项组");
   const tip = page.getByRole("alert");
 
@@ -116,11 +118,12 @@ test("what cannot be sent stays, and each refusal says why", async () => {
 });
 
 test("in a muted group the text comes back, with the reason in the chat", async () => {
-  const lin = await start("linxiaoyu");
-  const xu = await startBeside(lin.app, "xuwenbo");
+  const xu = await atSignIn();
+  await signIn(xu.page, "xuwenbo");
+  const lin = await colleagueOf(xu.app, "linxiaoyu");
   await open(xu.page, "平台迁移专项组");
-  const id = (await rowOf(lin.page, "平台迁移专项组").getAttribute("id")) as ConversationId;
-  const muted = await ask(lin.page, "conversation/changeConversationGag", { conversationId: id, isOpen: true });
+  const id = (await rowOf(xu.page, "平台迁移专项组").getAttribute("id")) as ConversationId;
+  const muted = await ask(lin, "conversation/changeConversationGag", { conversationId: id, isOpen: true });
   expect(muted.code).toBe(0);
   await xu.page.keyboard.type("我想说");
   await xu.page.keyboard.press("Enter");
@@ -131,7 +134,7 @@ test("in a muted group the text comes back, with the reason in the chat", async 
 });
 
 test("what fails, for a lost connection or a missing file, stays until the engine takes it again", async () => {
-  const { app, page } = await start("linxiaoyu");
+  const { app, page } = await signedIn();
   const again = page.getByRole("button", { name: "重新发送" });
   const notice = page.getByRole("main").getByText("网络不可用，请稍后再试");
   const organisation = join(app.dataDir, "organisation.db");

@@ -6,7 +6,8 @@ import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { button, dialogPage, frameOf, passCode, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { button, dialogPage, frameOf, passCode, signIn, signOut } from "./signIn.ts";
+import { atSignIn } from "./situations.ts";
 
 const push = (page: Page, eventName: string, eventData: object) =>
   ask(page, "debug/pushEvent", { eventName, eventData });
@@ -14,7 +15,7 @@ const endSession = (page: Page, reason: number, reasonTip = "") =>
   push(page, "profile/logoutOkEnd", { reason, reasonTip });
 
 test("the reason stands over the sign-in; the person's words wait for them and for nobody else", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   const box = field(page);
   // With a dialog window that is there already the reason comes before the window has shrunk.
   await endSession(page, 1, "先前");
@@ -48,7 +49,7 @@ test("the reason stands over the sign-in; the person's words wait for them and f
 });
 
 test("a new password is offered once, and not where an expired one has just been refused", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   await endSession(page, 16, "已过期");
   await endSession(page, 4, "第一次");
   await endSession(page, 4, "第二次");
@@ -61,7 +62,7 @@ test("a new password is offered once, and not where an expired one has just been
 });
 
 test("each push is heard once: on the forms, over a profile and in the frame", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   let rings = 0;
   const ring = async () => {
     await push(page, "voip/invite", { data: JSON.stringify({ invitorId: "20000002", roomId: "1" }) });

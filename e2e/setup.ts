@@ -1,10 +1,6 @@
-import { afterAll, afterEach } from "vitest";
-import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
-import { cleanUp } from "./app.ts";
+/** Runs before each file, in a worker that outlasts it. */
+import { afterEach } from "vitest";
+import { endTest } from "./reuse.ts";
+import "./surroundings.ts";
 
-// Pointer, focus and clipboard belong to a display: files that run side by side need one each.
-const display = await startVirtualDisplay();
-process.env.DISPLAY = display.name;
-
-afterEach(cleanUp);
-afterAll(display.stop);
+afterEach(({ task }) => endTest(task.result?.state !== "fail"));

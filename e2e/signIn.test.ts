@@ -1,9 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type App, startApp } from "./app.ts";
+import { type App, startApp, WITH_RESERVE } from "./app.ts";
 import { withBrowser } from "./browser.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
@@ -20,6 +19,7 @@ import {
   signOut,
   startAtLogin,
 } from "./signIn.ts";
+import { atSignIn, withoutServer } from "./situations.ts";
 
 const SIGN_IN = { width: 300, height: 420 };
 const FRAME = { width: 1000, height: 710 };
@@ -42,7 +42,7 @@ function traces({ dataDir, output }: App): string {
 }
 
 test("a first start by mouse: organisation, account, password, frame", async () => {
-  const page = (await startApp()).mainPage();
+  const page = (await startApp(WITH_RESERVE)).mainPage();
   const domain = page.getByLabel("组织机构域");
   await domain.fill("nowhere");
   await button(page, "开始使用").click();
@@ -69,8 +69,7 @@ test("a first start by mouse: organisation, account, password, frame", async () 
 });
 
 test("the same by keyboard alone; the Enter that ends a word in the making signs nobody in", async () => {
-  const app = await startApp();
-  const page = app.mainPage();
+  const { app, page } = await withoutServer();
   const type = async (text: string, ...keys: string[]) => {
     await page.keyboard.type(text);
     for (const key of keys) await page.keyboard.press(key);
@@ -97,7 +96,7 @@ test("the same by keyboard alone; the Enter that ends a word in the making signs
 });
 
 test("a restart signs in by itself, after a sign-out it does not; the next person finds nothing of the last", async () => {
-  const { app, page: first } = await startAtLogin();
+  const { app, page: first } = await atSignIn();
   await signIn(first, "linxiaoyu");
   await frameOf(first, "林晓雨").waitFor();
   await expectSize(FRAME);
@@ -128,7 +127,7 @@ test("a restart signs in by itself, after a sign-out it does not; the next perso
 });
 
 test("each result leads where a person can go on, and back", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   const inPage = (text: string) => page.getByText(text, { exact: true }).waitFor();
   const inDialog = async (text: string) => {
     const dialog = await dialogPage(app);
@@ -160,7 +159,7 @@ test("each result leads where a person can go on, and back", async () => {
 });
 
 test("whoever has to choose a password first is in the frame afterwards", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await signIn(page, "newcomer");
   await page.getByLabel("请输入新密码").fill("qinghe456");
   await page.getByLabel("请再次输入新密码").fill("qinghe457");
@@ -174,7 +173,7 @@ test("whoever has to choose a password first is in the frame afterwards", async 
 
 test("a phone number signs in with its code, to the one organisation or to the chosen one", async () => {
   // Where the desktop shows no notices the window does.
-  const { page } = await startAtLogin({ env: { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" } });
+  const { page } = await atSignIn({ env: { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" } });
   const signInByPhone = async (phone: string) => {
     await page.locator("#phoneInput").fill(phone);
     await button(page, "获取验证码").click();
@@ -196,7 +195,7 @@ test("a phone number signs in with its code, to the one organisation or to the c
 });
 
 test("the wait for another code goes on while its form is left", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await button(page, "手机号登录").click();
   await page.locator("#phoneInput").fill("15400001002");
   await letPass(page, 0);
@@ -210,7 +209,7 @@ test("the wait for another code goes on while its form is left", async () => {
 });
 
 test("the 37th code of a day is refused; no code, password or proxy password stands in a file", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   const { data: proxy } = await ask(page, "setting/getProxyInfo");
   await ask(page, "setting/setProxy", { ...proxy, proxyType: "http", proxyPassword: "through-the-wall" });
@@ -234,9 +233,8 @@ test("the 37th code of a day is refused; no code, password or proxy password sta
 });
 
 test("of the addresses that a server names only web pages are opened", async () => {
-  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
-  const { env, opened } = withBrowser(dataDir);
-  const { app, page } = await startAtLogin({ dataDir, env });
+  const { env, opened } = withBrowser();
+  const { app, page } = await atSignIn({ env });
   for (const url of ["file:///etc/passwd", "mailto:a@qinghe.example", "https://qinghe.example/new"]) {
     await ask(page, "debug/disturb", { command: "profile/login", code: 137, data: { url }, times: 1 });
     await signIn(page, "linxiaoyu");
@@ -254,7 +252,7 @@ test("of the addresses that a server names only web pages are opened", async () 
 });
 
 test("going back ends a session that is open already, and the next start does not go on with it", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   await signIn(page, "unbound");
   await button(page, "返回").click();
   await page.locator("#accountInput").waitFor();
@@ -267,7 +265,7 @@ test("going back ends a session that is open already, and the next start does no
 });
 
 test("a sign-in on another computer ends this one, with its windows and all that was theirs", async () => {
-  const { app, page } = await startAtLogin();
+  const { app, page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await frameOf(page, "林晓雨").waitFor();
   await page.evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [{}] }));

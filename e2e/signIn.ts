@@ -1,5 +1,7 @@
 import type { Locator, Page } from "playwright-core";
+import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { type App, type AppOptions, startApp } from "./app.ts";
+import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
@@ -7,20 +9,43 @@ import { eventually } from "./eventually.ts";
 export const DOMAIN = "qinghe";
 export const PASSWORD = "qinghe123";
 
-/** A client that knows its organisation and waits for somebody to sign in. */
+/** A new client that knows its organisation and waits for somebody to sign in. */
 export async function startAtLogin(options: AppOptions = {}): Promise<{ app: App; page: Page }> {
   const app = await startApp(options);
   const page = app.mainPage();
+  await nameOrganisation(page);
+  return { app, page };
+}
+
+export async function nameOrganisation(page: Page): Promise<void> {
   await page.getByLabel("组织机构域").fill(DOMAIN);
   await page.keyboard.press("Enter");
   await page.locator("#accountInput").waitFor();
-  return { app, page };
 }
 
 export async function signIn(page: Page, account: string, password = PASSWORD): Promise<void> {
   await page.locator("#accountInput").fill(account);
   await page.locator("#pwdInput").fill(password);
   await page.keyboard.press("Enter");
+}
+
+/** A new client, and somebody who has come through its sign-in to their conversations. */
+export async function startAs(account: string, options?: AppOptions): Promise<{ app: App; page: Page }> {
+  const { app, page } = await startAtLogin(options);
+  await signIn(page, account);
+  await page.getByRole("option").first().waitFor();
+  return { app, page };
+}
+
+/** The conversations are drawn before their window is back on the display: until then it takes no keys. */
+export async function conversationsShow(page: Page): Promise<void> {
+  await page.getByRole("option").first().waitFor();
+  await eventually(async () => {
+    const { width } = await page.evaluate(() => ipcInvokeSync("get_current_window_bounds"));
+    const isShown = await page.evaluate(() => ipcInvoke("invoke_current_window", "isVisible"));
+    const isListed = (await listWindows()).some(({ bounds }) => bounds.width === width);
+    if (width <= SIGN_IN_SIZE.width || !isShown || !isListed) throw new Error("The frame is not to be seen");
+  });
 }
 
 /** Once somebody is signed in, their name stands at the top of the frame. It opens their card. */

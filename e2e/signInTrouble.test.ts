@@ -1,10 +1,10 @@
 /** The sign-in and the frame behind it with an engine that is away, slow or silent. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { startApp } from "./app.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { button, DOMAIN, frameOf, signIn, signOut, startAtLogin } from "./signIn.ts";
+import { button, DOMAIN, frameOf, signIn, signOut } from "./signIn.ts";
+import { atSignIn, withoutServer } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, unsent, unsentTexts } from "./writing.ts";
 
 const NO_ANSWER = "服务器没有响应，请稍后重试";
@@ -41,7 +41,7 @@ const startAgain = (page: Page) =>
   page.evaluate(() => void ipcInvoke("invoke_current_window", { loadURL: "/index.html?lang=zh_CN#/login" }));
 
 test("each form says that no answer has come, keeps what was typed and can be used again", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   const shows = (text: string) => page.getByText(text).waitFor();
   const start = () => button(page, "开始使用").click();
   await page.getByLabel("组织机构域").fill(DOMAIN);
@@ -76,7 +76,7 @@ test("each form says that no answer has come, keeps what was typed and can be us
 });
 
 test("a session that does not go on leads to the forms, with every way to sign in", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await frameOf(page, "林晓雨").waitFor();
 
@@ -92,7 +92,7 @@ test("a session that does not go on leads to the forms, with every way to sign i
 });
 
 test("a session that takes its time does not hold up who wants to sign in as somebody else", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await frameOf(page, "林晓雨").waitFor();
   await silence(page, "profile/login");
@@ -103,7 +103,7 @@ test("a session that takes its time does not hold up who wants to sign in as som
 });
 
 test("settings that cannot be stored keep nobody out, and names that could not be read come later", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   for (const command of ["features/setValue", "profile/getUserList"])
     await ask(page, "debug/disturb", { command, code: 4 });
   await signIn(page, "linxiaoyu");
@@ -114,7 +114,7 @@ test("settings that cannot be stored keep nobody out, and names that could not b
 });
 
 test("in the frame silence ends in a text, and the next try works", async () => {
-  const { page } = await startAtLogin();
+  const { page } = await atSignIn();
   await signIn(page, "linxiaoyu");
   await rowOf(page, "陈志远").waitFor();
   await holdClock(page);

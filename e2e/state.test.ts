@@ -1,16 +1,17 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { start } from "./chatting.ts";
+import { WITH_RESERVE } from "./app.ts";
 import { open, pageOf, stateOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { signedIn } from "./situations.ts";
 
 /** What the main window does by the clock or when it loses the focus, and what any page logs. */
 const UNRELATED = /^(debug|statistic|setting)\/|active/i;
 
 async function startWithReserve() {
-  const { app, page: main } = await start();
+  const { app, page: main } = await signedIn(WITH_RESERVE);
   const reserve = await eventually(() => {
     const page = app.pages().find((page) => page.url().endsWith("#/new"));
     if (!page) throw new Error("No window waits");
@@ -55,4 +56,5 @@ test("the very first window knows it too, although the main window hangs by then
   main.evaluate("for (;;);").catch(() => {}); // until the client ends
   await open(reserve, "showSettingWin");
   await knowsThePerson(await pageOf(app, "设置"));
+  await app.quit();
 });

@@ -1,11 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
-import { startApp } from "./app.ts";
 import { openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
 import type { DesktopWindow } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, doubleClick, drag, press } from "./input.ts";
+import { withoutServer } from "./situations.ts";
 
 const HISTORY = "消息管理器";
 
@@ -16,7 +16,7 @@ async function clickButton(page: Page, window: DesktopWindow, name: string) {
 }
 
 test("a window is moved by its title bar, stretched by its edges and fills the screen on a double click", async () => {
-  const page = await openHistory(await startApp());
+  const page = await openHistory((await withoutServer()).app);
   const { bounds } = await theWindow(HISTORY);
   const bar = { x: bounds.x + 300, y: bounds.y + 18 };
 
@@ -42,7 +42,7 @@ test("a window is moved by its title bar, stretched by its edges and fills the s
 });
 
 test("a window that fills the screen is pulled out of that by its title bar", async () => {
-  const page = await openHistory(await startApp());
+  const page = await openHistory((await withoutServer()).app);
   await clickButton(page, await theWindow(HISTORY), "最大化");
   await page.getByRole("button", { name: "还原" }).waitFor();
   await page.waitForFunction(() => innerWidth > 1900);
@@ -54,7 +54,7 @@ test("a window that fills the screen is pulled out of that by its title bar", as
 });
 
 test("buttons and Escape do what they say, each to its own window", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer();
   let page = await openHistory(app);
   await clickButton(page, await theWindow(HISTORY), "最小化");
   await eventually(async () =>
@@ -81,7 +81,7 @@ test("buttons and Escape do what they say, each to its own window", async () => 
 });
 
 test("a window of fixed size can fill the screen, and has its size again afterwards", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer();
   await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
   const { bounds } = await theWindow("设置");
   const page = await pageOf(app, "设置");

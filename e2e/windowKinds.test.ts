@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
-import { startApp } from "./app.ts";
+import { WITH_RESERVE } from "./app.ts";
 import { open } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
+import { withoutServer } from "./situations.ts";
 
 const at = { x: 120, y: 140 };
 const screen = { bounds: { x: 0, y: 0, width: 1920, height: 1080 } };
@@ -67,7 +68,7 @@ test.each(Object.entries(kinds))(
   "windows %s open with their title, size and place, and close",
   { timeout: 240_000 },
   async (_, kinds) => {
-    const page = (await startApp()).mainPage();
+    const { page } = await withoutServer(WITH_RESERVE);
     const main = await eventually(async () => (await listWindows())[0]!.id);
     const others = async () => (await listWindows()).filter(({ id }) => id !== main);
     for (const [operation, options, title, width, height, left, top] of kinds) {

@@ -1,10 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type App, startApp } from "./app.ts";
+import { type App, startApp, WITH_RESERVE } from "./app.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
-import { amidTooltips, askToClose, listWindows } from "./desktop.ts";
+import { amidTooltips, askToClose, letHiddenWindowsEscape, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { withoutServer } from "./situations.ts";
 
 /** The page of the window that is kept ready for the next request. */
 function pageInReserve(app: App): Promise<Page> {
@@ -29,7 +30,7 @@ async function hang(page: Page): Promise<void> {
 }
 
 test("a window opens in its size, once, and comes to the front when it is asked for again", async () => {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer(WITH_RESERVE);
   const focused = () => page.evaluate(() => ipcInvoke("get_cur_window"));
   const setting = await open(page, "showSettingWin");
   await theWindow("设置");
@@ -45,7 +46,7 @@ test("a window opens in its size, once, and comes to the front when it is asked 
 });
 
 test("windows asked for at once each get their own parameters and place", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer(WITH_RESERVE);
   const chats = [
     { x: 100, y: 100, conversationId: "7" },
     { x: 600, y: 200, conversationId: "8" },
@@ -65,8 +66,7 @@ test("windows asked for at once each get their own parameters and place", async 
 });
 
 test("the window manager's close closes a window, unless its page decides on that", async () => {
-  const app = await startApp();
-  const page = app.mainPage();
+  const { app, page } = await withoutServer(WITH_RESERVE);
   await open(page, "showSettingWin");
   await theWindow("设置");
   const browserPage = await pageInReserve(app);
@@ -83,7 +83,7 @@ test("the window manager's close closes a window, unless its page decides on tha
 });
 
 test("pages that hang hold up no other window", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer(WITH_RESERVE);
   const setting = await pageInReserve(app);
   await setting.context().addInitScript(() => {
     if (localStorage.getItem("hangs")) return;
@@ -99,10 +99,11 @@ test("pages that hang hold up no other window", async () => {
   await hang(app.mainPage());
   await open(setting, "showHistoryWin");
   await theWindow("消息管理器");
+  await app.quit();
 });
 
 test("a window whose page hangs gives way when it is asked for again", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer(WITH_RESERVE);
   const hanging = await open(app.mainPage(), "showHistoryWin");
   await theWindow("消息管理器");
   await hang(await pageOf(app, "消息管理器"));
@@ -112,8 +113,7 @@ test("a window whose page hangs gives way when it is asked for again", async () 
 });
 
 test("a window whose page dies goes, tells who asked for it, and opens anew", async () => {
-  const app = await startApp();
-  const main = app.mainPage();
+  const { app, page: main } = await withoutServer(WITH_RESERVE);
   await listen(main, "chosen");
   await open(main, "showContactSelector", { param: { cbChannel: "chosen" } });
   await theWindow("选择联系人");
@@ -125,7 +125,7 @@ test("a window whose page dies goes, tells who asked for it, and opens anew", as
 });
 
 test("windows open also after the page has died that opens them", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer(WITH_RESERVE);
   await pageInReserve(app);
   const opener = app.pages().find((page) => page.url().endsWith("/keeper.html"))!;
   const died = opener.waitForEvent("crash");
@@ -138,7 +138,7 @@ test("windows open also after the page has died that opens them", async () => {
 });
 
 test("a tooltip that appears while a window is being made is not taken for it", async () => {
-  const app = await startApp();
+  const { app } = await withoutServer(WITH_RESERVE);
   await amidTooltips((await theWindow("Kelvo")).id, async () => {
     await open(app.mainPage(), "showSettingWin");
     await open(app.mainPage(), "showReadInfoWin");
@@ -147,8 +147,17 @@ test("a tooltip that appears while a window is being made is not taken for it", 
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "回执详情", "设置"]));
 });
 
+test("a window that the window manager got hold of before it was hidden goes out of sight again", async () => {
+  const { app, page } = await withoutServer(WITH_RESERVE);
+  await pageInReserve(app);
+  const stillOut = await letHiddenWindowsEscape();
+  await eventually(async () => expect([await stillOut(), await titles()]).toEqual([0, ["Kelvo"]]));
+  await open(page, "showSettingWin");
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "设置"]));
+});
+
 test("clients that start at the same time keep to their own windows", async () => {
-  const clients = await Promise.all([startApp(), startApp()]);
+  const clients = await Promise.all([startApp(WITH_RESERVE), startApp(WITH_RESERVE)]);
   await Promise.all(clients.map((client) => open(client.mainPage(), "showSettingWin")));
   await Promise.all(clients.map(pageInReserve));
   await eventually(async () => expect(await titles()).toEqual(["Kelvo", "Kelvo", "设置", "设置"]));

@@ -2,7 +2,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { cleanUp } from "../../e2e/app.ts";
-import { start } from "../../e2e/chatting.ts";
+import { startAs } from "../../e2e/signIn.ts";
 import { openOrganisation } from "../../src/engine/data/organisation.ts";
 import { createOrganisation } from "../../src/engine/testing/client.ts";
 import { addChats } from "../makeChats.ts";
@@ -41,7 +41,7 @@ try {
 
 async function live(): Promise<void> {
   const colleague = await organisation.signedIn("chenzhiyuan");
-  const { app, page } = await start("linxiaoyu", { organisation: organisation.file, env: PROBED });
+  const { app, page } = await startAs("linxiaoyu", { organisation: organisation.file, env: PROBED });
   await Promise.all(app.pages().map(stopRecordingLoads));
   page.context().on("page", (opened) => stopRecordingLoads(opened).catch(() => {})); // it has closed again
   await kept(app); // the first time costs the host some megabytes, which would pass for growth

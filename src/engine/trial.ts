@@ -8,6 +8,8 @@ export type TrialOrder =
   | "debug/pushFrame"
   | "debug/disturb"
   | "debug/breakDown"
+  | "debug/closeStores"
+  | "debug/openStores"
   | "debug/listCalls"
   | "debug/lastNotice"
   | "debug/wakeColleagues";
@@ -17,7 +19,7 @@ type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
 const CALLS_KEPT = 5000;
 
 /** Lets tests listen to the calls of `answer` and come between. */
-export function obeyTrialOrders(answer: Answer, context: Context): Answer {
+export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () => void): Answer {
   const calls: { command: string; argsText: string | undefined }[] = [];
   const disturbances = new Map<string, Disturbance>();
 
@@ -40,6 +42,15 @@ export function obeyTrialOrders(answer: Answer, context: Context): Answer {
     },
 
     "debug/breakDown": () => process.exit(1),
+
+    "debug/closeStores": () => {
+      context.release();
+      clearInterval(context.session.heartbeat);
+      context.installation.close();
+      context.organisation.close();
+    },
+
+    "debug/openStores": openAgain,
 
     "debug/listCalls": (wanted) => ({
       calls: calls

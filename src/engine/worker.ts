@@ -60,7 +60,7 @@ function open(startRecordText: string): OpenOutcome {
     });
     removeAllRemains(context);
     answer = answerWith(commands, context, (error) => warnOfFullDisk(context, error));
-    if (trial) answer = obeyTrialOrders(answer, context);
+    if (trial) answer = obeyTrialOrders(answer, context, () => openAgain(startRecordText));
     log.note(0, `[engine] started with ${startRecordText}`);
     return {};
   } catch (error) {
@@ -68,6 +68,12 @@ function open(startRecordText: string): OpenOutcome {
       failure: { reason: error instanceof Error ? error.message : String(error), isDiskFull: isDiskFull(error) },
     };
   }
+}
+
+function openAgain(startRecordText: string): void {
+  const { failure } = open(startRecordText);
+  if (failure) throw new Error(failure.reason);
+  follower?.start();
 }
 
 function versionIn(startRecordText: string): string {

@@ -84,7 +84,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   serveWebSessions(table, shell);
-  const windows = serveWindows({ shell, table, bridge });
+  const windows = serveWindows({ shell, table, bridge, keepsReserve: options.keepsReserve });
   const { createWindowWithBounds, firstShown } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);
@@ -92,7 +92,8 @@ export async function startClient(options: StartOptions, instance: Instance, she
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
   prepareOnceUsed(table, () => {
     windows.prepareWindow();
-    menus.prepare();
+    menus.bindKeys();
+    if (options.keepsReserve) menus.preparePage();
     if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
   });
 

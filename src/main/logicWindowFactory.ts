@@ -44,12 +44,13 @@ interface Surroundings {
   table: RequestTable;
   displays: MultiDisplayTool;
   log(text: string): void;
+  keepsReserve: boolean;
 }
 
 export type LogicWindowFactory = ReturnType<typeof createLogicWindowFactory>;
 
 /** Keeps windows whose page is loaded before anybody asks for them. Each is used once. */
-export function createLogicWindowFactory({ shell, table, displays, log }: Surroundings) {
+export function createLogicWindowFactory({ shell, table, displays, log, keepsReserve }: Surroundings) {
   const pooled = new Map<WindowId, PooledWindow>();
   const waiting: PooledWindow[] = [];
   let lastHandOver = 0;
@@ -123,7 +124,7 @@ export function createLogicWindowFactory({ shell, table, displays, log }: Surrou
   }
 
   function prepareWindow(): void {
-    if (waiting.length < WAITING_WINDOWS) waiting.push(makePooledWindow());
+    if (keepsReserve && waiting.length < WAITING_WINDOWS) waiting.push(makePooledWindow());
   }
 
   async function takeWindow(): Promise<PooledWindow> {

@@ -48,8 +48,8 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
   let count = 0;
   let loggedIn = false;
 
-  /** To be called when the main window has been seen: from then on menus come at once, and their keys work. */
-  function prepare(): void {
+  /** To be called when the main window has been seen. */
+  function bindKeys(): void {
     const main = mainWindow();
     if (main)
       shell.menus.bindKeys(
@@ -58,7 +58,6 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
           .map(keysOf)
           .filter((keys) => keys !== undefined),
       );
-    menuPage();
   }
 
   function menuPage(): ShellWindow {
@@ -189,7 +188,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
     },
   });
 
-  return { prepare };
+  return { bindKeys, preparePage: menuPage };
 }
 
 function keysOf({ accelerator, role }: HostMenuItem): string | undefined {

@@ -12,6 +12,8 @@ export interface StartOptions {
   /** The one client that a person has; others are started for trials, with a profile or folder of their own. */
   isPersonsOwn: boolean;
   trial: boolean;
+  /** A window and the menus' page are made before anybody asks for them. */
+  keepsReserve: boolean;
   /** A link of the app scheme that the client was started with. */
   link: string | undefined;
 }
@@ -38,6 +40,7 @@ export function readOptions(args: string[], env: NodeJS.ProcessEnv): StartOption
     organisationFile: resolve(organisation ?? join(home, "organisation.db")),
     isPersonsOwn: profile === undefined && dataDir === undefined && !trial,
     trial,
+    keepsReserve: env.KELVO_RESERVE !== "none",
     link: last && isLink(last) ? last : undefined,
   };
 }

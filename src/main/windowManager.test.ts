@@ -50,7 +50,7 @@ beforeEach(() => {
     commands.push(call);
     return { code: 0 } as never;
   };
-  serveWindows({ shell, table, bridge: { addonInvoke, writeMainLog: () => {} } });
+  serveWindows({ shell, table, bridge: { addonInvoke, writeMainLog: () => {} }, keepsReserve: true });
 });
 
 const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>

@@ -24,15 +24,16 @@ interface Surroundings {
   shell: Shell;
   table: RequestTable;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
+  keepsReserve: boolean;
 }
 
 export type Windows = ReturnType<typeof serveWindows>;
 
 /** Serves pages that open, place and address windows. */
-export function serveWindows({ shell, table, bridge }: Surroundings) {
+export function serveWindows({ shell, table, bridge, keepsReserve }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
-  const factory = createLogicWindowFactory({ shell, table, displays, log });
+  const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve });
   const manager = createWindowManager({ shell, factory, displays, bridge });
   const profileCard = createProfileWindowManager(manager, displays);
   serveWindowEvents(table);

@@ -31,6 +31,10 @@ export interface DebugCommands {
   };
   /** Ends the engine's thread on the spot: no signal reaches a thread alone. */
   "debug/breakDown": { args: void; data: void };
+  /** Lets go of the stores, so that others can be put in their place. Until they are opened, commands fail. */
+  "debug/closeStores": { args: void; data: void };
+  /** Begins as after a start: nobody is signed in, and earlier orders and calls are forgotten. */
+  "debug/openStores": { args: void; data: void };
   /** What the desktop showed last in the place of a phone or mailbox, such as a code. */
   "debug/lastNotice": { args: void; data: Notice };
   /** From now on colleagues who are signed in nowhere answer, as they do outside of trials. */

@@ -51,7 +51,8 @@ export function createOrganisation() {
   };
 }
 
-async function startClient(dataDir: string, organisationFile: string): Promise<Client> {
+/** An engine without windows. */
+export async function startClient(dataDir: string, organisationFile: string): Promise<Client> {
   const thread = new Promise<Worker>((resolve) => process.once("worker", resolve));
   const engine = openEngine({ dataDir, organisationFile, trial: true });
   const worker = await thread;

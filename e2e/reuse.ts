@@ -1,0 +1,113 @@
+/**
+ * Starting a browser costs more than most tests do. So a client that has come through a test waits out of sight, and
+ * begins the next one with new stores, empty storage and a newly loaded page.
+ */
+import { readdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import type { Page } from "playwright-core";
+import type { SharedData } from "../src/bridge/sharedData.ts";
+import { inTime } from "../src/common/inTime.ts";
+import { SIGN_IN_SIZE } from "../src/common/layout.ts";
+import { PAGE_ORIGIN } from "../src/common/wire.ts";
+import { sharedObject } from "../src/main/sharedObject.ts";
+import { type App, type AppOptions, cleanUp, runningApps, WITH_RESERVE } from "./app.ts";
+import { listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+
+/** It can talk to the host, and asks for nothing by itself. */
+const IDLE_PAGE = "/menu.html";
+const START_PAGE = "/index.html?lang=zh_CN&system=zh_CN";
+const ASIDE_WITHIN_MS = 5000;
+/** What the host and the browser hold open. */
+const IN_USE = /^(browser|crashes|log|starts|instance\.db)/;
+
+const { winURL, logDir, userSetting, modalWinInfo, isMainFocused, systemLocale, ...rest } = sharedObject;
+const { mainWindow, trayMessageWin, leaveTrayTimeout, ...asAtStart } = rest;
+const SHARED_AT_START: Partial<SharedData> = { ...asAtStart, isEnteredHome: undefined, CHANNEL_DATA: undefined };
+
+let waiting: { app: App; page: Page }[] = [];
+
+const hasEnv = ({ options }: App, env: AppOptions["env"]) => isDeepStrictEqual(options.env, env);
+
+/** Ends the clients of a test, but for one of each usual kind. What a failed test leaves is not to be trusted. */
+export async function endTest(hasPassed: boolean): Promise<void> {
+  for (const env of hasPassed ? [undefined, WITH_RESERVE.env] : []) {
+    const app = runningApps().find((app) => hasEnv(app, env) && isUsual(app.options));
+    if (!app || waiting.some((other) => hasEnv(other.app, env))) continue;
+    const page = app.mainPage();
+    if (
+      await inTime(
+        putAside(page).catch(() => false),
+        ASIDE_WITHIN_MS,
+      )
+    )
+      waiting.push({ app, page });
+  }
+  await cleanUp(waiting.map(({ app }) => app));
+}
+
+const isUsual = ({ dataDir, env, ...unusual }: AppOptions) => Object.keys(unusual).length === 0;
+
+/** Whether it is fit for another test. */
+async function putAside(page: Page): Promise<boolean> {
+  const isAsAtStart = await page.evaluate(
+    async (startPage) =>
+      (await ipcInvoke("get_global_attribute", "winURL")) === startPage &&
+      (await ipcInvoke("invoke_main_window", "isNormal")),
+    START_PAGE,
+  );
+  if (!isAsAtStart) return false;
+  page.removeAllListeners();
+  await load(page, IDLE_PAGE);
+  await page.evaluate(async () => {
+    await ipcInvoke("hide_all_dialog_wins");
+    const main = await ipcInvoke("get_mainWinId");
+    for (const id of await ipcInvoke("get_allWinIds")) if (id !== main) await ipcInvoke("invoke_window", id, "destroy");
+    await ipcInvoke("invoke_main_window", "hide");
+    while ((await ipcInvoke("get_allWinIds")).length > 1);
+    await ipcInvoke("read_user_setting", true); // no change waits to be stored afterwards
+  });
+  return (await ask(page, "debug/closeStores")).code === 0;
+}
+
+/** A waiting client that was started with this environment, on the stores that `fill` puts into its folder. */
+export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string) => Promise<unknown>) {
+  const found = waiting.find(({ app }) => hasEnv(app, env));
+  if (!found) return undefined;
+  waiting = waiting.filter((other) => other !== found);
+  const { app, page } = found;
+
+  for (const name of readdirSync(app.dataDir)) {
+    if (!IN_USE.test(name)) rmSync(join(app.dataDir, name), { recursive: true });
+  }
+  await fill(app.dataDir);
+  await ask(page, "debug/openStores");
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Storage.clearDataForOrigin", { origin: PAGE_ORIGIN, storageTypes: "local_storage,indexeddb" });
+  await page.evaluate(
+    async ([shared, { width, height }]) => {
+      sessionStorage.clear();
+      for (const [key, value] of shared) await ipcInvoke("set_global_attribute", key, value);
+      await ipcInvoke("read_user_setting", true);
+      ipcSend("configMenuWithLoginState", false);
+      const size = [width, height];
+      await ipcInvoke("invoke_main_window", { setResizable: true, setMinimumSize: size, setSize: size, center: [] });
+      await ipcInvoke("invoke_main_window", "show");
+      await ipcInvoke("prepare_window");
+    },
+    [Object.entries(SHARED_AT_START), SIGN_IN_SIZE] as const,
+  );
+  await load(page, START_PAGE);
+  await devtools.send("Page.resetNavigationHistory");
+  await devtools.detach();
+  await eventually(async () => (await listWindows())[0]!.id);
+  return app;
+}
+
+/** Through the host: a page that leaves by itself is held back like a closing window. */
+async function load(page: Page, url: string): Promise<void> {
+  await page.evaluate((url) => void ipcInvoke("invoke_current_window", { loadURL: url }), url);
+  await page.waitForFunction((url) => location.href.includes(url) && "ipcSend" in globalThis, url);
+}

@@ -1,0 +1,74 @@
+/** Where a test begins. The client may have served an earlier test (`reuse.ts`); its data is always new. */
+import { cpSync, mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { inject, onTestFinished } from "vitest";
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { type Client, startClient } from "../src/engine/testing/client.ts";
+import { type App, type AppOptions, organisationIn, startApp } from "./app.ts";
+import { renewedApp } from "./reuse.ts";
+import { conversationsShow, startAs } from "./signIn.ts";
+import type { Template } from "./templates.ts";
+
+interface Options extends Pick<AppOptions, "env"> {
+  /** Done to the organisation before the client sees it. */
+  change?: (organisation: Organisation) => unknown;
+}
+
+export interface Situation {
+  app: App;
+  page: Page;
+}
+
+/** A client that has never been told of an organisation. */
+export async function withoutServer(options?: Options): Promise<Situation> {
+  const situation = await begin("withoutServer", options);
+  await situation.page.locator("input:focus").waitFor();
+  return situation;
+}
+
+/** A client that knows its organisation and waits for somebody to sign in. */
+export async function atSignIn(options?: Options): Promise<Situation> {
+  const situation = await begin("atSignIn", options);
+  await situation.page.locator("#accountInput").waitFor();
+  return situation;
+}
+
+/** Lin with her conversations before her. */
+export async function signedIn(options?: Options): Promise<Situation> {
+  const situation = await begin("signedIn", options);
+  await conversationsShow(situation.page);
+  return situation;
+}
+
+/** Somebody in a further client of this one's organisation. */
+export async function signedInBeside({ dataDir }: App, account: string): Promise<Situation> {
+  const situation = await startAs(account, { organisation: organisationIn(dataDir) });
+  await conversationsShow(situation.page);
+  return situation;
+}
+
+/** Somebody in the organisation of this client whose windows nobody would look at. */
+export async function colleagueOf({ dataDir }: App, account = "chenzhiyuan"): Promise<Client> {
+  const colleague = await startClient(mkdtempSync(join(tmpdir(), "colleague-")), organisationIn(dataDir));
+  onTestFinished(colleague.stop);
+  await colleague.signIn(account);
+  return colleague;
+}
+
+async function begin(template: Template, { env, change }: Options = {}): Promise<Situation> {
+  async function fill(dataDir: string): Promise<string> {
+    cpSync(join(inject("runFolder"), template), dataDir, { recursive: true });
+    if (change) {
+      const organisation = openOrganisation(organisationIn(dataDir));
+      await change(organisation);
+      organisation.close();
+    }
+    return dataDir;
+  }
+  const app =
+    (await renewedApp(env, fill)) ??
+    (await startApp({ env, dataDir: await fill(mkdtempSync(join(tmpdir(), "kelvo-"))) }));
+  return { app, page: app.mainPage() };
+}
