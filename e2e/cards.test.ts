@@ -11,12 +11,12 @@ import { roomOf } from "../src/engine/conversation/rooms.ts";
 import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { post } from "../src/engine/message/posting.ts";
-import type { App, AppOptions } from "./app.ts";
-import { withBrowser } from "./browser.ts";
+import type { App } from "./app.ts";
 import { CHEN, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { inStore, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { listeningBrowser } from "./programs.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 
@@ -44,13 +44,13 @@ const picture =
 
 const draw = (width = 200, height = 50) => sharp({ create: { width, height, channels: 3, background: "teal" } });
 
-interface Reading extends Pick<AppOptions, "env"> {
+interface Reading {
   policies?: object;
   before?: (page: Page) => Promise<unknown>;
 }
 
 /** Lin opens the chat in which Chen has written these. */
-async function read(written: Written[], { policies = {}, before, env }: Reading = {}) {
+async function read(written: Written[], { policies = {}, before }: Reading = {}) {
   let ids: MessageId[] = [];
   const prepare = (change: Change) => {
     for (const [key, value] of Object.entries(policies)) {
@@ -59,7 +59,7 @@ async function read(written: Written[], { policies = {}, before, env }: Reading 
     const room = roomOf(TOGETHER, LIN);
     ids = written.map((write) => post(change, { room, sender: CHEN, content: write(change), session: undefined }));
   };
-  const { app, page } = await atSignIn({ env, change: (organisation) => organisation.commit(prepare) });
+  const { app, page } = await atSignIn({ change: (organisation) => organisation.commit(prepare) });
   await before?.(page);
   await signIn(page, "linxiaoyu");
   await openChat(page, TOGETHER);
@@ -88,14 +88,11 @@ async function openChatInHistory(app: App) {
 
 test("a text shows mentions, faces, links and hits that another window has found, and runs nothing", async () => {
   const hostile = `<img src=x onerror="document.title='run'"> file:///etc/passwd javascript:alert(1) `;
-  const { env, opened } = withBrowser();
-  const { app, page, ids, cards } = await read(
-    [
-      text({ atUserId: LIN }, { text: "Plan 见 plans.example.com/a " }, { emotion: "[微笑]" }, { text: hostile }),
-      text({ text: "https://work.kelvo.example/meeting/123" }),
-    ],
-    { env },
-  );
+  const opened = listeningBrowser();
+  const { app, page, ids, cards } = await read([
+    text({ atUserId: LIN }, { text: "Plan 见 plans.example.com/a " }, { emotion: "[微笑]" }, { text: hostile }),
+    text({ text: "https://work.kelvo.example/meeting/123" }),
+  ]);
   const card = cards[0]!;
   const history = await openChatInHistory(app);
   const kvs = { searchTags: { all: ["plan"], chat: ["plan", "onerror"] } };

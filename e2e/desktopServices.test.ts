@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -8,6 +8,7 @@ import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { program } from "./programs.ts";
 import { withoutServer } from "./situations.ts";
 
 const PORTAL = "/org/freedesktop/portal/desktop";
@@ -46,21 +47,13 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-function program(name: string, script: string): string {
-  const file = join(folder, name);
-  writeFileSync(file, `#!/bin/sh\n${script}\n`);
-  chmodSync(file, 0o755);
-  return file;
-}
-
 test("locking, sleeping and waking change who counts as present, and a shutdown ends the client", async () => {
   // The browser itself cuts its connections when the machine goes to sleep, ours to its pages among them.
   const browser = program(
     "browser",
     `exec env -u DBUS_SYSTEM_BUS_ADDRESS ${process.env.KELVO_BROWSER ?? "chromium"} "$@"`,
   );
-  const { app } = await withoutServer({ env: { ...bus.env, KELVO_BROWSER: browser } });
-  const page = app.mainPage();
+  const { app, page } = await withoutServer({ env: { ...bus.env, KELVO_BROWSER: browser } });
   await listen(page, "setAppStatus");
   const expectStatus = (status: boolean, path: string, signal: string, value: boolean) =>
     eventually(async () => {
@@ -110,9 +103,7 @@ test("files are chosen in the desktop's own dialog", async () => {
 test("a desktop without a portal has zenity", async () => {
   const log = join(folder, "asked");
   program("zenity", `printf '%s\\n' "$@" > ${log}; echo "/a b/c.png///d.png"`);
-  const env = { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere", PATH: `${folder}:${process.env.PATH}` };
-  const { app } = await withoutServer({ env });
-  const page = app.mainPage();
+  const { app, page } = await withoutServer();
   expect(await page.evaluate(() => ipcInvokeSync("can_choose_files"))).toBe(false);
   const result = await page.evaluate(() =>
     ipcInvoke("invoke_dailog", {
@@ -128,6 +119,7 @@ test("a desktop without a portal has zenity", async () => {
   await eventually(() =>
     expect(processesOf(app.dataDir).some(({ command }) => command.startsWith("sleep"))).toBe(true),
   );
+  await app.quit();
 });
 
 test("files of a chosen folder open in their program, show in their folder and can be copied", async () => {
@@ -144,8 +136,7 @@ test("files of a chosen folder open in their program, show in their folder and c
   const ownBus = await startBus(); // without the file chooser that another test has put on the shared one
   onTestFinished(() => ownBus.stop());
   await ownBus.serve("org.freedesktop.FileManager1", fileManager);
-  const env = { ...ownBus.env, PATH: `${folder}:${process.env.PATH}` };
-  const { page } = await withoutServer({ env });
+  const { page } = await withoutServer({ env: ownBus.env });
   const open = (path: string) => page.evaluate((path) => ipcInvoke("open_file", path), path);
   const [report, launcher] = [join(folder, "报告 $(1).pdf"), join(folder, "报告.pdf.desktop")];
   for (const file of [report, launcher]) writeFileSync(file, "");

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { program } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 
 const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPj/HwADBwIAMCbHYQAAAABJRU5ErkJggg==";
@@ -37,13 +38,8 @@ test("faces and emoji in a message are pictures that say what they are", async (
 test("a window offers faces, emoji and own stickers to the text box that has opened it", async () => {
   writeFileSync(join(folder, "own.png"), Buffer.from(PICTURE, "base64"));
   // The desktop's file dialog: the person chooses that picture.
-  writeFileSync(join(folder, "zenity"), `#!/bin/sh\necho ${folder}/own.png\n`, { mode: 0o755 });
-  const { app, page } = await signedIn({
-    env: {
-      DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere",
-      PATH: `${folder}:${process.env.PATH}`,
-    },
-  });
+  program("zenity", `echo ${folder}/own.png`);
+  const { app, page } = await signedIn();
   await listen(page, "emojiSelect");
   const chosen = async () => (await heard(page, "emojiSelect")).map(([choice]) => choice);
 

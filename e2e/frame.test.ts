@@ -3,12 +3,12 @@ import { expect, test } from "vitest";
 import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { organisationIn } from "./app.ts";
-import { withBrowser } from "./browser.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf, tab } from "./frame.ts";
 import { press } from "./input.ts";
+import { listeningBrowser } from "./programs.ts";
 import { frameOf, signIn, signOut } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
@@ -82,8 +82,8 @@ test("the menu and the entries below open what they name; a break and a lost net
 });
 
 test("only administrators are offered the console; the dots of an update go one by one as they are followed", async () => {
-  const { env, opened } = withBrowser();
-  const { app, page } = await atSignIn({ env });
+  const opened = listeningBrowser();
+  const { app, page } = await atSignIn();
   await signIn(page, "gaoyuanhang");
   const dot = tab(page, "更多").getByRole("img", { name: "有新版本" });
   await tab(page, "更多").waitFor();
@@ -132,8 +132,8 @@ test("the organisation's web applications get tabs, one of them the first; tabs 
     });
     organisation.commit((change) => change.run`UPDATE switches SET value = '4' WHERE key = 'qz256_pc_focus_tab'`);
   };
-  const { env, opened } = withBrowser();
-  const { app, page } = await atSignIn({ change, env });
+  const opened = listeningBrowser();
+  const { app, page } = await atSignIn({ change });
   await signIn(page, "linxiaoyu");
   await current(page, "<i>门户");
   await page.keyboard.press("Control+Tab");

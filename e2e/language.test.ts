@@ -1,13 +1,17 @@
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
 import zh_CN from "../i18n/files/lang/zh_CN.json" with { type: "json" };
 import zh_HK from "../i18n/files/lang/zh_HK.json" with { type: "json" };
 import { customizationConfig } from "../src/common/customizationConfig.ts";
-import { startApp, WITH_RESERVE } from "./app.ts";
+import { startClient } from "../src/engine/testing/client.ts";
+import { engineStore } from "../src/main/settingsDocument.ts";
+import { organisationIn, startApp } from "./app.ts";
 import { open, theWindow } from "./childWindows.ts";
-import { eventually } from "./eventually.ts";
+import { menuOf } from "./frame.ts";
 import { press } from "./input.ts";
-import { withoutServer } from "./situations.ts";
 
 const tables = { en_US, zh_HK, zh_CN };
 
@@ -15,13 +19,12 @@ test.each(["en_US", "zh_HK", "zh_CN"] as const)(
   "start page, menus and titles speak %s",
   { timeout: 180_000 },
   async (language) => {
-    const { app: before } = await withoutServer();
-    await before.mainPage().evaluate(async (value) => {
-      await ipcInvoke("change_user_setting", { of: "installation", key: "lastLoginUserId", value: "7" as never });
-      await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value });
-    }, language);
-    await before.quit();
-    const app = await startApp({ ...WITH_RESERVE, dataDir: before.dataDir });
+    const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
+    const engine = await startClient(dataDir, organisationIn(dataDir));
+    const settings = { lastLoginUserId: "7", 7: { langSetting: language } };
+    await engineStore(engine.ask).write(JSON.stringify(settings));
+    await engine.stop();
+    const app = await startApp({ dataDir });
     const page = app.mainPage();
 
     const table = tables[language];
@@ -35,13 +38,8 @@ test.each(["en_US", "zh_HK", "zh_CN"] as const)(
     expect(hints).toContain(table.关闭);
     expect(foreign([...(await page.locator("body").innerText()).split("\n"), ...hints])).toEqual([]);
 
-    const menu = await eventually(() =>
-      app
-        .pages()
-        .find((page) => page.url().includes("/menu.html"))!
-        .mainFrame(),
-    );
     await press("F10");
+    const menu = await menuOf(app);
     await menu.getByRole("menuitem", { name: table.帮助 }).waitFor();
     for (const item of [table.网络设置, table.撤销, table.帮助与反馈]) {
       await press("ArrowDown", "ArrowRight");

@@ -1,24 +1,18 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { listeningBrowser } from "./programs.ts";
 import { signedIn, withoutServer } from "./situations.ts";
 
 const conversationId = "S:20000001_20000002" as ConversationId;
 const LONGER_THAN_A_DOUBLE_CLICK_MS = 600;
 
 test("each link of a message reaches the desktop once, or the person hears why not", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-links-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const list = join(folder, "opened");
-  const opener = `#!/bin/sh\ncase "$1" in cabora:*) exit 1;; esac\necho "$1" >> ${list}\n`;
-  writeFileSync(join(folder, "xdg-open"), opener, { mode: 0o755 });
-  const opened = () => (existsSync(list) ? readFileSync(list, "utf8").trim().split("\n") : []);
-  const { page } = await signedIn({ env: { PATH: `${folder}:${process.env.PATH}` } });
+  const openedText = listeningBrowser('case "$1" in cabora:*) exit 1;; esac');
+  const opened = () => openedText().split("\n");
+  const { page } = await signedIn();
   await page.locator(`[role=option][id="${conversationId}"]`).click();
 
   const links = {

@@ -6,16 +6,14 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
+import type { Change } from "../src/engine/data/organisation.ts";
 import { type App, breakEngine, processesOf, startApp, startClient } from "./app.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { program } from "./programs.ts";
 import { signIn, startAtLogin } from "./signIn.ts";
 import { atSignIn, signedIn } from "./situations.ts";
 import { lastTexts, open, rowOf, textIn, unsentTexts } from "./writing.ts";
-
-/** Notices show in the window then. */
-const WITHOUT_BUS = { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" };
 
 async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.insertText(text);
@@ -69,7 +67,7 @@ test("a kill while the engine signs somebody in: the next start is signed in", a
 });
 
 test("an engine that dies during the sign-in: the client comes back, says so, and signs in", async () => {
-  const { app, page } = await atSignIn({ env: WITHOUT_BUS });
+  const { app, page } = await atSignIn();
   await ask(page, "debug/disturb", { command: "profile/login", silent: true });
   await signIn(page, "linxiaoyu");
   await eventually(async () => expect(await callsOf(page, "profile/login")).toHaveLength(1));
@@ -83,17 +81,11 @@ test("an engine that dies during the sign-in: the client comes back, says so, an
 }, 180_000);
 
 test("with the clock set back an hour an answer still comes last, its chat first, and the person is told", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "kelvo-clock-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const file = join(folder, "organisation.db");
-  const organisation = openOrganisation(file);
-  organisation.commit((change) => {
+  const anHourAhead = (change: Change) => {
     change.run`UPDATE messages SET time = time + 3600, id = CAST(CAST(id AS INTEGER) + 3600000000000 AS TEXT)`;
     change.run`UPDATE seats SET is_pinned = 0`;
-  });
-  organisation.close();
-  const { page } = await startAtLogin({ organisation: file, env: WITHOUT_BUS });
-  await signIn(page, "linxiaoyu");
+  };
+  const { page } = await signedIn({ change: (organisation) => organisation.commit(anHourAhead) });
   await open(page, "周若彤");
 
   for (const text of ["一", "二"]) await write(page, text);
@@ -134,7 +126,7 @@ test.runIf(mayMount)(
   "a full disk is named, takes no word, and all goes on once there is room",
   async () => {
     const { fill, free, ...disk } = await smallDisk();
-    const { app, page } = await startAtLogin({ ...disk, env: WITHOUT_BUS });
+    const { app, page } = await startAtLogin(disk);
     await signIn(page, "linxiaoyu");
     await open(page, "陈志远");
 
@@ -170,11 +162,11 @@ test.runIf(mayMount)(
 test("a client that cannot start says why on the desktop", async () => {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-failure-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  writeFileSync(join(folder, "zenity"), `#!/bin/sh\necho "$@" > ${folder}/shown`, { mode: 0o755 });
+  program("zenity", `echo "$@" > ${folder}/shown`);
   const file = join(folder, "organisation.db");
   writeFileSync(file, "no store".repeat(100));
   const args = ["src/main/main.js", `--data-dir=${folder}`, `--organisation=${file}`];
-  const client = spawn(process.execPath, args, { env: { ...process.env, PATH: `${folder}:${process.env.PATH}` } });
+  const client = spawn(process.execPath, args);
 
   expect(await once(client, "exit")).toEqual([1, null]);
   await eventually(() => expect(readFileSync(join(folder, "shown"), "utf8")).toContain(file));

@@ -3,10 +3,10 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, startApp, WITH_RESERVE } from "./app.ts";
-import { withBrowser } from "./browser.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { listeningBrowser } from "./programs.ts";
 import {
   button,
   DOMAIN,
@@ -173,7 +173,7 @@ test("whoever has to choose a password first is in the frame afterwards", async 
 
 test("a phone number signs in with its code, to the one organisation or to the chosen one", async () => {
   // Where the desktop shows no notices the window does.
-  const { page } = await atSignIn({ env: { DBUS_SESSION_BUS_ADDRESS: "unix:path=/nowhere" } });
+  const { page } = await atSignIn();
   const signInByPhone = async (phone: string) => {
     await page.locator("#phoneInput").fill(phone);
     await button(page, "获取验证码").click();
@@ -233,8 +233,8 @@ test("the 37th code of a day is refused; no code, password or proxy password sta
 });
 
 test("of the addresses that a server names only web pages are opened", async () => {
-  const { env, opened } = withBrowser();
-  const { app, page } = await atSignIn({ env });
+  const opened = listeningBrowser();
+  const { app, page } = await atSignIn();
   for (const url of ["file:///etc/passwd", "mailto:a@qinghe.example", "https://qinghe.example/new"]) {
     await ask(page, "debug/disturb", { command: "profile/login", code: 137, data: { url }, times: 1 });
     await signIn(page, "linxiaoyu");

@@ -3,6 +3,7 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { JsonTestResults } from "vitest/node";
 
 interface Result {
   passed: number;
@@ -18,9 +19,8 @@ const results = [
     check("types", ["vue-tsc", "--noEmit"]),
     check("lint", ["biome", "check", "--error-on-warnings", "--max-diagnostics=none"]),
     check("build", ["node", "scripts/build.ts"]),
+    tests("unit"),
   ])),
-  // Tests measure times: nothing else may run beside them.
-  await tests("unit"),
   await tests("e2e"),
 ];
 
@@ -34,20 +34,28 @@ async function check(name: string, command: string[]): Promise<Result> {
   return { passed: 0, failed: (await succeeds(name, command)) ? 0 : 1 };
 }
 
-async function tests(project: string): Promise<Result> {
-  const report = join(reports, `${project}.json`);
-  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
-  const succeeded = await succeeds(`${project} tests`, ["vitest", "run", `--project=${project}`, ...reporters]);
-  const { numPassedTests: passed, numFailedTests: failed } = readReport(report);
+async function tests(kind: string): Promise<Result> {
+  const file = join(reports, `${kind}.json`);
+  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${file}`];
+  const succeeded = await succeeds(`${kind} tests`, ["vitest", "run", `--project=${kind}*`, ...reporters]);
+  const { numPassedTests: passed = 0, numFailedTests: failed = 0, testResults = [] } = readReport(file);
+  for (const { status, title, failureMessages } of testResults.flatMap((result) => result.assertionResults)) {
+    if (status !== "passed") continue;
+    for (const failure of failureMessages ?? []) console.log(`  tried again: ${title}\n${ownLines(failure)}`);
+  }
   // A file that cannot be loaded or an error between tests fails the run without a failed test.
   return { passed, failed: succeeded ? failed : Math.max(failed, 1) };
 }
 
-function readReport(file: string): { numPassedTests: number; numFailedTests: number } {
+function ownLines(stack: string): string {
+  return stack.replace(/\n +at .*(node_modules|node:).*/g, "").replace(/^/gm, "    ");
+}
+
+function readReport(file: string): Partial<JsonTestResults> {
   try {
     return JSON.parse(readFileSync(file, "utf8"));
   } catch {
-    return { numPassedTests: 0, numFailedTests: 0 };
+    return {};
   }
 }
 
@@ -65,6 +73,5 @@ async function succeeds(name: string, [program = "", ...args]: string[]): Promis
   const code = await new Promise<number | null>((resolve) => step.on("close", resolve));
   const seconds = ((performance.now() - start) / 1000).toFixed(1);
   console.log(code === 0 ? `${name}: good (${seconds} s)` : `${name}: FAILED (${seconds} s)\n${output}`);
-  for (const [line] of output.matchAll(/^.*\(retry x\d+\).*$/gm)) console.log(`  tried again: ${line.trim()}`);
   return code === 0;
 }
