@@ -82,9 +82,25 @@ export function isMenuAt({ x, y }: Point): Promise<boolean> {
       Math.round(x),
       Math.round(y),
     );
-    const type = child ? await property(client, child, "_NET_WM_WINDOW_TYPE") : undefined;
-    return type?.length === 4 && type.readUInt32LE() === (await atom(client, "_NET_WM_WINDOW_TYPE_POPUP_MENU"));
+    return child !== 0 && isMenu(client, child);
   });
+}
+
+/** Only then it gets the keys. */
+export function isMenuShown(): Promise<boolean> {
+  return onDisplay(async ({ client, root }) => {
+    const viewable = 2;
+    for (const window of (await promisify(client.QueryTree).call(client, root)).children) {
+      if (!(await isMenu(client, window))) continue;
+      if ((await promisify(client.GetWindowAttributes).call(client, window)).mapState === viewable) return true;
+    }
+    return false;
+  });
+}
+
+async function isMenu(client: XClient, window: number): Promise<boolean> {
+  const type = await property(client, window, "_NET_WM_WINDOW_TYPE");
+  return type.length === 4 && type.readUInt32LE() === (await atom(client, "_NET_WM_WINDOW_TYPE_POPUP_MENU"));
 }
 
 /** Writes what the whole display shows into a PNG file. */

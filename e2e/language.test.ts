@@ -10,6 +10,8 @@ import { startClient } from "../src/engine/testing/client.ts";
 import { engineStore } from "../src/main/settingsDocument.ts";
 import { organisationIn, startApp } from "./app.ts";
 import { open, theWindow } from "./childWindows.ts";
+import { isMenuShown } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
 import { menuOf } from "./frame.ts";
 import { press } from "./input.ts";
 
@@ -39,6 +41,7 @@ test.each(["en_US", "zh_HK", "zh_CN"] as const)(
     expect(foreign([...(await page.locator("body").innerText()).split("\n"), ...hints])).toEqual([]);
 
     await press("F10");
+    await eventually(async () => expect(await isMenuShown()).toBe(true));
     const menu = await menuOf(app);
     await menu.getByRole("menuitem", { name: table.帮助 }).waitFor();
     for (const item of [table.网络设置, table.撤销, table.帮助与反馈]) {
