@@ -1,6 +1,10 @@
 import { expect, test } from "vitest";
+import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { startApp } from "./app.ts";
 import { askToClose, listWindows } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+import { program } from "./programs.ts";
+import { withoutServer } from "./situations.ts";
 
 test("the client shows its window and ends with it", async () => {
   const app = await startApp();
@@ -11,4 +15,11 @@ test("the client shows its window and ends with it", async () => {
 
   await askToClose(window!.id);
   expect(await app.ended()).toBe(0);
+});
+
+test("a browser that has its window before the host listens is taken over all the same", async () => {
+  const holdUpHost = "kill -STOP $PPID; (sleep 4; kill -CONT $PPID) &";
+  const KELVO_BROWSER = program("browser", `${holdUpHost} exec ${process.env.KELVO_BROWSER ?? "chromium"} "$@"`);
+  await withoutServer({ env: { KELVO_BROWSER } });
+  await eventually(async () => expect(await listWindows()).toMatchObject([{ title: "Kelvo", bounds: SIGN_IN_SIZE }]));
 });

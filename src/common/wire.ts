@@ -1,5 +1,7 @@
 /** Names that a page's channel and the shell agree on. */
 export const PAGE_ORIGIN = "https://app.invalid";
+/** An empty page of our own. */
+export const KEEPER_PATH = "/keeper.html";
 /** Function of the page's global scope that carries texts to the host. */
 export const TO_HOST = "kelvoToHost";
 /** Function of the page's global scope that the host calls with a text, and whether that is packed: deflated, in base 64. */

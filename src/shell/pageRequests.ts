@@ -1,12 +1,9 @@
-import { LOCAL_PATH, PAGE_ORIGIN, SYNCHRONOUS_PATH } from "../common/wire.ts";
+import { KEEPER_PATH, LOCAL_PATH, PAGE_ORIGIN, SYNCHRONOUS_PATH } from "../common/wire.ts";
 import type { DevTools } from "./devtools.ts";
 import { type PageFile, readLocalPicture, readPageFile } from "./pageFiles.ts";
 import { pageOfTarget } from "./pages.ts";
 import type { WorkerOptions } from "./protocol.ts";
 import { report } from "./report.ts";
-
-/** An empty page of our own. */
-export const KEEPER_PATH = "/keeper.html";
 
 const KEEPER: PageFile = { code: 200, headers: { "Content-Type": "text/html" }, body: Buffer.alloc(0) };
 const FORBIDDEN: PageFile = { code: 403, headers: {}, body: Buffer.alloc(0) };

@@ -9,6 +9,6 @@ export interface ShellThread {
 /** A thread takes as long to start as it takes to find out whether a browser is wanted at all: both go side by side. */
 export function prepareShellThread(): ShellThread {
   const { port1: start, port2: started } = new MessageChannel();
-  const worker = new Worker(new URL("./worker.ts", import.meta.url), { workerData: started, transferList: [started] });
+  const worker = new Worker(new URL("./boot.ts", import.meta.url), { workerData: started, transferList: [started] });
   return { worker, start };
 }

@@ -1,11 +1,11 @@
 import type { ChildProcess } from "node:child_process";
 import type { Display, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
-import { PAGE_ORIGIN, TO_HOST } from "../common/wire.ts";
+import { KEEPER_PATH, PAGE_ORIGIN, TO_HOST } from "../common/wire.ts";
 import { isBrowserOf, openAnotherWindow } from "./browserProcess.ts";
 import type { DevTools } from "./devtools.ts";
 import { centred } from "./displays.ts";
-import { KEEPER_PATH, type PageRequests } from "./pageRequests.ts";
+import type { PageRequests } from "./pageRequests.ts";
 import { type Page, pageOfSession, pageOfTarget, pages } from "./pages.ts";
 import { report } from "./report.ts";
 import { toPixels } from "./scale.ts";
@@ -45,7 +45,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
   const isBrowser = (pid: number) => isBrowserOf(profileDir, pid);
 
   async function start(): Promise<NewWindow> {
-    const window = system.expectWindow(isBrowser);
+    const window = system.expectFirstWindow(isBrowser);
     const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
     const [{ targetInfos }] = await Promise.all([
       devtools.send("Target.getTargets", {}),

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import x11, { type RandR, type Shape, type XClient, type XDisplay, type XEvent, type Xinerama } from "x11";
+import x11, { type RandR, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
@@ -103,7 +103,8 @@ export class WindowSystem {
     this.#x.on("event", (event) => {
       if (event.name === "RRScreenChangeNotify") this.#events.displaysChanged();
       else if (event.name === "ShapeNotify") this.#shapeChanged(event.window, event.shaped === 1);
-      else if (event.type === EVENT.create && event.parent === this.#root) this.#watch(event);
+      else if (event.type === EVENT.create && event.parent === this.#root)
+        this.#watch(event.wid, event.overrideRedirect);
       else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
       else if (event.type === EVENT.reparent) this.#keepHidden(event.wid);
       else if (event.type === EVENT.configure) this.#readBounds(event.wid);
@@ -118,7 +119,22 @@ export class WindowSystem {
     });
   }
 
-  async #watch({ wid: window, overrideRedirect }: XEvent) {
+  /** The browser was started before we listened. On a busy machine its window may be there already, even on show. */
+  async expectFirstWindow(isOwn: (pid: number) => boolean): Promise<XWindow> {
+    const taken = this.expectWindow(isOwn);
+    const [{ children }, managed] = await Promise.all([
+      this.#treeOf(this.#root),
+      readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST),
+    ]);
+    for (const window of [...children, ...managed]) this.#watch(window);
+    return taken;
+  }
+
+  #treeOf(window: XWindow) {
+    return ask<{ parent: XWindow; children: XWindow[] }>((reply) => this.#x.QueryTree(window, reply));
+  }
+
+  async #watch(window: XWindow, overrideRedirect = false) {
     // The browser's tooltips look the same, but no window manager sees them. One may appear at any moment.
     if (!this.#expected || overrideRedirect) return;
     const isBrowsers = [...this.#windows.keys()].some((known) => ((known ^ window) & ~this.#idMask) === 0);
@@ -200,7 +216,7 @@ export class WindowSystem {
   #keepHidden(window: XWindow) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
-      const tree = await ask<{ parent: XWindow }>((reply) => this.#x.QueryTree(window, reply)).catch(() => undefined);
+      const tree = await this.#treeOf(window).catch(() => undefined);
       if (tree && tree.parent !== known.home) await this.#withdraw(window, known);
     });
   }

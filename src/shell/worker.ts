@@ -1,12 +1,13 @@
-import { type MessagePort, parentPort, workerData } from "node:worker_threads";
+import { parentPort } from "node:worker_threads";
 import { PAGE_ORIGIN } from "../common/wire.ts";
-import { debuggingPortOf, startBrowser } from "./browserProcess.ts";
+import { debuggingPortOf } from "./browserProcess.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { createMenuOrders } from "./menuOrders.ts";
+import { browser, options } from "./ownBrowser.ts";
 import { hearPages } from "./pageMessages.ts";
-import { KEEPER_PATH, serveRequests } from "./pageRequests.ts";
+import { serveRequests } from "./pageRequests.ts";
 import { type Page, pageOfWindow, pages } from "./pages.ts";
-import type { OrderMessage, Orders, WindowOrders, WorkerOptions } from "./protocol.ts";
+import type { OrderMessage, Orders, WindowOrders } from "./protocol.ts";
 import { report } from "./report.ts";
 import { readDisplays, scaleFactor, toPixels, toUnits } from "./scale.ts";
 import { createWindowLife } from "./windowLife.ts";
@@ -17,8 +18,7 @@ import { WindowSystem } from "./windowSystem.ts";
  * not promise while it works.
  */
 
-// Connected before the browser starts, so that not even its first window is seen.
-const connecting = WindowSystem.connect({
+const system = await WindowSystem.connect({
   changed: (window, state) => {
     const page = pageOfWindow(window);
     if (page) report("state", page.id, { ...state, bounds: toUnits(state.bounds) });
@@ -31,17 +31,11 @@ const connecting = WindowSystem.connect({
     displays = readDisplays(system, devtools, session).catch(() => known); // the page that was asked has closed
     report("displays", await displays);
   },
-});
-const options = await new Promise<WorkerOptions>((resolve) => (workerData as MessagePort).once("message", resolve));
-const system = await connecting.catch((error) => {
+}).catch((error) => {
   report("failed", `There is no display to open windows on: ${error.message}`);
   process.exit();
 });
 
-// Without a folder of its own the browser would use that of the person's own one, and obey the settings there.
-process.env.BREAKPAD_DUMP_LOCATION = options.crashDir;
-// An address of our own from the start: otherwise later windows would show an address bar.
-const browser = startBrowser({ ...options, firstPage: `${PAGE_ORIGIN}${KEEPER_PATH}` });
 const { devtools } = browser;
 browser.exited.then(() => {
   report("browserEnded");
