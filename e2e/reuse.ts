@@ -6,6 +6,7 @@ import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { Page } from "playwright-core";
+import { expect } from "vitest";
 import type { SharedData } from "../src/bridge/sharedData.ts";
 import { inTime } from "../src/common/inTime.ts";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
@@ -109,5 +110,6 @@ export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string)
 /** Through the host: a page that leaves by itself is held back like a closing window. */
 async function load(page: Page, url: string): Promise<void> {
   await page.evaluate((url) => void ipcInvoke("invoke_current_window", { loadURL: url }), url);
-  await page.waitForFunction((url) => location.href.includes(url) && "ipcSend" in globalThis, url);
+  const isThere = (url: string) => location.href.includes(url) && "ipcSend" in globalThis;
+  await eventually(async () => expect(await page.evaluate(isThere, url)).toBe(true));
 }

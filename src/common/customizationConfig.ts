@@ -29,6 +29,6 @@ export const customizationConfig = {
   en_US: {
     appName: "Kelvo",
     aboutDesc: "Privatization deployment of data and computing services",
-    appTypeWithCorp: "organisation",
+    appTypeWithCorp: "unit",
   },
 } satisfies Record<Locale, BrandTexts> & Record<string, unknown>;
