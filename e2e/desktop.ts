@@ -2,8 +2,9 @@
 import { writeFileSync } from "node:fs";
 import { promisify } from "node:util";
 import { crc32, deflateSync } from "node:zlib";
-import x11, { type XClient } from "x11";
+import type { XClient } from "x11";
 import type { Bounds, Point } from "../src/bridge/geometry.ts";
+import { connect } from "./display.ts";
 
 export interface DesktopWindow {
   id: number;
@@ -119,7 +120,7 @@ interface OpenDisplay {
 }
 
 async function onDisplay<T>(action: (display: OpenDisplay) => Promise<T>): Promise<T> {
-  const { client, screen } = await promisify(x11.createClient)();
+  const { client, screen } = await connect();
   const { root, pixel_width: width, pixel_height: height } = screen[0]!;
   client.on("error", () => {}); // a window that closes meanwhile fails the question about it, and nothing else
   try {

@@ -1,8 +1,9 @@
 /** The display's own mouse and keyboard: what they do passes window manager and browser as if a person did it. */
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
-import x11, { type XTest } from "x11";
+import type { XTest } from "x11";
 import type { Point } from "../src/bridge/geometry.ts";
+import { connect } from "./display.ts";
 
 const SYMBOLS: Record<string, number> = {
   Tab: 0xff09,
@@ -77,7 +78,7 @@ export async function press(...keys: string[]): Promise<void> {
 }
 
 async function withDevices(use: (devices: XTest, codeOf: (key: string) => number) => Promise<void>): Promise<void> {
-  const { client, min_keycode: first, max_keycode: last } = await promisify(x11.createClient)();
+  const { client, min_keycode: first, max_keycode: last } = await connect();
   const [devices, symbols] = await Promise.all([
     new Promise<XTest>((resolve, reject) => {
       client.require("xtest", (error, found) => (error ? reject(error) : resolve(found)));

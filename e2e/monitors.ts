@@ -1,14 +1,15 @@
 /** Divides a virtual display into monitors, as plugging them in and out does. */
 import { promisify } from "node:util";
-import x11, { type RandR } from "x11";
+import type { RandR } from "x11";
 import type { Bounds } from "../src/bridge/geometry.ts";
+import { connect } from "./display.ts";
 
 /** The library has no functions for these requests. */
 const SET_MONITOR = 43;
 const DELETE_MONITOR = 44;
 
 export async function connectMonitors() {
-  const { client, screen } = await promisify(x11.createClient)();
+  const { client, screen } = await connect();
   const { root } = screen[0]!;
   const randr = await new Promise<RandR>((resolve) => client.require("randr", (_, found) => resolve(found)));
   const { outputs } = await promisify(randr.GetScreenResources)(root);

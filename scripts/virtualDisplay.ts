@@ -10,7 +10,7 @@ export interface VirtualDisplay {
 
 /** An X display that nobody sees, with a window manager. */
 export async function startVirtualDisplay(size = "1920x1080"): Promise<VirtualDisplay> {
-  const server = startBound("Xvfb", ["-displayfd", "3", "-screen", "0", `${size}x24`, "-nolisten", "tcp"]);
+  const server = startBound("Xvfb", ["-displayfd", "3", "-screen", "0", `${size}x24`, "-nolisten", "tcp", "-noreset"]);
   const [number] = await once(server.stdio[3] as Readable, "data");
   const name = `:${String(number).trim()}`;
   const manager = startBound("openbox", [], { DISPLAY: name });
