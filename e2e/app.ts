@@ -72,10 +72,22 @@ async function lookInto(port: number): Promise<Pick<App, "pages" | "mainPage">> 
   // The client answers its pages' questions itself; without a listener the test's library would.
   for (const context of browser.contexts()) context.on("dialog", () => {});
   const pages = () => browser.contexts().flatMap((context) => context.pages());
+  for (const context of browser.contexts()) context.on("page", stopRecordingLoads);
+  await Promise.all(pages().map(stopRecordingLoads));
   const mainPage = () =>
     pages().find((page) => /\/index\.html[^#]*(#\/(?!new|dialog|browsertopbar).*)?$/.test(page.url()))!;
   await mainPage().waitForFunction(() => "ipcSend" in globalThis); // the first picture comes before the page's code
   return { pages, mainPage };
+}
+
+/**
+ * The test library has the browser report and keep everything that a page loads. That takes a tenth of the time and
+ * passes for a leak, and the library has no switch for it.
+ */
+async function stopRecordingLoads(page: Page): Promise<void> {
+  if (page.isClosed()) return;
+  const session = Reflect.get(page, "_connection").toImpl(page)?.delegate._mainFrameSession._client;
+  await session?.send("Network.disable").catch(() => {}); // the page has closed meanwhile
 }
 
 /** Ends the engine's thread. Gives the main page of the client that starts by itself then, and the way to end that. */

@@ -253,13 +253,13 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
 
 test("an Enter that is quicker than the text box still leads into it", async () => {
   const { page } = await signedIn();
-  const pressed = Promise.withResolvers<void>();
-  await page.route("**/assets/box-*.js", (route) => pressed.promise.then(() => route.continue()), { times: 1 });
+  const holding = await page.context().newCDPSession(page);
+  await holding.send("Fetch.enable", { patterns: [{ urlPattern: "*/assets/box-*" }] });
   await page.getByRole("listbox").press("ArrowDown");
   await page.getByRole("article").first().waitFor();
   await page.keyboard.press("Enter");
   expect(await page.locator("[contenteditable=true]").count()).toBe(0);
-  pressed.resolve();
+  await holding.send("Fetch.disable");
   await page.locator("[contenteditable=true]:focus").waitFor();
 });
 

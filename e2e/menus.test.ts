@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MenuOptions } from "../src/bridge/menu.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
-import { type App, WITH_RESERVE } from "./app.ts";
+import type { App } from "./app.ts";
 import { theWindow, titles } from "./childWindows.ts";
 import { isMenuAt } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
@@ -49,8 +49,8 @@ const isClosed = (page: Page) => eventually(async () => expect(await heard(page,
 
 /** Where an item is on the display while the menu stands at `AT`. */
 async function placeOf(app: App, label: string) {
-  const item = (await menuOf(app)).getByRole("menuitem", { name: label, exact: true });
   return eventually(async () => {
+    const item = (await menuOf(app)).getByRole("menuitem", { name: label, exact: true });
     const box = await item.boundingBox();
     const place = box && { x: AT.x + box.x + box.width / 2, y: AT.y + box.y + box.height / 2 };
     // The page has it a moment before the display.
@@ -60,8 +60,7 @@ async function placeOf(app: App, label: string) {
 }
 
 async function start(): Promise<{ app: App; page: Page }> {
-  const { app, page } = await withoutServer(WITH_RESERVE);
-  await menuOf(app);
+  const { app, page } = await withoutServer();
   await listen(page, "menu-will-close");
   await movePointer(AT);
   return { app, page };

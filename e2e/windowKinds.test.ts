@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { WITH_RESERVE } from "./app.ts";
 import { open } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
@@ -68,7 +67,7 @@ test.each(Object.entries(kinds))(
   "windows %s open with their title, size and place, and close",
   { timeout: 240_000 },
   async (_, kinds) => {
-    const { page } = await withoutServer(WITH_RESERVE);
+    const { page } = await withoutServer();
     const main = await eventually(async () => (await listWindows())[0]!.id);
     const others = async () => (await listWindows()).filter(({ id }) => id !== main);
     for (const [operation, options, title, width, height, left, top] of kinds) {

@@ -74,14 +74,6 @@ async function keptByHost(app: App): Promise<number> {
   return told.length === HOST_THREADS ? bytes / 2 ** 20 : Number.NaN;
 }
 
-/**
- * The library that looks into a page has it keep a copy of all that it loads, which would pass for the client's own
- * memory. It offers no way to do without, so this reaches inside it.
- */
-export async function stopRecordingLoads(page: Page): Promise<void> {
-  await Reflect.get(page, "_connection").toImpl(page).delegate._mainFrameSession._client.send("Network.disable");
-}
-
 async function keptBy(page: Page): Promise<Sample> {
   const devtools = await page.context().newCDPSession(page);
   // Nodes go with the collection after that of the objects which held them.

@@ -8,7 +8,7 @@ import { createOrganisation } from "../../src/engine/testing/client.ts";
 import { addChats } from "../makeChats.ts";
 import { startVirtualDisplay } from "../virtualDisplay.ts";
 import { type Moment, printReport } from "./report.ts";
-import { held, kept, PROBED, processorSeconds, stopRecordingLoads } from "./sample.ts";
+import { held, kept, PROBED, processorSeconds } from "./sample.ts";
 import { comeToRest, DOINGS } from "./use.ts";
 
 const { values: options } = parseArgs({
@@ -42,8 +42,6 @@ try {
 async function live(): Promise<void> {
   const colleague = await organisation.signedIn("chenzhiyuan");
   const { app, page } = await startAs("linxiaoyu", { organisation: organisation.file, env: PROBED });
-  await Promise.all(app.pages().map(stopRecordingLoads));
-  page.context().on("page", (opened) => stopRecordingLoads(opened).catch(() => {})); // it has closed again
   await kept(app); // the first time costs the host some megabytes, which would pass for growth
   const complain = (where: string, error: Error) => {
     console.error(`${where}: ${error.message}`);
