@@ -1,5 +1,4 @@
 import { rmSync } from "node:fs";
-import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
@@ -12,6 +11,7 @@ import { type Change, openOrganisation } from "../src/engine/data/organisation.t
 import { addFile } from "../src/engine/message/files.ts";
 import { post } from "../src/engine/message/posting.ts";
 import type { App } from "./app.ts";
+import { organisationIn } from "./app.ts";
 import { CHEN, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { inStore, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
@@ -170,7 +170,7 @@ test("what may not cross networks stays shut from the first moment, in every win
   const { url } = data.messages[0] as { url: string };
   expect(JSON.stringify(await ask(page, "debug/listCalls", { command: "message/downloadFile" }))).not.toContain(url);
 
-  const organisation = openOrganisation(join(app.dataDir, "organisation.db"));
+  const organisation = openOrganisation(organisationIn(app.dataDir));
   organisation.commit((change) => change.run`UPDATE policies SET value = '1' WHERE key = 'netStatus'`);
   organisation.close();
   await ask(page, "profile/syncCorpConfig");

@@ -19,7 +19,6 @@ import { eventually } from "./eventually.ts";
 
 /** It can talk to the host, and asks for nothing by itself. */
 const IDLE_PAGE = "/menu.html";
-const START_PAGE = "/index.html?lang=zh_CN&system=zh_CN";
 const ASIDE_WITHIN_MS = 5000;
 /** What the host and the browser hold open. */
 const IN_USE = /^(browser|crashes|log|starts|instance\.db)/;
@@ -38,28 +37,20 @@ export async function endTest(hasPassed: boolean): Promise<void> {
     const app = runningApps().find((app) => hasEnv(app, env) && isUsual(app.options));
     if (!app || waiting.some((other) => hasEnv(other.app, env))) continue;
     const page = app.mainPage();
-    if (
-      await inTime(
-        putAside(page).catch(() => false),
-        ASIDE_WITHIN_MS,
-      )
-    )
-      waiting.push({ app, page });
+    const aside = putAside(page).catch(() => false);
+    if (await inTime(aside, ASIDE_WITHIN_MS)) waiting.push({ app, page });
   }
   await cleanUp(waiting.map(({ app }) => app));
 }
 
 const isUsual = ({ dataDir, env, ...unusual }: AppOptions) => Object.keys(unusual).length === 0;
 
+const startPageOf = (page: Page) => page.evaluate(() => ipcInvoke("get_global_attribute", "winURL") as Promise<string>);
+
 /** Whether it is fit for another test. */
 async function putAside(page: Page): Promise<boolean> {
-  const isAsAtStart = await page.evaluate(
-    async (startPage) =>
-      (await ipcInvoke("get_global_attribute", "winURL")) === startPage &&
-      (await ipcInvoke("invoke_main_window", "isNormal")),
-    START_PAGE,
-  );
-  if (!isAsAtStart) return false;
+  const isNormal = await page.evaluate(() => ipcInvoke("invoke_main_window", "isNormal"));
+  if (!isNormal || !(await startPageOf(page)).includes("lang=zh_CN")) return false;
   page.removeAllListeners();
   await load(page, IDLE_PAGE);
   await page.evaluate(async () => {
@@ -100,7 +91,7 @@ export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string)
     },
     [Object.entries(SHARED_AT_START), SIGN_IN_SIZE] as const,
   );
-  await load(page, START_PAGE);
+  await load(page, await startPageOf(page));
   await devtools.send("Page.resetNavigationHistory");
   await devtools.detach();
   await eventually(async () => (await listWindows())[0]!.id);

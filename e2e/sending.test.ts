@@ -2,7 +2,7 @@ import { mkdirSync, renameSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
-import { type App, breakEngine, startApp } from "./app.ts";
+import { type App, breakEngine, organisationIn, startApp } from "./app.ts";
 import { say, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -137,7 +137,7 @@ test("what fails, for a lost connection or a missing file, stays until the engin
   const { app, page } = await signedIn();
   const again = page.getByRole("button", { name: "重新发送" });
   const notice = page.getByRole("main").getByText("网络不可用，请稍后再试");
-  const organisation = join(app.dataDir, "organisation.db");
+  const organisation = organisationIn(app.dataDir);
   renameSync(organisation, `${organisation}.away`);
   await notice.waitFor();
   await open(page, "陈志远");

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type App, startApp, WITH_RESERVE } from "./app.ts";
+import { type App, organisationIn, startApp, WITH_RESERVE } from "./app.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -271,7 +271,7 @@ test("a sign-in on another computer ends this one, with its windows and all that
   await page.evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [{}] }));
   await eventually(async () => expect(await listWindows()).toHaveLength(2));
 
-  const { page: elsewhere } = await startAtLogin({ organisation: join(app.dataDir, "organisation.db") });
+  const { page: elsewhere } = await startAtLogin({ organisation: organisationIn(app.dataDir) });
   await signIn(elsewhere, "linxiaoyu");
   await page.locator("#accountInput").waitFor();
   const dialog = await dialogPage(app);
