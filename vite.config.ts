@@ -2,6 +2,9 @@ import { cpSync, existsSync } from "node:fs";
 import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
 
+/** Not for a file that others load: the entry waits for its first page, which would then wait for the entry. */
+const ENTRIES = /\.html|renderer\/main\.ts|pages\/menu\//;
+
 export default defineConfig({
   root: "src/renderer",
   publicDir: false,
@@ -17,6 +20,8 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: "base", tags: ["$initial"], minShareCount: 2 },
+            // The first picture does not wait for what only later pages need.
+            { name: "first", tags: ["$initial"], test: (id) => !ENTRIES.test(id) },
             { name: "shared", minShareCount: 2 },
           ],
         },
