@@ -60,16 +60,23 @@ test("windows that ask at once are answered one after the other, each in its own
     throw new Error("The window is not open yet");
   });
   await Promise.all([listen(main, "answer"), listen(chat, "answer")]);
+  // The dialog stands on the display a moment before it gets the keys.
+  async function pressEnter() {
+    const hasKeys = async () =>
+      (await ipcInvoke("get_cur_window")) === (await ipcInvoke("get_global_attribute", "modalWinInfo.winId"));
+    await eventually(async () => expect(await main.evaluate(hasKeys)).toBe(true));
+    await press("Enter");
+  }
 
   await ask(chat, { message: "甲", buttons: ["好"] });
   await ask(main, { message: "乙" });
   await ask(chat, { message: "丙" });
   await eventually(async () => expect((await dialogShown()).x).toBe(0));
-  await press("Enter");
+  await pressEnter();
   await eventually(async () => expect(await heard(chat, "answer")).toEqual([[{ index: 0 }]]));
 
   await eventually(async () => expect((await seen())?.x).toBeGreaterThan(500));
-  await press("Enter");
+  await pressEnter();
   await eventually(async () => expect(await heard(main, "answer")).toEqual([[{ index: 1 }]]));
 
   await eventually(async () => expect((await seen())?.x).toBe(0));

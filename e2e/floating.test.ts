@@ -38,6 +38,7 @@ test("a dialog for another window holds the keys until it is answered, and none 
   await dialogs.waitFor();
   await ask("second");
   await eventually(async () => expect(await dialogs.count()).toBe(2));
+  await sleep(100); // an Enter in the first moment would be the one that opened it
   await press("Enter");
   await eventually(async () => expect(await heard(page, "onDialogResult")).toEqual([[{ index: 1 }, "second"]]));
 
