@@ -28,6 +28,7 @@ test("a colleague is found by the sound of the name and written to, by keys alon
   await page.getByRole("option", { selected: true }).filter({ hasText: "严书瑶" }).waitFor();
   expect(await searchField(page).inputValue()).toBe("");
 
+  await page.keyboard.type("写到一半");
   await page.keyboard.press("Control+f");
   await page.keyboard.type("陈志远");
   await active(page, "平台架构师");
@@ -38,6 +39,8 @@ test("a colleague is found by the sound of the name and written to, by keys alon
   await results(page).waitFor({ state: "detached" });
   await hasFocus(field(page));
   await isOpen(page, "严书瑶");
+  await page.keyboard.type("再写");
+  expect(await field(page).innerText()).toBe("写到一半再写");
 
   await searchField(page).fill("wufan");
   await results(page).getByRole("option", { name: "午饭去哪吃" }).click();
@@ -80,4 +83,9 @@ test("a word in the making is neither searched nor chosen; failures and refusals
   });
   expect(await callsOf(page, "conversation/createConversation")).toEqual([]);
   expect(await searchField(page).inputValue()).toBe("俞清和");
+
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await hasFocus(searchField(page));
+  await page.keyboard.press("Escape");
+  await hasFocus(field(page));
 });

@@ -22,6 +22,7 @@ export function createBox(place: HTMLElement, label: string) {
   root.setAttribute("aria-label", label);
 
   root.addEventListener("click", ({ detail }) => detail === 3 && quill.setSelection(0, quill.getLength() - 1, "user"));
+  root.addEventListener("focus", () => restoreCursor(quill));
 
   const read = (range?: Range): Content =>
     readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
@@ -81,6 +82,15 @@ export function createBox(place: HTMLElement, label: string) {
       quill.scrollSelectionIntoView();
     },
   };
+}
+
+/** Back by Tab, or from the search, the browser puts the cursor before the first letter. A click sets its own later. */
+function restoreCursor(quill: Quill): void {
+  const { savedRange } = quill.selection;
+  const [given] = quill.selection.getRange();
+  if (!given || given.index + given.length > 0 || savedRange.index + savedRange.length === 0) return;
+  quill.setSelection(savedRange, "silent");
+  quill.scrollSelectionIntoView();
 }
 
 /**
