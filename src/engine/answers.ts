@@ -1,5 +1,6 @@
 import { UNREACHABLE } from "../common/codes/serverError.ts";
 import { isDiskFull } from "../common/diskFull.ts";
+import { i18n } from "../common/translator.ts";
 import type { Log } from "./log.ts";
 import { diskFullText } from "./warnings.ts";
 
@@ -49,6 +50,8 @@ export class Refusal extends Error {
 export const FAILED = 1;
 export { UNREACHABLE };
 
+export const noConnection = () => new Refusal(UNREACHABLE, i18n.t("网络不可用，请稍后再试"));
+
 const failedAnswer = JSON.stringify({ code: FAILED });
 
 export function answerWith<Table extends CommandTable<Table>, Needs extends { log: Log }>(
@@ -72,7 +75,7 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
       log.note(4, `[engine] ${command} failed: ${error instanceof Error ? error.stack : error}`);
       failed(error);
       if (isDiskFull(error)) return refusedAnswer(new Refusal(FAILED, diskFullText()));
-      return isUnreachable(error) ? JSON.stringify({ code: UNREACHABLE }) : failedAnswer;
+      return isUnreachable(error) ? refusedAnswer(noConnection()) : failedAnswer;
     }
   };
 

@@ -1,7 +1,7 @@
 import { renameSync } from "node:fs";
 import { DatabaseSync } from "node:sqlite";
 import { expect, onTestFinished, test } from "vitest";
-import type { ConversationId } from "../../bridge/ids.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { UNREACHABLE } from "../answers.ts";
 import { createOrganisation } from "../testing/client.ts";
 
@@ -39,6 +39,8 @@ test.each(Object.entries(troubles))(
     const bringBack = cause(organisation.file);
     expect([await say("第2条"), await say("第3条")]).toEqual([UNREACHABLE, UNREACHABLE]);
     expect([told(), await said()]).toEqual([[false], ["第1条"]]);
+    const group = { userIds: ["20000002", "20000003"] as UserId[], conversationName: "" };
+    expect((await lin.ask("conversation/createConversation", group)).message).toBe("网络不可用，请稍后再试");
 
     bringBack();
     await expect.poll(told, { timeout: 30_000 }).toEqual([false, true]);

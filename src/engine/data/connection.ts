@@ -1,5 +1,5 @@
 import { statSync } from "node:fs";
-import { isUnreachable, Refusal, UNREACHABLE } from "../answers.ts";
+import { isUnreachable, noConnection } from "../answers.ts";
 import type { Organisation } from "./organisation.ts";
 
 const LOOK_EVERY_MS = 1000;
@@ -24,7 +24,7 @@ export function watchConnection(organisation: Organisation, tell: (isReachable: 
   const commit: Organisation["commit"] = (work) => {
     if (!isInPlace()) {
       note(false);
-      throw new Refusal(UNREACHABLE);
+      throw noConnection();
     }
     try {
       const result = organisation.commit(work);
