@@ -3,6 +3,7 @@ import { overhearColleagues } from "../message/colleagues.ts";
 import { isInList, recordsOfRooms } from "./records.ts";
 import type { RoomId } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
+import { endTyping } from "./typing.ts";
 
 /** Pages show these before they have asked for all. */
 const FIRST_BATCH = 20;
@@ -15,7 +16,7 @@ export function beginConversations(context: Context): void {
     seatAtOwnRooms(change, me);
     // The program ended before these were sent, or while somebody was writing.
     change.run`UPDATE messages SET state = 'failed' WHERE sender = ${me} AND state = 'sending'`;
-    change.run`DELETE FROM typing WHERE person = ${me}`;
+    endTyping(change, me);
   });
   const latest = organisation.rows<{ room: RoomId }>`
     SELECT seats.room, (SELECT max(number) FROM messages WHERE messages.room = seats.room) AS newest

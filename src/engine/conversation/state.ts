@@ -10,6 +10,7 @@ import { Presence } from "../profile/presence.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
 import { peerIn, type RoomId, roomOf } from "./rooms.ts";
 import { tellRoom } from "./seats.ts";
+import { tellTyping } from "./typing.ts";
 
 export const state: Handlers<ConversationStateCommands> = {
   "conversation/topConversation": ({ conversationId, isTop }, context) =>
@@ -129,23 +130,6 @@ function unreadInside(change: Change, me: UserId): RoomId[] {
 }
 
 const [ENTERED, , BEGINS] = [0, 1, 2] as const;
-
-export interface TypingChange {
-  conversationId: ConversationId;
-  userId: UserId;
-  peer: UserId;
-  isTyping: boolean;
-}
-
-export function tellTyping(change: Change, { conversationId, userId, peer, isTyping }: TypingChange): void {
-  const changed = isTyping
-    ? change.row`INSERT OR IGNORE INTO typing VALUES (${conversationId}, ${userId}) RETURNING person`
-    : change.row`DELETE FROM typing WHERE room = ${conversationId} AND person = ${userId} RETURNING person`;
-  if (!changed || peer === userId) return;
-  const eventData = { conversationId, userId, typeStatus: isTyping ? 1 : 0 } as const;
-  const push = { eventName: "conversation/memberTypingStatusDidChange", eventData } as const;
-  change.announce("pushTo", { userIds: [peer], push });
-}
 
 /** For the person alone: only their own clients hear of it. */
 function changeSeat(

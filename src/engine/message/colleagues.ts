@@ -5,7 +5,7 @@ import { isGroup, peerIn, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { ASSISTANT_APP } from "../conversation/sampleNews.ts";
 import { officeTalks, projectTalks } from "../conversation/sampleTalk.ts";
 import { membersIn, tellRoom } from "../conversation/seats.ts";
-import { tellTyping } from "../conversation/state.ts";
+import { tellTyping } from "../conversation/typing.ts";
 import type { Reader } from "../data/database.ts";
 import { post } from "./posting.ts";
 import { assistantReplyTo, replyTo } from "./replies.ts";

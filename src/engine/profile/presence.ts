@@ -1,6 +1,7 @@
 import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { Context, Handlers } from "../context.ts";
+import { endTyping } from "../conversation/typing.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
 
@@ -37,8 +38,12 @@ export function leave({ session, organisation }: Context): void {
 
 export function setPresence(change: Change, userId: UserId, status: number): void {
   const before = statusesOf(change, [userId])[0]?.status ?? Presence.offline;
-  if (status === Presence.offline) change.run`DELETE FROM presences WHERE person = ${userId}`;
-  else change.run`INSERT OR REPLACE INTO presences VALUES (${userId}, ${status}, ${Date.now()})`;
+  if (status === Presence.offline) {
+    change.run`DELETE FROM presences WHERE person = ${userId}`;
+    endTyping(change, userId);
+  } else {
+    change.run`INSERT OR REPLACE INTO presences VALUES (${userId}, ${status}, ${Date.now()})`;
+  }
   if (status !== before) change.announce("presenceChanged", { userId, status });
 }
 
