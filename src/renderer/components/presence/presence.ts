@@ -1,4 +1,5 @@
 import { t } from "../../lib/translator.ts";
+import { useUser } from "../../store/modules/User.ts";
 
 export type Presence = "online" | "away" | "busy" | "offline";
 
@@ -11,4 +12,10 @@ const names: Record<Presence, () => string> = {
 
 export function presenceName(presence: Presence): string {
   return names[presence]();
+}
+
+export function ownPresence(): Presence {
+  const user = useUser();
+  if (user.isNetWorkUnavailable) return "offline";
+  return user.isResting ? "away" : "online";
 }

@@ -2,11 +2,12 @@ import { computed, onScopeDispose, shallowReactive, shallowRef, watch } from "vu
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
-import type { Presence } from "../../../components/presence/presence.ts";
+import { ownPresence, type Presence } from "../../../components/presence/presence.ts";
 import type { MemberRow } from "../../../lib/conversation/memberOrder.ts";
 import { useBus, usePushes } from "../../../lib/listening.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
+import { useUser } from "../../../store/modules/User.ts";
 import { isWorthAsking, pollingInterval } from "./polling.ts";
 
 /** A crowd keeps the engine busy for a while: it is asked for when somebody stays, and kept for their return. */
@@ -16,6 +17,7 @@ const STAYS_AFTER_MS = 500;
 /** The open group's members in the order of the list, and who of them is there. */
 export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   const store = useMessage();
+  const user = useUser();
   const rows = shallowRef<readonly MemberRow[]>([]);
   const states = shallowReactive(new Map<UserId, number>());
   const userIds = computed(() => rows.value.flatMap((row) => ("userId" in row ? row.userId : [])));
@@ -97,6 +99,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   );
 
   function presenceOf(userId: UserId): Presence {
+    if (userId === user.currUserInfo.userId) return ownPresence();
     const state = states.get(userId);
     if (state === 1) return "online";
     return state === undefined || state === 2 ? "offline" : "away";
