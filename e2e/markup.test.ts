@@ -1,11 +1,10 @@
 /** Texts from outside, in the browser that shows them: only its own parser can tell what they do. */
-import { execFileSync } from "node:child_process";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build } from "vite";
+import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { UserType } from "../src/common/qzdefines.ts";
 import type {} from "./linkPage.ts";
+import { launchBrowser, scriptOf } from "./pieces.ts";
 
 const ADDRESS = "https://app.invalid/";
 
@@ -15,9 +14,8 @@ let page: Page;
 let requests: string[];
 
 beforeAll(async () => {
-  const script = await buildLinkPage();
-  const program = execFileSync("which", [process.env.KELVO_BROWSER ?? "chromium"], { encoding: "utf8" });
-  browser = await chromium.launch({ executablePath: program.trim() });
+  const script = await scriptOf("e2e/linkPage.ts");
+  browser = await launchBrowser();
   page = await browser.newPage();
   await page.addInitScript({ content: script });
   await page.route("**/*", (route) => {
@@ -34,13 +32,6 @@ beforeEach(async () => {
   requests = [];
   await page.goto(ADDRESS);
 });
-
-async function buildLinkPage(): Promise<string> {
-  const lib = { entry: "e2e/linkPage.ts", formats: ["iife" as const], name: "bundle" };
-  const [bundle] = [await build({ configFile: false, logLevel: "warn", build: { write: false, lib } })].flat();
-  if (!bundle || !("output" in bundle)) throw new Error("Nothing was built");
-  return bundle.output[0].code;
-}
 
 /** Shows a text among markup of ours and does to every part of it what a person could. */
 async function harmDone(text: string, isFiltered = true): Promise<unknown[]> {

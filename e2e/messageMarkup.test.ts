@@ -1,22 +1,17 @@
 /** What only the browser's own parser can tell: where texts, links and search hits begin and end in markup. */
-import { execFileSync } from "node:child_process";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build } from "vite";
+import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { UserType } from "../src/common/codes/user.ts";
 import type {} from "./messagePage.ts";
+import { launchBrowser, scriptOf } from "./pieces.ts";
 
 let browser: Browser;
 let page: Page;
 
 beforeAll(async () => {
-  const lib = { entry: "e2e/messagePage.ts", formats: ["iife" as const], name: "bundle" };
-  const [bundle] = [await build({ configFile: false, logLevel: "warn", build: { write: false, lib } })].flat();
-  if (!bundle || !("output" in bundle)) throw new Error("Nothing was built");
-  const program = execFileSync("which", [process.env.KELVO_BROWSER ?? "chromium"], { encoding: "utf8" });
-  browser = await chromium.launch({ executablePath: program.trim() });
+  browser = await launchBrowser();
   page = await browser.newPage();
-  await page.addScriptTag({ content: bundle.output[0].code });
+  await page.addScriptTag({ content: await scriptOf("e2e/messagePage.ts") });
 });
 
 afterAll(() => browser?.close());

@@ -1,9 +1,7 @@
 /** Small parts whose behaviour hangs on the browser's own focus, clicks and layers. */
-import { execFileSync } from "node:child_process";
-import vue from "@vitejs/plugin-vue";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build } from "vite";
+import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { launchBrowser, scriptOf } from "./pieces.ts";
 import { button } from "./signIn.ts";
 import type {} from "./widgetPage.ts";
 
@@ -12,20 +10,8 @@ let script: string;
 let page: Page;
 
 beforeAll(async () => {
-  const lib = { entry: "e2e/widgetPage.ts", formats: ["iife" as const], name: "bundle" };
-  const define = { "process.env.NODE_ENV": '"production"' };
-  const built = await build({
-    configFile: false,
-    logLevel: "error",
-    plugins: [vue()],
-    define,
-    build: { write: false, lib },
-  });
-  const [bundle] = [built].flat();
-  if (!bundle || !("output" in bundle)) throw new Error("Nothing was built");
-  script = bundle.output[0].code;
-  const program = execFileSync("which", [process.env.KELVO_BROWSER ?? "chromium"], { encoding: "utf8" });
-  browser = await chromium.launch({ executablePath: program.trim() });
+  script = await scriptOf("e2e/widgetPage.ts");
+  browser = await launchBrowser();
 });
 beforeEach(async () => {
   page = await browser.newPage();

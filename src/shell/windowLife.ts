@@ -45,7 +45,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
   const isBrowser = (pid: number) => isBrowserOf(profileDir, pid);
 
   async function start(): Promise<NewWindow> {
-    const window = system.expectFirstWindow(isBrowser);
+    const window = system.newWindows.expectFirst(isBrowser);
     const patterns = [{ urlPattern: `${PAGE_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
     const [{ targetInfos }] = await Promise.all([
       devtools.send("Target.getTargets", {}),
@@ -58,7 +58,7 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
   }
 
   async function newWindow(open: () => unknown): Promise<NewWindow> {
-    const window = system.expectWindow(isBrowser);
+    const window = system.newWindows.expect(isBrowser);
     const created = new Promise<string>((resolve) => {
       nextTarget = resolve;
     });

@@ -3,8 +3,9 @@ import x11, { type RandR, type Shape, type XClient, type XDisplay, type Xinerama
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
+import { NewWindows } from "./newWindows.ts";
 import { draggedBounds, readPointer } from "./pointer.ts";
-import { type Atoms, ask, connectToDisplay, internAtoms, readNumbers, type XWindow } from "./xConnection.ts";
+import { type Atoms, ask, connectToDisplay, internAtoms, readNumbers, treeOf, type XWindow } from "./xConnection.ts";
 
 /** What the window manager, or the person through it, can change. */
 export interface WindowState {
@@ -53,6 +54,7 @@ const MANAGER_ANSWERS_WITHIN_MS = 300;
 
 /** The desktop's windows, as far as they are ours: dressed without a frame before they are seen, hidden, shown, moved. */
 export class WindowSystem {
+  readonly newWindows: NewWindows;
   readonly #x: XClient;
   readonly #root: number;
   readonly #screen: Size;
@@ -60,13 +62,10 @@ export class WindowSystem {
   readonly #xinerama: Xinerama | undefined;
   /** Never mapped: what lies in it is hidden, yet loads and paints there. */
   readonly #limbo: number;
-  #expected: { isOwn: (pid: number) => boolean; taken: (window: XWindow) => void } | undefined;
   readonly #windows = new Map<XWindow, Dressed>();
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
   #shape: Shape | undefined;
-  /** The ids that one connection to the display makes differ in these bits alone. */
-  readonly #idMask: number;
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
     const display = await connectToDisplay();
@@ -90,10 +89,13 @@ export class WindowSystem {
     this.#x = display.client;
     this.#root = screen.root;
     this.#screen = { width: screen.pixel_width, height: screen.pixel_height };
-    this.#idMask = display.resource_mask;
     this.#atoms = atoms;
     this.#xinerama = xinerama;
     this.#events = events;
+    this.newWindows = new NewWindows(display, this.#root, atoms, {
+      windows: () => [...this.#windows.keys()],
+      take: (window) => this.#dress(window),
+    });
     this.#limbo = this.#x.AllocID();
     this.#x.CreateWindow(this.#limbo, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
     this.#x.ChangeWindowAttributes(this.#root, {
@@ -104,59 +106,12 @@ export class WindowSystem {
       if (event.name === "RRScreenChangeNotify") this.#events.displaysChanged();
       else if (event.name === "ShapeNotify") this.#shapeChanged(event.window, event.shaped === 1);
       else if (event.type === EVENT.create && event.parent === this.#root)
-        this.#watch(event.wid, event.overrideRedirect);
+        this.newWindows.appeared(event.wid, event.overrideRedirect);
       else if (event.type === EVENT.property) this.#propertyChanged(event.wid, event.atom);
       else if (event.type === EVENT.reparent) this.#keepHidden(event.wid);
       else if (event.type === EVENT.configure) this.#readBounds(event.wid);
       else if (event.type === EVENT.destroy) this.#windows.delete(event.wid);
     });
-  }
-
-  /** The next window that the browser makes. It is born hidden. One that never came is expected no longer. */
-  expectWindow(isOwn: (pid: number) => boolean): Promise<XWindow> {
-    return new Promise((taken) => {
-      this.#expected = { isOwn, taken };
-    });
-  }
-
-  /** The browser was started before we listened. On a busy machine its window may be there already, even on show. */
-  async expectFirstWindow(isOwn: (pid: number) => boolean): Promise<XWindow> {
-    const taken = this.expectWindow(isOwn);
-    const [{ children }, managed] = await Promise.all([
-      this.#treeOf(this.#root),
-      readNumbers(this.#x, this.#root, this.#atoms._NET_CLIENT_LIST),
-    ]);
-    for (const window of [...children, ...managed]) this.#watch(window);
-    return taken;
-  }
-
-  #treeOf(window: XWindow) {
-    return ask<{ parent: XWindow; children: XWindow[] }>((reply) => this.#x.QueryTree(window, reply));
-  }
-
-  async #watch(window: XWindow, overrideRedirect = false) {
-    // The browser's tooltips look the same, but no window manager sees them. One may appear at any moment.
-    if (!this.#expected || overrideRedirect) return;
-    const isBrowsers = [...this.#windows.keys()].some((known) => ((known ^ window) & ~this.#idMask) === 0);
-    this.#x.ChangeWindowAttributes(window, {
-      eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
-      // At once: while we find out what it is, the window manager might show it and give it the keys.
-      ...(isBrowsers && { overrideRedirect: 1 }),
-    });
-    // On a busy machine the browser may have written it before we listened.
-    const { _MOTIF_WM_HINTS } = this.#atoms;
-    const hints = await readNumbers(this.#x, window, _MOTIF_WM_HINTS);
-    if (hints.length > 0) await this.#propertyChanged(window, _MOTIF_WM_HINTS);
-  }
-
-  /** Other browsers open windows too: the person's own, and that of a second client. */
-  async #take(window: XWindow) {
-    const [pid] = await readNumbers(this.#x, window, this.#atoms._NET_WM_PID);
-    const expected = this.#expected;
-    if (!expected || this.#windows.has(window) || pid === undefined || !expected.isOwn(pid)) return;
-    this.#expected = undefined;
-    this.#dress(window);
-    expected.taken(window);
   }
 
   #dress(window: XWindow) {
@@ -216,7 +171,7 @@ export class WindowSystem {
   #keepHidden(window: XWindow) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
-      const tree = await this.#treeOf(window).catch(() => undefined);
+      const tree = await treeOf(this.#x, window).catch(() => undefined);
       if (tree && tree.parent !== known.home) await this.#withdraw(window, known);
     });
   }
@@ -372,7 +327,7 @@ export class WindowSystem {
     }
     const known = this.#windows.get(window);
     if (!known) {
-      if (atom === _MOTIF_WM_HINTS) await this.#take(window);
+      if (atom === _MOTIF_WM_HINTS) await this.newWindows.frameNamed(window);
     } else if (atom === WM_STATE) {
       known.stateWritten?.();
       if (known.shown) await this.#readState(window, known);

@@ -45,3 +45,7 @@ export function readNumbers(x: XClient, window: XWindow, name: number): Promise<
     () => [],
   );
 }
+
+export function treeOf(x: XClient, window: XWindow): Promise<{ parent: XWindow; children: XWindow[] }> {
+  return ask((reply) => x.QueryTree(window, reply));
+}
