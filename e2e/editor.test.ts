@@ -32,7 +32,6 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await eventually(async () => expect(await box.locator("img").count()).toBe(2));
   await page.keyboard.press("Control+a");
   await page.keyboard.press("Control+x");
-  await box.blur();
   await rowOf(page, "周若彤").click();
   await page.waitForFunction(() => !document.queryCommandEnabled("undo")); // the browser keeps nothing of the other chat
   await box.click();

@@ -46,7 +46,7 @@ export function createBox(place: HTMLElement, label: string) {
     write(content: Content): void {
       quill.setContents(new Delta(content.ops), "silent");
       quill.history.clear();
-      if (!quill.hasFocus()) dropBrowsersSteps(root);
+      dropBrowsersSteps(root);
       // Also where the cursor comes once the box has the focus again.
       quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
       if (quill.hasFocus()) quill.setSelection(quill.selection.savedRange, "silent");
@@ -95,10 +95,10 @@ function restoreCursor(quill: Quill): void {
 
 /**
  * The browser keeps a thousand steps for an undoing of its own, with all that stood in them, until their field leaves
- * the page. That would take the focus from it, and an input method's word.
+ * its place. Moved in this way it keeps the focus.
  */
 function dropBrowsersSteps(field: HTMLElement): void {
-  field.parentNode?.insertBefore(field, field.nextSibling);
+  field.parentNode?.moveBefore(field, field.nextSibling);
 }
 
 function isStep(step: object): boolean {
