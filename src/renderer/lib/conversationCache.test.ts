@@ -6,6 +6,7 @@ import { conversation_cache as cache } from "./conversationCache.ts";
 const conversation = (id: string, fields = {}) =>
   ({ conversationId: id, name: id, memberList: [{ userId: "1", nickName: "" }], ...fields }) as ConversationRecord;
 const id = (text: string) => text as ConversationId;
+const linesIn = (text: string) => text.match(/.+/g) ?? [];
 
 beforeEach(() => cache.reset());
 
@@ -34,26 +35,41 @@ test("fields are merged into a known record only", () => {
 test("another page has the same after each change, and reads only what is new", async () => {
   const other = await openOtherPage();
   const fill = (all: ConversationRecord[]) => all.forEach(cache.setConv);
-  const changes: [what: string, change: () => void, partsRead: number][] = [
+  const changes: [what: string, change: () => void, linesRead: number][] = [
     ["filled", () => fill([..."123456789"].map((name) => conversation(`R:${name}`))), 1],
     ["nothing", () => {}, 0],
     ["changed", () => cache.updateConvKvs(id("R:1"), { name: "new" }), 1],
     ["removed", () => cache.deleteConv(id("R:2")), 1],
     ["changed over there", () => other.setConv(conversation("R:3", { name: "other" })), 3],
     ["all changed", () => fill(cache.getAllConversations()), 1],
-    ["written from the start, as most parts are outdated", () => cache.deleteConv(id("R:4")), 1],
+    ["written from the start, as most lines are outdated", () => cache.deleteConv(id("R:4")), 1],
     ["emptied", () => cache.reset(), 0],
   ];
   const read = vi.spyOn(Blob.prototype, "text");
 
-  for (const [what, change, partsRead] of changes) {
+  for (const [what, change, linesRead] of changes) {
     change();
     read.mockClear();
     await other.takeOver(cache.share());
     expect([what, new Set(other.getAllConversations())]).toEqual([what, new Set(cache.getAllConversations())]);
-    expect([what, read.mock.calls.length]).toEqual([what, partsRead]);
-    expect(cache.share().length).toBeLessThan(5);
+    expect([what, linesIn(await read.mock.results[0]!.value).length]).toEqual([what, linesRead]);
+    expect(linesIn(await cache.share().lines.text()).length).toBeLessThan(5);
   }
+});
+
+test("two pages that go on from the same state do not mistake each other's changes for their own", async () => {
+  const other = await openOtherPage();
+  cache.setConv(conversation("R:1", { name: "两行\n名字" }));
+  const earlier = cache.share();
+  await other.takeOver(earlier);
+  other.setConv(conversation("R:2"));
+  other.share();
+  cache.setConv(conversation("R:3"));
+
+  await other.takeOver(cache.share());
+  expect(other.getAllConversations()).toEqual(cache.getAllConversations());
+  await other.takeOver(earlier);
+  expect(other.getAllConversations()).toEqual([cache.getConv(id("R:1"))]);
 });
 
 test("a page emptied while it takes over does not keep half of it", async () => {
@@ -72,7 +88,7 @@ test("what was written ahead is not written again, unless it has changed since",
   for (const name of "12345") cache.setConv(conversation(`R:${name}`));
   expect([cache.shareAhead(2), cache.shareAhead(2)]).toEqual([true, true]);
   cache.updateConvKvs(id("R:1"), { name: "new" });
-  expect(cache.share().map(({ count }) => count)).toEqual([2, 2, 2]);
+  expect(linesIn(await cache.share().lines.text()).map((line) => JSON.parse(line).length)).toEqual([2, 2, 2]);
 
   const other = await openOtherPage();
   await other.takeOver(cache.share());

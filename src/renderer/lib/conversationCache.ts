@@ -1,20 +1,23 @@
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId } from "../../bridge/ids.ts";
 
-/** A share of the cache's contents. Pages pass it on without copying what is in it. */
-export interface CachePart {
+/** Tells how the cache became what it is. Pages pass it on without copying what is in it. */
+export interface CacheLog {
+  /** Of two logs with the same id the longer one continues the shorter. */
   id: string;
   count: number;
-  /** JSON of `Entry[]`. */
-  entries: Blob;
+  /** Each is JSON of `Entry[]`. One blob, however often it has grown: each costs the browser memory when passed on. */
+  lines: Blob;
 }
 
 type Entry = [id: ConversationId, record: ConversationRecord | null];
 
 const records = new Map<ConversationId, ConversationRecord>();
 
-/** One after the other these tell how the cache became what it is, but for the conversations changed since. */
-let parts: CachePart[] = [];
+let log = emptyLog();
+/** The page that it came from may go on writing under its id. */
+let isLogTakenOver = false;
+/** Since the log was last written. */
 const changed = new Set<ConversationId>();
 
 /** The full record of every conversation. Each reader gets a copy of its own. */
@@ -49,49 +52,57 @@ export const conversation_cache = {
   reset(): void {
     records.clear();
     changed.clear();
-    parts = [];
+    log = emptyLog();
   },
 
   /** The whole cache for other pages. Only what has changed since the last time is written anew. */
-  share(): CachePart[] {
+  share(): CacheLog {
     conversation_cache.shareAhead(Number.POSITIVE_INFINITY);
-    return parts;
+    return log;
   },
 
   /** Does some of the work of `share` before anybody waits for it. Whether more is left. */
   shareAhead(most: number): boolean {
     if (changed.size === 0) return false;
-    const isMostlyOutdated = parts.reduce((sum, { count }) => sum + count, 0) > 2 * records.size;
+    const isMostlyOutdated = log.count > 2 * records.size;
     if (isMostlyOutdated) {
-      parts = [];
+      log = emptyLog();
       changed.clear();
       for (const id of records.keys()) changed.add(id);
     }
     const entries = [...changed].slice(0, most).map((id): Entry => [id, records.get(id) ?? null]);
     for (const [id] of entries) changed.delete(id);
-    const text = JSON.stringify(entries);
-    parts = [...parts, { id: crypto.randomUUID(), count: entries.length, entries: new Blob([text]) }];
+    log = {
+      id: isLogTakenOver ? crypto.randomUUID() : log.id,
+      count: log.count + entries.length,
+      lines: new Blob([log.lines, `${JSON.stringify(entries)}\n`]),
+    };
+    isLogTakenOver = false;
     return changed.size > 0;
   },
 
   /** Becomes what another page has shared. What this page knows already is not read again. */
-  async takeOver(shared: CachePart[]): Promise<void> {
-    const known = parts;
-    const isContinued = changed.size === 0 && known.every(({ id }, at) => id === shared[at]?.id);
-    const unread = isContinued ? shared.slice(known.length) : shared;
-    const texts = await Promise.all(unread.map(({ entries }) => entries.text()));
+  async takeOver(shared: CacheLog): Promise<void> {
+    const known = log;
+    const isContinued = changed.size === 0 && shared.id === known.id && shared.lines.size >= known.lines.size;
+    const unread = await shared.lines.slice(isContinued ? known.lines.size : 0).text();
     // Emptied or taken over during the wait.
-    if (parts !== known) return conversation_cache.takeOver(shared);
+    if (log !== known) return conversation_cache.takeOver(shared);
     if (!isContinued) conversation_cache.reset();
-    for (const text of texts) {
-      for (const [id, record] of JSON.parse(text) as Entry[]) {
+    for (const line of unread.split("\n").slice(0, -1)) {
+      for (const [id, record] of JSON.parse(line) as Entry[]) {
         if (record) records.set(id, record);
         else records.delete(id);
       }
     }
-    parts = shared;
+    log = shared;
+    isLogTakenOver = true;
   },
 };
+
+function emptyLog(): CacheLog {
+  return { id: crypto.randomUUID(), count: 0, lines: new Blob() };
+}
 
 /** Several times faster than `structuredClone`, which also refuses what the store has made reactive. */
 function copy<Value>(value: Value): Value {

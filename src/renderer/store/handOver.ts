@@ -1,5 +1,5 @@
 import { ipcGetGlobalAttr, ipcInvoke, ipcOn, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
-import { type CachePart, conversation_cache } from "../lib/conversationCache.ts";
+import { type CacheLog, conversation_cache } from "../lib/conversationCache.ts";
 import { withListsOfEntries, withListsOfIds } from "./listsOfIds.ts";
 import { type RootState, replaceState, rootState, writeState } from "./rootState.ts";
 
@@ -7,7 +7,7 @@ import { type RootState, replaceState, rootState, writeState } from "./rootState
 interface HandOver {
   id: string;
   state: string;
-  conversations: CachePart[];
+  conversations: CacheLog;
 }
 
 type PageMessage = { handOver: HandOver } | { wanted: string } | { isSessionOver: true };
