@@ -54,7 +54,13 @@ test("what was begun is back after another chat, and after the program was kille
 test("a draft is its writer's: back after signing in again, with the cursor behind it, and unseen by the next", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
-  await page.keyboard.type("明天");
+  await page.keyboard.type("明");
+  await rowOf(page, "周若彤").click();
+  await eventually(async () => expect(await textIn(page)).toBe(""));
+  await rowOf(page, "陈志远").click();
+  await eventually(async () => expect(await textIn(page)).toBe("明"));
+  await page.keyboard.type("天");
+  expect(await textIn(page)).toBe("明天");
   await signOut(page, "林晓雨");
   await signIn(page, "chenzhiyuan");
   await open(page, "林晓雨");

@@ -40,6 +40,9 @@ test.each(["en_US", "zh_HK", "zh_CN"] as const)(
     expect(hints).toContain(table.关闭);
     expect(foreign([...(await page.locator("body").innerText()).split("\n"), ...hints])).toEqual([]);
 
+    await eventually(async () =>
+      expect(await page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"))).toBe(true),
+    );
     await press("F10");
     await eventually(async () => expect(await isMenuShown()).toBe(true));
     const menu = await menuOf(app);

@@ -10,12 +10,13 @@ export const ownWindow = reactive({
 });
 
 /** A call window keeps its size, yet fills the screen when asked to. */
-let hasFixedSize = false;
+let fixedSize: number[] | undefined;
 
 export async function followOwnWindow(): Promise<void> {
   ipcOn("windowScreenChange", (isLarge: boolean) => {
     ownWindow.isLarge = isLarge;
-    if (!isLarge && hasFixedSize) ipcInvokeCurrentWindow({ setResizable: false });
+    // It may not have shrunk yet, and would be fixed at the size of the screen.
+    if (!isLarge && fixedSize) ipcInvokeCurrentWindow({ setSize: fixedSize, setResizable: false });
   });
   addEventListener("resize", askWhetherResizable); // the pointer is inside already when somebody signs in
   ownWindow.isLarge = (await isMaximised()) || (await isFullScreen());
@@ -32,8 +33,9 @@ export async function toggleLarge(): Promise<void> {
   } else if (ownWindow.isLarge) {
     await ipcInvokeCurrentWindow("unmaximize");
   } else {
-    hasFixedSize = (await ipcInvokeCurrentWindow("isResizable")) === false;
-    if (hasFixedSize) await ipcInvokeCurrentWindow({ setResizable: true });
+    const isFixed = (await ipcInvokeCurrentWindow("isResizable")) === false;
+    fixedSize = isFixed ? ((await ipcInvokeCurrentWindow("getSize")) as number[]) : undefined;
+    if (isFixed) await ipcInvokeCurrentWindow({ setResizable: true });
     await ipcInvokeCurrentWindow("maximize");
     await ipcInvoke("set_cur_window_topbar_callback", "max");
   }

@@ -99,6 +99,8 @@ function restoreCursor(quill: Quill): void {
  */
 function dropBrowsersSteps(field: HTMLElement): void {
   field.parentNode?.moveBefore(field, field.nextSibling);
+  // With its next layout the browser puts the cursor before the first letter: that must not come after we have set it.
+  field.getBoundingClientRect();
 }
 
 function isStep(step: object): boolean {
