@@ -29,7 +29,7 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          globalSetup: "e2e/templates.ts",
+          globalSetup: "e2e/wholeRun.ts",
           setupFiles: "e2e/setup.ts",
           // Display and client pass from one file to the next.
           isolate: false,

@@ -1,30 +1,22 @@
-/** Around the whole run: one client is led through the sign-in, and its engine's stores are copied at each step. */
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+/** One client is led through the sign-in, and its engine's stores are copied at each step. */
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { backup, DatabaseSync } from "node:sqlite";
-import type { TestProject } from "vitest/node";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
-import { type App, cleanUp, killWhatStays, startApp } from "./app.ts";
-
+import { type App, cleanUp, startApp } from "./app.ts";
 import { nameOrganisation, signIn } from "./signIn.ts";
 
 export type Template = "withoutServer" | "atSignIn" | "signedIn";
 
-declare module "vitest" {
-  export interface ProvidedContext {
-    /** Holds a folder for each template, and every temporary file of the run. */
-    runFolder: string;
-  }
-}
+if (import.meta.main) await makeTemplates(process.argv[2]!);
 
-export default async function makeTemplates({ provide }: TestProject): Promise<() => Promise<void>> {
-  const runFolder = mkdtempSync(join(tmpdir(), "kelvo-"));
+/** Each gets a folder inside this one. */
+export async function makeTemplates(folder: string): Promise<void> {
   const display = await startVirtualDisplay();
   try {
     const app = await startApp({ env: { DISPLAY: display.name, KELVO_RESERVE: "none" } });
     const page = app.mainPage();
-    const keep = (template: Template) => copyStores(app, join(runFolder, template));
+    const keep = (template: Template) => copyStores(app, join(folder, template));
     await page.getByLabel("组织机构域").waitFor();
     await keep("withoutServer");
     await nameOrganisation(page);
@@ -37,15 +29,10 @@ export default async function makeTemplates({ provide }: TestProject): Promise<(
     await cleanUp();
     await display.stop();
   }
-  provide("runFolder", runFolder);
-  return async () => {
-    await killWhatStays(runFolder); // clients that still wait for a test end with their display
-    rmSync(runFolder, { recursive: true, maxRetries: 5 });
-  };
 }
 
 async function copyStores({ dataDir }: App, to: string): Promise<void> {
-  mkdirSync(to);
+  mkdirSync(to, { recursive: true });
   for (const name of ["engine.db", "organisation.db"]) {
     const store = new DatabaseSync(join(dataDir, name), { timeout: 10_000 });
     await backup(store, join(to, name));

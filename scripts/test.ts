@@ -12,19 +12,19 @@ interface Result {
 
 /** A step that hangs counts as failed. */
 const LONGEST_MS = 1_800_000;
-const reports = mkdtempSync(join(tmpdir(), "kelvo-reports-"));
+const scratch = mkdtempSync(join(tmpdir(), "kelvo-tests-"));
 
 const results = [
   ...(await Promise.all([
     check("types", ["vue-tsc", "--noEmit"]),
     check("lint", ["biome", "check", "--error-on-warnings", "--max-diagnostics=none"]),
-    check("build", ["node", "scripts/build.ts"]),
+    check("build", ["node", "scripts/build.ts"]).finally(makeTemplatesAhead),
     tests("unit"),
   ])),
   await tests("e2e"),
 ];
 
-rmSync(reports, { recursive: true });
+rmSync(scratch, { recursive: true });
 
 const sum = (kind: keyof Result) => results.reduce((total, result) => total + result[kind], 0);
 console.log(`${sum("passed")} passed, ${sum("failed")} failed`);
@@ -34,8 +34,14 @@ async function check(name: string, command: string[]): Promise<Result> {
   return { passed: 0, failed: (await succeeds(name, command)) ? 0 : 1 };
 }
 
+/** While the other checks run: later all workers would wait for it. Where it fails, the tests try by themselves. */
+async function makeTemplatesAhead(): Promise<void> {
+  const folder = join(scratch, "templates");
+  if (await succeeds("templates", ["node", "e2e/templates.ts", folder])) process.env.KELVO_TEMPLATES = folder;
+}
+
 async function tests(kind: string): Promise<Result> {
-  const file = join(reports, `${kind}.json`);
+  const file = join(scratch, `${kind}.json`);
   const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${file}`];
   const succeeded = await succeeds(`${kind} tests`, ["vitest", "run", `--project=${kind}*`, ...reporters]);
   const { numPassedTests: passed = 0, numFailedTests: failed = 0, testResults = [] } = readReport(file);
