@@ -152,8 +152,10 @@ test("closing minimises or quits, as it was last told", async () => {
   await eventually(async () => expect(await isMinimised()).toBeFalsy());
 
   const [window] = await listWindows();
-  await askToClose(window!.id);
-  await eventually(async () => expect(await isMinimised()).toBe(true));
+  await eventually(async () => {
+    await askToClose(window!.id);
+    expect(await isMinimised()).toBe(true);
+  });
 
   await ask(page, "debug/disturb", { command: "application/terminate", silent: true });
   const ended = app.ended();

@@ -26,6 +26,7 @@ const QUIET = [
   "--disable-pinch",
   "--autoplay-policy=no-user-gesture-required",
   "--overscroll-history-navigation=0",
+  "--disable-back-forward-cache", // nobody goes back to a page that was left
   "--disable-search-engine-choice-screen",
   // "Too slow for language models": three minutes after its start it would find out, in a process that then stays.
   "--optimization-guide-performance-class=2",
@@ -45,6 +46,7 @@ const QUIET = [
     "NetworkTimeServiceQuerying",
     "CertificateTransparencyComponentUpdater",
     "InterestFeedContentSuggestions",
+    "RenderDocument", // each page that a window loads would have all its drawing set up anew
     "PersistentHistograms", // 4 MB of figures for each start, kept for an upload that never comes
   ].join(",")}`,
 ];

@@ -32,6 +32,9 @@ const CONTENT_POLICY = [
   "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads",
 ].join("; ");
 
+/** A page that is loaded again keeps its code, compiled. That is in memory only: no later version meets these files. */
+const UNCHANGING = "max-age=31536000, immutable";
+
 export interface PageFile {
   code: number;
   headers: Record<string, string>;
@@ -47,7 +50,7 @@ export async function readPageFile(folder: string, path: string): Promise<PageFi
     "Content-Type": type,
     "Cross-Origin-Resource-Policy": "same-origin",
     "X-Content-Type-Options": "nosniff",
-    ...(extname(path) === ".html" && { "Content-Security-Policy": CONTENT_POLICY }),
+    ...(extname(path) === ".html" ? { "Content-Security-Policy": CONTENT_POLICY } : { "Cache-Control": UNCHANGING }),
   };
   try {
     // `normalize` on an absolute path leaves no way out of the folder.
