@@ -254,6 +254,7 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
 test("an Enter that is quicker than the text box still leads into it", async () => {
   const { page } = await signedIn();
   const holding = await page.context().newCDPSession(page);
+  await holding.send("Network.clearBrowserCache"); // an earlier test's page has loaded it
   await holding.send("Fetch.enable", { patterns: [{ urlPattern: "*/assets/box-*" }] });
   await page.getByRole("listbox").press("ArrowDown");
   await page.getByRole("article").first().waitFor();
