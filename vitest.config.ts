@@ -33,8 +33,8 @@ export default defineConfig({
           setupFiles: "e2e/setup.ts",
           // Display and client pass from one file to the next.
           isolate: false,
-          // A client keeps more than one core busy.
-          maxWorkers: "75%",
+          // A client keeps two cores busy. More workers end no sooner, and make each test slower and less sure.
+          maxWorkers: "50%",
           sequence: { groupOrder: 1 },
           testTimeout: 90_000,
           hookTimeout: 90_000,
