@@ -65,7 +65,8 @@ test("windows that ask at once are answered one after the other, each in its own
     const hasKeys = async () =>
       (await ipcInvoke("get_cur_window")) === (await ipcInvoke("get_global_attribute", "modalWinInfo.winId"));
     await eventually(async () => expect(await main.evaluate(hasKeys)).toBe(true));
-    await press("Enter");
+    // If the last Enter came up while no window had the keys, the browser takes it for held until another key comes.
+    await press("Shift", "Enter");
   }
 
   await ask(chat, { message: "甲", buttons: ["好"] });
