@@ -220,6 +220,8 @@ test("arrows go from chat to chat, Enter begins to write or opens the folder, an
   await eventually(async () => expect(await current()).toEqual([second]));
   await page.keyboard.press("Enter");
   await page.waitForFunction(() => document.activeElement?.matches("[contenteditable=true]"));
+  await page.getByRole("listbox").press("Enter"); // the box is there by now, and would take the key for a line break
+  await eventually(async () => expect(await page.locator("[contenteditable=true]:focus p").count()).toBe(1));
   await page.getByRole("listbox").focus();
   while ((await page.getByRole("listbox").getAttribute("aria-activedescendant")) !== "Y:11002") {
     await page.keyboard.press("ArrowDown");
