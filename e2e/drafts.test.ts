@@ -5,6 +5,7 @@ import { startApp } from "./app.ts";
 import { tell } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { signIn, signOut } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 import { boxOf, compose, handToBox, killAll, open, paste, rowOf, SCREENSHOT, textIn } from "./writing.ts";
@@ -59,6 +60,13 @@ test("a draft is its writer's: back after signing in again, with the cursor behi
   await eventually(async () => expect(await textIn(page)).toBe(""));
   await rowOf(page, "陈志远").click();
   await eventually(async () => expect(await textIn(page)).toBe("明"));
+  for (const name of ["通讯录", "工作台", "消息"]) {
+    await page.keyboard.press("Control+Tab");
+    await eventually(async () => expect(await tab(page, name).getAttribute("aria-current")).toBe("page"));
+    await eventually(async () =>
+      expect(await page.locator("[contenteditable=true]:focus").count()).toBe(+(name === "消息")),
+    );
+  }
   await page.keyboard.type("天");
   expect(await textIn(page)).toBe("明天");
   await signOut(page, "林晓雨");
