@@ -32,7 +32,7 @@ const CONTENT_POLICY = [
   "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads",
 ].join("; ");
 
-/** A page that is loaded again keeps its code, compiled. That is in memory only: no later version meets these files. */
+/** A page that is loaded again finds its files in memory. The browser stores none of them for its next start. */
 const UNCHANGING = "max-age=31536000, immutable";
 
 export interface PageFile {
