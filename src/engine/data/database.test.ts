@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { openDatabase } from "./database.ts";
+import { openDatabase, type Writer } from "./database.ts";
 
 let folder: string;
 
@@ -26,6 +26,29 @@ test("data of earlier versions is kept, data of later ones is left alone", () =>
 
   expect(people.map((person) => ({ ...Object(person) }))).toEqual([{ name: "Anna", age: 7 }]);
   expect(() => open(first)).toThrow("newer version");
+});
+
+test("what fills a new file may use the columns that later versions add", () => {
+  const tables = "CREATE TABLE people (name TEXT)";
+  const old = openDatabase(join(folder, "old.db"), { versions: [tables], synchronous: "NORMAL" });
+  old.run`INSERT INTO people VALUES ('Anna')`;
+  old.close();
+  const fill = (database: Writer) => database.run`INSERT INTO people (name, age) VALUES ('Ben', 8)`;
+  const versions = [tables, fill, "ALTER TABLE people ADD COLUMN age INTEGER DEFAULT 7"];
+  const people = ["new.db", "old.db"].map((file) => {
+    const database = openDatabase(join(folder, file), { versions, synchronous: "NORMAL" });
+    const rows = database.rows<object>`SELECT name, age FROM people`.map((row) => ({ ...row }));
+    database.close();
+    return rows;
+  });
+
+  expect(people).toEqual([
+    [{ name: "Ben", age: 8 }],
+    [
+      { name: "Anna", age: 7 },
+      { name: "Ben", age: 8 },
+    ],
+  ]);
 });
 
 test("several clients may open a new file at the same moment", async () => {

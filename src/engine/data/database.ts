@@ -24,7 +24,11 @@ export interface Database extends Writer {
 }
 
 interface Options {
-  /** What each version adds. New versions are added at the end; those that are out never change. */
+  /**
+   * What each version adds: tables and columns as text, what fills them as a function. All missing tables are made
+   * before any is filled, so that a function finds them as the newest version has them. New versions are added at the
+   * end; texts that are out never change.
+   */
   versions: readonly (string | ((database: Writer) => void))[];
   /** Both outlive the end of the process; "FULL" outlives a power cut too and waits for the disk. */
   synchronous: "NORMAL" | "FULL";
@@ -69,7 +73,9 @@ function open(file: string, { versions, synchronous }: Options): Database {
       // Another client may have been quicker.
       const present = versionOf(database);
       if (present > versions.length) throw new Error("written by a newer version of this program");
-      for (const add of versions.slice(present)) typeof add === "string" ? connection.exec(add) : add(database);
+      const missing = versions.slice(present);
+      for (const tables of missing) if (typeof tables === "string") connection.exec(tables);
+      for (const fill of missing) if (typeof fill === "function") fill(database);
       connection.exec(`PRAGMA user_version = ${versions.length}`);
     });
   }
