@@ -180,7 +180,14 @@ test("the menu's entries do what they say, here and in the engine", async () => 
   );
   await menu("标为未读");
   await eventually(async () => expect(await state()).toMatchObject({ markUnRead: true, unreadCount: 1 }));
+  // Another one is open: the questions have to say which they mean.
+  await rowOf(page, "平台迁移专项组").click();
+  await menu("清空聊天记录");
+  await page.getByRole("dialog").getByText("是否清空“午饭去哪吃”的所有聊天记录？").waitFor();
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await state()).toMatchObject({ lastMessageId: "0" }));
   await menu("退出群聊");
+  await page.getByRole("dialog").getByText("确定退出“午饭去哪吃”？").waitFor();
   await page.getByRole("button", { name: "退出", exact: true }).click();
   await eventually(async () => expect(await state()).toMatchObject({ isNotInConversation: true }));
   await menu("移除");

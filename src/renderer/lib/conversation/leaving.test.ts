@@ -12,7 +12,7 @@ const group = {
   ...{ conversationId: "R:1", creatorId: "1", flag: 0 },
   memberList: [{ userId: "1" }, { userId: "2", isAdmin: true }, { userId: "3" }],
 } as ConversationRecord;
-const bob = { userId: "2" as UserId, shownName: "Bob" };
+const bob = { userId: "2" as UserId, successorName: "Bob", groupName: "Lunch" };
 /** Presses the last button of every dialog. */
 const ask = vi.fn(async ({ buttons = [] }: DialogOptions) => ({ index: buttons.length - 1 }));
 const told = () => ask.mock.lastCall?.[0].message;
@@ -30,7 +30,7 @@ test.each([
   ["closes the question", group, async () => ({ close: true }) as const, false, []],
   ["must not leave", { ...group, flag: RoomFlag.fMaskRobiddenQuitRoom }, ask, false, []],
 ])("whoever %s", async (_, conversation, answer, expected, commands) => {
-  expect(await leaveGroup(conversation, answer)).toBe(expected);
+  expect(await leaveGroup(conversation, "Lunch", answer)).toBe(expected);
   expect(sent()).toEqual(commands);
 });
 

@@ -39,9 +39,11 @@ export async function mayLeave(conversation: ConversationRecord, ask: Ask): Prom
 }
 
 /** Whether the person has left. */
-export async function leaveGroup({ conversationId, ...conversation }: ConversationRecord, ask: Ask): Promise<boolean> {
-  if (!(await mayLeave({ conversationId, ...conversation }, ask))) return false;
-  if (!(await agrees(ask, t("退出后不会通知群聊中其他成员，且不会再接收此群聊消息"), t("退出")))) return false;
+export async function leaveGroup(conversation: ConversationRecord, groupName: string, ask: Ask): Promise<boolean> {
+  if (!(await mayLeave(conversation, ask))) return false;
+  const consequence = t("退出后不会通知群聊中其他成员，且不会再接收此群聊消息");
+  if (!(await agrees(ask, `${t("确定退出“{a}”？", { a: groupName })}\n${consequence}`, t("退出")))) return false;
+  const { conversationId } = conversation;
   return isDone(await request("conversation/exitGroupConversation", { conversationId }), ask);
 }
 
@@ -66,12 +68,15 @@ export async function findSuccessors(
 /** Whether the owner has left. When only the first half works, `reload` makes the group show its new owner. */
 export async function handOverAndLeave(
   { conversationId }: ConversationRecord,
-  successor: { userId: UserId; shownName: string },
+  { userId, ...names }: { userId: UserId; successorName: string; groupName: string },
   { ask, reload }: { ask: Ask; reload: () => void },
 ): Promise<boolean> {
-  const question = t("确定选择{a}为新群主，你将自动放弃群主身份并退出群聊", { a: successor.shownName });
+  const question = t("确定选择{a}为“{b}”的新群主，你将自动放弃群主身份并退出群聊", {
+    a: names.successorName,
+    b: names.groupName,
+  });
   if (!(await agrees(ask, question, t("确定")))) return false;
-  const change = { conversationId, newAdminId: successor.userId };
+  const change = { conversationId, newAdminId: userId };
   const isLeft =
     (await isDone(await request("conversation/changeConversationMaster", change), ask)) &&
     (await isDone(await request("conversation/exitGroupConversation", { conversationId }), ask));

@@ -35,11 +35,15 @@ const NEVER_UNREAD: (ConversationType | undefined)[] = [
 
 export const ask: Ask = (options) => appHelper.getContext().$dialog.show({ ...options, needPromise: true });
 
-/** What can be done with a conversation from outside. `handOver` lets an owner choose who comes after. */
-export async function rowMenu(
-  conversation: ConversationRecord,
-  handOver: (conversation: ConversationRecord) => void,
-): Promise<Item[]> {
+interface Helpers {
+  /** Lets an owner choose who comes after. */
+  handOver: (conversation: ConversationRecord) => void;
+  /** What the conversation is called. Another one may be open: a question has to say which it means. */
+  nameIt: () => string;
+}
+
+/** What can be done with a conversation from outside. */
+export async function rowMenu(conversation: ConversationRecord, { handOver, nameIt }: Helpers): Promise<Item[]> {
   const { conversationId, isStickied, isCollect, isBlocked, unreadCount } = conversation;
   const store = useMessage();
   const userId = useUser().currUserInfo.userId!;
@@ -79,7 +83,7 @@ export async function rowMenu(
     ],
     [
       { label: t("移除"), click: () => explain(store.removeConversation(conversationId)) },
-      !isFolder(conversation) && { label: t("清空聊天记录"), click: () => clearHistory(conversation) },
+      !isFolder(conversation) && { label: t("清空聊天记录"), click: () => clearHistory(conversation, nameIt()) },
       isGroup && (isMember || (isGone && isMaster(conversation, userId))) && leavingItem(),
     ],
   ];
@@ -89,7 +93,7 @@ export async function rowMenu(
 
   function leavingItem(): Item {
     const isOwner = isMaster(conversation, userId);
-    const leave = () => leaveGroup(conversation, ask);
+    const leave = () => leaveGroup(conversation, nameIt(), ask);
     const passOn = async () => (await mayLeave(conversation, ask)) && handOver(conversation);
     return {
       label: t("退出群聊"),
@@ -104,8 +108,9 @@ async function explain(done: Promise<boolean>): Promise<void> {
   if (!(await done)) toast(t("操作失败"));
 }
 
-async function clearHistory({ conversationId }: ConversationRecord): Promise<void> {
-  const question = { title: t("提示"), message: t("是否清空当前聊天的所有记录？"), buttons: [t("取消"), t("确定")] };
+async function clearHistory({ conversationId }: ConversationRecord, name: string): Promise<void> {
+  const message = t("是否清空“{a}”的所有聊天记录？", { a: name });
+  const question = { title: t("提示"), message, buttons: [t("取消"), t("确定")] };
   const answer = await ask({ type: "info", ...question, isDangerous: true });
   if (!answer || !("index" in answer) || answer.index !== 1) return;
   await explain(useMessage().deleteConversationMessages(conversationId));

@@ -1,7 +1,8 @@
-import { ref } from "vue";
+import { ref, shallowRef } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { Point } from "../../../../bridge/geometry.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
+import { useTitle } from "../../../components/conversationTitle/useTitle.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
@@ -10,11 +11,15 @@ import { rowMenu } from "./rowMenu.ts";
 /** A row is marked as long as its menu is open. */
 export function useRowMenu(handOver: (group: ConversationRecord) => void = () => {}) {
   const markedId = ref<ConversationId>();
+  /** It stays, for the questions that the menu leads to. */
+  const concerned = shallowRef<ConversationRecord>();
+  const { title } = useTitle(() => concerned.value);
 
   async function openMenu({ conversationId }: ConversationEntry, at?: Point): Promise<void> {
     const conversation = conversation_cache.getConv(conversationId);
     if (!conversation) return;
-    const items = await rowMenu(conversation, handOver);
+    concerned.value = conversation;
+    const items = await rowMenu(conversation, { handOver, nameIt: () => title.value });
     markedId.value = conversationId;
     const closeCallback = () => {
       if (markedId.value === conversationId) markedId.value = undefined;
