@@ -1,3 +1,4 @@
+import type { WorkbenchType } from "../common/workbench.ts";
 import type { ConversationId } from "./ids.ts";
 
 export type AppId = number;
@@ -42,4 +43,23 @@ export interface AppMenuItem {
 export interface WorkbenchGroup {
   groupId: number;
   name: string;
+}
+
+/** A copy of an application's record, or made from an address. */
+export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagId">> {
+  tagId: string | AppId;
+  appId?: string | AppId;
+  /** Stands first and cannot be closed. */
+  isAppHome?: boolean;
+  subApp?: { jumpUrl: string };
+  webTitle?: string;
+  webFinishLoad?: boolean;
+  favicon?: string;
+}
+
+/** On its way between the main window and one of its own. */
+export interface MovedWorkbench {
+  workbench?: WorkbenchType;
+  tags?: WorkbenchTag[];
+  currentTag?: WorkbenchTag;
 }

@@ -1,13 +1,14 @@
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
+import { type KnownRoute, windowNews } from "../bridge/windowParams.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { sharedObject } from "./sharedObject.ts";
-import { type KnownRoute, type WindowKind, windowKinds } from "./windowManagerKinds.ts";
+import { type WindowKind, windowKinds } from "./windowManagerKinds.ts";
 import { centredBounds } from "./windowManagerPlaces.ts";
 
 export interface WindowRequest {
@@ -111,7 +112,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   async function openNew(route: KnownRoute, request: WindowRequest, waiting: (() => void)[] = []): Promise<WindowId> {
-    const { type, news: _, title: __, isHidden, ...usual }: WindowKind = windowKinds[route];
+    const { type, title: _, isHidden, ...usual }: WindowKind = windowKinds[route];
     const closeListeners = [atClose[route], ...waiting, request.onClose].filter((listener) => listener !== undefined);
     const entry: OpenWindow = { postponed: [], closeListeners: new Set(closeListeners) };
     if (!request.isOneOfMany) openWindows.set(type, entry);
@@ -130,13 +131,13 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   function showAgain(window: ShellWindow, route: KnownRoute, request: WindowRequest): void {
-    const { news }: WindowKind = windowKinds[route];
+    const { [route]: name }: Partial<Record<KnownRoute, string>> = windowNews;
     const title = titleOf(route, request);
     if (window.isMinimized()) window.restore();
     window.focus();
     factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
-      if (news && request.news !== undefined) window.send(news, request.news);
+      if (name && request.news !== undefined) window.send(name, request.news);
     });
   }
 

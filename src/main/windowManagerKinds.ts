@@ -1,7 +1,8 @@
 import type { WindowOption } from "../bridge/windowOption.ts";
+import type { KnownRoute } from "../bridge/windowParams.ts";
 import { defaultValue } from "../common/layout.ts";
 import { i18n } from "../common/translator.ts";
-import { type WindowRoute, WindowType } from "../common/windowConfig.ts";
+import { WindowType } from "../common/windowConfig.ts";
 
 /** What is the same for each window of a kind. */
 export interface WindowKind extends Omit<WindowOption, "title"> {
@@ -13,8 +14,6 @@ export interface WindowKind extends Omit<WindowOption, "title"> {
   height: number;
   /** Until its page shows it. */
   isHidden?: boolean;
-  /** Message by which an open window gets the parameters of who asks for it again. */
-  news?: string;
 }
 
 const { t } = i18n;
@@ -35,7 +34,6 @@ export const windowKinds = {
     height: 542,
     ...fixed,
     insideScreen: true,
-    news: "settingData",
   },
   loginSetting: { type: WindowType.networkSetting, width: 540, height: 460, ...fixed, insideScreen: true },
   editprofile: {
@@ -62,17 +60,15 @@ export const windowKinds = {
     type: WindowType.history,
     title: () => t("消息管理器"),
     ...atLeast(mainWinSize.width, mainWinSize.height),
-    news: "ipc:history:searchKeyword",
   },
   favorite: { type: WindowType.favorite, title: () => t("收藏"), ...atLeast(600, 600) },
-  favoriteInfo: { type: WindowType.favoriteInfo, ...atLeast(400, 476), news: "dataJsonPort" },
-  sharehistorymsg: { type: WindowType.forwardWin, ...atLeast(600, 720), ...fixed, news: "reloadForwardData" },
+  favoriteInfo: { type: WindowType.favoriteInfo, ...atLeast(400, 476) },
+  sharehistorymsg: { type: WindowType.forwardWin, ...atLeast(600, 720), ...fixed },
   imgPreview: {
     type: WindowType.imgPreview,
     title: () => t("图片预览"),
     ...atLeast(300, 400),
     insideScreen: true,
-    news: "updataImg",
   },
   readInfo: {
     type: WindowType.readInfo,
@@ -80,11 +76,10 @@ export const windowKinds = {
     width: 360,
     height: 560,
     alwaysOnTop: true,
-    news: "transferReadInfoMessenger",
   },
   emotionPicker: { type: WindowType.emotionPicker, width: 500, height: 304, ...fixed, alwaysOnTop: true },
   trayMessage: { type: WindowType.trayMessage, width: 220, height: 342, ...corner },
-  tipsWin: { type: WindowType.tipsWin, width: 200, height: 42, ...fixed, ...onTop, isHidden: true, news: "data" },
+  tipsWin: { type: WindowType.tipsWin, width: 200, height: 42, ...fixed, ...onTop, isHidden: true },
 
   groupmanage: {
     type: WindowType.groupManage,
@@ -93,7 +88,6 @@ export const windowKinds = {
     height: 510,
     ...fixed,
     insideScreen: true,
-    news: "groupManageData",
   },
   modifynicknameingroup: {
     type: WindowType.modifyNickname,
@@ -108,7 +102,6 @@ export const windowKinds = {
     title: () => t("群公告"),
     ...atLeast(400, 600),
     skipTaskbar: true,
-    news: "noticeConversation",
   },
   inviteConfirm: { type: WindowType.inviteConfirm, title: () => t("邀请详情"), width: 360, height: 360, ...fixed },
   inviteReason: {
@@ -120,7 +113,7 @@ export const windowKinds = {
     skipTaskbar: true,
   },
 
-  profile: { type: WindowType.profile, width: 320, height: 350, ...onTop, news: "data" },
+  profile: { type: WindowType.profile, width: 320, height: 350, ...onTop },
   unitInfo: { type: WindowType.showUnitInfo, width: 500, height: 560, ...fixed, skipTaskbar: true },
   authWin: { type: WindowType.auth, width: 300, height: 273, ...fixed },
   authPassiveWin: { type: WindowType.authPassive, width: 400, height: 180, ...fixed },
@@ -133,7 +126,6 @@ export const windowKinds = {
     height: 562,
     ...fixed,
     ...onTop,
-    news: "data",
   },
   chatSelector: {
     type: WindowType.chatSelector,
@@ -141,7 +133,6 @@ export const windowKinds = {
     width: 602,
     height: 562,
     ...onTop,
-    news: "data",
   },
   screenSelect: {
     type: WindowType.screenSelect,
@@ -150,10 +141,9 @@ export const windowKinds = {
     height: 560,
     ...fixed,
     ...onTop,
-    news: "data",
   },
   miniChat: { type: WindowType.minichat, width: 340, height: 460, ...onTop },
-  miniChatSelector: { type: WindowType.miniChatSelector, width: 300, height: 450, ...onTop, news: "data" },
+  miniChatSelector: { type: WindowType.miniChatSelector, width: 300, height: 450, ...onTop },
 
   caboraSelect: {
     type: WindowType.caboraSelect,
@@ -162,7 +152,6 @@ export const windowKinds = {
     height: 620,
     ...fixed,
     insideScreen: true,
-    news: "onChooseNotaroDefaultPath",
   },
   caboraApply: {
     type: WindowType.caboraSelect,
@@ -170,7 +159,6 @@ export const windowKinds = {
     height: 412,
     ...fixed,
     insideScreen: true,
-    news: "onChooseNotaroDefaultPath",
   },
   caboraApplying: {
     type: WindowType.caboraSelect,
@@ -178,7 +166,6 @@ export const windowKinds = {
     height: 250,
     ...fixed,
     insideScreen: true,
-    news: "onChooseNotaroDefaultPath",
   },
 
   voip: { type: WindowType.voip, width: 360, height: 640, ...fixed },
@@ -201,6 +188,4 @@ export const windowKinds = {
     skipTaskbar: true,
   },
   browser: { type: WindowType.browser, width: 1000, height: 640, minWidth: 960, minHeight: 600, insideScreen: true },
-} satisfies Partial<Record<WindowRoute, WindowKind>>;
-
-export type KnownRoute = keyof typeof windowKinds;
+} satisfies Record<KnownRoute, WindowKind>;

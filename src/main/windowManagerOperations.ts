@@ -1,5 +1,6 @@
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 import type { CardPlace } from "../bridge/profileCard.ts";
+import type { KnownRoute } from "../bridge/windowParams.ts";
 import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
@@ -7,7 +8,7 @@ import type { ShellWindow } from "../shell/types.ts";
 import { placeOfCard } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager, WindowRequest } from "./windowManager.ts";
-import { type KnownRoute, windowKinds } from "./windowManagerKinds.ts";
+import { windowKinds } from "./windowManagerKinds.ts";
 import { getImgWindowSize } from "./windowManagerPlaces.ts";
 
 type Callback = () => void;

@@ -1,3 +1,4 @@
+import { AUTH_TYPE, type AuthType } from "../../../common/codes/authorisation.ts";
 import type { ValueOf } from "../../../common/valueOf.ts";
 import { t } from "../translator.ts";
 
@@ -60,18 +61,6 @@ export type Code = ValueOf<typeof CODE>;
 /** For whose sake the engine is asked whether the cloud service has to be authorised. */
 export const NEED_AUTH_TYPE = { chat: 0, voip: 1, meeting: 2, others: 3 } as const;
 export type NeedAuthType = ValueOf<typeof NEED_AUTH_TYPE>;
-
-/** What an authorisation is about. */
-export const AUTH_TYPE = {
-  voip: "voip",
-  remote: "remote",
-  meeting: "meeting",
-  external: "external",
-  remoteAssist: "remoteAssist",
-  live: "live",
-  cloud: "cloud",
-} as const;
-export type AuthType = ValueOf<typeof AUTH_TYPE>;
 
 export const SAAS_SERVICE_ICON_TYPE = {
   kSaasServiceUnknow: 0,

@@ -1,22 +1,22 @@
 import { computed, onScopeDispose, watch } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import type { MovedWorkbench } from "../../../bridge/workbench.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { toParams } from "../../../common/urlHelper.ts";
-import { WorkbenchMode, type WorkbenchType } from "../../../common/workbench.ts";
+import { WorkbenchMode } from "../../../common/workbench.ts";
 import { Event } from "../../lib/event.ts";
 import { openUrl } from "../../lib/links/clicks.ts";
 import { usePushes, useWindowMessages } from "../../lib/listening.ts";
 import { getSwitch } from "../../lib/switches.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
-import type { WorkbenchTag } from "../../store/modules/workbench/state.ts";
 import { isWebTab, pathOf, type TabName, tabAfter, tabNames, tabOf, tabs } from "./tabs.ts";
 import { useWebApps } from "./webApps.ts";
 
 /** A workbench that has had a window of its own comes back into this one. */
 interface Docking {
-  workbenchData?: { workbench?: WorkbenchType; tags?: WorkbenchTag[]; currentTag?: WorkbenchTag };
+  workbenchData?: MovedWorkbench;
   needRouter?: boolean;
 }
 

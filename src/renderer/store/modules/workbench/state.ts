@@ -1,22 +1,10 @@
-import type { AppId, WorkbenchApp, WorkbenchGroup } from "../../../../bridge/workbench.ts";
+import type { AppId, WorkbenchApp, WorkbenchGroup, WorkbenchTag } from "../../../../bridge/workbench.ts";
 import type { WorkbenchMode, WorkbenchType } from "../../../../common/workbench.ts";
 
 export interface AppGroup extends WorkbenchGroup {
   isCommonApp?: boolean;
   /** How its applications are drawn: the style of the first one. */
   groupType: WorkbenchApp["customStyleType"];
-}
-
-/** A copy of an application's record, or made from an address. */
-export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagId">> {
-  tagId: string | AppId;
-  appId?: string | AppId;
-  /** Stands first and cannot be closed. */
-  isAppHome?: boolean;
-  subApp?: { jumpUrl: string };
-  webTitle?: string;
-  webFinishLoad?: boolean;
-  favicon?: string;
 }
 
 export interface WorkbenchState {

@@ -1,6 +1,7 @@
 import { computed } from "vue";
+import type { WorkbenchTag } from "../../../../bridge/workbench.ts";
 import { type WorkbenchMode, WorkbenchType } from "../../../../common/workbench.ts";
-import type { WorkbenchState, WorkbenchTag } from "./state.ts";
+import type { WorkbenchState } from "./state.ts";
 
 interface At {
   type?: WorkbenchType;

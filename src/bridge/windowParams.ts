@@ -1,0 +1,177 @@
+import type {
+  CallInvitation,
+  CallParams,
+  MeetingInvitation,
+  RemoteCalling,
+  RemoteInvitation,
+  RemoteSession,
+} from "./callWindows.ts";
+import type { ConversationRecord } from "./conversation.ts";
+import type { Bounds, Size } from "./geometry.ts";
+import type { ConversationId, UserId, WindowId } from "./ids.ts";
+import type { ResultOf } from "./native.ts";
+import type { FavoriteMessage, PageMessage } from "./pageMessage.ts";
+import type { UserRecord } from "./people.ts";
+import type { AuthorisationInvitation, AuthorisationParams, ContactRequest } from "./permissionWindows.ts";
+import type { ProfileCard } from "./profileCard.ts";
+import type { Asked, ChatSelection, ContactSelection, DocumentChatSelection, Selection } from "./selectors.ts";
+import type { VersionData } from "./update.ts";
+import type { WindowOption } from "./windowOption.ts";
+import type { MovedWorkbench, WorkbenchTag } from "./workbench.ts";
+
+type Nothing = Record<string, never>;
+/** These come by way of an address. */
+type AsTexts<Params> = { [Field in keyof Params]: string };
+
+/** What each window is opened with, by the page that it shows: its component gets this as `params`. */
+export interface WindowParams {
+  about: Nothing;
+  setting: Nothing;
+  loginSetting: {
+    /** 1: a new server is set by hand. */
+    type?: number;
+    /** Who waits for the server instead of being signed out. */
+    from?: string;
+  };
+  /** The person's own profile. */
+  editprofile: Nothing;
+  newDeviceCheck: Nothing;
+  verifyRealName: Nothing;
+  updateApplication: { data: VersionData; from: "preview" | "about" };
+  interfaceDebug: Nothing;
+  docker: Nothing;
+
+  history: Nothing;
+  favorite: Nothing;
+  favoriteInfo: FavoriteMessage & {
+    /** For the title, where the favourite's conversation has no name. */
+    conversationName_temp?: string;
+  };
+  /** A forwarded record, or several messages that were copied together. */
+  sharehistorymsg: Partial<PageMessage>;
+  imgPreview: Partial<Size> & {
+    msg: PageMessage;
+    /** Goes on to the pictures of the whole conversation, not to `files`. */
+    isCoversation: boolean;
+    files: PageMessage[];
+  };
+  readInfo: PageMessage;
+  emotionPicker: { fromWinId: WindowId };
+  trayMessage: Bounds & {
+    /** How many conversations wait. */
+    trayNum: number;
+    trayWinX: number;
+    trayWinY: number;
+    trayWinWidth: number;
+    trayWinHeight: number;
+  };
+  tipsWin: {
+    tips: string;
+    /** Of what the tip is about, on the screen. */
+    bounds?: Bounds;
+    title?: string;
+    winId: WindowId;
+  };
+
+  groupmanage: ConversationRecord;
+  modifynicknameingroup: { conversation: ConversationRecord; nickname: string };
+  notice: {
+    type: "edit" | "view";
+    noticeConversation: ConversationRecord;
+    x?: number;
+    y?: number;
+  };
+  inviteConfirm: { message: PageMessage; data: AwaitedInvitation };
+  inviteReason: Nothing;
+
+  profile: ProfileCard;
+  unitInfo: { unitName: string; unitLink: string };
+  authWin: AsTexts<AuthorisationParams>;
+  authPassiveWin: AsTexts<AuthorisationInvitation>;
+  contactAddWin: AsTexts<ContactRequest>;
+
+  contactSelector: Asked<ContactSelection>;
+  chatSelector: Asked<ChatSelection>;
+  screenSelect: Asked<Selection>;
+  miniChatSelector: Asked<DocumentChatSelection>;
+  miniChat: { x: number; y: number; currentId: ConversationId; docId: string };
+
+  caboraSelect: Nothing;
+  caboraApply: { storeId: string };
+  caboraApplying: { storeId: string };
+
+  voip: CallParams;
+  voipNotification: CallInvitation;
+  meetingNotification: MeetingInvitation;
+  remote: RemoteSession<2>;
+  remoteCallingWin: RemoteCalling;
+  remoteInviteWin: RemoteInvitation;
+  remoteInviteBarWin: RemoteSession<3>;
+  browser: {
+    browserWinData: {
+      /** 0 a link, 1 a web page, 2 a tab of a workbench, 3 a workbench, 4 a link in a workbench */
+      from?: 0 | 1 | 2 | 3 | 4;
+      tag?: WorkbenchTag | null;
+      workbenchData?: MovedWorkbench | null;
+      proxyInfo?: ResultOf<"setting/getProxyInfo">;
+    };
+  };
+}
+
+/** A page that has a window. */
+export type KnownRoute = keyof WindowParams;
+
+/** New members of a group that its owner or an administrator has to let in. */
+interface AwaitedInvitation {
+  conversationId: ConversationId;
+  groupName: string;
+  fromId: UserId | "";
+  inviterInfo: UserRecord & { displayName: string };
+  users: (UserRecord & { hasInConv: boolean })[];
+  newMemberIds: UserId[];
+  isConfirmed: boolean;
+  serverId: string;
+  reason: string;
+  ticket: string;
+}
+
+/** The message by which an open window hears that it was asked for again. Others only come to the front. */
+export const windowNews = {
+  setting: "settingData",
+  history: "ipc:history:searchKeyword",
+  favoriteInfo: "dataJsonPort",
+  sharehistorymsg: "reloadForwardData",
+  imgPreview: "updataImg",
+  readInfo: "transferReadInfoMessenger",
+  tipsWin: "data",
+  groupmanage: "groupManageData",
+  notice: "noticeConversation",
+  profile: "data",
+  contactSelector: "data",
+  chatSelector: "data",
+  screenSelect: "data",
+  miniChatSelector: "data",
+  caboraSelect: "onChooseNotaroDefaultPath",
+  caboraApply: "onChooseNotaroDefaultPath",
+  caboraApplying: "onChooseNotaroDefaultPath",
+} as const satisfies Partial<Record<KnownRoute, string>>;
+
+/** What these hear instead of new parameters. */
+interface OtherNews {
+  setting: { refrshSaasInvite?: boolean };
+  /** What to search for. */
+  history: string;
+  notice: { conv: ConversationRecord; type: "edit" | "view"; updateOptions: WindowOption };
+  caboraSelect: "";
+  caboraApply: "";
+  caboraApplying: "";
+}
+
+export type NewsOf<Route extends KnownRoute> = Route extends keyof OtherNews ? OtherNews[Route] : WindowParams[Route];
+
+/** The same by message: of a name that several windows share, each hears its own kind. */
+export type NewsMessages = {
+  [Route in keyof typeof windowNews as (typeof windowNews)[Route]]: Route extends unknown
+    ? [news: NewsOf<Route>]
+    : never;
+};
