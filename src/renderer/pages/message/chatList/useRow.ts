@@ -12,13 +12,13 @@ import { useBus } from "../../../lib/listening.ts";
 import { warn } from "../../../lib/log.ts";
 import { groupEventLine } from "../../../lib/message/groupEvents.ts";
 import { getConversationExtInfoFromDb } from "../../../lib/messageTool/drafts.ts";
+import { useNow } from "../../../lib/now.ts";
 import { getTimeStringAuto } from "../../../lib/times.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { isFolder } from "./folders.ts";
-import { useNow } from "./now.ts";
 import { previewOf } from "./preview.ts";
 
 /** All that a row shows. It lives as long as its conversation is in sight: a late answer finds no other row. */

@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../../bridge/ids.ts";
+import { messageIdOf } from "../../../../components/messages/list/geometry.ts";
 import { withSpokenEmotions } from "../../../../lib/message/emotions.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
 import { buildDragBlueContentForRealClipboard } from "../../../../lib/message/plainText.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
-import { messageIdOf } from "./geometry.ts";
 
 /** A click picks a message, with Shift all from there to another. Copying takes their words. */
 export function usePicking(hasFocus: () => boolean) {

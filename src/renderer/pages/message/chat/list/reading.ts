@@ -1,12 +1,12 @@
 import { nextTick, onMounted, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../../bridge/ids.ts";
+import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "../../../../components/messages/list/geometry.ts";
+import { useScroller } from "../../../../components/messages/list/scroller.ts";
 import { toast } from "../../../../lib/appHelper.ts";
 import { useBus } from "../../../../lib/listening.ts";
 import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../../lib/messageTool/places.ts";
 import { t } from "../../../../lib/translator.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
-import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "./geometry.ts";
-import { useScroller } from "./scroller.ts";
 import { useSeeing } from "./seeing.ts";
 
 /** Older and newer messages are fetched before somebody gets to the end of what is listed. */

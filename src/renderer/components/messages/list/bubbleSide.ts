@@ -1,0 +1,15 @@
+import { onMounted, readonly, ref } from "vue";
+import { useWindowMessage } from "../../../lib/listening.ts";
+import { getItem } from "../../../lib/userSetting.ts";
+
+/** Whether the person wants their own messages on the left, with those of the others. */
+export function useIsLeft() {
+  const isLeft = ref(false);
+  onMounted(async () => {
+    isLeft.value = (await getItem("OperationGeneralSetting"))?.isLeftBubleMode === true;
+  });
+  useWindowMessage("ipc:isLeftBubleMode", (isOn: unknown) => {
+    isLeft.value = isOn === true;
+  });
+  return readonly(isLeft);
+}

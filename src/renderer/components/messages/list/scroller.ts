@@ -1,0 +1,91 @@
+import { nextTick, type Ref, readonly, ref, watch } from "vue";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import { distanceToEnd, placeIn, rowIdOf, rowsInSight } from "./geometry.ts";
+
+/** Scrolling follows its wheel or key within this time. */
+const HAND_LASTS_MS = 250;
+
+export type Scroller = ReturnType<typeof useScroller>;
+
+/**
+ * Keeps somebody's place among rows that come, go and change their height. At the end the view follows what is added.
+ * Anywhere else the browser keeps the line that is being read, without stopping the wheel.
+ */
+export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknown, isLastListed: () => boolean) {
+  const isAtEnd = ref(true);
+  /** Somebody is being led to it: its row has to be there. */
+  const wantedId = ref<MessageId>();
+  let last = { offset: 0, range: 0 };
+  let pushedUpAt = Number.NEGATIVE_INFINITY;
+
+  /** Behind another tab it has no size, and says nothing true about its place. */
+  const shown = () => (element.value?.clientHeight ? element.value : undefined);
+  const measure = (view: HTMLElement) => ({ offset: view.scrollTop, range: view.scrollHeight - view.clientHeight });
+
+  function moveTo(view: HTMLElement, offset: number): void {
+    view.scrollTop = offset;
+    last = measure(view);
+  }
+
+  /** After anything has moved or changed its size, before it is painted. How far the view has moved down. */
+  function update(): number {
+    const view = shown();
+    if (!view) return 0;
+    const now = measure(view);
+    const moved = now.offset - last.offset;
+    // Rows may change at the very moment when somebody leaves the end. They must not be pulled back.
+    const isByHand = performance.now() - pushedUpAt < HAND_LASTS_MS || (moved < 0 && now.range >= last.range);
+    const isEndMoved = now.range !== last.range && !isByHand;
+    last = now;
+    if (isAtEnd.value && isEndMoved) moveTo(view, now.range);
+    isAtEnd.value = isLastListed() && distanceToEnd(view) <= 1;
+    return moved;
+  }
+
+  async function showEnd(): Promise<void> {
+    isAtEnd.value = true;
+    pushedUpAt = Number.NEGATIVE_INFINITY;
+    await nextTick();
+    isAtEnd.value = true;
+    const view = shown();
+    if (view) moveTo(view, view.scrollHeight);
+  }
+
+  /** In the middle, unless its place is given. False when too little is listed below it. */
+  async function showRow(messageId: MessageId, place?: number): Promise<boolean> {
+    isAtEnd.value = false;
+    wantedId.value = messageId;
+    await nextTick();
+    wantedId.value = undefined;
+    const view = shown();
+    const row = document.getElementById(rowIdOf(messageId));
+    if (!view || !row) return true;
+    const middle = Math.max(row.offsetHeight, (view.clientHeight + row.offsetHeight) / 2);
+    const offset = view.scrollTop + placeIn(view, row) - (place ?? middle);
+    moveTo(view, offset);
+    isAtEnd.value = isLastListed() && distanceToEnd(view) <= 1;
+    return offset <= last.range;
+  }
+
+  /** At its very top the browser keeps nothing. */
+  watch(rows, async () => {
+    const view = shown();
+    if (!view || view.scrollTop > 0 || isAtEnd.value) return;
+    const [row] = rowsInSight(view);
+    const place = row ? placeIn(view, row) : 0;
+    await nextTick();
+    if (row?.isConnected) moveTo(view, view.scrollTop + placeIn(view, row) - place);
+  });
+
+  return {
+    isAtEnd: readonly(isAtEnd),
+    wantedId: readonly(wantedId),
+    shown,
+    update,
+    showEnd,
+    showRow,
+    pushedUp(): void {
+      if (shown()?.scrollTop) pushedUpAt = performance.now();
+    },
+  };
+}

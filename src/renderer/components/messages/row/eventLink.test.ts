@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { eventLink } from "./eventLink.ts";
+
+const [OWNER, ADMIN, MEMBER] = ["1", "2", "3"] as [UserId, UserId, UserId];
+const group = {
+  conversationId: "R:1",
+  creatorId: OWNER,
+  memberList: [{ userId: OWNER }, { userId: ADMIN, isAdmin: true }, { userId: MEMBER }],
+} as ConversationRecord;
+conversation_cache.setConv(group);
+
+const invitation = (fromvid: UserId, invited: string, flag = 0) => ({
+  contentType: 1029,
+  flag,
+  confirmAddMemberMessageInfo: { fromvid, memberList: [invited] },
+});
+const admins = (...adminList: UserId[]) => ({ contentType: 1043, modifyAdminInfo: { adminList } });
+const linkOf = (fields: object, reader: UserId) =>
+  eventLink({ conversationId: group.conversationId, ...fields } as PageMessage, group, reader);
+
+test.each([
+  ["an invitation, for an administrator", invitation(MEMBER, "9"), ADMIN, "去确认"],
+  ["confirmed", invitation(MEMBER, "9", 4), OWNER, "已确认"],
+  ["all have come by another way", invitation(MEMBER, ADMIN), OWNER, "已确认"],
+  ["the owner needs no confirmation", invitation(OWNER, "9"), ADMIN, undefined],
+  ["an invitation, for a member", invitation(ADMIN, "9"), MEMBER, undefined],
+  ["new administrators, for the owner", admins(ADMIN), OWNER, "查看详情"],
+  ["for whoever is named", admins(MEMBER), MEMBER, "查看详情"],
+  ["for the others", admins(ADMIN), MEMBER, undefined],
+  ["no right to chat", { contentType: 1092 }, MEMBER, "申请聊天"],
+  ["plain", { contentType: 1011, controlContent: "见 https://a.example" }, MEMBER, undefined],
+])("%s", (_, fields, reader, label) => {
+  expect(linkOf(fields, reader)?.label).toBe(label);
+});
+
+test.each([
+  [{ linkText: '请看<a href="https://a.example/?b=1">说明</a>' }, "说明", "https://a.example/?b=1"],
+  [{ linkText: "请看<a https://a.example>说明</a>" }, "说明", "https://a.example"],
+  [{ linkText: "https://a.example", controlType: 1 }, "了解更多", "https://a.example"],
+])("the address in %o", (fields, label, address) => {
+  expect(linkOf({ contentType: 1011, ...fields }, MEMBER)).toEqual({ label, to: "address", address });
+});
