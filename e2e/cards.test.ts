@@ -42,7 +42,8 @@ const picture =
     };
   };
 
-const draw = (width = 200, height = 50) => sharp({ create: { width, height, channels: 3, background: "teal" } });
+const draw = (width = 200, height = 50, background = "teal") =>
+  sharp({ create: { width, height, channels: 3, background } });
 
 interface Reading {
   policies?: object;
@@ -143,6 +144,20 @@ test("pictures of every format and size are shown; one that is none says so", as
   await scan.waitFor({ state: "detached" });
   await openChat(page, TOGETHER);
   for (const card of [scan, photo!]) await shows(card, 200);
+});
+
+test("a white picture ends somewhere on the white page", async () => {
+  const white = await draw(200, 50, "white").png().toBuffer();
+  const { cards } = await read([picture("empty.png", white)]);
+  await shows(cards[0]!, 200);
+  const middle = { top: 25, height: 1, left: 0, width: 100 };
+  const [edge, ...inside] = await sharp(await cards[0]!.screenshot())
+    .extract(middle)
+    .greyscale()
+    .raw()
+    .toBuffer();
+  expect(edge).toBeLessThan(230);
+  expect(Math.min(...inside)).toBe(255);
 });
 
 test("what may not cross networks stays shut from the first moment, in every window, until the rules change", async () => {
