@@ -6,6 +6,7 @@ import { delimiter, join, resolve } from "node:path";
 
 const PAGE_FOLDERS = ["src/renderer", "src/bridge", "src/common", "i18n", "static"];
 const PAGE_FILES = ["package.json", "package-lock.json", "vite.config.ts"];
+const EMOJI = "und-zsye"; // fonts name it among their languages
 const NODE = "node_modules/.bin/node";
 const wanted = process.argv.slice(2);
 
@@ -21,7 +22,8 @@ function missingDebianPackages() {
     !onPath("zenity") && "zenity", // file dialogs where the desktop has no portal
     !onPath("xdg-open") && "xdg-utils",
     wanted.includes("display") && !onPath("dbus-daemon") && "dbus-daemon", // tests have a desktop bus of their own
-    !hasChineseFont() && "fontconfig fonts-noto-cjk",
+    !hasFontFor("zh") && "fontconfig fonts-noto-cjk",
+    !hasFontFor(EMOJI) && "fonts-noto-color-emoji",
     display && !onPath("Xvfb") && "xvfb",
     display && !onPath("openbox") && "openbox",
   ]
@@ -40,8 +42,8 @@ function onPath(program) {
   });
 }
 
-function hasChineseFont() {
-  return spawnSync("fc-list", [":lang=zh", "family"]).stdout?.length > 0;
+function hasFontFor(language) {
+  return spawnSync("fc-list", [`:lang=${language}`, "family"]).stdout?.length > 0;
 }
 
 function installDebianPackages(names) {

@@ -10,6 +10,7 @@ beforeEach(() => {
   bin = mkdtempSync(join(tmpdir(), "kelvo-bin-"));
   program("sudo", 'shift; exec "$@"');
   program("npm", "exit 1"); // a test never changes the packages it runs on
+  program("fc-list", "echo Noto");
 });
 
 afterEach(() => rmSync(bin, { recursive: true }));
@@ -36,4 +37,11 @@ test("what is missing is installed once", () => {
   program("apt-get", `cp ${bin}/sudo ${bin}/missing-browser`);
   expect(prepare()).toMatchObject({ status: 0, stdout: expect.stringContaining("Installing chromium") });
   expect(prepare()).toMatchObject({ status: 0, stdout: "" });
+});
+
+test("a machine that lacks only emoji gets a font for them", () => {
+  program("missing-browser", "exit");
+  program("fc-list", 'case "$1" in *zh) echo Noto; esac');
+  program("apt-get", "exit");
+  expect(prepare()).toMatchObject({ status: 0, stdout: "Installing fonts-noto-color-emoji …\n" });
 });
