@@ -46,7 +46,7 @@ async function withManyConversations(): Promise<number[]> {
 
 async function openAgainAndAgain(app: App, way: Way, rounds: number): Promise<number[]> {
   const times: number[] = [];
-  const { client, screen } = await promisify(x11.createClient)();
+  const { client, screen } = await promisify(x11.createClient)({});
   const { root, pixel_width, pixel_height } = screen[0]!;
   const isMarked = () => hasColour(client, root, pixel_width / 2, pixel_height / 2);
 

@@ -59,7 +59,11 @@ export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
     const hidden: { window: number; home: number }[] = [];
     for (const home of (await treeOf(client, root)).children) {
       const { xPos } = await promisify(client.GetGeometry).call(client, home);
-      if (xPos < 0) hidden.push(...(await treeOf(client, home)).children.map((window) => ({ window, home })));
+      if (xPos >= 0) continue;
+      for (const window of (await treeOf(client, home)).children) {
+        // Window managers keep windows of their own out there.
+        if (String(await property(client, window, "WM_CLASS")).includes("Kelvo")) hidden.push({ window, home });
+      }
     }
     if (hidden.length === 0) throw new Error("No window is hidden");
     for (const { window } of hidden) client.ReparentWindow(window, root, 0, 0);

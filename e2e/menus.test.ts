@@ -4,7 +4,7 @@ import type { MenuOptions } from "../src/bridge/menu.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
 import type { App } from "./app.ts";
 import { theWindow, titles } from "./childWindows.ts";
-import { isMenuAt } from "./desktop.ts";
+import { isMenuAt, isMenuShown } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { menuOf } from "./frame.ts";
@@ -120,6 +120,7 @@ test("edit commands work on what is selected in the page", async () => {
     await page.evaluate((role) => ipcInvoke("show_menu", {}, [{ label: role, role }]), role);
     await placeOf(app, role);
     await press("ArrowDown", "Enter");
+    await eventually(async () => expect(await isMenuShown()).toBe(false)); // else it would pass for the next one
   };
   const value = () => page.evaluate(() => document.querySelector<HTMLInputElement>("body > input")?.value);
   await run("cut");

@@ -1,7 +1,7 @@
 /** What tests need of the X client library beyond the shell's part. */
 declare module "x11" {
   interface XClient {
-    GetWindowAttributes(window: number, reply: Reply<{ mapState: number }>): void;
+    GetWindowAttributes(window: number, reply: Reply<{ mapState: number; allEventMasks: number }>): void;
     GetImage(
       format: 2,
       drawable: number,

@@ -1,6 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable } from "node:stream";
+import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
+import x11 from "x11";
 
 export interface VirtualDisplay {
   /** As the variable DISPLAY wants it. */
@@ -8,17 +11,29 @@ export interface VirtualDisplay {
   stop(): Promise<void>;
 }
 
+const { KELVO_WINDOW_MANAGER } = process.env;
+const LOOK_AGAIN_AFTER_MS = 20;
+
 /** An X display that nobody sees, with a window manager. */
 export async function startVirtualDisplay(size = "1920x1080"): Promise<VirtualDisplay> {
   const server = startBound("Xvfb", ["-displayfd", "3", "-screen", "0", `${size}x24`, "-nolisten", "tcp", "-noreset"]);
-  const [number] = await once(server.stdio[3] as Readable, "data");
-  const name = `:${String(number).trim()}`;
-  const manager = startBound("openbox", [], { DISPLAY: name });
+  const name = `:${await told(server)}`;
+  const programs = [server];
+  const env: NodeJS.ProcessEnv = { DISPLAY: name };
+  if (KELVO_WINDOW_MANAGER) {
+    // Those of whole desktops want a bus, and none may change the settings of whoever works on this machine.
+    const bus = startBound("dbus-daemon", ["--session", "--nofork", "--print-address=3"], env);
+    programs.unshift(bus);
+    Object.assign(env, { DBUS_SESSION_BUS_ADDRESS: await told(bus), XDG_CONFIG_HOME: "/dev/null" });
+  }
+  const [program = "", ...args] = (KELVO_WINDOW_MANAGER || "openbox").split(" ");
+  const manager = startBound(program, args, env);
+  programs.unshift(manager);
+  await isManaged(name, manager);
   return {
     name,
     async stop() {
-      await end(manager);
-      await end(server);
+      for (const program of programs) await end(program);
     },
   };
 }
@@ -29,6 +44,23 @@ function startBound(program: string, args: string[], env: NodeJS.ProcessEnv = {}
     stdio: ["ignore", "ignore", "ignore", "pipe"],
     env: { ...process.env, ...env },
   });
+}
+
+/** What a program says of itself once it is ready. */
+async function told(program: ChildProcess): Promise<string> {
+  const [line] = await once(program.stdio[3] as Readable, "data");
+  return String(line).trim();
+}
+
+/** Windows that are shown before get no focus, and some managers forget what those asked for. */
+async function isManaged(display: string, manager: ChildProcess): Promise<void> {
+  const { client, screen } = await promisify(x11.createClient)({ display });
+  const masks = async () => (await promisify(client.GetWindowAttributes).call(client, screen[0]!.root)).allEventMasks;
+  while (!((await masks()) & x11.eventMask.SubstructureRedirect)) {
+    if (manager.exitCode !== null) throw new Error(`The window manager has ended: ${manager.spawnargs.at(-1)}`);
+    await sleep(LOOK_AGAIN_AFTER_MS);
+  }
+  client.terminate();
 }
 
 async function end(child: ChildProcess) {

@@ -86,7 +86,7 @@ async function keptBy(page: Page): Promise<Sample> {
 
 /** Hidden ones too. */
 async function windowCount(): Promise<number> {
-  const { client, screen } = await promisify(x11.createClient)();
+  const { client, screen } = await promisify(x11.createClient)({});
   const { children } = await promisify(client.QueryTree).call(client, screen[0]!.root);
   client.terminate();
   return children.length;

@@ -160,12 +160,13 @@ declare module "x11" {
   }
 
   const x11: {
-    createClient(reply: Reply<XDisplay>): void;
+    createClient(options: { display?: string }, reply: Reply<XDisplay>): void;
     eventMask: {
       ButtonPress: number;
       PropertyChange: number;
       StructureNotify: number;
       SubstructureNotify: number;
+      SubstructureRedirect: number;
     };
   };
   export default x11;

@@ -28,7 +28,7 @@ export const ask = <T>(request: (reply: Reply<T>) => void): Promise<T> =>
   new Promise((resolve, reject) => request((error, value) => (error ? reject(error) : resolve(value))));
 
 export async function connectToDisplay(): Promise<XDisplay> {
-  const display = await ask<XDisplay>((reply) => x11.createClient(reply));
+  const display = await ask<XDisplay>((reply) => x11.createClient({}, reply));
   display.client.on("error", () => {}); // a foreign window may be gone by the time we ask about it
   return display;
 }
