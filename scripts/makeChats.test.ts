@@ -1,6 +1,8 @@
 import { afterAll, expect, test } from "vitest";
 import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import { ContentType } from "../src/common/codes/message.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { readable } from "../src/engine/message/checking.ts";
 import { createOrganisation } from "../src/engine/testing/client.ts";
 import { addChats } from "./makeChats.ts";
 
@@ -11,6 +13,9 @@ afterAll(() => organisation.close());
 test("a long chat is read page by page without a gap, among many conversations", async () => {
   const file = openOrganisation(organisation.file);
   addChats(file, "linxiaoyu", { conversations: 300, messages: 2000 });
+  const unreadable = file.rows<{ content: string }>`SELECT DISTINCT content FROM messages`.filter(
+    ({ content }) => readable(content).contentType === ContentType.UNREADABLE,
+  );
   file.close();
   const client = await organisation.signedIn("linxiaoyu");
 
@@ -25,6 +30,7 @@ test("a long chat is read page by page without a gap, among many conversations",
     isEnd = messages.length === 0;
   }
 
+  expect(unreadable).toEqual([]);
   expect(conversations.length).toBeGreaterThanOrEqual(300);
   expect(seen).toHaveLength(2000);
   expect(seen).toEqual([...new Set(seen)].sort().reverse());

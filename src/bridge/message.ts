@@ -57,7 +57,8 @@ export type MessageContent =
   | MeetingContent
   | EmergencyContent
   | ChatApplicationContent
-  | ControlContent;
+  | ControlContent
+  | { contentType: Kind["UNREADABLE"] };
 
 type Kind = typeof ContentType;
 
@@ -154,8 +155,8 @@ export interface ForwardedRecord {
   messages: ForwardedMessage[];
 }
 
-/** With the fields of its kind beside these. */
-export interface ForwardedMessage {
+/** Who said a forwarded message, where and when. */
+export interface ForwardedOrigin {
   type: number;
   time: number;
   sender: UserId;
@@ -169,6 +170,10 @@ export interface ForwardedMessage {
   avatarUrl: string;
   showConvNickName: boolean;
   netStatus: number;
+}
+
+/** With the fields of its kind beside its origin. */
+export interface ForwardedMessage extends ForwardedOrigin {
   forwardMessage?: ForwardedRecord;
   [field: string]: unknown;
 }

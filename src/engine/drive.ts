@@ -84,7 +84,7 @@ function carrierOf({ organisation, me }: Context, fileId: string) {
   const carriers = organisation.rows<{ id: MessageId }>`
     SELECT id FROM seats JOIN messages USING (room)
     WHERE person = ${me} AND kind = ${ContentType.kContentFileQZTARNZoqDisk}
-      AND ${fileId} IN (content ->> 'fileId', content ->> '$.cabora.storeId')`;
+      AND CASE WHEN json_valid(content) THEN ${fileId} IN (content ->> 'fileId', content ->> '$.cabora.storeId') END`;
   const ids = carriers.map(({ id }) => id);
   const carrier = messagesById(organisation, me, ids).find(({ flag }) => !(flag & MessageFlag.kIsRevoke));
   return carrier && "cabora" in carrier ? carrier : undefined;

@@ -12,7 +12,9 @@ export const utils: Handlers<UtilsCommands> = {
     const { installation, organisation, me } = context;
     const known =
       installation.row`SELECT 1 FROM local_files WHERE path = ${path}` ??
-      organisation.row`SELECT 1 FROM messages WHERE sender = ${me} AND state <> 'sent' AND content ->> 'path' = ${path}`;
+      organisation.row`
+        SELECT 1 FROM messages WHERE sender = ${me} AND state <> 'sent'
+          AND CASE WHEN json_valid(content) THEN content ->> 'path' = ${path} END`;
     return { downloadFolder: downloadFolderOf(context), isOfMessage: known !== undefined };
   },
 

@@ -61,6 +61,8 @@ export const ContentType = {
   kDiskPermissionReplyCard: 531,
   kPersonalFormMeetingStartNow: 533,
   kContentEmergency: 601,
+  /** Only in records, in the place of content that is none, or that nobody could show. */
+  UNREADABLE: 998,
   CONTENT_FLODER: 999,
   kChangeRoomName: 1001,
   kAddRoomMember: 1002,

@@ -95,11 +95,12 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
       const text = notice.map(({ content }) => content).join("");
       const author = text ? context.me : "";
       change.run`
-        UPDATE rooms SET notice = ${JSON.stringify(text ? notice : [])}, notice_author = ${author},
+        UPDATE rooms SET notice = ${JSON.stringify(text ? [{ type: "text", content: text }] : [])}, notice_author = ${author},
           notice_time = CASE WHEN ${author} = '' THEN 0 ELSE unixepoch() END
         WHERE id = ${room}`;
       if (!text) return;
-      const richMessage = [{ atUserId: "0" as UserId }, { text: ` ${text}` }];
+      // A space of its own: the longest notice still fits into a message.
+      const richMessage = [{ atUserId: "0" as UserId }, { text: " " }, { text }];
       say({ contentType: ContentType.TEXT, richMessage }, { flag: MessageFlag.kRoomNotice });
     }),
 

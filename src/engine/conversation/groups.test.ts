@@ -73,11 +73,11 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>, Record<str
     { lin: SENT, chen: RECEIVED, zhou: RECEIVED },
   ],
   [
-    "a notice",
+    "the longest notice",
     (conversationId) =>
       chen.ask("conversation/publishConversationNotice", {
         conversationId,
-        notice: [{ type: "text", content: "周五割接" }],
+        notice: [{ type: "text", content: "割".repeat(4000) }],
       }),
     { lin: RECEIVED, chen: SENT, zhou: RECEIVED },
   ],

@@ -9,6 +9,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
+import { readable } from "../message/checking.ts";
 import { post } from "../message/posting.ts";
 import { recordsOf } from "../profile/records.ts";
 import { foundGroup, invited, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
@@ -95,7 +96,8 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       // Each manager has a copy of the invitation.
       const settled = change.rows`
         UPDATE messages SET flag = flag | ${MessageFlag.kHasRead}
-        WHERE room = ${room} AND kind = 1029 AND content ->> 'ticket' = ${ticket} AND NOT flag & ${MessageFlag.kHasRead}
+        WHERE room = ${room} AND kind = 1029 AND NOT flag & ${MessageFlag.kHasRead}
+          AND CASE WHEN json_valid(content) THEN content ->> 'ticket' = ${ticket} END
         RETURNING id`;
       if (settled.length === 0) throw new Refusal(FAILED, i18n.t("此申请已处理"));
       tellRoom(change, room, { only: managersOf(change, room) });
@@ -207,8 +209,9 @@ interface Invitation {
 function invitationOf(organisation: Reader, room: RoomId, id: string): Invitation | undefined {
   const stored = organisation.row<{ content: string; flag: number }>`
     SELECT content, flag FROM messages WHERE id = ${id} AND room = ${room} AND kind = 1029`;
-  if (!stored) return undefined;
-  const { ticket, confirmAddMemberMessageInfo } = JSON.parse(stored.content);
+  const content = stored && readable(stored.content);
+  if (!content || !("ticket" in content)) return undefined;
+  const { ticket, confirmAddMemberMessageInfo } = content;
   const isSettled = (stored.flag & MessageFlag.kHasRead) !== 0;
   return { ticket, memberList: confirmAddMemberMessageInfo.memberList, isSettled };
 }

@@ -162,8 +162,9 @@ test("a reader is counted once, and only by the sender's and the reader's client
   expect((await he.ask("message/getConfirmMessageUnreadUsers", { messageId: sent.id })).data.userIdList).toEqual([XIA]);
 });
 
-test("who has read a message is told to nobody outside its conversation", async () => {
-  const id = await createChat([DU, YU]);
+test("who has read a message is told to nobody who cannot see it", async () => {
+  const id = await createChat([DU, YU, XIA]);
+  await he.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [XIA] });
   const { id: messageId } = await say(he, id, "请看附件");
   await du.ask("message/confirmMessage", { messageIds: [messageId] });
 

@@ -10,12 +10,26 @@ import type {
 import type { UserId } from "../../bridge/ids.ts";
 import type { FileContent, ForwardedMessage, ForwardedRecord, MessageContent, TextItem } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
+import { malformed } from "./checking.ts";
 
 const RECORD_TITLE = "的聊天记录";
 
-/** What a page wants to send, as it is stored. Files that lie on this machine only are still without an id. */
+/**
+ * What a page wants to send, as it is stored. Files that lie on this machine only are still without an id. Types are
+ * checked behind this: what it cannot even take apart is malformed.
+ */
 export function contentOf(given: OutgoingContent): MessageContent {
+  try {
+    return contentFrom(given);
+  } catch (error) {
+    const isOfWrongForm = [TypeError, SyntaxError, RangeError].some((type) => error instanceof type);
+    throw isOfWrongForm ? malformed() : error;
+  }
+}
+
+function contentFrom(given: OutgoingContent): MessageContent {
   if ("texts" in given) return given.applicationEmotion ? stickerOf(given.applicationEmotion) : textOf(given.texts);
   if ("image" in given) {
     const { path, width, height } = given.image;
@@ -61,17 +75,17 @@ export function contentOf(given: OutgoingContent): MessageContent {
     return { contentType: ContentType.kContentFileQZTARNZoqDisk, cabora: { storeId, encryKey }, name, size, fileId };
   }
   if ("forward" in given) return { contentType: ContentType.FORWARD, forwardMessage: recordOf(given.forward) };
-  throw new Refusal(FAILED);
+  throw malformed();
 }
 
 function textOf(texts: OutgoingText[]): MessageContent {
   const richMessage = texts
-    .filter(({ content }) => content !== "")
+    .filter(({ content }) => (content ?? "") !== "")
     .map(({ type, content }): TextItem => {
       if (type === "atUser") return { atUserId: content as UserId };
       return type === "text" ? { text: content } : { emotion: content };
     });
-  if (richMessage.length === 0) throw new Refusal(FAILED);
+  if (richMessage.length === 0) throw new Refusal(FAILED, i18n.t("不能发送空白消息"));
   return { contentType: ContentType.TEXT, richMessage };
 }
 
@@ -124,7 +138,7 @@ function recordOf({ title, forwardMessages }: OutgoingRecord): ForwardedRecord {
 /** Its files were sent before: what is given as a picture's path is its address. */
 function contentInRecord(item: OutgoingRecordItem): MessageContent {
   if ("forwardMessages" in item) return { contentType: ContentType.FORWARD, forwardMessage: recordOf(item) };
-  const content = contentOf(item);
+  const content = contentFrom(item);
   if (!("path" in content)) return content;
   return { ...content, url: "image" in item ? content.path : content.url, path: "" };
 }

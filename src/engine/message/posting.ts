@@ -6,18 +6,12 @@ import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { switchValue } from "../data/switches.ts";
+import { checked, type Sentence } from "./checking.ts";
 import { wordsOf } from "./words.ts";
 
 /** Clients number the files inside a forwarded record from its own id on: the next message must not come near. */
 const GAP = 10_000n;
 const MS = 100n * GAP;
-
-/** Each reader gets it in their own language, with the person's present name in the place of "{name}". */
-export interface Sentence {
-  text: string;
-  person?: UserId;
-  values?: Record<string, string | number>;
-}
 
 export interface Post {
   room: RoomId;
@@ -35,7 +29,12 @@ export interface Post {
 }
 
 /** Adds a message and tells everybody who gets it. The conversation's own change is for the caller to tell. */
-export function post(change: Change, { session, ...given }: Post): MessageId {
+export function post(change: Change, given: Post): MessageId {
+  return postChecked(change, { ...given, content: checked(given.content) });
+}
+
+/** For whoever had to look into the content before. */
+export function postChecked(change: Change, { session, ...given }: Post): MessageId {
   const id = store(change, { ...given, id: nextId(change), time: organisationTime(change) });
   if (given.state !== "sending") change.announce("messagesSent", { ids: [id], session: session ?? "" });
   return id;
@@ -70,7 +69,7 @@ function mentionsIn(content: MessageContent): string[] {
 }
 
 /** Ids grow with time, by whichever client they are given. */
-function nextId(organisation: Reader): MessageId {
+export function nextId(organisation: Reader): MessageId {
   const newest = organisation.row<{ id: string }>`SELECT max(id) AS id FROM messages`?.id ?? "0";
   const now = BigInt(Date.now()) * MS;
   const next = BigInt(newest) + GAP;

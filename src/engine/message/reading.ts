@@ -85,14 +85,15 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
   "message/getConfirmMessageReaders": ({ messageId }, { organisation, me }) => ({
     users: organisation.rows<{ userId: UserId }>`
       SELECT marks.person AS userId FROM messages JOIN marks ON message = number AND is_confirmed
-      JOIN seats AS own ON own.person = ${me} AND own.room = messages.room WHERE id = ${messageId}`,
+      JOIN seats AS own ON own.person = ${me} AND own.room = messages.room AND number > own.after AND number <= own.until
+      WHERE id = ${messageId}`,
   }),
 
   "message/getConfirmMessageUnreadUsers": ({ messageId }, { organisation, me }) => {
     const people = organisation.rows<{ person: UserId }>`
       SELECT seats.person FROM messages
       JOIN seats ON seats.room = messages.room AND number > seats.after AND number <= seats.until
-      JOIN seats AS own ON own.person = ${me} AND own.room = messages.room
+      JOIN seats AS own ON own.person = ${me} AND own.room = messages.room AND number > own.after AND number <= own.until
       WHERE id = ${messageId} AND seats.person <> sender
         AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND is_confirmed)
       ORDER BY seats.place`;

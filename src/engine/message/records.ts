@@ -5,7 +5,7 @@ import { UserType } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
-import type { Sentence } from "./posting.ts";
+import { readable, type Sentence } from "./checking.ts";
 
 interface StoredMessage {
   number: number;
@@ -36,6 +36,7 @@ const STAYS_HERE: readonly number[] = [
   ContentType.kRedPacket,
   ContentType.kCompanyRedPacket,
   ContentType.kMchRedPacketMsg,
+  ContentType.UNREADABLE,
 ];
 
 const SEND_STATUS = { sending: "sending", sent: "sendOk", failed: "sendFail" } as const;
@@ -60,21 +61,22 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
   return stored.map((message) => recordOf(organisation, message, viewer));
 }
 
-function contentIn(organisation: Reader, text: string): MessageContent {
-  const { sentence, ...content }: MessageContent & { sentence?: Sentence } = JSON.parse(text);
-  if (!sentence || !("controlContent" in content)) return content;
-  const name =
-    sentence.person && organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${sentence.person}`?.name;
-  return { ...content, controlContent: i18n.t(sentence.text, { ...sentence.values, name }) } as MessageContent;
+function lineFor(organisation: Reader, { text, person, values }: Sentence): string {
+  const name = person && organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${person}`?.name;
+  return i18n.t(text, { ...values, name });
 }
 
 function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId): MessageRecord {
   const isOwn = message.sender === viewer;
-  const content = contentIn(organisation, message.content);
+  const stored = readable(message.content);
+  const { clientId = message.id, netStatus = 0, isContainSensitiveWords = false, sentence, ...content } = stored;
+  if (sentence && "controlContent" in content) {
+    Object.assign(content, { controlContent: lineFor(organisation, sentence) });
+  }
   // Only whoever added new members is asked to share the history with them.
   if ("isShareHistoryMsg" in content && !isOwn) delete content.isShareHistoryMsg;
   if ("path" in content && !isOwn) content.path = "";
-  const canGoOn = message.kind < 1000 && !STAYS_HERE.includes(message.kind);
+  const canGoOn = content.contentType < 1000 && !STAYS_HERE.includes(content.contentType);
   const fields: MessageFields = {
     messageId: message.id,
     serverId: message.state === "sent" ? message.id : "0",
@@ -97,16 +99,16 @@ function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId):
     hasRead: message.isHeard || isOwn ? 1 : 0,
     readCount: message.confirmations,
     unreadCount: message.recipients - message.confirmations,
-    netStatus: "netStatus" in content ? Number(content.netStatus) : 0,
+    netStatus,
     isForwardableMessage: canGoOn,
     isCombinedableMessage: canGoOn,
     isSaasMessage: false,
     ...(message.revoked && { revokeTime: message.revoked }),
     msgErrorCode: message.state === "failed" ? 1 : 0,
-    clientId: "clientId" in content ? String(content.clientId) : message.id,
+    clientId,
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",
-    isContainSensitiveWords: "isContainSensitiveWords" in content,
+    isContainSensitiveWords,
   };
   return { ...content, ...fields };
 }

@@ -11,6 +11,7 @@ import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
+import { checked, type StoredContent } from "./checking.ts";
 import {
   cancelDelivery,
   deliver,
@@ -20,7 +21,7 @@ import {
   unmarkedFailures,
 } from "./delivery.ts";
 import { contentOf } from "./outgoing.ts";
-import { post } from "./posting.ts";
+import { post, postChecked } from "./posting.ts";
 import { needsUpload } from "./uploading.ts";
 import { hasSensitiveWords } from "./words.ts";
 
@@ -72,13 +73,14 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
 };
 
 /** Answers as soon as the message is accepted. Files follow on their own. */
-export function send(context: Context, conversationId: ConversationId, given: MessageContent, flag = 0): MessageId {
+export function send(context: Context, conversationId: ConversationId, given: StoredContent, flag = 0): MessageId {
   const { organisation, me, session } = context;
+  const written = checked(given);
   // What is passed on stays of the network where it was made, or a copy would open what the rules keep shut.
-  const netStatus = ("netStatus" in given && given.netStatus) || netStatusOf(context);
-  const isContainSensitiveWords = hasSensitiveWords(organisation, given);
+  const netStatus = written.netStatus || netStatusOf(context);
+  const isContainSensitiveWords = hasSensitiveWords(organisation, written);
   const content = {
-    ...given,
+    ...written,
     ...(netStatus && { netStatus }),
     ...(isContainSensitiveWords && { isContainSensitiveWords }),
   };
@@ -88,7 +90,7 @@ export function send(context: Context, conversationId: ConversationId, given: Me
   const waits = needsUpload(content) || hasDeliveryAhead(room) || isContainSensitiveWords;
   const id = organisation.commit((change) => {
     const state = waits ? "sending" : "sent";
-    const added = post(change, { room, sender: me, content, flag, state, session: session.fingerprint });
+    const added = postChecked(change, { room, sender: me, content, flag, state, session: session.fingerprint });
     change.run`DELETE FROM typing WHERE room = ${room} AND person = ${me}`;
     tellRoom(change, room, waits ? { only: [me] } : {});
     return added;

@@ -1,3 +1,4 @@
+import { isTooLong } from "../../../common/messageLength.ts";
 import { t } from "../translator.ts";
 
 /** What each kind of embed knows. All of it is text: it stands in the text box's elements too. */
@@ -104,17 +105,12 @@ export function asLines({ ops }: Content): Content {
   return { ops: typeof last === "string" && last.endsWith("\n") ? ops : [...ops, { insert: "\n" }] };
 }
 
-const MOST_LETTERS = 4000;
-
-/** Why nobody can send this, or nothing. A face counts as one letter. */
+/** Why nobody can send this, or nothing. */
 export function objectionTo(content: Content): string | undefined {
   if (isBlank(content)) return t("不能发送空白消息");
-  const letters = content.ops.map(({ insert }) => {
-    if (typeof insert === "string") return insert.trimEnd().length;
-    return "emotion" in insert ? 1 : 0;
-  });
-  const count = letters.reduce((total, length) => total + length, 0);
-  return count > MOST_LETTERS ? t("发送消息内容超长，请分条发送") : undefined;
+  const texts = content.ops.flatMap(({ insert }) => (typeof insert === "string" ? insert : []));
+  const faces = content.ops.filter(({ insert }) => typeof insert !== "string" && "emotion" in insert).length;
+  return isTooLong(texts, faces) ? t("发送消息内容超长，请分条发送") : undefined;
 }
 
 /** In one line, for the conversation's row. */

@@ -36,6 +36,7 @@ const DESCRIPTIONS: [rule: is.MessageRule, describe: Describe][] = [
   [is.isRedPacket, ({ controlContent }) => controlContent || t("[红包]")],
   [(message) => getIsControlMsg(message?.contentType), eventText],
   [isRevoke, (message, viewer) => generateRevokeContent(message, viewer, true)],
+  [is.isUnreadableMsg, () => t("[此消息无法显示]")],
   [is.isCommunicationMsg, eventText],
   [is.isVideoMsg, () => t("[视频]")],
   [is.isLocationMsg, () => t("[位置]")],

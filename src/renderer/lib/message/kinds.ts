@@ -50,6 +50,7 @@ export const isVoiceMsg = kinds(ContentType.VOICE, ContentType.VOICE_CDN);
 export const isCustomEmotionMsg = kinds(ContentType.EMOTION);
 export { isCustomEmotionMsg as isStickerMsg };
 export const isLocationMsg = kinds(ContentType.LOCATION);
+export const isUnreadableMsg = kinds(ContentType.UNREADABLE);
 export const isEmergencyMsg = kinds(ContentType.kContentEmergency);
 export const isArticleMsg = kinds(ContentType.APPNEWS);
 export const isMVForwardMsg = kinds(ContentType.MVFORWARD);

@@ -1,0 +1,283 @@
+import type { UserId } from "../../bridge/ids.ts";
+import type {
+  ForwardedMessage,
+  ForwardedOrigin,
+  ForwardedRecord,
+  MemberCompany,
+  MembersContent,
+  MessageContent,
+  TextItem,
+} from "../../bridge/message.ts";
+import { ContentType as Kind } from "../../common/codes/message.ts";
+import { isTooLong } from "../../common/messageLength.ts";
+import { type Form, fieldsOf, list, number, oneOf, optional, record, text, truth, Unfit } from "../forms.ts";
+
+export class TooLong extends Unfit {}
+
+type FieldsOf<Content, Of> = Content extends { contentType: infer Kinds }
+  ? Of extends Kinds
+    ? Omit<Content, "contentType">
+    : never
+  : never;
+
+/** What each kind of message has beside its kind. */
+type Forms = { [Of in MessageContent["contentType"]]: Form<FieldsOf<MessageContent, Of>> };
+
+/** Of a text that is shown, such as a title. What stands only in the code of a page may be of any length. */
+const words = text(4000);
+const anyText = text();
+const person = text<UserId>(100);
+/** A name in square brackets, or a family of emoji. */
+const face = text(16);
+/** Of one text: not all white space and no mention is counted as a letter. */
+const MOST_UNITS = 10_000;
+
+const textItem: Form<TextItem> = (given) => {
+  const fields = fieldsOf(given);
+  if ("text" in fields) return { text: anyText(fields.text) };
+  return "emotion" in fields ? { emotion: face(fields.emotion) } : { atUserId: person(fields.atUserId) };
+};
+
+const writing: Form<{ richMessage: TextItem[] }> = (given) => {
+  const richMessage = list(textItem)(fieldsOf(given).richMessage);
+  if (richMessage.length === 0) throw new Unfit();
+  const texts = richMessage.flatMap((item) => ("text" in item ? item.text : []));
+  const faces = richMessage.filter((item) => "emotion" in item).length;
+  const units = texts.reduce((sum, { length }) => sum + length, richMessage.length - texts.length);
+  if (units > MOST_UNITS || isTooLong(texts, faces)) throw new TooLong();
+  return { richMessage };
+};
+
+const picture = record<FieldsOf<MessageContent, 1>>({
+  url: anyText,
+  path: anyText,
+  name: words,
+  size: number,
+  width: number,
+  height: number,
+});
+
+const file = record<FieldsOf<MessageContent, 3>>({
+  fileId: anyText,
+  url: anyText,
+  name: words,
+  path: anyText,
+  size: number,
+  fileState: number,
+  isFileExpired: truth,
+  onlyOnlinePreview: truth,
+  canOnlinePreview: truth,
+});
+
+const taskCard = record<FieldsOf<MessageContent, 525>>({
+  taskId: anyText,
+  imageUrl: anyText,
+  title: words,
+  description: words,
+  reason: words,
+  approveText: words,
+  finishInfo: words,
+  menus: list(record({ key: anyText, text: words })),
+  buttons: list(record({ name: words, key: anyText, mobile_name: words, is_reject: truth })),
+  isFinish: truth,
+  isReject: truth,
+  extraInfo: record({
+    image_url: anyText,
+    title: words,
+    detailItems: list(record({ key: words, value: words, jumpUrl: anyText })),
+  }),
+});
+
+const meeting = record<FieldsOf<MessageContent, 95>>({
+  meetingId: anyText,
+  meetingTitle: words,
+  theme: words,
+  creator: words,
+  creatorId: person,
+  creatorAvatorUrl: anyText,
+  remark: words,
+  isVideo: truth,
+  meetingBeginTime: number,
+  meetingEndTime: number,
+  meetingMembers: list(record({ memberId: person, memberName: words })),
+  meetingMvIdList: list(anyText),
+  attach_list: list((given) => given),
+  meetingStatus: number,
+  meetingAppoingType: number,
+});
+
+const line = record({ controlContent: words });
+const companies = list(record<MemberCompany>({ userId: person, corpanyId: anyText, corpanyName: words }));
+const members = record<Omit<MembersContent, "contentType">>({
+  controlContent: () => "",
+  invitees: anyText,
+  inviteeCorps: companies,
+  conversationInvite: number,
+  isShareHistoryMsg: optional(truth),
+  singleConversationId: optional(text()),
+  originUidOfSConv: optional(person),
+});
+
+const origin = record<ForwardedOrigin>({
+  type: number,
+  time: number,
+  sender: person,
+  uin: anyText,
+  saasUin: anyText,
+  from: words,
+  name: words,
+  corpanyId: anyText,
+  corpanyName: words,
+  conversationId: text(),
+  avatarUrl: anyText,
+  showConvNickName: truth,
+  netStatus: number,
+});
+
+const forwarded: Form<ForwardedMessage> = (given) => {
+  const said = origin(given);
+  return { ...fieldsOfKind(said.type, given), ...said };
+};
+
+const forms: Forms = {
+  [Kind.TEXT]: writing,
+  [Kind.RICH_TEXT]: writing,
+  [Kind.IMAGE]: picture,
+  [Kind.CONTENT_IMAGEE]: picture,
+  [Kind.CONTENT_IMAGE_CDN]: picture,
+  [Kind.MV_IMAGE]: picture,
+  [Kind.FILE]: file,
+  [Kind.CONTENT_FLODER]: file,
+  [Kind.kContentFileP2P]: file,
+  [Kind.MV_FILE]: file,
+  [Kind.VIDEO]: record({
+    videoId: anyText,
+    url: anyText,
+    previewImgUrl: anyText,
+    name: words,
+    path: anyText,
+    videoDuration: number,
+    videoWidth: number,
+    videoHeight: number,
+    size: number,
+  }),
+  [Kind.VOICE]: record({ voiceTime: number, url: anyText, fileId: anyText }),
+  [Kind.EMOTION]: record({
+    emotionUrl: anyText,
+    emotionDescription: words,
+    emotionGroupId: anyText,
+    width: number,
+    height: number,
+  }),
+  [Kind.LOCATION]: record({ title: words, address: words, latitude: number, longitude: number, zoom: number }),
+  [Kind.LINK]: record({
+    title: words,
+    description: words,
+    url: anyText,
+    previewImageUrl: anyText,
+    // The document service knows more about its documents, and gets it back.
+    notaro: optional((given) => ({
+      ...fieldsOf(given),
+      ...record({ documentType: number, documentId: optional(anyText), mainid: anyText, mainidDesc: words })(given),
+    })),
+  }),
+  [Kind.FORWARD]: record({
+    forwardMessage: record<ForwardedRecord>({
+      title: words,
+      count: number,
+      isShareHistory: truth,
+      messages: list(forwarded),
+    }),
+  }),
+  [Kind.kContentFileQZTARNZoqDisk]: record({
+    cabora: record({ storeId: anyText, encryKey: anyText }),
+    name: words,
+    size: number,
+    fileId: anyText,
+  }),
+  [Kind.PersonalCard]: record({
+    vid: person,
+    name: words,
+    englishName: words,
+    corpName: words,
+    job: words,
+    imageUrl: anyText,
+    isExternal: truth,
+  }),
+  [Kind.kPVMergeSingleMsg]: record({ word: words, inviteType: number, recordType: oneOf(1, 2, 3, 4, 5) }),
+  [Kind.APPNEWS]: record({
+    articles: list(record({ title: words, content: words, url: anyText, previewImageUrl: anyText, uniqid: anyText })),
+  }),
+  [Kind.APP_TEXT_CARD]: record({ title: words, description: words, url: anyText, btnText: words }),
+  [Kind.kDocPermissionApplyCard]: taskCard,
+  [Kind.kDiskPermissionApplyCard]: taskCard,
+  [Kind.kVoipMeetingTextCard]: meeting,
+  [Kind.kVoipMeetingMisscallCard]: meeting,
+  [Kind.kVoipTovanaTextCard]: meeting,
+  [Kind.kVoipTovanaMisscallCard]: meeting,
+  [Kind.kVoipMeetingVideoTextCard]: meeting,
+  [Kind.kVoipMeetingVideoMisscallCard]: meeting,
+  [Kind.kVoipMeetingAttach]: meeting,
+  [Kind.kContentEmergency]: record({
+    mainTitle: words,
+    mainDesc: words,
+    cardImageUrl: anyText,
+    cardImageRatio: number,
+    imageTextArea: record({ imageUrl: anyText, title: words, desc: words, type: number, url: anyText }),
+    verticalContentList: list(record({ title: words, desc: words })),
+    horizontalContentList: list(record({ keyName: words, value: words, type: number, url: anyText })),
+    jumpList: list(record({ title: words, url: anyText })),
+    cardAction: record({ type: number, url: anyText }),
+  }),
+  [Kind.kChatPermissionsApply]: record({
+    applyUserId: person,
+    applyTitle: words,
+    applyContent: words,
+    applyState: oneOf(0, 1),
+  }),
+  [Kind.UNREADABLE]: () => {
+    throw new Unfit();
+  },
+
+  [Kind.kChangeRoomName]: line,
+  [Kind.kKickMember]: line,
+  [Kind.kExitRoom]: line,
+  [Kind.kContentRoomDismissGeneral]: line,
+  [Kind.kAgreeChatPermissionsApplyNotify]: line,
+  [Kind.kApprovedChatPermissionsApplyNotify]: line,
+  [Kind.kYouHaveNotChatPermissionsToSendMessage]: line,
+  [Kind.kAddFriendTips]: line,
+  [Kind.kAddRoomMember]: members,
+  [Kind.kDeleteRoomMember]: members,
+  [Kind.kCreateRoom]: members,
+  [Kind.kContentTextControl]: record({
+    controlContent: words,
+    controlType: number,
+    linkText: words,
+    extraContent: anyText,
+  }),
+  [Kind.kContentRoomTips]: record({ controlContent: words, inviteeCorps: list(record({ users: companies })) }),
+  [Kind.kContentRoomConfirmMsg]: record({
+    controlContent: words,
+    confirmAddMemberMessageInfo: record({ fromvid: person, memberList: list(person), reason: words }),
+    ticket: anyText,
+  }),
+  [Kind.kRoomAdminModifyMessage]: record({
+    controlContent: words,
+    modifyAdminInfo: record({ adminList: list(person), cmdType: number, masterId: person }),
+  }),
+};
+
+const formOfKind = new Map<unknown, Form<object>>(Object.entries(forms).map(([kind, form]) => [Number(kind), form]));
+
+function fieldsOfKind(kind: unknown, given: unknown): object {
+  const form = formOfKind.get(kind);
+  if (!form) throw new Unfit();
+  return form(given);
+}
+
+/** Throws `Unfit` at what is no content of a message. */
+export function readContent(given: unknown): MessageContent {
+  const { contentType } = fieldsOf(given);
+  return { ...fieldsOfKind(contentType, given), contentType } as MessageContent;
+}
