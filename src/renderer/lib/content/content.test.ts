@@ -76,9 +76,10 @@ test.each([
       },
     ],
   ],
-  ["a file that is nowhere", [embed("file", { title: "表.xlsx", url: "./" })], [undefined]],
-  ["a picture that is gone", [embed("image", { url: "/data/没有.png" })], [undefined]],
-  ["a file that has left the drive", [embed("Cabora", { fileId: "gone" })], [undefined]],
+  ["a file that is nowhere", [embed("file", { title: "表.xlsx", url: "./" })], ["gone"]],
+  ["a picture that is gone", [embed("image", { url: "/没有.png" })], ["gone"]],
+  ["a picture that is none", [embed("image", { url: "/data/没有.png" })], ["unreadable"]],
+  ["a file that has left the drive", [embed("Cabora", { fileId: "gone" })], ["gone"]],
   ["the mark that old drafts have", [embed("needConfirm", {}), say("\n")], []],
   [
     "a place without a zoom",

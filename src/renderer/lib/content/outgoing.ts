@@ -17,9 +17,12 @@ export type Outgoing = OutgoingContent & {
   isFolder?: boolean;
 };
 
+/** Of a picture that is there, but is none or a broken one. */
+export type Unsendable = "gone" | "unreadable";
+
 /** A draft may be days old: what it names is looked at when it is sent. */
 export interface Lookups {
-  /** Less than nothing when it is gone. */
+  /** Less than nothing when that fails. */
   measurePicture(path: string): Promise<Size>;
   lookAtFile(path: string): Promise<FoundFile | undefined>;
   lookAtDriveFile(fileId: string): Promise<DataOf<"cabora/fetchForwardInfo"> | undefined>;
@@ -39,10 +42,9 @@ export function partsOf({ ops }: Content): Piece[][] {
 const isInline = ({ insert }: Piece): boolean =>
   typeof insert === "string" || "emotion" in insert || "atBlot" in insert;
 
-/** Nothing for what cannot be sent any more. */
-export async function messageOf(pieces: Piece[], lookups: Lookups): Promise<Outgoing | undefined> {
+export async function messageOf(pieces: Piece[], lookups: Lookups): Promise<Outgoing | Unsendable> {
   const [first] = pieces;
-  if (!first) return undefined;
+  if (!first) return "gone";
   return typeof first.insert === "string" || isInline(first) ? textOf(pieces) : embedOf(first.insert, lookups);
 }
 
@@ -63,7 +65,7 @@ function itemOf(insert: string | Embed): OutgoingText {
   return { type: "emotion", emotionType: "pindo_emotion", content: `[${value}]` };
 }
 
-async function embedOf(insert: Embed, lookups: Lookups): Promise<Outgoing | undefined> {
+async function embedOf(insert: Embed, lookups: Lookups): Promise<Outgoing | Unsendable> {
   const [kind, data] = openEmbed(insert);
   const { title = "", desc = "", icon = "", url = "", size = "0", fileId = "" } = data;
   const [width, height] = [whole(data.width), whole(data.height)];
@@ -71,18 +73,20 @@ async function embedOf(insert: Embed, lookups: Lookups): Promise<Outgoing | unde
     case "image": {
       const path = relativeToAbsolute(url);
       const measured = await lookups.measurePicture(path);
-      return measured.width < 0 ? undefined : { image: { path, ...measured } };
+      if (measured.width >= 0) return { image: { path, ...measured } };
+      return (await lookups.lookAtFile(path)) ? "unreadable" : "gone";
     }
     case "file": {
       const file = { name: title, size: Number(size), ...WITH_PROGRESS };
       if (fileId) return { file: { ...file, fileId }, messageId: data.messageId as MessageId };
       const path = relativeToAbsolute(url);
       const found = await lookups.lookAtFile(path);
-      return found && { file: { ...file, path, size: found.size }, ...(found.isFolder && { isFolder: true }) };
+      if (!found) return "gone";
+      return { file: { ...file, path, size: found.size }, ...(found.isFolder && { isFolder: true }) };
     }
     case "Cabora": {
       const found = await lookups.lookAtDriveFile(fileId);
-      if (!found) return undefined;
+      if (!found) return "gone";
       const { dfsStoreId, storeId, encryKey } = found;
       return { cabora: { name: title, size: found.size, fileId: dfsStoreId, storeId, encryKey, ...WITH_PROGRESS } };
     }
@@ -122,7 +126,7 @@ async function embedOf(insert: Embed, lookups: Lookups): Promise<Outgoing | unde
       return { texts, applicationEmotion: { ...sticker, isCustomer, width, height } };
     }
     default:
-      return undefined;
+      return "gone";
   }
 }
 

@@ -16,7 +16,7 @@ import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useUser } from "../User.ts";
 import type { Draft, draftActions } from "./drafts.ts";
-import { type Objection, objectionToSize, objectionToWriting } from "./objections.ts";
+import { type Objection, objectionToSending, objectionToWriting } from "./objections.ts";
 import type { OwnLines } from "./ownLines.ts";
 import { type Fate, outboxFates } from "./unsent.ts";
 
@@ -135,9 +135,9 @@ export function deliveringActions(
     const { conversationId, needConfirmMsg, clientId } = entry;
     const built = await messageOf(pieces, lookups);
     const isOutside = isExternalConv(conversation_cache.getConv(conversationId));
-    const objection = built ? await objectionToSize(built, isOutside) : { text: t("文件不存在，请重新选择") };
+    const objection = await objectionToSending(built, isOutside);
     if (objection) say(conversationId, objection);
-    if (objection || !built) return undefined;
+    if (objection || typeof built === "string") return undefined;
     const { isFolder, ...message } = built;
     return { ...message, conversationId, clientId, ...(needConfirmMsg && { isNeedConfirm: true }) };
   }

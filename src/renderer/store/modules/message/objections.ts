@@ -1,6 +1,6 @@
 import type { OutgoingRecordItem } from "../../../../bridge/commands/message.ts";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { Outgoing } from "../../../lib/content/outgoing.ts";
+import type { Outgoing, Unsendable } from "../../../lib/content/outgoing.ts";
 import {
   isDepartmentGroupConversation,
   isDepartmentGroupConversationClosed,
@@ -37,7 +37,12 @@ export async function objectionToWriting(conversation?: ConversationRecord): Pro
 }
 
 /** Files have limits, and closer ones on their way to other companies. */
-export async function objectionToSize(message: Outgoing, isOutside: boolean): Promise<Objection | undefined> {
+export async function objectionToSending(
+  message: Outgoing | Unsendable,
+  isOutside: boolean,
+): Promise<Objection | undefined> {
+  if (message === "gone") return { text: t("文件不存在，请重新选择") };
+  if (message === "unreadable") return { text: t("图片无法读取，请重新选择，或作为文件发送") };
   if ("cabora" in message) return objectionToFile(message.cabora.size);
   const items = "forward" in message ? message.forward.forwardMessages : [message];
   if ("forward" in message || "file" in message) {
