@@ -1,5 +1,6 @@
 import { copyFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { TOGETHER, tell } from "./chatting.ts";
@@ -7,6 +8,7 @@ import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
+import { program } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import {
   boxOf,
@@ -125,6 +127,22 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
       { image: {} },
     ]),
   );
+});
+
+test("a chosen picture keeps its shape, however small its file; one that cannot be read is refused for that", async () => {
+  const { app, page } = await signedIn();
+  const box = await open(page, "陈志远");
+  const [drawn, broken] = [join(app.dataDir, "线.png"), join(app.dataDir, "坏.png")];
+  await sharp({ create: { width: 80, height: 40, channels: 3, background: "white" } }).toFile(drawn);
+  writeFileSync(broken, "no picture");
+  program("zenity", `echo "${drawn}//${broken}"`);
+  await page.getByRole("button", { name: "图片", exact: true }).click();
+  const picture = box.getByRole("img");
+  await eventually(async () => expect(await picture.boundingBox()).toMatchObject({ width: 80, height: 40 }));
+  await page.keyboard.press("Enter");
+  await page.getByText("图片无法读取，请重新选择，或作为文件发送").waitFor();
+  await bubbles(page).last().locator("img").waitFor();
+  expect(await textIn(page)).toBe("[图片]");
 });
 
 test("a quotation calls its speaker; a message is written anew with its faces", async () => {

@@ -14,12 +14,8 @@ export function mentionPiece(userId: UserId | "0", name: string): Piece {
   return embed("atBlot", { name, userId, type: "mention" });
 }
 
-/** Of a picture that is shown no larger than a face. */
-const SMALL = 0.005 * 1024 * 1024;
-
-export function picturePiece({ path, shown }: KeptPicture, size = Number.POSITIVE_INFINITY): Piece {
-  const type = size <= SMALL ? "small" : "normal";
-  return embed("image", { contentType: ContentType.CONTENT_IMAGEE, alt: "alt", src: shown, url: path, type });
+export function picturePiece({ path, shown }: KeptPicture): Piece {
+  return embed("image", { contentType: ContentType.CONTENT_IMAGEE, alt: "alt", src: shown, url: path });
 }
 
 interface File {

@@ -25,7 +25,7 @@ export async function piecesOfMessage(message: Partial<PageMessage>, viewer: Vie
 function embedOf(message: Partial<PageMessage>): Piece | undefined {
   const { name = "", size, fileId, messageId } = message;
   const path = getFileLocalPathFromMsg(message);
-  if (is.isImageMsg(message)) return path ? as.picturePiece({ path, shown: path }, size || undefined) : undefined;
+  if (is.isImageMsg(message)) return path ? as.picturePiece({ path, shown: path }) : undefined;
   if (is.isFileMsg(message)) return path || fileId ? as.filePiece({ name, size, path, fileId, messageId }) : undefined;
   if (is.isCaboraFileMsg(message)) return as.driveFilePiece({ name, size, fileId, storeId: message.cabora?.storeId });
   if (is.isNotaroMsg(message)) return as.documentPiece(message);

@@ -69,7 +69,7 @@ function draw(kind: EmbedKind, fields: Fields): HTMLElement {
     case "atBlot":
       return element("span", "mention", `@${fields.name}`);
     case "image":
-      return picture(fields.type === "small" ? "face" : "picture", localPicture(fields.src), t("[图片]"));
+      return picture("picture", localPicture(fields.src), t("[图片]"));
     case "emotion":
       return picture("face", fields.src, fields.type === "emoji" ? (fields.value ?? "") : `[${fields.value}]`);
     case "emotionCustom":

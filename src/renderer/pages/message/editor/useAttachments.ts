@@ -24,9 +24,7 @@ export function useAttachments(insertSoon: InsertSoon) {
     const line = { conversationId: conversation.conversationId, contentType: ContentType.kContentTextControl };
     const notices = new Set(shapes.flatMap(({ notice }) => notice ?? []));
     store.addLocalControlMessages([...notices].map((controlContent) => createLocalMsg({ ...line, controlContent })));
-    return Promise.all(
-      files.map((file, at) => (shapes[at]?.isPicture ? pictureOf(file.path, file.size) : cardOf(file))),
-    );
+    return Promise.all(files.map((file, at) => (shapes[at]?.isPicture ? pictureOf(file.path) : cardOf(file))));
   }
 
   return {
@@ -66,8 +64,8 @@ async function weigh(paths: string[]): Promise<FoundFile[]> {
   return files;
 }
 
-async function pictureOf(source: string, size?: number): Promise<Piece> {
-  return picturePiece(await ipcInvoke("keep_picture", source), size);
+async function pictureOf(source: string): Promise<Piece> {
+  return picturePiece(await ipcInvoke("keep_picture", source));
 }
 
 function cardOf({ path, size }: FoundFile): Piece {
