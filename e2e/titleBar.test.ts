@@ -5,7 +5,8 @@ import { openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
 import type { DesktopWindow } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, doubleClick, drag, press } from "./input.ts";
-import { withoutServer } from "./situations.ts";
+import { signedIn, withoutServer } from "./situations.ts";
+import { open, textIn } from "./writing.ts";
 
 const HISTORY = "消息管理器";
 
@@ -94,4 +95,27 @@ test("a window of fixed size can fill the screen, and has its size again afterwa
   const corner = { x: bounds.x + bounds.width - 2, y: bounds.y + bounds.height - 2 };
   await drag(corner, { x: corner.x + 50, y: corner.y + 30 });
   expect((await theWindow("设置")).bounds).toEqual(bounds);
+});
+
+test("the caret stays where somebody writes while the window is moved, stretched and enlarged", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  await press("a");
+  const { bounds } = await theWindow("Kelvo");
+  const [bar, corner] = [
+    { x: bounds.x + 600, y: bounds.y + 20 },
+    { x: bounds.x + bounds.width - 42, y: bounds.y + bounds.height + 28 },
+  ];
+  const has = (change: Partial<Bounds>) => () =>
+    eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject(change));
+
+  await drag(bar, { x: bar.x - 40, y: bar.y + 30 }, has({ x: bounds.x - 40 }));
+  await press("b");
+  await page.waitForSelector(".edge");
+  await drag(corner, { x: corner.x + 50, y: corner.y }, has({ width: bounds.width + 50 }));
+  await press("c");
+  await clickButton(page, await theWindow("Kelvo"), "最大化");
+  await page.getByRole("button", { name: "还原" }).waitFor();
+  await press("d");
+  await eventually(async () => expect(await textIn(page)).toBe("abcd"));
 });

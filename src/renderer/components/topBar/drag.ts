@@ -20,6 +20,9 @@ export const drag: Directive<HTMLElement, boolean> = {
       if (ownWindow.isLarge) oncePulled(event, () => pullOutOfLarge(event));
       else ipcSend("followPointer", { x: event.clientX, y: event.clientY });
     });
+    element.addEventListener("mousedown", (event) => {
+      if (isOnHandle(event)) event.preventDefault(); // the caret stays where somebody writes
+    });
     element.addEventListener("contextmenu", (event) => {
       if (isOnHandle(event) && !event.defaultPrevented) ipcSend("popupAppMenu");
     });
