@@ -10,8 +10,9 @@ export default async function request(): Promise<Figure[]> {
   const page = (await startApp()).mainPage();
   const { times, answered } = await page.evaluate(
     async ([inARow, atOnce]) => {
-      const ask = (reply: string) =>
+      const ask = (number: string) =>
         new Promise<void>((resolve) => {
+          const reply = `ipc-channel-main-2-renderer_${number}` as const;
           ipcOnce(reply, () => resolve());
           ipcSend("ipc-channel-renderer-2-main", reply, "features/getValue", { key: "benchmark" }, 0);
         });

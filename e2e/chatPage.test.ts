@@ -144,7 +144,7 @@ test("what needs a permission opens only when it has been given, and never after
 
   const [outside] = (await ask(page, "conversation/getConversations", { filterType: "outerActive" })).data
     .conversations;
-  await tell(page, "historyJumpToConversation", outside);
+  await tell(page, "historyJumpToConversation", outside!);
   await page.getByRole("listbox", { name: "外部聊天" }).getByRole("option", { selected: true }).waitFor();
   await tell(page, "notificationJumpToConversation", TOGETHER);
   await conversationList(page).getByRole("option", { selected: true }).waitFor();

@@ -1,6 +1,7 @@
 /** What tests of open chats share. */
 import type { Page } from "playwright-core";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
+import type { AnyWindowMessage, WindowMessages } from "../src/bridge/windowMessages.ts";
 import { type Asker, ask } from "./engine.ts";
 
 export const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
@@ -29,8 +30,8 @@ export const distanceToEnd = (page: Page) =>
   listOf(page).evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight);
 
 /** As the host or another window would. */
-export const tell = (page: Page, name: string, ...args: unknown[]) =>
-  page.evaluate(
-    async ([name, args]) => ipcInvoke("send_msg_by_winId", await ipcInvoke("get_curWinId"), name, ...args),
-    [name, args] as const,
-  );
+export const tell = <Name extends keyof WindowMessages>(page: Page, name: Name, ...args: WindowMessages[Name]) =>
+  page.evaluate(async (message) => ipcInvoke("send_msg_by_winId", await ipcInvoke("get_curWinId"), ...message), [
+    name,
+    ...args,
+  ] as AnyWindowMessage);

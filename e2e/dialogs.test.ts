@@ -10,11 +10,13 @@ import { atSignIn, withoutServer } from "./situations.ts";
 
 const DIALOG_WIDTH = 400;
 
-/** The answers arrive under the name "answer". */
+/** The answers arrive under this name. */
+const ANSWER = "ipc_callback_answer";
+
 async function ask(page: Page, options: DialogOptions): Promise<void> {
   await page.evaluate(
-    (options) => ipcInvoke("show_dialog_win", { options, answer: { name: "answer", type: "IPC_FUNCTION_TYPE" } }),
-    options,
+    ([options, name]) => ipcInvoke("show_dialog_win", { options, answer: { name, type: "IPC_FUNCTION_TYPE" } }),
+    [options, ANSWER] as const,
   );
 }
 
@@ -28,7 +30,7 @@ const dialogShown = () =>
 
 test("a dialog wider than the window that asks stands whole in its middle, and Escape closes it", async () => {
   const { app, page } = await withoutServer();
-  await listen(page, "answer");
+  await listen(page, ANSWER);
   const [main] = await listWindows();
   const middle = main!.bounds.y + main!.bounds.height / 2;
 
@@ -36,7 +38,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   const centred = { x: main!.bounds.x - 50, y: middle - 80, width: DIALOG_WIDTH, height: 160 };
   await eventually(async () => expect(await seen()).toEqual(centred));
   await press("Escape");
-  await eventually(async () => expect(await heard(page, "answer")).toEqual([[{ close: true }]]));
+  await eventually(async () => expect(await heard(page, ANSWER)).toEqual([[{ close: true }]]));
   await eventually(async () => expect(await seen()).toBeUndefined());
 
   await ask(page, { message: "第一行\n".repeat(15), checkText: "不再提示" });
@@ -47,7 +49,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   const button = (await dialog.getByRole("button", { name: "取消" }).boundingBox())!;
   await dialog.getByRole("checkbox").check();
   await click({ x: long.x + button.x + 10, y: long.y + button.y + 10 });
-  await eventually(async () => expect((await heard(page, "answer"))[1]).toEqual([{ index: 0, checked: true }]));
+  await eventually(async () => expect((await heard(page, ANSWER))[1]).toEqual([{ index: 0, checked: true }]));
 });
 
 test("windows that ask at once are answered one after the other, each in its own place", async () => {
@@ -59,7 +61,7 @@ test("windows that ask at once are answered one after the other, each in its own
     }
     throw new Error("The window is not open yet");
   });
-  await Promise.all([listen(main, "answer"), listen(chat, "answer")]);
+  await Promise.all([listen(main, ANSWER), listen(chat, ANSWER)]);
   // The dialog stands on the display a moment before it gets the keys.
   async function pressEnter() {
     const hasKeys = async () =>
@@ -74,11 +76,11 @@ test("windows that ask at once are answered one after the other, each in its own
   await ask(chat, { message: "丙" });
   await eventually(async () => expect((await dialogShown()).x).toBe(0));
   await pressEnter();
-  await eventually(async () => expect(await heard(chat, "answer")).toEqual([[{ index: 0 }]]));
+  await eventually(async () => expect(await heard(chat, ANSWER)).toEqual([[{ index: 0 }]]));
 
   await eventually(async () => expect((await seen())?.x).toBeGreaterThan(500));
   await pressEnter();
-  await eventually(async () => expect(await heard(main, "answer")).toEqual([[{ index: 1 }]]));
+  await eventually(async () => expect(await heard(main, ANSWER)).toEqual([[{ index: 1 }]]));
 
   await eventually(async () => expect((await seen())?.x).toBe(0));
   await chat.evaluate(() => ipcInvoke("invoke_current_window", "close")).catch(() => {});

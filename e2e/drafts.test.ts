@@ -86,7 +86,7 @@ test("no word goes along to the next chat: not from one that is removed, not fro
   const { page } = await signedIn();
   await open(page, "周若彤");
   await page.keyboard.type("留给她");
-  const other = await rowOf(page, "周若彤").getAttribute("id");
+  const other = (await rowOf(page, "周若彤").getAttribute("id")) as ConversationId;
   await open(page, "陈志远");
   await page.keyboard.type("给他");
   await compose(page, "ni");

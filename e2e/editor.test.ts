@@ -99,7 +99,7 @@ test("lines that begin with a slash are files only when all of them are there", 
   await box.waitFor({ state: "hidden" });
   await tell(page, "pasteMsg");
   await tab(page, "消息").click();
-  await tell(page, "pasteMsg", "ignored");
+  await tell(page, "pasteMsg");
   await eventually(async () => expect(await box.getByText("资料").count()).toBe(2));
   await page.keyboard.press("Enter");
   await eventually(async () => expect((await lastTexts(page, 2)).join()).toMatch(/资料.*,.*资料/s));

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import type { ArgsOf, Command, ResultOf } from "../src/bridge/native.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
+import type { WindowMessages } from "../src/bridge/windowMessages.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 
 /** The helpers that every page of the client has on its global scope. */
@@ -21,8 +22,8 @@ export function ask<Name extends Command>(asker: Asker, command: Name, args?: Ar
   return asker.evaluate(
     ([command, args]) =>
       new Promise<never>((resolve) => {
-        const reply = `reply_${crypto.randomUUID()}`;
-        ipcOnce(reply, resolve);
+        const reply = `ipc-channel-main-2-renderer_${crypto.randomUUID()}` as const;
+        ipcOnce(reply, (result) => resolve(result as never));
         ipcSend("ipc-channel-renderer-2-main", reply, command as never, args as never, 0);
       }),
     [command, args] as const,
@@ -34,7 +35,7 @@ export const callsOf = async (page: Page, command: string) =>
   (await ask(page, "debug/listCalls", { command })).data.calls.map(({ args }) => args);
 
 /** From now on keeps what the page gets under this name. Ask for it with `heard`. */
-export function listen(page: Page, name: string): Promise<void> {
+export function listen(page: Page, name: keyof WindowMessages): Promise<void> {
   return page.evaluate((name) => {
     const messages: unknown[][] = [];
     Reflect.set(globalThis, `heard ${name}`, messages);
@@ -42,6 +43,6 @@ export function listen(page: Page, name: string): Promise<void> {
   }, name);
 }
 
-export function heard(page: Page, name: string): Promise<unknown[][]> {
+export function heard(page: Page, name: keyof WindowMessages): Promise<unknown[][]> {
   return page.evaluate((name) => Reflect.get(globalThis, `heard ${name}`), name);
 }

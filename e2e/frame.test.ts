@@ -201,7 +201,8 @@ test("a thousand pushes reach the store once and in order, while tabs go on work
     for (let unreadCount = 1000; unreadCount > 0; unreadCount--) {
       const eventData = { conversations: [{ ...record, unreadCount }] };
       const order = { eventName: "conversation/update", eventData };
-      ipcSend("ipc-channel-renderer-2-main", `pushed ${unreadCount}`, "debug/pushEvent", order, 0);
+      const reply = `ipc-channel-main-2-renderer_pushed${unreadCount}` as const;
+      ipcSend("ipc-channel-renderer-2-main", reply, "debug/pushEvent", order, 0);
       if (unreadCount % 5 === 0) await new Promise((resolve) => setTimeout(resolve, 10));
     }
   }, first!);

@@ -114,11 +114,11 @@ test("a window whose page hangs gives way when it is asked for again", async () 
 
 test("a window whose page dies goes, tells who asked for it, and opens anew", async () => {
   const { app, page: main } = await withoutServer(WITH_RESERVE);
-  await listen(main, "chosen");
-  await open(main, "showContactSelector", { param: { cbChannel: "chosen" } });
+  await listen(main, "ipc_callback_chosen");
+  await open(main, "showContactSelector", { param: { cbChannel: "ipc_callback_chosen" } });
   await theWindow("选择联系人");
   (await pageOf(app, "选择联系人")).goto("chrome://crash").catch(() => {});
-  await eventually(async () => expect(await heard(main, "chosen")).toEqual([[{ data: null }]]));
+  await eventually(async () => expect(await heard(main, "ipc_callback_chosen")).toEqual([[{ data: null }]]));
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
   await open(main, "showContactSelector", { param: {} });
   await theWindow("选择联系人");

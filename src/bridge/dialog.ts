@@ -1,5 +1,6 @@
 import type { CallbackObject } from "./callSpec.ts";
 import type { Size } from "./geometry.ts";
+import type { WindowId } from "./ids.ts";
 
 /** Web apps say it in words. */
 type Flag = boolean | "true";
@@ -55,6 +56,19 @@ export type DialogResult =
 export interface DialogQuestion {
   options: DialogOptions;
   answer: CallbackObject;
+}
+
+/** What the main window says to the person on behalf of others. */
+export type MainWindowDialog = { type: "toast"; tips: string } | { type?: undefined; param: DialogOptions };
+
+/** What pages hear of dialogs. */
+export interface DialogPageMessages {
+  /** For the dialog window's page: the next question, with its number. */
+  showDialogWin: [id: number, options: DialogOptions];
+  /** Asked by another window, which is answered by "onDialogResult" with the same request. */
+  showDialog: [asker: WindowId, options: DialogOptions, request?: string];
+  onDialogResult: [result: DialogResult, request?: string];
+  show_common_dailog_in_main: [dialog: MainWindowDialog];
 }
 
 /** From the dialog window's page. `id` is that of the question, as "showDialogWin" has brought it. */

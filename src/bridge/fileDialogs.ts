@@ -41,6 +41,10 @@ export type DialogCall =
 
 export type DialogResult = OpenDialogResult | SaveDialogResult | { response: number };
 
+export interface FileDialogPageMessages {
+  "selected-directory": [path?: string];
+}
+
 export interface DialogMessages {
   /** The first chosen path comes back as "selected-directory"; no path when nothing was chosen. */
   "open-directory-dialog": [property: "openFile" | "openDirectory", defaultPath?: string];

@@ -1,12 +1,14 @@
+import type { CommandReply } from "./broadcast.ts";
 import type { DialogWindowMessages } from "./dialog.ts";
 import type { DialogMessages } from "./fileDialogs.ts";
 import type { Edges, Point } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
-import type { WindowMessages } from "./relayedMessages.ts";
+import type { RelayedMessages, WindowOrderMessages } from "./relayedMessages.ts";
 import type { SettingsDocument } from "./settings.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
+import type { RemoteTip } from "./windowMessages.ts";
 
 /** One-way messages of pages that the host hears, with their arguments. */
 export interface HostMessages
@@ -15,9 +17,10 @@ export interface HostMessages
     MenuMessages,
     DialogMessages,
     DialogWindowMessages,
-    WindowMessages {
+    RelayedMessages,
+    WindowOrderMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
-  "ipc-channel-renderer-2-main": [reply: string, command: Command, args: ArgsOf<Command>, number: number];
+  "ipc-channel-renderer-2-main": [reply: CommandReply, command: Command, args: ArgsOf<Command>, number: number];
   /** The pointer went down on the window's own frame, at this point of the page: the window, or these edges, follow it. */
   followPointer: [held: Point, edges?: Edges];
   /** A page from the pool can be told what to show. */
@@ -48,9 +51,8 @@ export interface HostMessages
   hideMainWindow: [];
   updateSettingItem: [key: string, value: unknown];
   reGetUserSetting: [];
-  changedSendMsgKey: [key: string];
   closeWindowFromMainWin: [];
-  showRemoteTip: [show: boolean, info?: unknown];
+  showRemoteTip: [show: boolean, tip?: RemoteTip];
   setVoipWinId: [id: WindowId];
   setVoipInviteWinId: [id: WindowId];
   setMeetingWinId: [id: WindowId];

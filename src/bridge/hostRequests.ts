@@ -1,13 +1,15 @@
 import type { WindowType } from "../common/windowConfig.ts";
-import type { CallSpec } from "./callSpec.ts";
-import type { DialogQuestion } from "./dialog.ts";
+import type { CallbackObject, CallSpec } from "./callSpec.ts";
+import type { DialogQuestion, MainWindowDialog } from "./dialog.ts";
 import type { DialogCall, DialogResult, SaveDialogOptions, SaveDialogResult } from "./fileDialogs.ts";
 import type { Bounds, Display, Point, Size } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuItem, MenuOptions } from "./menu.ts";
-import type { NativePush } from "./native.ts";
+import type { AnyPush } from "./native.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
+import type { AnyWindowMessage, WindowMessages } from "./windowMessages.ts";
 import type { WindowOption } from "./windowOption.ts";
+import type { Docking } from "./workbench.ts";
 
 export interface FoundFile {
   path: string;
@@ -25,7 +27,7 @@ export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
 export interface HostRequests extends SettingsRequests {
-  "ipc-channel-main-2-renderers": { args: [push: Partial<NativePush> & { eventName: string }]; answer: void };
+  "ipc-channel-main-2-renderers": { args: [push: AnyPush]; answer: void };
   get_global_attribute: { args: [path: string]; answer: unknown };
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };
   /** The main window's answer to "update_vuex", which names this request. */
@@ -42,7 +44,7 @@ export interface HostRequests extends SettingsRequests {
   /** Takes back every question, of whichever window. */
   hide_all_dialog_wins: { args: []; answer: void };
   /** The main window shows a dialog or a toast on behalf of whoever asks. */
-  show_common_dailog_in_main: { args: [options: unknown]; answer: void };
+  show_common_dailog_in_main: { args: [dialog: MainWindowDialog]; answer: void };
   /** Whether the desktop offers its file chooser to programs. */
   can_choose_files: { args: []; answer: boolean };
   /** Fails when nothing was chosen. */
@@ -55,13 +57,13 @@ export interface HostRequests extends SettingsRequests {
   get_which_screen: { args: []; answer: Display };
   get_screen_point: { args: []; answer: Point };
   close_curWin: { args: []; answer: void };
-  send_msg_by_winId: { args: [id: WindowId, name: string, ...args: unknown[]]; answer: void };
+  send_msg_by_winId: { args: [id: WindowId, ...message: AnyWindowMessage]; answer: void };
   get_cur_window: { args: []; answer: WindowId };
-  set_cur_window_topbar_callback: { args: [value: unknown]; answer: void };
+  set_cur_window_topbar_callback: { args: [change: "max"]; answer: void };
   get_current_window_bounds: { args: []; answer: Bounds };
   invoke_main_window: { args: [spec: CallSpec]; answer: unknown };
   get_avatar_cache: { args: []; answer: false | undefined };
-  set_avatar_cache: { args: [cache: unknown]; answer: void };
+  set_avatar_cache: { args: WindowMessages["getAvatarCache"]; answer: void };
   get_screens: { args: []; answer: Display[] };
   get_allDisplayIds: { args: []; answer: number[] };
   get_screen_primarydisplay: { args: []; answer: Display };
@@ -71,7 +73,7 @@ export interface HostRequests extends SettingsRequests {
   invoke_window_isDestroyed: { args: [id: WindowId]; answer: boolean };
   invoke_current_window: { args: [spec: CallSpec]; answer: unknown };
   invoke_window_with_funcwarp: {
-    args: [id: WindowId, call: { funcWarp: { name: string }; resp: unknown }];
+    args: [id: WindowId, call: { funcWarp: Pick<CallbackObject, "name">; resp: unknown }];
     answer: { msg: string } | undefined;
   };
   /** Opens and closes windows, one operation a kind. A show operation answers with the window's id under its own name. */
@@ -80,7 +82,7 @@ export interface HostRequests extends SettingsRequests {
   invoke_profile_manager: { args: [spec: CallSpec]; answer: unknown };
   /** Tells the window of that type, which also gets the asking window's id. */
   invoke_window_with_type: {
-    args: [type: WindowType, name: string, ...args: unknown[]];
+    args: [type: WindowType, ...message: AnyWindowMessage];
     answer: { msg: string } | undefined;
   };
   /** Has one more window ready before it is asked for. */
@@ -91,7 +93,7 @@ export interface HostRequests extends SettingsRequests {
     args: [x: number, y: number, options?: { insideScreen?: boolean }];
     answer: void;
   };
-  switchWorkbenchInlineMode: { args: [data: unknown]; answer: true };
+  switchWorkbenchInlineMode: { args: [docking: Docking]; answer: true };
   update_takeBreak_status: { args: [resting: boolean]; answer: void };
   setSessionStorage: { args: [key: string, data: unknown]; answer: true };
   getSessionStorage: { args: [key: string]; answer: unknown };

@@ -1,4 +1,4 @@
-import { COMMAND_CHANNEL, PUSH_CHANNEL } from "./broadcast.ts";
+import { COMMAND_CHANNEL, type CommandReply, PUSH_CHANNEL } from "./broadcast.ts";
 import type { AnyPush, ArgsOf, Command, ResultOf } from "./native.ts";
 import { ipcBroadcast, ipcOn, ipcOnce, ipcRemoveListener, ipcSend } from "./pageHelpers.ts";
 
@@ -22,8 +22,9 @@ export class ipcBridge {
   request = <Name extends Command>(command: Name, ...[args, callback]: RequestArgs<Name>): Promise<ResultOf<Name>> =>
     new Promise((resolve) => {
       const number = requestCount++;
-      const reply = `ipc-channel-main-2-renderer_${Date.now()}_${number}`;
-      ipcOnce(reply, (result: ResultOf<Name>) => {
+      const reply: CommandReply = `ipc-channel-main-2-renderer_${Date.now()}_${number}`;
+      ipcOnce(reply, (answer) => {
+        const result = answer as ResultOf<Name>; // the engine's end is checked against the same table
         resolve(result);
         callback?.(result);
       });

@@ -55,6 +55,21 @@ export interface MenuPlace {
   corner: number;
 }
 
+/** What the main window's page opens for items of menus. */
+export type AppMenuTarget = "about" | "netSetting" | "setting" | "editProfile" | "helpAndResponse";
+
+/** What pages hear of menus. */
+export interface MenuPageMessages {
+  /** For the page that draws menus: at this point of the display, inside this area of it. */
+  menu: [entries: MenuEntry[], at: Point, area: Bounds, textSize: number];
+  menuClosed: [];
+  /** While a menu is open it gets all keys. */
+  menuKey: [key: string];
+  /** For the page that has asked for the menu. */
+  "menu-will-close": [];
+  openMenuItemWin: [target: AppMenuTarget];
+}
+
 export interface MenuMessages {
   /** Builds the application menu anew: some items are for people who are signed in. */
   configMenuWithLoginState: [loggedIn: boolean];

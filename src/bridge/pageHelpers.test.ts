@@ -38,10 +38,10 @@ test("a refused request names what was asked", async () => {
 test("a failure that nobody waits for disturbs nobody", async () => {
   ask.mockRejectedValue(new Error("gone"));
   await helpers.ipcCloseWindow(7);
-  await helpers.ipcSendMsgByWinId(7, "hello");
+  await helpers.ipcSendMsgByWinId(7, "showNoNetworkTips");
   expect(ask.mock.calls).toEqual([
     ["invoke_window", [7, "close"]],
-    ["send_msg_by_winId", [7, "hello"]],
+    ["send_msg_by_winId", [7, "showNoNetworkTips"]],
   ]);
 });
 
@@ -61,8 +61,10 @@ test("only functions can be called back", () => {
   complaint.mockRestore();
 });
 
-test.each<[string, Parameters<typeof helpers.ipcOnWithReturn>[1], unknown]>([
-  ["returns", async (_, question) => `${question}!`, "ready?!"],
+const QUESTION = "MAIN_RENDER_CORPCONFIG";
+
+test.each<[string, Parameters<typeof helpers.ipcOnWithReturn<typeof QUESTION>>[1], unknown]>([
+  ["returns", async (_, key) => `${key}!`, "noEditFields!"],
   ["replies later", (reply) => void setTimeout(reply, 0, "later"), "later"],
   ["returns false", () => false, false],
 ])("another window's page %s", async (_, handler, answer) => {
@@ -74,22 +76,22 @@ test.each<[string, Parameters<typeof helpers.ipcOnWithReturn>[1], unknown]>([
     sent.push([id, message]);
     page.deliver(message, ...rest);
   });
-  helpers.ipcOnWithReturn("question", handler);
-  expect(await helpers.ipcSendToWithCallback(4, "question", "ready?")).toBe(answer);
+  helpers.ipcOnWithReturn(QUESTION, handler);
+  expect(await helpers.ipcSendToWithCallback(4, QUESTION, "noEditFields")).toBe(answer);
   expect(sent).toEqual([
-    [4, "question"],
+    [4, QUESTION],
     [3, expect.stringMatching(/^ipc_callback_/)],
   ]);
-  helpers.ipcRemoveListener("question");
+  helpers.ipcRemoveListener(QUESTION);
 });
 
 test("a page replies once", async () => {
-  helpers.ipcOnWithReturn("question", (reply) => {
+  helpers.ipcOnWithReturn(QUESTION, (reply) => {
     reply("first");
     reply("second");
     return "third";
   });
-  page.deliver("question", 3, { name: "answer" });
+  page.deliver(QUESTION, 3, { name: "answer" });
   await new Promise(setImmediate);
   expect(ask.mock.calls).toEqual([["send_msg_by_winId", [3, "answer", "first"]]]);
 });

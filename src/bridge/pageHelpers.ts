@@ -1,25 +1,31 @@
 import { PUSH_CHANNEL } from "./broadcast.ts";
-import type { CallbackObject, CallSpec } from "./callSpec.ts";
+import type { CallbackName, CallbackObject, CallSpec } from "./callSpec.ts";
 import type { HostChannel, PageListener } from "./channel.ts";
 import type { HostMessages } from "./hostMessages.ts";
 import type { HostRequests } from "./hostRequests.ts";
 import type { WindowId } from "./ids.ts";
 import type { SharedPath, SharedValue } from "./sharedData.ts";
+import type { AnyWindowMessage, WindowMessages, WindowQuestions } from "./windowMessages.ts";
 
 type Request = keyof HostRequests;
 type Args<Name extends Request> = HostRequests[Name]["args"];
 type Answer<Name extends Request> = HostRequests[Name]["answer"];
 
+type Reply<Name extends keyof WindowQuestions> = WindowQuestions[Name]["answer"];
+type Returned<Value> = Value | void | Promise<Value | void>;
+type MessageName = keyof WindowMessages;
+export type WindowListener<Name extends MessageName> = (...args: WindowMessages[Name]) => void;
+
 /** A page has one host: `installPageHelpers` gives it before anything else runs. */
 let host: HostChannel;
 let callbackCount = 0;
 
-export function ipcOn(name: string, listener: PageListener): void {
+export function ipcOn<Name extends MessageName>(name: Name, listener: WindowListener<Name>): void {
   host.on(name, listener);
 }
 
 /** A page has the id of its window. */
-export function ipcSendTo(pageId: WindowId, name: string, ...args: unknown[]): void {
+export function ipcSendTo<Name extends MessageName>(pageId: WindowId, name: Name, ...args: WindowMessages[Name]): void {
   ipcSendMsgByWinId(pageId, name, ...args);
 }
 
@@ -44,11 +50,11 @@ export function ipcBroadcast(...args: Args<typeof PUSH_CHANNEL>): void {
   order(PUSH_CHANNEL, ...args);
 }
 
-export function ipcOnce(name: string, listener: PageListener): void {
+export function ipcOnce<Name extends MessageName>(name: Name, listener: WindowListener<Name>): void {
   host.once(name, listener);
 }
 
-export function ipcRemoveListener(name: string, listener?: PageListener): void {
+export function ipcRemoveListener<Name extends MessageName>(name: Name, listener?: WindowListener<Name>): void {
   host.off(name, listener);
 }
 
@@ -60,7 +66,7 @@ export function ipcFunctionWarp(callback: unknown): CallbackObject | undefined {
     console.error("ipcFunctionWarp receive function only but get", callback);
     return undefined;
   }
-  const name = `ipc_callback_${Math.floor(Math.random() * 10)}_${Date.now()}_${callbackCount++}`;
+  const name: CallbackName = `ipc_callback_${Math.floor(Math.random() * 10)}_${Date.now()}_${callbackCount++}`;
   ipcOnce(name, callback);
   return { name, type: "IPC_FUNCTION_TYPE" };
 }
@@ -78,8 +84,12 @@ export function ipcGetGlobalAttr<Path extends SharedPath | `sharedObject.${Share
   return ipcInvoke("get_global_attribute", sharedPath(path)) as Promise<SharedValue<Path>>;
 }
 
-export async function ipcSendMsgByWinId(id: WindowId, name: string, ...args: unknown[]): Promise<void> {
-  order("send_msg_by_winId", id, name, ...args);
+export async function ipcSendMsgByWinId<Name extends MessageName>(
+  id: WindowId,
+  name: Name,
+  ...args: WindowMessages[Name]
+): Promise<void> {
+  tellWindow(id, name, ...args);
 }
 
 export function ipcInvokeWindow(id: WindowId, spec: CallSpec): Promise<unknown> {
@@ -120,21 +130,25 @@ export function ipcGetAllWinIds(): Promise<WindowId[]> {
 }
 
 /** Asks another window's page, which answers with `ipcOnWithReturn`. */
-export async function ipcSendToWithCallback(id: WindowId, name: string, ...args: unknown[]): Promise<unknown> {
+export async function ipcSendToWithCallback<Name extends keyof WindowQuestions>(
+  id: WindowId,
+  name: Name,
+  ...args: WindowQuestions[Name]["args"]
+): Promise<Reply<Name>> {
   const ownId = await ipcGetCurrentWinId();
   return new Promise((resolve) => {
-    ipcSendMsgByWinId(id, name, ownId, ipcFunctionWarp(resolve), ...args);
+    tellWindow(id, name, ownId, ipcFunctionWarp(resolve), ...args);
   });
 }
 
 /** The handler answers by what it returns or, when it returns nothing, by calling `reply` at any time. */
-export function ipcOnWithReturn<Given extends unknown[]>(
-  name: string,
-  handler: (reply: (value: unknown) => void, ...args: Given) => unknown,
+export function ipcOnWithReturn<Name extends keyof WindowQuestions>(
+  name: Name,
+  handler: (reply: (value: Reply<Name>) => void, ...args: WindowQuestions[Name]["args"]) => Returned<Reply<Name>>,
 ): void {
-  ipcOn(name, async (askerId: WindowId, callback: CallbackObject, ...args: Given) => {
+  host.on(name, async (askerId: WindowId, callback: CallbackObject, ...args: WindowQuestions[Name]["args"]) => {
     let replied = false;
-    const reply = (value: unknown) => {
+    const reply = (value: Reply<Name>) => {
       if (replied) return;
       replied = true;
       ipcSendMsgByWinId(askerId, callback.name, value);
@@ -186,6 +200,11 @@ export function installPageHelpers(channel: HostChannel): void {
 /** For requests whose outcome nobody waits for. */
 function order<Name extends Request>(name: Name, ...args: Args<Name>): void {
   ipcInvoke(name, ...args).catch(() => {});
+}
+
+/** What it says has been checked against the table. */
+function tellWindow(id: WindowId, ...message: unknown[]): void {
+  order("send_msg_by_winId", id, ...(message as AnyWindowMessage));
 }
 
 function isFunction(value: unknown): value is PageListener {

@@ -1,4 +1,4 @@
-import type { CorpAuthType, UserType } from "../common/codes/user.ts";
+import type { CorpAuthType, UserQuerySource, UserType } from "../common/codes/user.ts";
 import type { UserId } from "./ids.ts";
 
 /** 0 is the whole directory. */
@@ -143,4 +143,18 @@ export interface ExternalSearchRecord {
   corpany_id: string;
   avator_url: string;
   isContact: boolean;
+}
+
+/** How much is asked for about somebody, and how new it has to be. */
+export interface UserQuery {
+  needAvatar?: boolean;
+  needDeparts?: boolean;
+  /** What is known of the person signed in is too old. */
+  needRefreshSelf?: boolean;
+  /** What is known of anybody is too old. */
+  isQueryUserInfo?: boolean;
+  isForceIpcGet?: boolean;
+  isSaasUsers?: boolean;
+  simpleUser?: boolean;
+  source?: UserQuerySource;
 }

@@ -1,3 +1,4 @@
+import type { CallbackName } from "./callSpec.ts";
 import type { ConversationRecord } from "./conversation.ts";
 import type { Point } from "./geometry.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
@@ -7,7 +8,7 @@ import type { DepartmentRecord, UserRecord } from "./people.ts";
 export interface Selection extends Partial<Point> {
   title?: string;
   /** The asking page hears there what was chosen, as `data`: null when the window was only closed. */
-  cbChannel?: string;
+  cbChannel?: CallbackName;
   /** Comes back beside that null. */
   callbackParams?: unknown;
 }

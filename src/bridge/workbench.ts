@@ -63,3 +63,9 @@ export interface MovedWorkbench {
   tags?: WorkbenchTag[];
   currentTag?: WorkbenchTag;
 }
+
+/** A workbench that has had a window of its own comes back into the main window. */
+export interface Docking {
+  workbenchData?: MovedWorkbench;
+  needRouter?: boolean;
+}

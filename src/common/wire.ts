@@ -1,3 +1,5 @@
+import type { WindowMessages } from "../bridge/windowMessages.ts";
+
 /** Names that a page's channel and the shell agree on. */
 export const PAGE_ORIGIN = "https://app.invalid";
 /** An empty page of our own. */
@@ -20,6 +22,11 @@ export function toText(value: unknown): string {
   // Asking a function about each part takes ten times as long as looking through them first.
   if (!holdsBytes(value)) return JSON.stringify(value);
   return JSON.stringify(value, (_, part) => (part instanceof Uint8Array ? { [BYTES]: toBase64(part) } : part));
+}
+
+/** A one-way message of the host, as its page gets it. */
+export function toMessage<Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]): string {
+  return toText({ name, args });
 }
 
 function holdsBytes(value: unknown): boolean {

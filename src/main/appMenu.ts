@@ -1,12 +1,9 @@
-import type { MenuItem } from "../bridge/menu.ts";
+import type { AppMenuTarget, MenuItem } from "../bridge/menu.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
 
 /** An item of a menu as the host runs it. */
 export type HostMenuItem = MenuItem<() => void>;
-
-/** Names of what the main window's page opens for items of the application menu. */
-export type AppMenuTarget = "about" | "netSetting" | "setting" | "helpAndResponse";
 
 /** The menu that belongs to the program and not to a place in it, in the language of this moment. */
 export function buildAppMenu(loggedIn: boolean, open: (target: AppMenuTarget) => void): HostMenuItem[] {

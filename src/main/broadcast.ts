@@ -1,29 +1,30 @@
 import { PUSH_CHANNEL } from "../bridge/broadcast.ts";
 import type { WindowId } from "../bridge/ids.ts";
+import type { AnyPush } from "../bridge/native.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 
 export type WindowSenders = ReturnType<typeof createWindowSenders>;
 
-const collections = new Set<unknown[][]>();
+const collections = new Set<AnyPush[]>();
 
 /**
  * A new window begins with the main window's state, and hears events once it shows: it would never learn what happens
  * in between. The function that comes back ends the collecting and hands everything to that window.
  */
 export function collectPushes(): (window?: ShellWindow) => void {
-  const missed: unknown[][] = [];
+  const missed: AnyPush[] = [];
   collections.add(missed);
   return (window) => {
     collections.delete(missed);
-    for (const args of missed.splice(0)) window?.send(PUSH_CHANNEL, ...args);
+    for (const push of missed.splice(0)) window?.send(PUSH_CHANNEL, push);
   };
 }
 
 /** Ways to hand an event to pages. */
 export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: () => ShellWindow | undefined) {
-  function sendToWindows(args: unknown[], filter: (window: ShellWindow) => boolean = () => true): void {
+  function sendToWindows(push: AnyPush, filter: (window: ShellWindow) => boolean = () => true): void {
     for (const window of shell.windows()) {
-      if (filter(window)) window.send(PUSH_CHANNEL, ...args);
+      if (filter(window)) window.send(PUSH_CHANNEL, push);
     }
   }
 
@@ -31,14 +32,14 @@ export function createWindowSenders(shell: Pick<Shell, "windows">, mainWindow: (
     sendToWindows,
 
     /** The main window hears everything, hidden or not: it keeps the state that others are opened with. */
-    broadcastToVisibleWindows(...args: unknown[]): void {
-      for (const missed of collections) missed.push(args);
+    broadcastToVisibleWindows(push: AnyPush): void {
+      for (const missed of collections) missed.push(push);
       const mainId = mainWindow()?.id;
-      sendToWindows(args, (window) => window.isVisible() || window.id === mainId);
+      sendToWindows(push, (window) => window.isVisible() || window.id === mainId);
     },
 
-    sendToWindowId(id: WindowId, ...args: unknown[]): void {
-      sendToWindows(args, (window) => window.id === id);
+    sendToWindowId(id: WindowId, push: AnyPush): void {
+      sendToWindows(push, (window) => window.id === id);
     },
   };
 }

@@ -52,7 +52,7 @@ test("a foreign page hands its session storage to its own pop-up, and can do not
 
   await expect(askAs("embedded", "get_global_attribute", "homeDir")).rejects.toThrow();
   await expect(askAs("embedded", "invoke_current_window", "close")).rejects.toThrow();
-  table.message({ window: chat, kind: "embedded" }, "changedSendMsgKey", ["1"]);
+  table.message({ window: chat, kind: "embedded" }, "showRemoteTip", [true]);
   expect(main.sent).toEqual([]);
   expect(chat.isDestroyed()).toBe(false);
 });

@@ -66,7 +66,6 @@ export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow:
   serveSessionStorage(table);
 
   table.listen({
-    changedSendMsgKey: (_, key) => mainWindow()?.send("changedSendMsgKey", key),
     closeWindowFromMainWin: () => mainWindow()?.minimize(),
     showRemoteTip: (sender, ...tip) => {
       for (const window of shell.windows()) if (window.id !== sender.window.id) window.send("showRemoteTip", ...tip);

@@ -1,10 +1,11 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { PUSH_CHANNEL } from "../bridge/broadcast.ts";
 import type { WindowId } from "../bridge/ids.ts";
+import type { PageComponent } from "../bridge/windowMessages.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
-import { pageHash, type WindowRoute } from "../common/windowConfig.ts";
+import { pageHash } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import { collectPushes } from "./broadcast.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
@@ -22,13 +23,6 @@ const REFILLED_AFTER_MS = 100;
 const WAITING_WINDOWS = 1;
 /** Close to that of most windows: the less is laid out anew when it is opened. */
 const WAITING_SIZE = { width: 560, height: 480 };
-
-/** What a window from the pool is to show. */
-export interface PageComponent {
-  component: WindowRoute;
-  title: string | undefined;
-  params: object;
-}
 
 interface PooledWindow {
   window: ShellWindow;

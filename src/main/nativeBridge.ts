@@ -1,4 +1,4 @@
-import type { ArgsOf, Command, EngineLibrary, NativePush, NativeResult, Notice, ResultOf } from "../bridge/native.ts";
+import type { AnyPush, ArgsOf, Command, EngineLibrary, NativeResult, Notice, ResultOf } from "../bridge/native.ts";
 import type { WindowSenders } from "./broadcast.ts";
 import type { RequestTable } from "./requestTable.ts";
 
@@ -49,7 +49,7 @@ export function createNativeBridge(
     }
   }
 
-  function push(event: NativePush): void {
+  function push(event: AnyPush): void {
     const numbered = { ...event, pushSeq: ++pushCount };
     const targets = CALL_EVENTS.get(event.eventName);
     if (targets) for (const target of targets) sendToWindowId(callWindows[target], numbered);
@@ -109,7 +109,7 @@ function parseData(code: number, data: unknown): unknown {
 }
 
 /** An event that cannot be read still arrives, without data. */
-function parseEvent(text: string): NativePush {
+function parseEvent(text: string): AnyPush {
   const event = readJson(text);
   const eventData = readJson(event?.eventData) ?? {};
   // Events without a failure carry their data as text: that is how their listeners take it.

@@ -1,5 +1,5 @@
 import { relayedMessages, showingMessages } from "../bridge/relayedMessages.ts";
-import type { Sender, Shell } from "../shell/types.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -12,33 +12,25 @@ interface Surroundings {
 
 /** What other windows have the main window do. */
 export function serveRelays({ shell, table, factory }: Surroundings): void {
-  const tellMain = (name: string, ...args: unknown[]) => sharedObject.mainWindow?.send(name, ...args);
-  const showMain = () => sharedObject.mainWindow?.show();
+  function shownMain(): ShellWindow | undefined {
+    sharedObject.mainWindow?.show();
+    return sharedObject.mainWindow;
+  }
 
-  for (const name of relayedMessages) {
-    table.listen({ [name]: (_: Sender, ...args: unknown[]) => tellMain(name, ...args) });
-  }
-  for (const name of showingMessages) {
-    table.listen({
-      [name]: (_: Sender, ...args: unknown[]) => {
-        showMain();
-        tellMain(name, ...args);
-      },
-    });
-  }
+  table.relay(relayedMessages, () => sharedObject.mainWindow);
+  table.relay(showingMessages, shownMain);
   table.answer({
-    switchWorkbenchInlineMode: (_, data) => {
-      showMain();
-      tellMain("switchWorkbenchInlineMode", data);
+    switchWorkbenchInlineMode: (_, docking) => {
+      shownMain()?.send("switchWorkbenchInlineMode", docking);
       return true;
     },
   });
   table.listen({
-    forwordMessageToChat: (_, items) => tellMain("forwordMessageWithItems", items),
-    resetCurrentConversation: (_, conversation) => {
-      showMain();
-      tellMain("switchSideBar", "switch_to_messages");
-      tellMain("historyJumpToConversation", conversation);
+    forwordMessageToChat: (_, forwarding) => sharedObject.mainWindow?.send("forwordMessageWithItems", forwarding),
+    resetCurrentConversation: (_, found) => {
+      const main = shownMain();
+      main?.send("switchSideBar", "switch_to_messages");
+      main?.send("historyJumpToConversation", found);
     },
     openBlankNewUrlInWorkBench: (_, id, url) => {
       const window = id ? shell.window(id) : sharedObject.mainWindow;

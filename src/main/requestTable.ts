@@ -1,6 +1,9 @@
 import type { HostMessages } from "../bridge/hostMessages.ts";
 import type { HostRequests } from "../bridge/hostRequests.ts";
-import type { PageRequests, Sender } from "../shell/types.ts";
+import type { RelayedMessages } from "../bridge/relayedMessages.ts";
+import type { SignInMessages, TitleBarMessages } from "../bridge/windowEvent.ts";
+import type { WindowMessages } from "../bridge/windowMessages.ts";
+import type { PageRequests, Sender, ShellWindow } from "../shell/types.ts";
 
 type Answers = {
   [Name in keyof HostRequests]: (
@@ -11,6 +14,9 @@ type Answers = {
 
 type Listeners = { [Name in keyof HostMessages]: (sender: Sender, ...args: HostMessages[Name]) => void };
 
+/** They carry the same at both ends. */
+type Relayed = keyof (TitleBarMessages & SignInMessages & RelayedMessages);
+
 // biome-ignore lint/suspicious/noExplicitAny: each name has arguments of its own, checked where it is added
 type Handler = (sender: Sender, ...args: any[]) => unknown;
 
@@ -18,6 +24,8 @@ export interface RequestTable extends PageRequests {
   /** A page may wait for an answer or stand still for it: both ask the same handler. */
   answer(answers: Partial<Answers>): void;
   listen(listeners: Partial<Listeners>): void;
+  /** Hands messages on to a page as they are. */
+  relay<Name extends Relayed>(names: readonly Name[], receiver: (sender: Sender) => ShellWindow | undefined): void;
   /** For names that were made up for one window or one answer. */
   forget(name: string): void;
 }
@@ -28,6 +36,13 @@ export function createRequestTable(): RequestTable {
   return {
     answer: (added) => add(answers, added),
     listen: (added) => add(listeners, added),
+    relay<Name extends Relayed>(names: readonly Name[], receiver: (sender: Sender) => ShellWindow | undefined) {
+      for (const name of names) {
+        add(listeners, {
+          [name]: (sender, ...args) => receiver(sender)?.send(name, ...(args as WindowMessages[Name])),
+        });
+      }
+    },
     forget: (name) => {
       answers.delete(name);
       listeners.delete(name);

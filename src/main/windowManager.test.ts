@@ -250,13 +250,13 @@ test("a window that could not be opened can be asked for again", async () => {
 
 test("a window is told, once it shows, what was pushed since it was given its state", async () => {
   const { broadcastToVisibleWindows } = createWindowSenders({ windows: () => windows }, () => main);
-  broadcastToVisibleWindows("in the state");
+  const tell = (key: string) =>
+    broadcastToVisibleWindows({ eventName: "corpConfig/updateKey", eventData: { key, data: 1 } });
+  tell("in the state");
   const window = windowOf(await open("showAboutWin"));
-  broadcastToVisibleWindows("while it opens");
+  tell("while it opens");
   await vi.waitFor(() => expect(window.isVisible()).toBe(true));
-  broadcastToVisibleWindows("later");
-  expect(window.sent.flatMap(([name, push]) => (name === PUSH_CHANNEL ? [push] : []))).toEqual([
-    "while it opens",
-    "later",
-  ]);
+  tell("later");
+  const pushes = window.sent.flatMap(([name, push]) => (name === PUSH_CHANNEL ? [push] : []));
+  expect(pushes).toMatchObject([{ eventData: { key: "while it opens" } }, { eventData: { key: "later" } }]);
 });

@@ -1,7 +1,7 @@
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
-import { type KnownRoute, windowNews } from "../bridge/windowParams.ts";
+import { type KnownRoute, type NewsMessages, windowNews } from "../bridge/windowParams.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
@@ -131,13 +131,13 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   function showAgain(window: ShellWindow, route: KnownRoute, request: WindowRequest): void {
-    const { [route]: name }: Partial<Record<KnownRoute, string>> = windowNews;
+    const { [route]: name }: Partial<Record<KnownRoute, keyof NewsMessages>> = windowNews;
     const title = titleOf(route, request);
     if (window.isMinimized()) window.restore();
     window.focus();
     factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
-      if (name && request.news !== undefined) window.send(name, request.news);
+      if (name && request.news !== undefined) window.send(name, ...([request.news] as NewsMessages[typeof name]));
     });
   }
 

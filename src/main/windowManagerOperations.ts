@@ -1,3 +1,4 @@
+import type { CallbackName } from "../bridge/callSpec.ts";
 import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 import type { CardPlace } from "../bridge/profileCard.ts";
 import type { KnownRoute } from "../bridge/windowParams.ts";
@@ -14,7 +15,7 @@ import { getImgWindowSize } from "./windowManagerPlaces.ts";
 type Callback = () => void;
 type Titled = { title?: string };
 /** A page waits on the channel for what the person chooses. */
-type Selector = Partial<Point> & Titled & { cbChannel?: string; callbackParams?: unknown };
+type Selector = Partial<Point> & Titled & { cbChannel?: CallbackName; callbackParams?: unknown };
 type Picture = Partial<Size> & { msg?: Partial<Size> };
 type Drive = { closeCb?: Callback; storeId?: string };
 /** Stands in a corner of the screen. */

@@ -1,5 +1,5 @@
-import type { WindowId } from "../bridge/ids.ts";
 import { onPush, request } from "../bridge/ipcBridge.ts";
+import type { AppMenuTarget } from "../bridge/menu.ts";
 import type { AnyPush } from "../bridge/native.ts";
 import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
@@ -11,7 +11,7 @@ import { onceLoaded, saveState } from "./store/index.ts";
 import { useMessage } from "./store/modules/Message.ts";
 import { useUser } from "./store/modules/User.ts";
 
-const menuItems: Record<string, () => void> = {
+const menuItems: Record<AppMenuTarget, () => void> = {
   about: windowManager.showAboutWin,
   netSetting: windowManager.showNetworkSettingWin,
   setting: windowManager.showSettingWin,
@@ -21,18 +21,18 @@ const menuItems: Record<string, () => void> = {
 
 /** What the host and other windows may ask of any page. */
 export function hearAppMessages(): void {
-  ipcOn("openMenuItemWin", (name: string) => menuItems[name]?.());
-  ipcOn("saveStore", (leavesConversation?: boolean) => {
+  ipcOn("openMenuItemWin", (target) => menuItems[target]());
+  ipcOn("saveStore", (leavesConversation) => {
     if (leavesConversation) useMessage().CLEAR_CURRENTINFO();
     saveState();
   });
   ipcOn("winfocusAction", () => onceLoaded(() => useMessage().SET_WIN_FOCUSED(true)));
   ipcOn("winblurAction", () => onceLoaded(() => useMessage().SET_WIN_FOCUSED(false)));
-  ipcOn("setAppStatus", (isActive: boolean) => useMessage().SET_APP_STATUS(isActive));
-  ipcOn("changeOnlineStatus", (status: number) => request("profile/changeOlineStatus", { status }));
+  ipcOn("setAppStatus", (isActive) => useMessage().SET_APP_STATUS(isActive));
+  ipcOn("changeOnlineStatus", (status) => request("profile/changeOlineStatus", { status }));
   ipcOn("openOtherMsg", openOtherMsg);
   ipcOn("quickLook", quickLook);
-  ipcOn("forceClose", (id?: WindowId) => {
+  ipcOn("forceClose", (id) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });
   onSessionOver(() => onceLoaded(useMessage().clearCurrUserAllStoreCache));

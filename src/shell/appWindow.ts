@@ -2,7 +2,8 @@ import { EventEmitter } from "node:events";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
-import { toText } from "../common/wire.ts";
+import type { WindowMessages } from "../bridge/windowMessages.ts";
+import { toMessage } from "../common/wire.ts";
 import type { WindowOrders } from "./protocol.ts";
 import type { ShellWindow, WindowEvents, WindowOptions } from "./types.ts";
 import type { WindowState } from "./windowSystem.ts";
@@ -217,8 +218,8 @@ export class AppWindow implements ShellWindow {
     this.#shelter.order("destroy");
   }
 
-  send(name: string, ...args: unknown[]) {
-    if (!this.#destroyed) this.#shelter.order("send", toText({ name, args }));
+  send<Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]) {
+    if (!this.#destroyed) this.#shelter.order("send", toMessage(name, ...args));
   }
 
   on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void) {

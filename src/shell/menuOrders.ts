@@ -1,4 +1,4 @@
-import { toText } from "../common/wire.ts";
+import { toMessage } from "../common/wire.ts";
 import { MenuSystem } from "./menuSystem.ts";
 import type { PageMessages } from "./pageMessages.ts";
 import { type Page, pageOfWindow } from "./pages.ts";
@@ -14,7 +14,7 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
 
   function menus(): Promise<MenuSystem> {
     connected ??= MenuSystem.connect({
-      keyPressed: (key) => menuPage && messages.send(menuPage, toText({ name: "menuKey", args: [key] })),
+      keyPressed: (key) => menuPage && messages.send(menuPage, toMessage("menuKey", key)),
       left: () => report("menuLeft"),
       acceleratorPressed: (window, accelerator) => {
         const page = pageOfWindow(window);

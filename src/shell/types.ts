@@ -2,6 +2,7 @@ import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
+import type { WindowMessages } from "../bridge/windowMessages.ts";
 
 export interface WindowOptions {
   /** Path, query and hash of the page inside the client's own pages. */
@@ -102,7 +103,7 @@ export interface ShellWindow {
   destroy(): void;
 
   /** One-way message to the page. Messages sent before the page can hear wait for it. */
-  send(name: string, ...args: unknown[]): void;
+  send<Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]): void;
 
   on<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): unknown;
   once<Name extends keyof WindowEvents>(name: Name, listener: (...args: WindowEvents[Name]) => void): unknown;

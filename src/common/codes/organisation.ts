@@ -56,3 +56,5 @@ export const WatermarkScene = {
   OPEN_USER_AVATAR_WATERMARKING: 256,
 } as const;
 export type WatermarkScene = ValueOf<typeof WatermarkScene>;
+
+export type CorpConfigKey = FeatureSwitchKey | CorpInfoKey | WatermarkScene;

@@ -1,3 +1,4 @@
+import type { CallbackName } from "../../bridge/callSpec.ts";
 import type { MenuItem, MenuOptions } from "../../bridge/menu.ts";
 import { ipcFunctionWarp, ipcInvoke, ipcOnce, ipcRemoveListener } from "../../bridge/pageHelpers.ts";
 import { t } from "./translator.ts";
@@ -11,7 +12,7 @@ interface Options extends MenuOptions {
 /** Shows a menu of the desktop. Its key closes it before the person does. */
 export async function showMenu(items: Item[], { closeCallback, ...options }: Options = {}): Promise<string> {
   if (!Array.isArray(items)) throw new Error("menuItem is not an array");
-  const callbacks: string[] = [];
+  const callbacks: CallbackName[] = [];
   const key = await ipcInvoke("show_menu", options, forHost(items, callbacks));
   // Heard from now on: the notice of a menu that this one has replaced came before the answer.
   if (items.length > 0) {
@@ -24,7 +25,7 @@ export async function showMenu(items: Item[], { closeCallback, ...options }: Opt
 }
 
 /** Functions stay here; the host gets names to call them by. */
-function forHost(items: Item[], callbacks: string[]): MenuItem[] {
+function forHost(items: Item[], callbacks: CallbackName[]): MenuItem[] {
   return items.map(({ click, submenu, ...item }) => {
     const callback = click && ipcFunctionWarp(click);
     if (callback) callbacks.push(callback.name);

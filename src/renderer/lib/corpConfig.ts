@@ -7,9 +7,13 @@ import {
   ipcSendMsgByWinId,
   ipcSendToWithCallback,
 } from "../../bridge/pageHelpers.ts";
-import { CorpInfoKey, FeatureSwitchKey, type WatermarkScene } from "../../common/codes/organisation.ts";
+import {
+  type CorpConfigKey,
+  CorpInfoKey,
+  FeatureSwitchKey,
+  type WatermarkScene,
+} from "../../common/codes/organisation.ts";
 
-export type CorpConfigKey = FeatureSwitchKey | CorpInfoKey | WatermarkScene;
 type CorpInfo = DataOf<"profile/getCorpInfo">;
 
 /** Most switches are on or off. */
@@ -56,8 +60,8 @@ export const corpConfig = {
   register(): void {
     if (isOwner) return;
     isOwner = true;
-    ipcOnWithReturn(GET, async (reply, key: CorpConfigKey) => reply(await corpConfig.get(key)));
-    ipcOn(UPDATE, async (key: CorpConfigKey) => {
+    ipcOnWithReturn(GET, async (reply, key) => reply(await corpConfig.get(key)));
+    ipcOn(UPDATE, async (key) => {
       const data = await fetchValue(key);
       broadcast({ eventName: "corpConfig/updateKey", eventData: { key, data }, pushSeq: Date.now() });
     });

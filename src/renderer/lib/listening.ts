@@ -2,7 +2,9 @@ import { onScopeDispose } from "vue";
 import type { PageListener } from "../../bridge/channel.ts";
 import { onPush, removePushListener } from "../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../bridge/native.ts";
-import { ipcOn, ipcRemoveListener } from "../../bridge/pageHelpers.ts";
+import { ipcOn, ipcRemoveListener, type WindowListener } from "../../bridge/pageHelpers.ts";
+import type { WindowMessages } from "../../bridge/windowMessages.ts";
+import { type NewsOf, windowNews } from "../../bridge/windowParams.ts";
 import { type BusEvents, Event } from "./event.ts";
 
 // Each listens for as long as the view that asks is there.
@@ -13,13 +15,23 @@ export function useBus<Name extends keyof BusEvents>(name: Name, hear: (...paylo
 }
 
 /** From the host or another window. */
-export function useWindowMessage(name: string, hear: PageListener): void {
+export function useWindowMessage<Name extends keyof WindowMessages>(name: Name, hear: WindowListener<Name>): void {
   ipcOn(name, hear);
   onScopeDispose(() => ipcRemoveListener(name, hear));
 }
 
-export function useWindowMessages(messages: Record<string, PageListener>): void {
-  for (const [name, hear] of Object.entries(messages)) useWindowMessage(name, hear);
+/** What the page's window is asked for again with. */
+export function useWindowNews<Route extends keyof typeof windowNews>(
+  route: Route,
+  hear: (news: NewsOf<Route>) => void,
+): void {
+  useWindowMessage(windowNews[route], hear as PageListener); // windows of other kinds hear other news by the same name
+}
+
+export function useWindowMessages(listeners: { [Name in keyof WindowMessages]?: WindowListener<Name> }): void {
+  for (const [name, hear] of Object.entries(listeners)) {
+    useWindowMessage(name as keyof WindowMessages, hear as PageListener);
+  }
 }
 
 export function usePushes(hear: (push: AnyPush) => void): void {

@@ -1,5 +1,5 @@
-import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
-import { type CorpConfigKey, type CorpConfigValue, corpConfig } from "./corpConfig.ts";
+import { type CorpConfigKey, FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { type CorpConfigValue, corpConfig } from "./corpConfig.ts";
 
 /** What the organisation has set, as the main window knows it. */
 export function getSwitch<Key extends CorpConfigKey>(key: Key): Promise<CorpConfigValue<Key>> {

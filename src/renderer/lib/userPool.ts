@@ -1,24 +1,11 @@
 import type { UserId } from "../../bridge/ids.ts";
 import { broadcast, onPush } from "../../bridge/ipcBridge.ts";
 import { ipcGetMainWinId, ipcOnWithReturn, ipcSendToWithCallback } from "../../bridge/pageHelpers.ts";
-import type { UserRecord } from "../../bridge/people.ts";
+import type { UserQuery, UserRecord } from "../../bridge/people.ts";
 import { UserQuerySource } from "../../common/codes/user.ts";
 import { defaultAvatar, fileCache } from "./fileCache.ts";
 import { fileInLocal } from "./filePathUtil.ts";
 import { RecentMap } from "./recentMap.ts";
-
-export interface UserQuery {
-  needAvatar?: boolean;
-  needDeparts?: boolean;
-  /** What is known of the person signed in is too old. */
-  needRefreshSelf?: boolean;
-  /** What is known of anybody is too old. */
-  isQueryUserInfo?: boolean;
-  isForceIpcGet?: boolean;
-  isSaasUsers?: boolean;
-  simpleUser?: boolean;
-  source?: UserQuerySource;
-}
 
 export type UsersById = Partial<Record<UserId, UserRecord>>;
 
@@ -109,7 +96,7 @@ export const userPool = {
   register(): void {
     if (isOwner) return;
     isOwner = true;
-    ipcOnWithReturn(GET, async (reply, userIds: UserId[], query: UserQuery) => {
+    ipcOnWithReturn(GET, async (reply, userIds, query) => {
       reply([...(await find(userIds, query)).values()]);
     });
   },
@@ -153,7 +140,7 @@ async function fetchUsers(userIds: UserId[], query: UserQuery): Promise<UserReco
     const late = setTimeout(() => resolve(askSource(userIds, query)), ANSWERED_WITHIN_MS);
     ipcSendToWithCallback(mainId, GET, userIds, query).then((records) => {
       clearTimeout(late);
-      resolve(records as UserRecord[]);
+      resolve(records);
     });
   });
 }

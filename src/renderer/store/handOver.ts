@@ -32,7 +32,7 @@ export function serveHandOver(): void {
     else if ("wanted" in data && data.wanted === latest?.id) pages.postMessage({ handOver: latest });
   });
   // Only the main window is asked. The host may have stopped waiting.
-  ipcOn("update_vuex", (reply: `update_vuex_success${number}`) => {
+  ipcOn("update_vuex", (reply) => {
     const id = handOver();
     ipcInvoke(reply, id, id).catch(() => {});
   });

@@ -65,7 +65,7 @@ Event.$on("closeAllDialog", () => openDialogs.clear());
 /** The other window's page shows the dialog and sends back what the person chose. */
 async function showElsewhere(id: WindowId, options: DialogOptions, callback?: OnResult): Promise<undefined> {
   const request = crypto.randomUUID();
-  const hear = (result: DialogResult, answered: string) => {
+  const hear = (result: DialogResult, answered?: string) => {
     if (answered !== request) return; // somebody else's
     ipcRemoveListener("onDialogResult", hear);
     callback?.(result);
@@ -76,7 +76,7 @@ async function showElsewhere(id: WindowId, options: DialogOptions, callback?: On
 
 /** For pages that ask as above. Each gets a dialog of its own, so that none takes the place of another's. */
 export function showForOthers(): void {
-  ipcOn("showDialog", (askerId: WindowId, options: DialogOptions, request?: string) => {
+  ipcOn("showDialog", (askerId, options, request) => {
     const answer = (result: DialogResult) => ipcSendMsgByWinId(askerId, "onDialogResult", result, request);
     dialog.show({ ...options, partMount: true, needWin: false }, answer);
   });

@@ -13,7 +13,7 @@ export const ownWindow = reactive({
 let fixedSize: number[] | undefined;
 
 export async function followOwnWindow(): Promise<void> {
-  ipcOn("windowScreenChange", (isLarge: boolean) => {
+  ipcOn("windowScreenChange", (isLarge) => {
     ownWindow.isLarge = isLarge;
     // It may not have shrunk yet, and would be fixed at the size of the screen.
     if (!isLarge && fixedSize) ipcInvokeCurrentWindow({ setSize: fixedSize, setResizable: false });

@@ -1,6 +1,6 @@
 import { reactive } from "vue";
 import { ipcOn } from "../../../bridge/pageHelpers.ts";
-import type { TitleBarMessages, TopBarConfig } from "../../../bridge/windowEvent.ts";
+import type { TopBarConfig } from "../../../bridge/windowEvent.ts";
 import { WindowType } from "../../../common/windowConfig.ts";
 
 export interface TopBarState extends Required<Omit<TopBarConfig, "showMax" | "showMin" | "showAlwaystop">> {
@@ -29,28 +29,23 @@ export function createTopBar(address: string, appName: string): TopBarState {
   });
   if (address.includes("login")) applyType(state, WindowType.login);
 
-  const listeners: { [Name in Exclude<keyof TitleBarMessages, "setTopBarStatus">]: Listener<Name> } = {
-    hideTopBar: () => {
-      state.showTopBar = false;
-    },
-    setTopMaxAndMini: () => {
-      state.showMinBtn = false;
-      state.showMaxBtn = false;
-    },
-    setTopBarWithType: (type) => applyType(state, type),
-    setTopBarWithConfig: (config) => applyConfig(state, config),
-    onThemeGray: () => {
-      state.theme = "gray";
-    },
-    updateWinTitle: (title) => {
-      state.title = title ?? "";
-    },
-  };
-  for (const [name, listener] of Object.entries(listeners)) ipcOn(name, listener);
+  ipcOn("hideTopBar", () => {
+    state.showTopBar = false;
+  });
+  ipcOn("setTopMaxAndMini", () => {
+    state.showMinBtn = false;
+    state.showMaxBtn = false;
+  });
+  ipcOn("setTopBarWithType", (type) => applyType(state, type));
+  ipcOn("setTopBarWithConfig", (config) => applyConfig(state, config));
+  ipcOn("onThemeGray", () => {
+    state.theme = "gray";
+  });
+  ipcOn("updateWinTitle", (title) => {
+    state.title = title ?? "";
+  });
   return state;
 }
-
-type Listener<Name extends keyof TitleBarMessages> = (...args: TitleBarMessages[Name]) => void;
 
 function applyType(state: TopBarState, type: WindowType): void {
   const isPlain = type === WindowType.login || type === WindowType.setting;

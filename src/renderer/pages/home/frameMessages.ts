@@ -28,7 +28,7 @@ export function useFrameMessages(showMessageTab: () => void): void {
   }
 
   useWindowMessages({
-    setAppIsFocused(isFocused: boolean) {
+    setAppIsFocused(isFocused) {
       if (!isFocused || isUseTold) return;
       isUseTold = true;
       request("profile/activeMainWindow", { isActive: 1 });
@@ -39,7 +39,7 @@ export function useFrameMessages(showMessageTab: () => void): void {
       message.clearSelectConvUnreadCount(); // what is open is seen again
     },
     mainWindowBlurAction: () => message.SET_WIN_FOCUSED(false),
-    switchSideBar(target: string) {
+    switchSideBar(target) {
       if (target === "switch_to_messages") showConversations();
     },
     newConversitionByUserCard: showConversations,
@@ -48,7 +48,7 @@ export function useFrameMessages(showMessageTab: () => void): void {
       showConversations();
       Event.$emit("focusNewMessageOrHideWindow");
     },
-    jsOpenEnterpriseApp(app?: { agentid?: number | string }) {
+    jsOpenEnterpriseApp(app) {
       if (Number(app?.agentid) === ASSISTANT) openHelpAndFeedback();
     },
   });

@@ -22,7 +22,7 @@ export function useRedPoints() {
   read(RedPoint.more);
   read(RedPoint.aboutEntry);
   useWindowMessages({
-    showAllRedPoint(show: boolean) {
+    showAllRedPoint(show) {
       for (const type of Object.values(RedPoint)) set(type, show);
     },
   });

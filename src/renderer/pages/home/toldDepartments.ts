@@ -1,5 +1,4 @@
 import { toRaw } from "vue";
-import type { WindowId } from "../../../bridge/ids.ts";
 import { ipcSendMsgByWinId } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
@@ -27,7 +26,7 @@ export function useToldDepartments() {
     userPool.updateToUserPool(me);
   }
 
-  useWindowMessage("getHiddenUserDepartment", (asker?: WindowId) => {
+  useWindowMessage("getHiddenUserDepartment", (asker) => {
     if (asker) ipcSendMsgByWinId(asker, "hiddenUserDepartments", latest);
     Event.$emit("hiddenUserDepartments", latest);
   });

@@ -1,7 +1,6 @@
 import { computed, onScopeDispose, watch } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
-import type { MovedWorkbench } from "../../../bridge/workbench.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { toParams } from "../../../common/urlHelper.ts";
 import { WorkbenchMode } from "../../../common/workbench.ts";
@@ -13,12 +12,6 @@ import { useMessage } from "../../store/modules/Message.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 import { isWebTab, pathOf, type TabName, tabAfter, tabNames, tabOf, tabs } from "./tabs.ts";
 import { useWebApps } from "./webApps.ts";
-
-/** A workbench that has had a window of its own comes back into this one. */
-interface Docking {
-  workbenchData?: MovedWorkbench;
-  needRouter?: boolean;
-}
 
 /** Changes of applications come in bursts. */
 const APPS_SETTLED_AFTER_MS = 2000;
@@ -99,7 +92,7 @@ export function useTabs() {
   });
 
   useWindowMessages({
-    switchWorkbenchInlineMode({ workbenchData, needRouter }: Docking = {}) {
+    switchWorkbenchInlineMode({ workbenchData, needRouter }) {
       if (!workbenchData) return;
       const { workbench: type, tags, currentTag = null } = workbenchData;
       if (type) {

@@ -8,8 +8,8 @@ export function useIsLeft() {
   onMounted(async () => {
     isLeft.value = (await getItem("OperationGeneralSetting"))?.isLeftBubleMode === true;
   });
-  useWindowMessage("ipc:isLeftBubleMode", (isOn: unknown) => {
-    isLeft.value = isOn === true;
+  useWindowMessage("ipc:isLeftBubleMode", (isOn) => {
+    isLeft.value = isOn;
   });
   return readonly(isLeft);
 }

@@ -1,5 +1,5 @@
 import { ref, shallowRef, watch } from "vue";
-import { type EmotionChoice, isFaceChoice } from "../../../components/emotionPicker/choice.ts";
+import { type EmotionChoice, isFaceChoice } from "../../../../bridge/emotions.ts";
 import { embed, type Piece } from "../../../lib/content/content.ts";
 import { stickerPiece } from "../../../lib/content/embeds.ts";
 import { useMessage } from "../../../store/modules/Message.ts";

@@ -1,4 +1,4 @@
-import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import type { ConversationId } from "../../../../bridge/ids.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { useBus, useWindowMessage } from "../../../lib/listening.ts";
@@ -8,14 +8,6 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { openConversation } from "../chatList/opening.ts";
 import { openFound, openWith } from "./found.ts";
 import { openUnreadOrHide, showRow } from "./steps.ts";
-
-/** A person or a conversation that a search has found, or why it has found none. */
-interface Found {
-  userId?: UserId;
-  conversationId?: ConversationId;
-  err?: number;
-  msg?: string;
-}
 
 /** Notifications, searches and other windows lead into conversations. */
 export function useJumps(): void {
@@ -31,17 +23,15 @@ export function useJumps(): void {
   useBus("jumpToConv", ({ conversationId }) => openNotified(conversationId));
   useBus("focusNewMessageOrHideWindow", openUnreadOrHide);
   useWindowMessage("notificationJumpToConversation", openNotified);
-  useWindowMessage("historyJumpToConversation", (found: Found | undefined) => {
-    if (found?.err === 1) toast(found.msg || t("操作失败"));
-    else if (found?.userId) openWith([found.userId]);
-    else if (found?.conversationId) openFound(found.conversationId);
+  useWindowMessage("historyJumpToConversation", (found) => {
+    if (found.err === 1) toast(found.msg || t("操作失败"));
+    else if (found.userId) openWith([found.userId]);
+    else if (found.conversationId) openFound(found.conversationId);
   });
-  useWindowMessage("newConversitionByUserCard", (userIds: UserId[]) => {
+  useWindowMessage("newConversitionByUserCard", (userIds) => {
     ipcInvokeCurrentWindow("focus");
     openWith(userIds);
   });
-  useWindowMessage("createGroupChatClick", (users: { userId: UserId }[]) =>
-    openWith(users.map(({ userId }) => userId)),
-  );
+  useWindowMessage("createGroupChatClick", (users) => openWith(users.map(({ userId }) => userId)));
   useWindowMessage("showNoNetworkTips", () => toast(t("无网络连接")));
 }

@@ -2,6 +2,7 @@ import type { ForwardedFile, Forwarding } from "../../../../bridge/commands/mess
 import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import type { ChatTarget } from "../../../../bridge/relayedMessages.ts";
 import { error } from "../../../lib/log.ts";
 import type { SendMessagePayload } from "../../../lib/messageTool/messages.ts";
 import { useUser } from "../User.ts";
@@ -20,8 +21,6 @@ type Forward = Omit<Forwarding, "singleMediaForwardMessage"> & {
   messageSenderNameDictionary?: { messageId: MessageId; senderName: string }[];
   src?: Medium;
 };
-
-type Target = { conversationId: ConversationId } | { userId: UserId };
 
 interface Needs {
   openId(): ConversationId | "";
@@ -46,7 +45,7 @@ export function passingOnActions({ openId, sendMessage, createConversation, setC
   }
 
   /** One file to several chats. The open one gets it first; of the others the first chosen ends up on top. */
-  async function sendLogMessage({ items, path }: { items: Target[]; path: string }): Promise<void> {
+  async function sendLogMessage({ items, path }: { items: ChatTarget[]; path: string }): Promise<void> {
     const { userId: me } = useUser().currUserInfo;
     if (!me) return;
     const [found] = await ipcInvoke("look_at_files", [path]);

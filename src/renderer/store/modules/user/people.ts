@@ -1,11 +1,11 @@
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../../bridge/native.ts";
-import type { SaasUserRecord, UserRecord } from "../../../../bridge/people.ts";
+import type { SaasUserRecord, UserQuery, UserRecord } from "../../../../bridge/people.ts";
 import { defaultAvatar, fileCache } from "../../../lib/fileCache.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
-import { type UserQuery, type UsersById, userPool } from "../../../lib/userPool.ts";
+import { type UsersById, userPool } from "../../../lib/userPool.ts";
 import { getUserAllDepartmentChains } from "./departments.ts";
 import type { UserMutations, UserState } from "./state.ts";
 

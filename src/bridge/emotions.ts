@@ -1,20 +1,22 @@
-import type { BuiltInPannel, StickerItem } from "../../store/modules/message/emotions.ts";
+import type { Sticker } from "./commands/stickers.ts";
 
 /** A face or an emoji: its picture and its name or character. */
 export interface FaceChoice {
   key: string;
   value: string;
-  type: BuiltInPannel["groupId"];
-  groupId: BuiltInPannel["groupId"];
+  type: FaceGroup;
+  groupId: FaceGroup;
 }
 
-export type StickerChoice = Omit<StickerItem, "type"> & {
+export type FaceGroup = "pindo_emotion" | "emoji";
+
+export interface StickerChoice extends Sticker {
   /** Where full picture and cover lie on this machine. */
   srcDyna: string;
   srcCove: string;
   type: string;
   groupId: string;
-};
+}
 
 export type EmotionChoice = FaceChoice | StickerChoice;
 
