@@ -164,6 +164,33 @@ test("guides lead up to the first unread message and down to the first new one",
   await guide(page, /条新信息|回到最新位置/).waitFor({ state: "detached" });
 });
 
+test("near the end nobody misses what comes: it is listed, counted until it is seen, and in sight after another chat", async () => {
+  const { page, say } = await startWriterAndReader();
+  await openChat(page, TOGETHER);
+  await say("旧", 15);
+  await comesIntoSight(line(page, "旧 15"));
+  await staysAtEnd(page);
+  const place = await listOf(page).evaluate((view) => {
+    view.scrollBy(0, -30);
+    return view.scrollTop;
+  });
+  await say("一", 1);
+  await guide(page, "1条新信息").waitFor();
+  await line(page, "一 1").waitFor();
+  expect(await listOf(page).evaluate((view) => view.scrollTop)).toBe(place);
+  await guide(page, "1条新信息").click();
+  await comesIntoSight(line(page, "一 1"));
+  await guide(page, "1条新信息").waitFor({ state: "detached" });
+
+  await listOf(page).evaluate((view) => view.scrollBy(0, -30));
+  await say("二", 1);
+  await guide(page, "1条新信息").waitFor();
+  await openChat(page, PROJECT);
+  await line(page, "二 1").waitFor({ state: "detached" });
+  await openChat(page, TOGETHER);
+  await comesIntoSight(line(page, "二 1"));
+});
+
 test("nothing is confirmed behind another tab or in a chat marked unread; what is in sight afterwards is", async () => {
   const { page, say } = await startWriterAndReader();
   const tab = (name: string) => page.getByRole("navigation").getByLabel(name).first().click();

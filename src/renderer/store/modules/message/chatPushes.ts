@@ -27,14 +27,17 @@ export function chatPushes(
 
   /** Whoever reads older messages is not disturbed: new ones are counted. */
   function receive(received: PageMessage[]): void {
-    const { haveMoreNew, newMessageIds } = messages;
+    const { haveMoreNew, newMessageIds, arrivedIds } = messages;
     const isAtEnd = !haveMoreNew.value && !getConversationVisibleMsg(received[0]!.conversationId);
-    const waiting = isAtEnd ? [] : received.filter((message) => !isListed(message));
-    messages.ADD_MESSAGES(received.filter((message) => !waiting.includes(message)));
-    if (waiting.length === 0) return;
-    haveMoreNew.value = true;
-    const written = waiting.filter(({ contentType }) => !getIsControlMsg(contentType));
-    newMessageIds.value = [...new Set([...newMessageIds.value, ...written.map(({ messageId }) => messageId)])];
+    const news = received.filter((message) => !isListed(message));
+    const written = news.filter(({ contentType }) => !getIsControlMsg(contentType)).map(({ messageId }) => messageId);
+    if (isAtEnd) messages.ADD_MESSAGES(received);
+    else {
+      messages.ADD_MESSAGES(received.filter(isListed));
+      haveMoreNew.value ||= news.length > 0;
+      newMessageIds.value = [...new Set([...newMessageIds.value, ...written])];
+    }
+    arrivedIds.value = written;
   }
 
   /**

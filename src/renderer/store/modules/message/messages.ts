@@ -44,6 +44,7 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     unreadWhenOpened: computed(() => messages.unreadWhenOpened.value),
     haveMoreNew: computed(() => messages.haveMoreNew.value),
     newMessageIds: computed(() => messages.newMessageIds.value),
+    arrivedIds: computed(() => messages.arrivedIds.value),
     scrollToBottomAuto: computed(() => messages.scrollToBottomAuto.value),
     setScrollToBottomAuto(isWanted: boolean): void {
       messages.scrollToBottomAuto.value = isWanted;

@@ -28,6 +28,8 @@ export function openMessages(
   const haveMoreNew = ref(false);
   /** What has come while somebody read older messages. It is not listed yet. */
   const newMessageIds = shallowRef<readonly MessageId[]>([]);
+  /** Of these the latest, or what was listed at once: whoever draws the list knows whether it is in sight. */
+  const arrivedIds = shallowRef<readonly MessageId[]>([]);
   /** Somebody has just written: whoever draws the list shows its end. */
   const scrollToBottomAuto = ref(false);
 
@@ -99,6 +101,7 @@ export function openMessages(
     unreadWhenOpened,
     haveMoreNew,
     newMessageIds,
+    arrivedIds,
     setMoreNew,
     scrollToBottomAuto,
   };

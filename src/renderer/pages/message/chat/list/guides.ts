@@ -76,14 +76,13 @@ export function useUpGuide({
 /** The way to what has come while somebody was reading back, and from there to the end. */
 export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest }: Reading): Guide {
   const store = useMessage();
-  /** They are listed before they come into sight, and stay new until then. */
+  /** They may be listed before they come into sight, and stay new until then. */
   const counted = shallowRef<ReadonlySet<MessageId>>(new Set());
 
   watch(
-    () => store.newMessageIds,
-    (ids, before) => {
-      const known = new Set(before);
-      counted.value = new Set([...counted.value, ...ids.filter((id) => !known.has(id))]);
+    () => store.arrivedIds,
+    (ids) => {
+      if (!isAtEnd.value || store.haveMoreNew) counted.value = new Set([...counted.value, ...ids]);
     },
     { flush: "sync" },
   );

@@ -11,6 +11,8 @@ import { useSeeing } from "./seeing.ts";
 
 /** Older and newer messages are fetched before somebody gets to the end of what is listed. */
 const FETCH_WITHIN_PX = 1500;
+/** Nearer to the newest message nobody reads older ones: what comes is listed at once. */
+const NEAR_END_PX = 200;
 const FOUND_FOR_MS = 800;
 
 export type Reading = ReturnType<typeof useReading>;
@@ -129,9 +131,10 @@ export function useReading(element: Ref<HTMLElement | null>) {
   /** At once: the next message may come, or the conversation be left, before the view is at rest. */
   function rememberPlace(view: HTMLElement): void {
     if (isAtEnd.value) isLedAway.value = false;
-    const [row] = isAtEnd.value ? [] : rowsInSight(view);
+    const isNearEnd = !store.haveMoreNew && distanceToEnd(view) < NEAR_END_PX;
+    const [row] = isNearEnd ? [] : rowsInSight(view);
     if (row) store.rememberPlace(messageIdOf(row), placeIn(view, row));
-    else if (isAtEnd.value) store.rememberPlace(undefined);
+    else if (isNearEnd) store.rememberPlace(undefined);
   }
 
   /** The rows or the view have another size. */
