@@ -77,6 +77,25 @@ export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
     });
 }
 
+/** The window that gets the keys, as the window manager says. */
+export function focusedWindow(): Promise<number> {
+  return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_ACTIVE_WINDOW")).readUInt32LE());
+}
+
+/** Whether a window's program has bound Ctrl+Q to itself. */
+export function isQuitKeyBound(window: number): Promise<boolean> {
+  return onDisplay(async ({ client, root }) => {
+    const [control, q, goOn] = [4, 24, 1];
+    let isTaken = false;
+    client.on("error", () => {
+      isTaken = true; // only one program can have it
+    });
+    client.GrabKey(window, 0, control, q, goOn, goOn);
+    await promisify(client.QueryTree).call(client, root); // answered after that
+    return isTaken;
+  });
+}
+
 /** Whether a click at this point would meet a menu. */
 export function isMenuAt({ x, y }: Point): Promise<boolean> {
   return onDisplay(async ({ client, root }) => {

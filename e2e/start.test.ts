@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
-import { startApp } from "./app.ts";
-import { askToClose, listWindows } from "./desktop.ts";
+import { startApp, startClient } from "./app.ts";
+import { askToClose, focusedWindow, isQuitKeyBound, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 import { program } from "./programs.ts";
 import { withoutServer } from "./situations.ts";
 
@@ -15,6 +16,16 @@ test("the client shows its window and ends with it", async () => {
 
   await askToClose(window!.id);
   expect(await app.ended()).toBe(0);
+});
+
+test("Ctrl+Q ends the client also as the first key that somebody presses", async () => {
+  const client = await startClient();
+  await eventually(async () => {
+    const [window] = await listWindows();
+    expect([await focusedWindow(), await isQuitKeyBound(window!.id)]).toEqual([window!.id, true]);
+  });
+  await press("Control+q");
+  expect(await client.ended()).toBe(0);
 });
 
 test("a browser that has its window before the host listens is taken over all the same", async () => {

@@ -92,13 +92,13 @@ export async function startClient(options: StartOptions, instance: Instance, she
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
   prepareOnceUsed(table, () => {
     windows.prepareWindow();
-    menus.bindKeys();
     if (options.keepsReserve) menus.preparePage();
     if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
   });
 
   createWindowWithBounds();
   const [{ debuggingPort }] = await Promise.all([shell.ready, firstShown]);
+  menus.bindKeys(); // the first key that somebody presses may be one of them
   log("[app] ready");
   if (options.trial) console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid }));
 
