@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MenuOptions } from "../src/bridge/menu.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
@@ -7,9 +7,10 @@ import { theWindow, titles } from "./childWindows.ts";
 import { isMenuAt, isMenuShown } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { menuOf } from "./frame.ts";
+import { choose, menuOf } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
-import { withoutServer } from "./situations.ts";
+import { conversationsShow, PASSWORD } from "./signIn.ts";
+import { atSignIn, withoutServer } from "./situations.ts";
 
 declare global {
   var ipcFunctionWarp: typeof Helpers.ipcFunctionWarp;
@@ -134,6 +135,34 @@ test("edit commands work on what is selected in the page", async () => {
   await eventually(async () => expect(await value()).toBe("one twoone two"));
   await run("undo");
   await eventually(async () => expect(await value()).toBe("one two"));
+});
+
+test("text goes by mouse alone from one field to another, but no password out of its own", async () => {
+  const { app, page } = await atSignIn();
+  const edit = async (field: Locator, item: string) => {
+    await field.click({ button: "right" });
+    await choose(app, item);
+  };
+  const [account, password] = [page.locator("#accountInput"), page.locator("#pwdInput")];
+  await account.fill(PASSWORD);
+  await account.dblclick();
+  await edit(account, "剪切");
+  await eventually(async () => expect(await account.inputValue()).toBe(""));
+  await edit(password, "粘贴");
+  await eventually(async () => expect(await password.inputValue()).toBe(PASSWORD));
+
+  await password.dblclick();
+  await password.click({ button: "right" });
+  const menu = await menuOf(app);
+  await eventually(async () => expect(await menu.getByRole("menuitem", { disabled: true }).count()).toBe(2));
+  await choose(app, "粘贴");
+
+  await account.fill("linxiaoyu");
+  await page.keyboard.press("Enter");
+  await conversationsShow(page);
+  const search = page.getByRole("combobox", { name: "搜索" });
+  await edit(search, "粘贴");
+  await eventually(async () => expect(await search.inputValue()).toBe(PASSWORD));
 });
 
 test("a menu outlives neither its key nor its page", async () => {

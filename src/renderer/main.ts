@@ -11,6 +11,7 @@ import { dialogBox } from "./components/dialogWindow/dialogBox.ts";
 import { $toast } from "./components/toast/toast.ts";
 import { drag } from "./components/topBar/drag.ts";
 import { appHelper } from "./lib/appHelper.ts";
+import { offerEditMenus } from "./lib/contextMenu.ts";
 import { tellFirstUse } from "./lib/firstUse.ts";
 import { registGlobalHandler } from "./lib/links/clicks.ts";
 import { ipcWriteLog } from "./lib/log.ts";
@@ -30,6 +31,7 @@ appHelper.init({ $dialog, dialog, dialogBox, $toast });
 hearAppMessages();
 installAppKeys();
 registGlobalHandler();
+offerEditMenus();
 tellFirstUse();
 
 // Drawn once: with its page, texts and state.

@@ -33,18 +33,35 @@ function forHost(items: Item[], callbacks: CallbackName[]): MenuItem[] {
   });
 }
 
-/** For a right click: what can be done with the text there. */
-export function showEditContextMenu({ target }: Pick<MouseEvent, "target">): void {
+/** Every text field has the edit menu, unless something in it has one of its own. */
+export function offerEditMenus(): void {
+  document.addEventListener("contextmenu", (event) => {
+    if (!event.defaultPrevented && fieldAt(event)) showEditContextMenu(event);
+  });
+}
+
+/** What can be done with the text there. */
+export function showEditContextMenu(event: Pick<MouseEvent, "target" | "button">): void {
+  const { target, button } = event;
   const selection = getSelection();
   if (!selection || !(target instanceof HTMLElement)) return;
-  if (target.isContentEditable || target.matches("textarea, input")) {
-    const enabled = selection.toString() !== "";
-    showMenu([
+  const field = fieldAt(event);
+  if (field) {
+    const enabled = selection.toString() !== "" && !field.matches("[type=password]"); // the browser hands out none
+    const items: Item[] = [
       { label: t("剪切"), role: "cut", enabled },
       { label: t("复制"), role: "copy", enabled },
       { label: t("粘贴"), role: "paste" },
-    ]);
+    ];
+    const { left, bottom } = field.getBoundingClientRect();
+    const isByKey = button !== 2;
+    showMenu(items, isByKey ? { x: Math.round(left), y: Math.round(bottom) } : {});
   } else if (!selection.isCollapsed && target.firstChild instanceof Text && selection.containsNode(target.firstChild)) {
     showMenu([{ label: t("复制"), role: "copy" }]);
   }
+}
+
+/** Locked fields are none, and neither are boxes to tick. */
+function fieldAt({ target }: Pick<Event, "target">): Element | null {
+  return target instanceof Element ? target.closest(":read-write") : null;
 }
