@@ -146,6 +146,15 @@ test("pictures of every format and size are shown; one that is none says so", as
   for (const card of [scan, photo!]) await shows(card, 200);
 });
 
+test("marks heaped on a letter stay in their message, and push nothing aside", async () => {
+  const heap = (letter: string, mark: string) => text({ text: `${letter}${mark.repeat(200)}` });
+  const usual = text({ text: "正常的一句" });
+  const { page, cards } = await read([usual, usual, heap("z", "\u0300\u0316"), usual, heap("ก", "็"), usual]);
+  const [first, ...others] = await Promise.all([0, 1, 3, 5].map((at) => cards[at]!.screenshot()));
+  for (const picture of others) expect(picture.equals(first!)).toBe(true);
+  expect(await page.getByRole("log").evaluate((list) => list.scrollWidth - list.clientWidth)).toBe(0);
+});
+
 test("a white picture ends somewhere on the white page", async () => {
   const white = await draw(200, 50, "white").png().toBuffer();
   const { cards } = await read([picture("empty.png", white)]);

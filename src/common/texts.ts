@@ -12,8 +12,11 @@ export function lookUp(table: TranslationTable | undefined, key: string): string
 
 /** A placeholder for which `valueFor` gives nothing stays. Braces inside a value are the value's own. */
 export function fill(text: string, valueFor: (name: string) => string | undefined): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name) => valueFor(name) ?? placeholder);
+  return text.replace(/\{(\w+)\}/g, (placeholder, name) => withoutStacks(valueFor(name) ?? placeholder));
 }
+
+/** No script puts more marks on a letter. Names with hundreds of them would cover the sentence around them. */
+const withoutStacks = (value: string): string => value.replace(/(\p{M}{8})\p{M}+/gu, "$1");
 
 /** Windows and macOS packages carry pictures for each language; Linux packages have one set. */
 export function langResPath(path: string, locale: Locale, platform: NodeJS.Platform): string {

@@ -27,6 +27,13 @@ test.each([
   ["by position", "最多{0}个", { 0: "3" }, "最多3个"],
   ["without a value it stays", "{a}{b}{c}{d}", { a: "", b: 0, c: null }, "{a}{b}{c}{d}"],
   ["a value with braces and dollars is only text", "{a}和{b}", { a: "{b}$&", b: "李四" }, "{b}$&和李四"],
+  ["a name with real marks is whole", "退出“{a}”？", { a: "လျှော့ ผู้ใหญ่ בְּרֵאשִׁ֖ית" }, "退出“လျှော့ ผู้ใหญ่ בְּרֵאשִׁ֖ית”？"],
+  [
+    "marks in heaps do not cover the rest",
+    "退出“{a}”？",
+    { a: `z${"\u0300".repeat(99)}o` },
+    `退出“z${"\u0300".repeat(8)}o”？`,
+  ],
   ["nothing is taken from where every object comes from", "{toString}", {}, "{toString}"],
 ])("placeholders: %s", (_, key, values, text) => {
   expect(i18n.t(key, values)).toBe(text);
