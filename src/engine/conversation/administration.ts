@@ -7,6 +7,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { type Post, post } from "../message/posting.ts";
+import { plainName } from "../names.ts";
 import { tipLine } from "./lines.ts";
 import { forbidden, groupOf, objectionTo, type Standing } from "./rights.ts";
 import { membersIn, tellRoom } from "./seats.ts";
@@ -67,16 +68,18 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
         WHERE room = ${room} AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))`;
     }),
 
-  "conversation/modifyConversationNickName": ({ conversationId, nickName }, context) =>
+  "conversation/modifyConversationNickName": ({ conversationId, nickName: wanted }, context) =>
     changeGroup(context, conversationId, "member", (change, { room }) => {
+      const nickName = plainName(wanted);
       if (nickName.length > LONGEST_NICK_NAME) throw new Refusal(FAILED, i18n.t("昵称过长"));
       change.run`UPDATE seats SET nick_name = ${nickName} WHERE room = ${room} AND person = ${context.me}`;
     }),
 
-  "conversation/updateConversationName": ({ conversationId, conversationName }, context) =>
+  "conversation/updateConversationName": ({ conversationId, conversationName: wanted }, context) =>
     changeGroup(context, conversationId, "member", (change, { room, flag, outside, keepsName, manages }, say) => {
       const isLarge = outside !== "none" && membersIn(change, room).length > NAMED_BY_ALL;
       if (!manages && (keepsName || isLarge || flag & RoomFlag.fMaskMasterControl)) throw forbidden();
+      const conversationName = plainName(wanted);
       if (conversationName === "") throw new Refusal(FAILED, i18n.t("群名称不能为空"));
       if (conversationName.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
       change.run`UPDATE rooms SET name = ${conversationName} WHERE id = ${room}`;

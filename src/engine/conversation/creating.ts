@@ -13,6 +13,7 @@ import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { post } from "../message/posting.ts";
+import { plainName } from "../names.ts";
 import { chatRules, isAuthorised } from "../profile/permissions.ts";
 import { membersLine } from "./lines.ts";
 import { isInList, recordsOfRooms } from "./records.ts";
@@ -108,8 +109,9 @@ export function foundGroup(
   context: Context,
   change: Change,
   others: readonly UserId[],
-  { name = "", flag = 0, isSaved = false, grownFrom }: NewGroup = {},
+  { name: wanted = "", flag = 0, isSaved = false, grownFrom }: NewGroup = {},
 ): ConversationId {
+  const name = plainName(wanted);
   const { me, session } = context;
   if (name.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
   const outside = outsideOf(change, me, others);

@@ -366,6 +366,15 @@ test("a lively crowd is not told whole with each message, but its last record is
   expect(records().length).toBeLessThanOrEqual(4 * Math.ceil((Date.now() - start) / 500));
 }, 30_000);
 
+test("a group has a name that can be read, in one line", async () => {
+  const conversationId = await createGroup();
+  const rename = (conversationName: string) =>
+    lin.ask("conversation/updateConversationName", { conversationId, conversationName });
+  expect(await rename("\u202e周\n会 ")).toMatchObject({ code: 0 });
+  expect(await rename("\u200b \n")).toMatchObject({ message: "群名称不能为空" });
+  expect(await read(chen, conversationId)).toMatchObject({ name: "周 会" });
+});
+
 test("a line about an event has the name that its person has now", async () => {
   const id = await createGroup();
   await lin.ask("conversation/updateConversationName", { conversationId: id, conversationName: "割接 {name}" });

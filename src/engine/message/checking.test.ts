@@ -111,6 +111,11 @@ test.each<[what: string, given: OutgoingContent, kind: number]>([
   expect(passedOn.data.messages).toMatchObject([{ contentType: kind }]);
 });
 
+test("a file cannot pass for one of another kind", async () => {
+  await send({ file: { name: "照片\u202egpj.exe", size: 1, fileId: "f" } });
+  expect(await newest(chen, 1)).toMatchObject([{ name: "照片gpj.exe" }]);
+});
+
 test("a damaged message is one that says so, and the others stand", async () => {
   await send({ texts: [text("前")] });
   await send({ cabora: { name: "表", size: 5, fileId: "good", storeId: "s", encryKey: "k" } });

@@ -11,6 +11,7 @@ import type {
 import { ContentType as Kind } from "../../common/codes/message.ts";
 import { isTooLong } from "../../common/messageLength.ts";
 import { type Form, fieldsOf, list, number, oneOf, optional, record, text, truth, Unfit } from "../forms.ts";
+import { plainName } from "../names.ts";
 
 export class TooLong extends Unfit {}
 
@@ -25,6 +26,7 @@ type Forms = { [Of in MessageContent["contentType"]]: Form<FieldsOf<MessageConte
 
 /** Of a text that is shown, such as a title. What stands only in the code of a page may be of any length. */
 const words = text(4000);
+const name: Form<string> = (given) => plainName(words(given));
 const anyText = text();
 const person = text<UserId>(100);
 /** A name in square brackets, or a family of emoji. */
@@ -60,7 +62,7 @@ const picture = record<FieldsOf<MessageContent, 1>>({
 const file = record<FieldsOf<MessageContent, 3>>({
   fileId: anyText,
   url: anyText,
-  name: words,
+  name,
   path: anyText,
   size: number,
   fileState: number,
@@ -191,7 +193,7 @@ const forms: Forms = {
   }),
   [Kind.kContentFileQZTARNZoqDisk]: record({
     cabora: record({ storeId: anyText, encryKey: anyText }),
-    name: words,
+    name,
     size: number,
     fileId: anyText,
   }),

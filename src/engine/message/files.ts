@@ -5,6 +5,7 @@ import { basename, dirname, extname, join } from "node:path";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
+import { plainName } from "../names.ts";
 import { pictureFile } from "../profile/pictures.ts";
 import { expectRemains, removeRemains } from "./remains.ts";
 
@@ -164,6 +165,6 @@ function freePlace(wanted: string): string {
 }
 
 export function safeName(name: string): string {
-  const safe = basename(name.replace(/[\p{Cc}\\]/gu, "_"));
+  const safe = basename(plainName(name).replaceAll("\\", "_"));
   return /^\.*$/.test(safe) ? "file" : safe;
 }

@@ -4,6 +4,7 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
+import { plainName } from "../names.ts";
 import { addPicture, removePicture } from "./pictures.ts";
 import { policy } from "./policies.ts";
 import type { CustomValues } from "./records.ts";
@@ -25,7 +26,7 @@ type EditingCommand =
 
 export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
   "profile/ModifyUserInfo": async (wanted, { organisation, me }) => {
-    const name = wanted.name.trim();
+    const name = plainName(wanted.name);
     if (!name) throw new Refusal(FAILED, i18n.t("姓名不能为空"));
     const { pinyin, initials } = await spell(name);
     const fixed = policy(organisation, "noEditDefaultFields");
@@ -38,7 +39,7 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
       const after: StoredProfile = {
         ...before,
         ...(may("name") && { name, pinyin, initials }),
-        ...(may("englishName") && { englishName: wanted.englishName?.trim() ?? before.englishName }),
+        ...(may("englishName") && { englishName: plainName(wanted.englishName ?? before.englishName) }),
         ...(may("gender") && { gender: Number(wanted.gender ?? before.gender) }),
         ...(may("phone") && { phone: wanted.phone?.trim() ?? before.phone }),
         customValues: JSON.stringify(fillIn(JSON.parse(before.customValues), wanted, organisation)),
