@@ -67,7 +67,7 @@ async function openAgainAndAgain(app: App, way: Way, rounds: number): Promise<nu
 
 async function openingTime(page: Page, isShown: () => Promise<boolean>): Promise<number> {
   const start = performance.now();
-  page.evaluate(() => ipcInvoke("invoke_window_manager", "showAboutWin"));
+  page.evaluate(() => ipcInvoke("invoke_window_manager", { showAboutWin: [] }));
   while (!(await isShown())) await sleep(1);
   return performance.now() - start;
 }

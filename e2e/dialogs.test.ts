@@ -2,6 +2,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { DialogOptions } from "../src/bridge/dialog.ts";
+import { open } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -54,7 +55,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
 
 test("windows that ask at once are answered one after the other, each in its own place", async () => {
   const { app, page: main } = await withoutServer();
-  await main.evaluate(() => ipcInvoke("invoke_window_manager", { showMiniChat: [{ param: { x: 0, y: 100 } }] }));
+  await open(main, "showMiniChat", { param: { x: 0, y: 100 } });
   const chat = await eventually(async () => {
     for (const page of app.pages()) {
       if (page !== main && (await page.evaluate(() => sessionStorage.length > 0))) return page;

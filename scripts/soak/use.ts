@@ -50,7 +50,7 @@ async function write({ page, pause }: Scene, text: string): Promise<void> {
   }
 }
 
-async function openAndClose({ page, pause }: Scene, operation: string, kind: number): Promise<void> {
+async function openAndClose({ page, pause }: Scene, operation: string, kind: WindowType): Promise<void> {
   await open(page, operation);
   await pause(1500);
   await page.evaluate((kind) => ipcInvoke("invoke_window_manager", { closeWin: [kind] }), kind);

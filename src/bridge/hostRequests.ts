@@ -8,6 +8,7 @@ import type { MenuItem, MenuOptions } from "./menu.ts";
 import type { AnyPush } from "./native.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
 import type { AnyWindowMessage, WindowMessages } from "./windowMessages.ts";
+import type { WindowCalls } from "./windowOperations.ts";
 import type { WindowOption } from "./windowOption.ts";
 import type { Docking } from "./workbench.ts";
 
@@ -77,7 +78,7 @@ export interface HostRequests extends SettingsRequests {
     answer: { msg: string } | undefined;
   };
   /** Opens and closes windows, one operation a kind. A show operation answers with the window's id under its own name. */
-  invoke_window_manager: { args: [spec: CallSpec]; answer: unknown };
+  invoke_window_manager: { args: [calls: WindowCalls]; answer: unknown };
   /** Sizes, shows and closes the window with a person's card. */
   invoke_profile_manager: { args: [spec: CallSpec]; answer: unknown };
   /** Tells the window of that type, which also gets the asking window's id. */

@@ -1,5 +1,5 @@
 import type { CorpConfigKey } from "../common/codes/organisation.ts";
-import type { WindowRoute, WindowType } from "../common/windowConfig.ts";
+import type { WindowType } from "../common/windowConfig.ts";
 import type { CommandReply } from "./broadcast.ts";
 import type { CallbackName, CallbackObject } from "./callSpec.ts";
 import type { DialogPageMessages } from "./dialog.ts";
@@ -13,7 +13,7 @@ import type { UserQuery, UserRecord } from "./people.ts";
 import type { Pushes } from "./pushes.ts";
 import type { RelayedMessages } from "./relayedMessages.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
-import type { NewsMessages } from "./windowParams.ts";
+import type { KnownRoute, NewsMessages } from "./windowParams.ts";
 
 /** One-way messages that pages hear, from the host or from each other, with their arguments. */
 export interface WindowMessages
@@ -76,8 +76,9 @@ type QuestionMessages = {
 };
 
 export interface PageComponent {
-  component: WindowRoute;
+  component: KnownRoute;
   title?: string;
+  /** Those of `WindowParams`. */
   params: object;
 }
 

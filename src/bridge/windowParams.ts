@@ -1,3 +1,4 @@
+import type { WindowRoute } from "../common/windowConfig.ts";
 import type {
   CallInvitation,
   CallParams,
@@ -19,7 +20,7 @@ import type { VersionData } from "./update.ts";
 import type { WindowOption } from "./windowOption.ts";
 import type { MovedWorkbench, WorkbenchTag } from "./workbench.ts";
 
-type Nothing = Record<string, never>;
+export type Nothing = Record<string, never>;
 /** These come by way of an address. */
 type AsTexts<Params> = { [Field in keyof Params]: string };
 
@@ -119,7 +120,7 @@ export interface WindowParams {
 }
 
 /** A page that has a window. */
-export type KnownRoute = keyof WindowParams;
+export type KnownRoute = WindowRoute & keyof WindowParams;
 
 /** New members of a group that its owner or an administrator has to let in. */
 interface AwaitedInvitation {
@@ -157,17 +158,19 @@ export const windowNews = {
 } as const satisfies Partial<Record<KnownRoute, string>>;
 
 /** What these hear instead of new parameters. */
-interface OtherNews {
-  setting: { refrshSaasInvite?: boolean };
+export interface OtherNews {
+  setting?: { refrshSaasInvite?: boolean };
   /** What to search for. */
-  history: string;
+  history?: string;
   notice: { conv: ConversationRecord; type: "edit" | "view"; updateOptions: WindowOption };
   caboraSelect: "";
   caboraApply: "";
   caboraApplying: "";
 }
 
-export type NewsOf<Route extends KnownRoute> = Route extends keyof OtherNews ? OtherNews[Route] : WindowParams[Route];
+export type NewsOf<Route extends KnownRoute> = Route extends keyof OtherNews
+  ? NonNullable<OtherNews[Route]>
+  : WindowParams[Route];
 
 /** The same by message: of a name that several windows share, each hears its own kind. */
 export type NewsMessages = {

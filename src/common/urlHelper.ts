@@ -24,7 +24,7 @@ export function withoutQuery(text: string): string {
   return text.replace(/[?#].*/s, "");
 }
 
-export function buildUrlWithParam(params: Record<string, unknown>): string {
+export function buildUrlWithParam(params: object): string {
   return Object.entries(params)
     .map(([key, value]) => `${key}=${value === undefined ? "" : encode(value)}`)
     .join("&");
@@ -35,7 +35,7 @@ function encode(value: unknown): string {
   return encodeURIComponent(String(value).toWellFormed());
 }
 
-export function toUrl(base: string, params: Record<string, unknown>): string {
+export function toUrl(base: string, params: object): string {
   const joint = !base.includes("?") ? "?" : /[?&]$/.test(base) ? "" : "&";
   return base + joint + buildUrlWithParam(params);
 }

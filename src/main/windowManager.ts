@@ -1,7 +1,14 @@
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
-import { type KnownRoute, type NewsMessages, windowNews } from "../bridge/windowParams.ts";
+import {
+  type KnownRoute,
+  type NewsMessages,
+  type Nothing,
+  type OtherNews,
+  type WindowParams,
+  windowNews,
+} from "../bridge/windowParams.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
@@ -11,10 +18,10 @@ import { sharedObject } from "./sharedObject.ts";
 import { type WindowKind, windowKinds } from "./windowManagerKinds.ts";
 import { centredBounds } from "./windowManagerPlaces.ts";
 
-export interface WindowRequest {
+interface WindowRequest {
   /** For the page. */
   params?: object;
-  /** For the page of a window that is open already. */
+  /** For the page of a window that is open already, in place of `params`. */
   news?: unknown;
   title?: string;
   size?: Size;
@@ -27,6 +34,14 @@ export interface WindowRequest {
   /** The first attempt to close the window only tells `onClose`: its page closes it. */
   isCloseControl?: boolean;
 }
+
+/** Parameters and news only where the page knows of them. */
+type RequestFor<Route extends KnownRoute> = Omit<WindowRequest, "params" | "news"> &
+  (WindowParams[Route] extends Nothing ? unknown : { params: WindowParams[Route] }) &
+  (Route extends keyof OtherNews ? { news: OtherNews[Route] } : unknown);
+/** Windows whose page needs to be told nothing can be asked for by their name alone. */
+type RequestArgs<Route extends KnownRoute> =
+  object extends RequestFor<Route> ? [request?: RequestFor<Route>] : [request: RequestFor<Route>];
 
 /** Pages are busy for a moment now and then, and what is written in them must not be lost. */
 const HANGS_AFTER_MS = 2000;
@@ -92,7 +107,11 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   /** Answers with the window's id, or with nothing while another request has it opened. */
-  async function openWin(route: KnownRoute, request: WindowRequest = {}): Promise<WindowId | undefined> {
+  async function openWin<Route extends KnownRoute>(
+    route: Route,
+    ...[given]: RequestArgs<Route>
+  ): Promise<WindowId | undefined> {
+    const request: WindowRequest = given ?? {};
     const { type } = windowKinds[route];
     const known = request.isOneOfMany ? undefined : openWindows.get(type);
     if (!known) return openNew(route, request);
@@ -137,7 +156,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     window.focus();
     factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
-      if (name && request.news !== undefined) window.send(name, ...([request.news] as NewsMessages[typeof name]));
+      const news = request.news ?? request.params;
+      if (name && news !== undefined) window.send(name, ...([news] as NewsMessages[typeof name]));
     });
   }
 

@@ -1,155 +1,133 @@
-import type { CallbackName } from "../bridge/callSpec.ts";
-import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
-import type { CardPlace } from "../bridge/profileCard.ts";
-import type { KnownRoute } from "../bridge/windowParams.ts";
+import type { Selection } from "../bridge/selectors.ts";
+import type { WindowOperations } from "../bridge/windowOperations.ts";
 import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
 import type { ShellWindow } from "../shell/types.ts";
 import { placeOfCard } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
-import type { WindowManager, WindowRequest } from "./windowManager.ts";
+import type { WindowManager } from "./windowManager.ts";
 import { windowKinds } from "./windowManagerKinds.ts";
 import { getImgWindowSize } from "./windowManagerPlaces.ts";
 
-type Callback = () => void;
-type Titled = { title?: string };
-/** A page waits on the channel for what the person chooses. */
-type Selector = Partial<Point> & Titled & { cbChannel?: CallbackName; callbackParams?: unknown };
-type Picture = Partial<Size> & { msg?: Partial<Size> };
-type Drive = { closeCb?: Callback; storeId?: string };
-/** Stands in a corner of the screen. */
-type Invitation = { params?: object; screen: Display };
-type Notice = Partial<Point> & { type: "edit" | "view"; noticeConversation: unknown };
-type Authorisation = { bounds?: Partial<Bounds> };
-type ForwardedRecord = Titled & { forwardMessage?: Titled };
-type FavouriteRecord = { conversationName?: string; conversationName_temp?: string };
-type BrowserWindow = {
-  params: Partial<Size> & Titled & { bounds?: Partial<Bounds>; browserWinData: unknown };
-  closeCb?: Callback;
+type Operations = {
+  [Name in keyof WindowOperations<() => void>]: (...args: WindowOperations<() => void>[Name]) => unknown;
 };
 
 const MOST_BROWSER_WINDOWS = 3;
 const TOO_MANY_BROWSER_WINDOWS = -2;
 
 /** What a page can ask of the window manager by name. */
-export function operationsFor(asker: ShellWindow, manager: WindowManager) {
+export function operationsFor(asker: ShellWindow, manager: WindowManager): Operations {
   const { openWin } = manager;
   const { t } = i18n;
 
-  const select = (route: KnownRoute, param: Selector) =>
-    openWin(route, {
-      ...given({ ...param, winId: asker.id }),
-      title: param.title,
-      option: { x: param.x, y: param.y },
-      // The asking page takes the first answer: a choice has come before this.
-      onClose: () => {
-        const { cbChannel, callbackParams } = param;
-        if (cbChannel && !asker.isDestroyed()) asker.send(cbChannel, { data: null, callbackParams });
-      },
-    });
+  const select = <Request extends Selection>(param: Request) => ({
+    params: { ...param, winId: asker.id },
+    title: param.title,
+    option: { x: param.x, y: param.y },
+    // The asking page takes the first answer: a choice has come before this.
+    onClose: () => {
+      const { cbChannel, callbackParams } = param;
+      if (cbChannel && !asker.isDestroyed()) asker.send(cbChannel, { data: null, callbackParams });
+    },
+  });
 
   return {
     closeWin: manager.closeWin,
     isOpenWithType: manager.isOpenWithType,
 
     showAboutWin: () => openWin("about"),
-    showSettingWin: (data?: object) => openWin("setting", { news: data }),
-    showNetworkSettingWin: (params?: object) => openWin("loginSetting", { params }),
+    showSettingWin: (news) => openWin("setting", { news }),
+    showNetworkSettingWin: (params = {}) => openWin("loginSetting", { params }),
     showNoticeWin: () => openWin("editprofile"),
     showNewDeviceCheck: () => openWin("newDeviceCheck"),
     showVerifyRealNameWin: () => openWin("verifyRealName"),
-    showUpdateWin: (params?: object) => openWin("updateApplication", { params }),
+    showUpdateWin: (params) => openWin("updateApplication", { params }),
     showDebugWin: () => openWin("interfaceDebug"),
     showDockerWin: () => openWin("docker"),
 
-    showHistoryWin: ({ param }: { param?: unknown } = {}) => openWin("history", { news: param }),
-    showFavoriteWin: ({ closeCb }: { closeCb?: Callback } = {}) => openWin("favorite", { onClose: closeCb }),
-    showFavoriteInfoWin: (param: FavouriteRecord) => {
-      const { conversationName, conversationName_temp: a } = param;
+    showHistoryWin: ({ param } = {}) => openWin("history", { news: param }),
+    showFavoriteWin: ({ closeCb } = {}) => openWin("favorite", { onClose: closeCb }),
+    showFavoriteInfoWin: (params) => {
+      const { conversationName, conversationName_temp: a } = params;
       return openWin("favoriteInfo", {
-        ...given(param),
+        params,
         title: autoCorp(conversationName || t("{a}的聊天记录", { a }), 35),
       });
     },
-    showForwardMsgWin: (param: ForwardedRecord) =>
+    showForwardMsgWin: (params) =>
       openWin("sharehistorymsg", {
-        ...given(param),
-        title: param.title || autoCorp(param.forwardMessage?.title ?? "", 70),
+        params,
+        title: params.title || autoCorp(params.forwardMessage?.title ?? "", 70),
       }),
-    showReadInfoWin: (param: object) => openWin("readInfo", given(param)),
-    showEmotionPicker: ({ x, y }: Point) =>
-      openWin("emotionPicker", { params: { fromWinId: asker.id }, option: { x, y } }),
-    showImgPreviewWin: async ({ param, closeCb }: { param: Picture; closeCb?: Callback }) => {
+    showReadInfoWin: (params) => openWin("readInfo", { params }),
+    showEmotionPicker: ({ x, y }) => openWin("emotionPicker", { params: { fromWinId: asker.id }, option: { x, y } }),
+    showImgPreviewWin: async ({ param, closeCb }) => {
       const { width, height } = param.msg?.width && param.msg.height ? param.msg : param;
       const size = getImgWindowSize({ width: width || 300, height: height || 400 }, await manager.pointerDisplay());
-      return openWin("imgPreview", { ...given({ ...param, width, height }), size, onClose: closeCb });
+      return openWin("imgPreview", { params: { ...param, width, height }, size, onClose: closeCb });
     },
-    showTipsWin: ({ param }: { param: Titled }) =>
-      openWin("tipsWin", { ...given({ ...param, winId: asker.id }), title: param.title }),
+    showTipsWin: ({ param }) => openWin("tipsWin", { params: { ...param, winId: asker.id }, title: param.title }),
 
-    showGroupManageWin: ({ conv, closeCb }: { conv: object; closeCb?: Callback }) =>
-      openWin("groupmanage", { ...given(conv), onClose: closeCb }),
-    showModifyNickName: (params: object) => openWin("modifynicknameingroup", { params }),
-    showInviteConfirmWin: (params: object) => openWin("inviteConfirm", { params }),
-    showInviteReasonWin: ({ onClose }: { onClose?: Callback } = {}) => openWin("inviteReason", { onClose }),
-    showPublicBoard: async (param: Notice) => {
-      const { type, x, y, noticeConversation: conv } = param;
+    showGroupManageWin: ({ conv, closeCb }) => openWin("groupmanage", { params: conv, onClose: closeCb }),
+    showModifyNickName: (params) => openWin("modifynicknameingroup", { params }),
+    showInviteConfirmWin: (params) => openWin("inviteConfirm", { params }),
+    showInviteReasonWin: ({ onClose } = {}) => openWin("inviteReason", { onClose }),
+    showPublicBoard: async (params) => {
+      const { type, x, y, noticeConversation: conv } = params;
       const place = x || y ? { x, y } : {};
       const alwaysOnTop = type === "edit";
       const centre = await manager.centre({ width: 400, height: 600 });
       const updateOptions = { skipTaskbar: true, alwaysOnTop, minWidth: 400, minHeight: 600, x: centre.x, y: centre.y };
       return openWin("notice", {
-        params: param,
+        params,
         option: { ...place, alwaysOnTop },
         // While a notice is written there the page stays as and where it is.
         news: { conv, type, updateOptions: { ...updateOptions, ...place } },
       });
     },
 
-    showProfileWin: async (param: Titled & CardPlace) => {
-      const option = await placeOfCard(manager, param, windowKinds.profile);
-      return openWin("profile", { ...given(param), title: param.title, option });
+    showProfileWin: async (params) => {
+      const option = await placeOfCard(manager, params, windowKinds.profile);
+      return openWin("profile", { params, title: params.title, option });
     },
-    showUnitInfoWin: (params: object) => openWin("unitInfo", { params }),
-    showAuthWin: (options: Authorisation) => openWin("authWin", { params: asTexts(options), option: options.bounds }),
-    showPassiveAuthWin: ({ params }: { params: Authorisation }) =>
-      openWin("authPassiveWin", { params: asTexts(params), option: params.bounds }),
-    showContactAddWin: async (options: Authorisation) => {
+    showUnitInfoWin: (params) => openWin("unitInfo", { params }),
+    showAuthWin: (options) => openWin("authWin", { params: asTexts(options), option: options.bounds }),
+    showPassiveAuthWin: ({ params }) => openWin("authPassiveWin", { params: asTexts(params), option: params.bounds }),
+    showContactAddWin: async (options) => {
       await openWin("contactAddWin", { params: asTexts(options), option: options.bounds });
     },
 
-    showContactSelector: ({ param }: { param: Selector }) => select("contactSelector", param),
-    showChatSelector: ({ param }: { param: Selector }) => select("chatSelector", param),
-    showScreenSelect: ({ param }: { param: Selector }) => select("screenSelect", param),
-    showMiniChatSelector: ({ param }: { param: Selector }) => select("miniChatSelector", param),
-    showMiniChat: ({ param }: { param: Point }) =>
+    showContactSelector: ({ param }) => openWin("contactSelector", select(param)),
+    showChatSelector: ({ param }) => openWin("chatSelector", select(param)),
+    showScreenSelect: ({ param }) => openWin("screenSelect", select(param)),
+    showMiniChatSelector: ({ param }) => openWin("miniChatSelector", select(param)),
+    showMiniChat: ({ param }) =>
       openWin("miniChat", { params: param, option: { x: param.x, y: param.y }, isOneOfMany: true }),
 
-    showCaboraSelectWin: ({ closeCb }: Drive = {}) => openWin("caboraSelect", { news: "", onClose: closeCb }),
-    showCaboraApplyWin: ({ closeCb, storeId = "" }: Drive = {}) =>
+    showCaboraSelectWin: ({ closeCb } = {}) => openWin("caboraSelect", { news: "", onClose: closeCb }),
+    showCaboraApplyWin: ({ closeCb, storeId = "" } = {}) =>
       openWin("caboraApply", { params: { storeId }, news: "", onClose: closeCb }),
-    showCaboraApplyingWin: ({ closeCb, storeId = "" }: Drive = {}) =>
+    showCaboraApplyingWin: ({ closeCb, storeId = "" } = {}) =>
       openWin("caboraApplying", { params: { storeId }, news: "", onClose: closeCb }),
 
-    showVoipWin: ({ params, closeCb }: { params: { isMulti?: boolean }; closeCb?: Callback }) =>
+    showVoipWin: ({ params, closeCb }) =>
       openWin("voip", { params, size: params.isMulti ? { width: 540, height: 650 } : undefined, onClose: closeCb }),
-    showVoipInviteWin: ({ params, screen: { bounds } }: Invitation) =>
+    showVoipInviteWin: ({ params, screen: { bounds } }) =>
       openWin("voipNotification", { params, option: { x: bounds.x + bounds.width - 325, y: bounds.y + 30 } }),
-    showMeetingInviteWin: ({ params, screen: { bounds } }: Invitation) =>
+    showMeetingInviteWin: ({ params, screen: { bounds } }) =>
       openWin("meetingNotification", { params, option: { x: bounds.x + bounds.width - 355, y: bounds.y + 40 } }),
-    showRemoteWin: ({ params, closeCb }: { params?: object; closeCb?: Callback }) =>
-      openWin("remote", { params, onClose: closeCb }),
-    showRemoteCallingWin: ({ params }: { params?: object }) => openWin("remoteCallingWin", { params }),
-    showRemoteInviteWin: ({ params, screen: { bounds } }: Invitation) =>
+    showRemoteWin: ({ params, closeCb }) => openWin("remote", { params, onClose: closeCb }),
+    showRemoteCallingWin: ({ params }) => openWin("remoteCallingWin", { params }),
+    showRemoteInviteWin: ({ params, screen: { bounds } }) =>
       openWin("remoteInviteWin", {
         params,
         option: { x: bounds.x + bounds.width - 336, y: bounds.y + bounds.height - 260 },
       }),
-    showRemoteInviteBarWin: ({ params }: { params?: object }) =>
-      openWin("remoteInviteBarWin", { params, isOneOfMany: true }),
+    showRemoteInviteBarWin: ({ params }) => openWin("remoteInviteBarWin", { params, isOneOfMany: true }),
 
-    showBrowserWin: async ({ params, closeCb }: BrowserWindow) => {
+    showBrowserWin: async ({ params, closeCb }) => {
       const { bounds, browserWinData, title } = params;
       if (countBrowserWindows(0) >= MOST_BROWSER_WINDOWS) return TOO_MANY_BROWSER_WINDOWS;
       countBrowserWindows(1);
@@ -181,7 +159,5 @@ function countBrowserWindows(more: number): number {
 }
 
 /** Pages get these parameters as they stand in an address. */
-const asTexts = (options: object) => toParams(toUrl("", { ...options })) ?? {};
-
-/** The page begins with what it is told when it is there already. */
-const given = (param: object): WindowRequest => ({ params: param, news: param });
+const asTexts = <Options extends object>(options: Options) =>
+  toParams(toUrl("", options)) as { [Field in keyof Options]: string };

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { ConversationId } from "../../bridge/ids.ts";
 import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
-import { installPageHelpers } from "../../bridge/pageHelpers.ts";
+import { installPageHelpers, ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { VoipRoomType } from "../../common/codes/call.ts";
 import { WindowType } from "../../common/windowConfig.ts";
+import type { WindowPages } from "../router/windowPages.ts";
 import { windowManager } from "./windowManager.ts";
 
 const ask = vi.fn<(spec: unknown) => unknown>();
@@ -28,10 +31,23 @@ test("several kinds close at once", async () => {
 test("the host learns which window gets the events of a call, once there is one", async () => {
   const opened = Promise.withResolvers<object>();
   ask.mockReturnValueOnce(opened.promise).mockReturnValueOnce({});
-  const id = windowManager.showVoipWin({ roomId: "1" });
-  await windowManager.showVoipWin({ roomId: "1" }); // is being opened: answers nothing
+  const call = { roomId: "1", roomType: VoipRoomType.kSingleVoiceType };
+  const id = windowManager.showVoipWin(call);
+  await windowManager.showVoipWin(call); // is being opened: answers nothing
   expect(told).toEqual([]);
   opened.resolve({ showVoipWin: 9 });
   expect(await id).toBe(9);
   expect(told).toEqual([["setVoipWinId", 9]]);
+});
+
+// Never runs: the compiler has to refuse each of these.
+void (() => {
+  // @ts-expect-error the place and the conversation stand in `param`
+  windowManager.showMiniChat({ x: 1, y: 1, currentId: "S:1" as ConversationId, docId: "1" });
+  // @ts-expect-error there is no such field
+  windowManager.showUpdateWin({ data: { hasNewVersion: true, version: "2" }, from: "about", force: true });
+  // @ts-expect-error also where pages have no shorter way to ask
+  ipcInvoke("invoke_window_manager", { showChatSelector: [{ cbChannel: "chosen" }] });
+  // @ts-expect-error a page that wants other parameters than its window has
+  ({ emotionPicker: () => import("../components/tipsWin/TipsWin.vue") }) satisfies WindowPages;
 });

@@ -1,12 +1,14 @@
-import type { PageListener } from "../../bridge/channel.ts";
+import type { CallbackObject } from "../../bridge/callSpec.ts";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcFunctionWarp, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
+import type { AuthorisationInvitation, AuthorisationParams, ContactRequest } from "../../bridge/permissionWindows.ts";
 import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts";
+import type { WindowOperations } from "../../bridge/windowOperations.ts";
+import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
 import { WindowType } from "../../common/windowConfig.ts";
 import { pellix } from "./pellix.ts";
 
-/** What a window is opened with: only its feature knows the fields. */
-type Options = object;
+type Operations = WindowOperations<CallbackObject>;
 type OnClose = () => void;
 
 interface WebPage {
@@ -20,57 +22,58 @@ interface WebPage {
 export const windowManager = {
   closeWinWithType: (types: WindowType | WindowType[]) => ask("closeWin", ...[types].flat()),
 
-  showHistoryWin: (param?: Options) => ask("showHistoryWin", { param }),
-  showReadInfoWin: (options: Options) => ask("showReadInfoWin", options),
-  showSettingWin: (options: Options = {}) => ask("showSettingWin", options),
+  showHistoryWin: (keyword?: NewsOf<"history">) => ask("showHistoryWin", { param: keyword }),
+  showReadInfoWin: (message: WindowParams["readInfo"]) => ask("showReadInfoWin", message),
+  showSettingWin: (news: NewsOf<"setting"> = {}) => ask("showSettingWin", news),
   showAboutWin: () => ask("showAboutWin"),
-  showMiniChat: (options: Options) => ask("showMiniChat", options),
-  showNetworkSettingWin: (options: Options = {}) => ask("showNetworkSettingWin", options),
+  showMiniChat: (options: { param: WindowParams["miniChat"] }) => ask("showMiniChat", options),
+  showNetworkSettingWin: (params: WindowParams["loginSetting"] = {}) => ask("showNetworkSettingWin", params),
   showFavoriteWin: (onClose?: OnClose) => ask("showFavoriteWin", { closeCb: callback(onClose) }),
   showDebugWin: () => ask("showDebugWin"),
   showDockerWin: () => ask("showDockerWin"),
   /** The person's own profile, to edit. */
   showNoticeWin: () => ask("showNoticeWin"),
-  showGroupManageWin: (conv: Options, onClose?: OnClose) =>
+  showGroupManageWin: (conv: WindowParams["groupmanage"], onClose?: OnClose) =>
     ask("showGroupManageWin", { conv, closeCb: callback(onClose) }),
-  showModifyNickName: (options: Options) => ask("showModifyNickName", options),
-  showUpdateWin: (options: Options) => ask("showUpdateWin", options),
-  showFavoriteInfoWin: (options: Options) => ask("showFavoriteInfoWin", options),
+  showModifyNickName: (params: WindowParams["modifynicknameingroup"]) => ask("showModifyNickName", params),
+  showUpdateWin: (params: WindowParams["updateApplication"]) => ask("showUpdateWin", params),
+  showFavoriteInfoWin: (favourite: WindowParams["favoriteInfo"]) => ask("showFavoriteInfoWin", favourite),
   showNewDeviceCheck: () => ask("showNewDeviceCheck"),
-  showForwardMsgWin: (message: Options) => ask("showForwardMsgWin", message),
-  showInviteConfirmWin: (options: Options) => ask("showInviteConfirmWin", options),
+  showForwardMsgWin: (message: WindowParams["sharehistorymsg"]) => ask("showForwardMsgWin", message),
+  showInviteConfirmWin: (params: WindowParams["inviteConfirm"]) => ask("showInviteConfirmWin", params),
   showInviteReasonWin: (onClose?: OnClose) => ask("showInviteReasonWin", { onClose: callback(onClose) }),
   showVerifyRealNameWin: () => ask("showVerifyRealNameWin"),
-  showAuthWin: (options: Options) => ask("showAuthWin", options),
-  showContactAddWin: (options: Options) => ask("showContactAddWin", options),
-  showImgPreviewWin: (param: Options) => ask("showImgPreviewWin", { param }),
-  showCaboraSelectWin: ({ closeCb }: { closeCb?: PageListener }) =>
+  showAuthWin: (options: AuthorisationParams) => ask("showAuthWin", options),
+  showContactAddWin: (options: ContactRequest) => ask("showContactAddWin", options),
+  showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
+  showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>
     ask("showCaboraSelectWin", { closeCb: callback(closeCb) }),
-  showCaboraApplyPermission: ({ closeCb, storeId = "" }: { closeCb?: PageListener; storeId?: string }) =>
+  showCaboraApplyPermission: ({ closeCb, storeId = "" }: { closeCb?: OnClose; storeId?: string }) =>
     ask("showCaboraApplyWin", { closeCb: callback(closeCb), storeId }),
-  showCaboraApplyingPermission: ({ closeCb, storeId = "" }: { closeCb?: PageListener; storeId?: string }) =>
+  showCaboraApplyingPermission: ({ closeCb, storeId = "" }: { closeCb?: OnClose; storeId?: string }) =>
     ask("showCaboraApplyingWin", { closeCb: callback(closeCb), storeId }),
 
   showBrowserWin,
-  showUnitInfoWin: ({ unitName, unitLink }: { unitName: string; unitLink: string }) =>
+  showUnitInfoWin: ({ unitName, unitLink }: WindowParams["unitInfo"]) =>
     showBrowserWin({ title: unitName, url: unitLink }),
 
   // Windows that get the events of a call: the host has to know them.
-  showRemoteWin: (params: Options = {}) => askForCall("showRemoteWin", { params }, "setRemoteWinId"),
-  showRemoteCallingWin: (params: Options = {}) =>
-    askForCall("showRemoteCallingWin", { params }, "setRemoteCallingWinId"),
-  showRemoteInviteBarWin: (params: Options = {}) =>
-    askForCall("showRemoteInviteBarWin", { params }, "setBeRemoteWinId"),
-  showVoipWin: (params: Options) => askForCall("showVoipWin", { params }, "setVoipWinId"),
-  showVoipInviteWin: async (params: Options) =>
-    askForCall("showVoipInviteWin", { params, screen: await primaryDisplay() }, "setVoipInviteWinId"),
+  showRemoteWin: (params: WindowParams["remote"]) => tellHost("setRemoteWinId", ask("showRemoteWin", { params })),
+  showRemoteCallingWin: (params: WindowParams["remoteCallingWin"]) =>
+    tellHost("setRemoteCallingWinId", ask("showRemoteCallingWin", { params })),
+  showRemoteInviteBarWin: (params: WindowParams["remoteInviteBarWin"]) =>
+    tellHost("setBeRemoteWinId", ask("showRemoteInviteBarWin", { params })),
+  showVoipWin: (params: WindowParams["voip"]) => tellHost("setVoipWinId", ask("showVoipWin", { params })),
+  showVoipInviteWin: async (params: WindowParams["voipNotification"]) =>
+    tellHost("setVoipInviteWinId", ask("showVoipInviteWin", { params, screen: await primaryDisplay() })),
 
   // Notices in a corner of the screen.
-  showRemoteInviteWin: async (params: Options = {}) =>
+  showRemoteInviteWin: async (params: WindowParams["remoteInviteWin"]) =>
     ask("showRemoteInviteWin", { params, screen: await primaryDisplay() }),
-  showMeetingInviteWin: async (params: Options) =>
+  showMeetingInviteWin: async (params: WindowParams["meetingNotification"]) =>
     ask("showMeetingInviteWin", { params, screen: await primaryDisplay() }),
-  showPassiveAuthWin: async (params: Options) => ask("showPassiveAuthWin", { params, screen: await primaryDisplay() }),
+  showPassiveAuthWin: async (params: AuthorisationInvitation) =>
+    ask("showPassiveAuthWin", { params, screen: await primaryDisplay() }),
 
   // The page's own title bar.
   hideTopBar: () => ipcRenderToMain("hideTopBar"),
@@ -94,7 +97,10 @@ async function showBrowserWin({ url }: WebPage): Promise<void> {
   await pellix.openExternal(url);
 }
 
-async function ask(operation: string, ...args: unknown[]): Promise<WindowId | undefined> {
+async function ask<Name extends keyof Operations>(
+  operation: Name,
+  ...args: Operations[Name]
+): Promise<WindowId | undefined> {
   const answer = await ipcInvoke("invoke_window_manager", { [operation]: args });
   return (answer as Record<string, WindowId | undefined>)[operation];
 }
@@ -102,11 +108,11 @@ async function ask(operation: string, ...args: unknown[]): Promise<WindowId | un
 type CallWindowMessage =
   "setRemoteWinId" | "setRemoteCallingWinId" | "setBeRemoteWinId" | "setVoipWinId" | "setVoipInviteWinId";
 
-async function askForCall(operation: string, options: Options, register: CallWindowMessage) {
-  const id = await ask(operation, options);
+async function tellHost(register: CallWindowMessage, opening: Promise<WindowId | undefined>) {
+  const id = await opening;
   if (id) ipcSend(register, id);
   return id;
 }
 
-const callback = (listener: PageListener | undefined) => listener && ipcFunctionWarp(listener);
+const callback = (onClose: OnClose | undefined) => onClose && ipcFunctionWarp(onClose);
 const primaryDisplay = () => ipcInvoke("get_screen_primarydisplay");

@@ -1,9 +1,13 @@
 import type { Component } from "vue";
-import type { WindowRoute } from "../../common/windowConfig.ts";
+import type { KnownRoute, WindowParams } from "../../bridge/windowParams.ts";
 
-export type WindowPages = Partial<Record<WindowRoute, () => Promise<{ default: Component }>>>;
+/** Its `params` are what the window is opened with. */
+type PageOf<Route extends KnownRoute> = Component & {
+  setup?: (props: { params: WindowParams[Route] }, context: never) => unknown;
+};
+export type WindowPages = { [Route in KnownRoute]?: () => Promise<{ default: PageOf<Route> }> };
 
-/** What a window from the pool can show. A page is given `params`, the record that its window was asked for with. */
+/** What a window from the pool can show. */
 export const windowPages: WindowPages = {
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),

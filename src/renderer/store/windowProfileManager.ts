@@ -1,12 +1,9 @@
 import type { CallSpec } from "../../bridge/callSpec.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
-import type { CardHiding, CardPlace, CardSize } from "../../bridge/profileCard.ts";
+import type { CardHiding, CardSize, ProfileCard } from "../../bridge/profileCard.ts";
 import type { WindowType } from "../../common/windowConfig.ts";
 import { getUserAllDepartmentChains } from "./modules/user/departments.ts";
-
-/** Beside its place: what only the card's page knows of. */
-type CardOptions = CardPlace & Record<string, unknown>;
 
 const ask = (spec: CallSpec) => ipcInvoke("invoke_profile_manager", spec);
 
@@ -22,14 +19,14 @@ export const windowProfileManager = {
   showProfileWin,
 
   /** Opens the card of a person, with the departments that they belong to. */
-  async sendShowProfileEvent(user: UserRecord, options: CardOptions): Promise<void> {
+  async sendShowProfileEvent(user: UserRecord, options: Omit<ProfileCard, "userInfo">): Promise<void> {
     const allDepartmentInfo = await getUserAllDepartmentChains(user.userId);
     await showProfileWin({ ...options, userInfo: { ...user, allDepartmentInfo } });
   },
 };
 
-function showProfileWin({ event, ...options }: CardOptions): Promise<unknown> {
+function showProfileWin({ event, ...card }: ProfileCard): Promise<unknown> {
   // A mouse event's fields would not cross.
   const click = event && { screenX: event.screenX, screenY: event.screenY };
-  return ipcInvoke("invoke_window_manager", { showProfileWin: [{ ...options, event: click }] });
+  return ipcInvoke("invoke_window_manager", { showProfileWin: [{ ...card, event: click }] });
 }

@@ -2,25 +2,19 @@ import { reactive, ref } from "vue";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../../bridge/native.ts";
 import { ipcRenderToMain } from "../../../../bridge/windowEvent.ts";
+import type { WindowParams } from "../../../../bridge/windowParams.ts";
 import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
 import { inTime } from "../../../../common/inTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { readServerForm, type ServerForm, ServerMode, type ServerQuery } from "./serverForm.ts";
 
-export interface LoginSettingParams {
-  /** 1: a new server is set by hand. */
-  type?: number;
-  /** Who waits for the server instead of being signed out. */
-  from?: string;
-}
-
 type Agency = DataOf<"profile/getAgency">;
 
 const NO_AGENCY = "local_agency_name";
 
 /** The server that the client talks to. `close` ends the window. */
-export function useServer({ type, from }: LoginSettingParams, close: () => void) {
+export function useServer({ type, from }: WindowParams["loginSetting"], close: () => void) {
   const form = reactive<ServerForm>({
     mode: type === 1 ? ServerMode.byHand : ServerMode.byDomain,
     domain: "",
