@@ -25,6 +25,24 @@ function kill({ dataDir }: App, isVictim: (command: string) => boolean): void {
   spawnSync("sh", ["-c", `kill -9 ${victims.map(({ pid }) => pid).join(" ")}`]); // some go with the others
 }
 
+/** As on a busy disk: what the page keeps from now on waits behind this. */
+async function holdUpJournal(page: Page): Promise<void> {
+  await page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        const opening = indexedDB.open("keptTexts");
+        opening.onsuccess = () => {
+          const store = opening.result.transaction("keptTexts", "readwrite").objectStore("keptTexts");
+          const goOn = () => {
+            store.count().onsuccess = goOn;
+          };
+          goOn();
+          store.count().onsuccess = () => resolve();
+        };
+      }),
+  );
+}
+
 const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
 
 test.each<[string, (app: App) => unknown]>([
@@ -53,6 +71,24 @@ test.each<[string, (app: App) => unknown]>([
   },
   180_000,
 );
+
+test("a kill while the browser is still writing: what was sent last is a message or a draft, not both", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await page.keyboard.type("只有一次");
+  await holdUpJournal(page);
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect((await unsentTexts(page)).join()).toContain("只有一次"));
+  kill(app, () => true);
+  await app.ended();
+
+  const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await open(after, "陈志远");
+  await eventually(async () => {
+    const places = [...(await lastTexts(after, 20)), ...(await unsentTexts(after)), await textIn(after)];
+    expect(places.filter((text) => text.includes("只有一次"))).toHaveLength(1);
+  });
+});
 
 test("a kill while the engine signs somebody in: the next start is signed in", async () => {
   const { app, page } = await atSignIn();

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { type App, breakEngine, organisationIn, startApp } from "./app.ts";
-import { say, TOGETHER } from "./chatting.ts";
+import { say, sayMany, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn } from "./signIn.ts";
@@ -52,7 +52,7 @@ test.each([
   ["every process", killAll],
   ["the engine's worker", async (app: App) => (await breakEngine(app)).quit()],
 ])(
-  "200 messages as fast as keys allow, and %s killed in the middle: each is there once, in order",
+  "200 messages as fast as keys allow, %s killed in the middle, and 301 answers before the next start: each is there once, in order",
   async (_, kill) => {
     const { app, page } = await signedIn();
     await open(page, "陈志远");
@@ -65,13 +65,14 @@ test.each([
       await page.keyboard.press("Enter");
     }
     await kill(app);
+    await sayMany(await colleagueOf(app), "答", 301);
 
     const after = (await startApp({ dataDir: app.dataDir })).mainPage();
     await rowOf(after, "陈志远").getByText("[未发送]").waitFor();
     await open(after, "陈志远");
-    const page300 = { conversationId: TOGETHER, count: 300, firstMessageId: "0", isNew: false } as const;
+    const all = { conversationId: TOGETHER, count: 600, firstMessageId: "0", isNew: false } as const;
     const sent = async () => {
-      const { data } = await ask(after, "message/getConversationMessages", page300);
+      const { data } = await ask(after, "message/getConversationMessages", all);
       return data.messages.reverse().flatMap((message) => JSON.stringify(message).match(/第\d+条/)?.[0] ?? []);
     };
     await eventually(async () => expect([...(await sent()), ...(await unsentTexts(after))]).toEqual(written));

@@ -17,11 +17,13 @@ export interface MessageCommands {
       messageId?: MessageId;
       sourceConversationId?: ConversationId;
       isNeedConfirm?: boolean;
-      /** The sender's own name for it: whoever never heard the answer finds the message by it. */
+      /** The sender's own name for it: what comes again under the same one is answered with the message that is there. */
       clientId?: string;
     };
     data: { messageId: MessageId };
   };
+  /** Which of these names the engine has accepted messages under, whatever has become of them. */
+  "message/findSent": { args: { clientIds: string[] }; data: { clientIds: string[] } };
   "message/resendMessage": { args: { messageId: MessageId }; data: { messageId: MessageId } };
   "message/cancelUpload": { args: { messageId: MessageId }; data: void };
   "message/cancelCompress": { args: { messageId: MessageId }; data: void };

@@ -109,3 +109,10 @@ export const conversationTables = `
   ) STRICT;
 
   INSERT INTO switches VALUES ('isReadReceiptMode', 'true');`;
+
+/** What the sender's client calls a message. It was a part of the content before. */
+export const clientIdColumn = `
+  ALTER TABLE messages ADD COLUMN client_id TEXT NOT NULL DEFAULT '';
+  UPDATE messages SET client_id = coalesce(CASE WHEN json_valid(content) THEN content ->> 'clientId' END, '')
+    WHERE instr(content, '"clientId"');
+  CREATE INDEX messages_by_client ON messages (sender, client_id) WHERE client_id <> '';`;

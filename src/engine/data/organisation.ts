@@ -1,5 +1,5 @@
 import { addConversations } from "../conversation/sample.ts";
-import { conversationTables } from "../conversation/tables.ts";
+import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
 import { favouriteTable } from "../message/keeping.ts";
 import { stickerTable } from "../message/stickers.ts";
@@ -50,6 +50,7 @@ const versions = [
   favouriteTable,
   stickerTable,
   sensitiveWordTable,
+  clientIdColumn,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -7,8 +7,6 @@ import { readContent, TooLong } from "./contentForms.ts";
 
 /** With what the engine keeps beside it. */
 export type StoredContent = MessageContent & {
-  /** The sender's own name for the message. */
-  clientId?: string;
   /** The network from which it was sent. */
   netStatus?: number;
   isContainSensitiveWords?: boolean;
@@ -30,8 +28,7 @@ const LONGEST = 4_000_000;
 
 const value: Form<string | number> = (given) => (typeof given === "number" ? given : text()(given));
 
-const additions = record<Pick<StoredContent, "clientId" | "netStatus" | "isContainSensitiveWords" | "sentence">>({
-  clientId: optional(text(100)),
+const additions = record<Pick<StoredContent, "netStatus" | "isContainSensitiveWords" | "sentence">>({
   netStatus: optional(number),
   isContainSensitiveWords: optional(truth),
   sentence: optional(

@@ -20,6 +20,8 @@ export interface Post {
   /** Of an event that pages have no sentence for. */
   sentence?: Sentence;
   flag?: number;
+  /** The sender's own name for it. */
+  clientId?: string;
   /** The only one who gets it. */
   reader?: UserId;
   /** An upload is not finished when its message appears at its sender's. */
@@ -46,12 +48,12 @@ export interface StoredPost extends Omit<Post, "session"> {
 }
 
 export function store(change: Writer, given: StoredPost): MessageId {
-  const { room, sender, content, sentence, flag = 0, reader = "", state = "sent", id, time } = given;
+  const { room, sender, content, sentence, flag = 0, clientId = "", reader = "", state = "sent", id, time } = given;
   const isOrdinary = content.contentType < 1000;
   const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
   const { number } = change.row<{ number: number }>`
-    INSERT INTO messages (id, room, sender, kind, flag, time, state, reader, recipients, content, words) VALUES (
-      ${id}, ${room}, ${sender}, ${content.contentType},
+    INSERT INTO messages (id, client_id, room, sender, kind, flag, time, state, reader, recipients, content, words) VALUES (
+      ${id}, ${clientId}, ${room}, ${sender}, ${content.contentType},
       ${flag | (wantsReceipts ? MessageFlag.kReadModeReceipt | MessageFlag.kIsReceipt : 0)}, ${time}, ${state},
       ${state === "sending" ? sender : reader},
       (SELECT count(*) FROM seats WHERE room = ${room} AND is_member AND person <> ${sender}),

@@ -10,6 +10,7 @@ import { readable, type Sentence } from "./checking.ts";
 interface StoredMessage {
   number: number;
   id: MessageId;
+  clientId: string;
   room: RoomId;
   sender: UserId;
   kind: MessageContent["contentType"];
@@ -44,7 +45,7 @@ const SEND_STATUS = { sending: "sending", sent: "sendOk", failed: "sendFail" } a
 /** These messages as this person may see them, in the order asked. Others are left out. */
 export function messagesById(organisation: Reader, viewer: UserId, ids: readonly MessageId[]): MessageRecord[] {
   const stored = organisation.rows<StoredMessage>`
-    SELECT messages.number, messages.id, messages.room, sender, kind, messages.flag, time, revoked, state, recipients,
+    SELECT messages.number, messages.id, client_id AS clientId, messages.room, sender, kind, messages.flag, time, revoked, state, recipients,
       confirmations, content, coalesce(people.name, apps.name) AS senderName, people.type AS senderType, company,
       companies.short_name AS companyName, marks.is_confirmed AS isConfirmed, marks.is_heard AS isHeard,
       EXISTS (SELECT 1 FROM mentions WHERE mentions.room = messages.room AND message = number
@@ -69,7 +70,7 @@ function lineFor(organisation: Reader, { text, person, values }: Sentence): stri
 function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId): MessageRecord {
   const isOwn = message.sender === viewer;
   const stored = readable(message.content);
-  const { clientId = message.id, netStatus = 0, isContainSensitiveWords = false, sentence, ...content } = stored;
+  const { netStatus = 0, isContainSensitiveWords = false, sentence, ...content } = stored;
   if (sentence && "controlContent" in content) {
     Object.assign(content, { controlContent: lineFor(organisation, sentence) });
   }
@@ -105,7 +106,7 @@ function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId):
     isSaasMessage: false,
     ...(message.revoked && { revokeTime: message.revoked }),
     msgErrorCode: message.state === "failed" ? 1 : 0,
-    clientId,
+    clientId: message.clientId || message.id,
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",
     isContainSensitiveWords,

@@ -64,9 +64,17 @@ test("a word that the organisation forbids reaches nobody, also not the second t
   expect((await chen.ask("message/getMessages", { messageIds: [messageId] })).data.messages).toEqual([]);
 });
 
-test("whoever missed the answer finds the message by the name that it was given", async () => {
-  await send(text("在吗"), "mine");
-  expect(await newest(lin, 1)).toMatchObject([{ clientId: "mine" }]);
+test("what comes a second time under its sender's name for it is answered, not sent", async () => {
+  const { messageId } = (await send(text("在吗"), "mine")).data;
+  const last = await send(text("还在吗"));
+  expect((await send(text("在吗"), "mine")).data).toEqual({ messageId });
+  expect(await newest(chen, 2)).toMatchObject([{ messageId, clientId: "mine" }, last.data]);
+
+  const file = { name: "没有.txt", size: 5, path: join(organisation.folder, "没有.txt") };
+  await send({ file }, "failed");
+  const found = async (client: Client) =>
+    (await client.ask("message/findSent", { clientIds: ["mine", "failed", "other"] })).data.clientIds.sort();
+  expect([await found(lin), await found(chen)]).toEqual([["failed", "mine"], []]);
 });
 
 test("a folder arrives packed, without what its links lead to", async () => {

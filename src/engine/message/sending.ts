@@ -11,7 +11,7 @@ import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
-import { checked, type StoredContent } from "./checking.ts";
+import { checked, malformed, type StoredContent } from "./checking.ts";
 import {
   cancelDelivery,
   deliver,
@@ -21,24 +21,33 @@ import {
   unmarkedFailures,
 } from "./delivery.ts";
 import { contentOf } from "./outgoing.ts";
-import { post, postChecked } from "./posting.ts";
+import { type Post, post, postChecked } from "./posting.ts";
 import { needsUpload } from "./uploading.ts";
 import { hasSensitiveWords } from "./words.ts";
 
 type SendingCommand =
   | "message/sendMessage"
+  | "message/findSent"
   | "message/resendMessage"
   | "message/cancelUpload"
   | "message/cancelCompress"
   | "message/canSendSessionMessage"
   | "message/checkCanSendMessage";
 
+const LONGEST_CLIENT_ID = 100;
+
 export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
-  "message/sendMessage": ({ conversationId, isNeedConfirm, clientId, ...given }, context) => {
-    const content = { ...contentOf(given), ...(clientId && { clientId }) };
+  "message/sendMessage": ({ conversationId, isNeedConfirm, clientId = "", ...given }, context) => {
+    if (typeof clientId !== "string" || clientId.length > LONGEST_CLIENT_ID) throw malformed();
+    const [known] = sentUnder(context, [clientId]);
+    if (known) return { messageId: known.id };
     const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
-    return { messageId: send(context, conversationId, content, flag) };
+    return { messageId: send(context, conversationId, contentOf(given), { flag, clientId }) };
   },
+
+  "message/findSent": ({ clientIds }, context) => ({
+    clientIds: [...new Set(sentUnder(context, clientIds).map(({ clientId }) => clientId))],
+  }),
 
   "message/resendMessage": ({ messageId }, context) => {
     const { organisation, me } = context;
@@ -72,8 +81,19 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
   },
 };
 
+function sentUnder({ organisation, me }: Context, clientIds: readonly string[]) {
+  return organisation.rows<{ id: MessageId; clientId: string }>`
+    SELECT id, client_id AS clientId FROM messages WHERE sender = ${me} AND client_id <> ''
+      AND client_id IN (SELECT value FROM json_each(${JSON.stringify(clientIds)}))`;
+}
+
 /** Answers as soon as the message is accepted. Files follow on their own. */
-export function send(context: Context, conversationId: ConversationId, given: StoredContent, flag = 0): MessageId {
+export function send(
+  context: Context,
+  conversationId: ConversationId,
+  given: StoredContent,
+  more: Pick<Post, "flag" | "clientId"> = {},
+): MessageId {
   const { organisation, me, session } = context;
   const written = checked(given);
   // What is passed on stays of the network where it was made, or a copy would open what the rules keep shut.
@@ -90,7 +110,7 @@ export function send(context: Context, conversationId: ConversationId, given: St
   const waits = needsUpload(content) || hasDeliveryAhead(room) || isContainSensitiveWords;
   const id = organisation.commit((change) => {
     const state = waits ? "sending" : "sent";
-    const added = postChecked(change, { room, sender: me, content, flag, state, session: session.fingerprint });
+    const added = postChecked(change, { room, sender: me, content, state, ...more, session: session.fingerprint });
     change.run`DELETE FROM typing WHERE room = ${room} AND person = ${me}`;
     tellRoom(change, room, waits ? { only: [me] } : {});
     return added;

@@ -18,6 +18,7 @@ export const malformedContents: [what: string, given: object][] = [
   ["a text that is a number", text(5)],
   ["a text that is a record", text({ toString: 1 })],
   ["no text", text("")],
+  ["a name for it that is a record", { ...text("x"), clientId: {} }],
   ["texts that are no list", { texts: "x" }],
   ["a hole in the place of a text", { texts: [null] }],
   ["a face that is a number", { texts: [{ type: "emotion", content: 5 }] }],

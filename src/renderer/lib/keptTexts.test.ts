@@ -22,9 +22,10 @@ beforeEach(() => {
     getAll: () => answer([...journal.values()]),
     put: (change: { key: string }) => journal.set(change.key, change),
     delete: (key: string) => journal.delete(key),
-    transaction: { commit() {} },
   };
-  vi.stubGlobal("indexedDB", { open: () => answer({ transaction: () => ({ objectStore: () => store }) }) });
+  const transaction = { oncomplete() {}, commit: () => setImmediate(() => transaction.oncomplete()) };
+  const objectStore = () => ({ ...store, transaction });
+  vi.stubGlobal("indexedDB", { open: () => answer({ transaction: () => ({ objectStore }) }) });
 });
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -33,16 +34,13 @@ async function startPage() {
   return (await import("./keptTexts.ts")).keptTexts;
 }
 
-const journalWritten = () => new Promise((resolve) => setImmediate(resolve));
-
 /** The browser is killed: the last changes have reached the journal, and not local storage. */
 async function afterKill() {
   const before = await startPage();
   for (const key of ["kept", "longer", "sent"]) before.set(key, "early");
   const onDisk = new Map(local);
   before.set("longer", "late");
-  before.set("sent", undefined);
-  await journalWritten();
+  await before.set("sent", undefined);
   local = onDisk;
   return startPage();
 }
@@ -51,6 +49,17 @@ test("what local storage missed comes back, and what was sent stays away", async
   const texts = await afterKill();
   expect(await texts.restore()).toEqual(["longer", "sent"]);
   expect(["kept", "longer", "sent"].map(texts.get)).toEqual(["early", "late", undefined]);
+});
+
+test("a page that is loaded again leaves the journal to a kill that comes soon after", async () => {
+  const before = await startPage();
+  const onDisk = new Map(local);
+  await before.set("kept", "words");
+  await (await startPage()).restore();
+  local = onDisk;
+  const after = await startPage();
+  await after.restore();
+  expect(after.get("kept")).toBe("words");
 });
 
 test("what is written while the journal is read is not replaced by older words", async () => {
@@ -62,13 +71,15 @@ test("what is written while the journal is read is not replaced by older words",
 });
 
 test("a text that local storage has no room for is still there, also after a start", async () => {
-  vi.spyOn(localStorage, "setItem").mockImplementation(() => {
+  const full = vi.spyOn(localStorage, "setItem").mockImplementation(() => {
     throw new Error("No room");
   });
   const before = await startPage();
-  before.set("long", "words");
+  const kept = before.set("long", "words");
   expect(before.get("long")).toBe("words");
-  await journalWritten();
+  await kept;
+  full.mockRestore();
+  await before.set("short", "word");
 
   const after = await startPage();
   await after.restore();

@@ -7,25 +7,29 @@ import { error } from "./log.ts";
 export const keptTexts = {
   get: (key: string): string | undefined => tooLarge.get(key) ?? localStorage.getItem(key) ?? undefined,
 
-  /** Without a text the key goes. */
-  set(key: string, text: string | undefined): void {
+  /** Without a text the key goes. Done when it outlasts a kill, or cannot. */
+  set(key: string, text: string | undefined): Promise<void> {
     const stamp = Math.max(Date.now(), lastStamp() + 1);
     stampAtStart ??= lastStamp();
     changed.add(key);
-    if (unwritten.length === 0) queueMicrotask(writeJournal);
-    unwritten.push({ key, text, stamp });
-    apply({ key, text, stamp });
+    if (unwritten.length === 0) writing = Promise.resolve().then(writeJournal);
+    unwritten.push(apply({ key, text, stamp }));
+    return writing;
   },
 
-  /** Once after a start: makes up for what local storage has missed, and answers the keys of that. */
+  /** After a start: makes up for what local storage has missed, and answers the keys of that. */
   async restore(): Promise<string[]> {
     stampAtStart ??= lastStamp();
     const known = stampAtStart;
+    const isKept = ({ stamp, isOnlyHere }: Change) => stamp <= known && !isOnlyHere;
     try {
       const store = await journal();
       const entries = await answerOf<Change[]>(store.getAll());
-      for (const { key, stamp } of entries) if (stamp <= known) store.delete(key);
-      const missed = entries.filter(({ key, stamp }) => stamp > known && !changed.has(key));
+      for (const entry of entries) if (isKept(entry) && entry.stamp < known - LATEST_MS) store.delete(entry.key);
+      // In their order: the stamp in local storage says that it has all before it.
+      const missed = entries
+        .filter((entry) => !isKept(entry) && !changed.has(entry.key))
+        .sort((one, other) => one.stamp - other.stamp);
       for (const change of missed) {
         changed.add(change.key);
         apply(change);
@@ -43,11 +47,15 @@ interface Change {
   text: string | undefined;
   /** Grows with each change, whatever the clock does. */
   stamp: number;
+  /** Local storage has no room for it. */
+  isOnlyHere?: boolean;
 }
 
 /** Of the last change that local storage holds. It reaches the disk together with that change. */
 const STAMP = "keptUntil";
 const JOURNAL = "keptTexts";
+/** By then the disk has what local storage has, also when the page alone was loaded anew. */
+const LATEST_MS = 60 * 60 * 1000;
 
 let stampAtStart: number | undefined;
 /** By this run of the page. */
@@ -55,11 +63,13 @@ const changed = new Set<string>();
 /** Local storage holds some megabytes only. */
 const tooLarge = new Map<string, string>();
 let unwritten: Change[] = [];
+let writing: Promise<void> = Promise.resolve();
 let database: Promise<IDBDatabase> | undefined;
 
 const lastStamp = () => Number(localStorage.getItem(STAMP));
 
-function apply({ key, text, stamp }: Change): void {
+/** Answers what the journal has to know. */
+function apply({ key, text, stamp }: Change): Change {
   tooLarge.delete(key);
   try {
     if (text === undefined) localStorage.removeItem(key);
@@ -68,7 +78,9 @@ function apply({ key, text, stamp }: Change): void {
   } catch (cause) {
     error(`[keptTexts] ${cause}`);
     if (text !== undefined) tooLarge.set(key, text);
+    return { key, text, stamp, isOnlyHere: true };
   }
+  return { key, text, stamp };
 }
 
 /** What was changed in one go is written whole or not at all: a text is in its draft or on its way, never in both. */
@@ -77,8 +89,13 @@ async function writeJournal(): Promise<void> {
   unwritten = [];
   try {
     const store = await journal();
+    const written = new Promise<unknown>((resolve) => {
+      store.transaction.oncomplete = resolve;
+      store.transaction.onabort = () => resolve(error(`[keptTexts] ${store.transaction.error}`));
+    });
     for (const change of changes) store.put(change);
     store.transaction.commit();
+    await written;
   } catch (cause) {
     error(`[keptTexts] ${cause}`);
   }

@@ -24,8 +24,9 @@ export const outbox = {
     }
   },
 
-  add(userId: UserId, added: OnItsWay[]): void {
-    write(userId, [...outbox.read(userId), ...added]);
+  /** Done when it is kept. Until then a kill would bring back the draft. */
+  add(userId: UserId, added: OnItsWay[]): Promise<void> {
+    return write(userId, [...outbox.read(userId), ...added]);
   },
 
   remove(userId: UserId, gone: Pick<OnItsWay, "clientId">[]): void {
@@ -38,6 +39,6 @@ export const outbox = {
   },
 };
 
-function write(userId: UserId, entries: OnItsWay[]): void {
-  keptTexts.set(keyOf(userId), entries.length > 0 ? JSON.stringify(entries) : undefined);
+function write(userId: UserId, entries: OnItsWay[]): Promise<void> {
+  return keptTexts.set(keyOf(userId), entries.length > 0 ? JSON.stringify(entries) : undefined);
 }

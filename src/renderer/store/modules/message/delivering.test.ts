@@ -21,6 +21,8 @@ const page = vi.hoisted(() => ({
   /** What becomes of each command on its way. */
   meddle: (_command: string, ask: () => Promise<unknown>): Promise<unknown> => ask(),
   kept: new Map<string, string | undefined>(),
+  /** When what was changed outlasts a kill. */
+  written: Promise.resolve(),
 }));
 
 vi.mock("../../../../bridge/ipcBridge.ts");
@@ -39,7 +41,10 @@ vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
 vi.mock("../../../lib/keptTexts.ts", () => ({
   keptTexts: {
     get: (key: string) => page.kept.get(key),
-    set: (key: string, text?: string) => page.kept.set(key, text),
+    set: (key: string, text?: string) => {
+      page.kept.set(key, text);
+      return page.written;
+    },
     restore: async () => [],
   },
 }));
@@ -266,6 +271,19 @@ test("what has not left when its writer signs out does not go in the next person
   await startPage();
   await useMessage().recoverWriting();
   expect([await textsIn(group), unsent()]).toEqual([[], [["私事", true]]]);
+});
+
+test("the engine gets nothing that a kill could bring back as a draft", async () => {
+  const written = Promise.withResolvers<void>();
+  page.written = written.promise;
+  onTestFinished(() => {
+    page.written = Promise.resolve();
+  });
+  const writing = write(chat, [say("一")]);
+  for (let turn = 0; turn < 10; turn++) expect(await textsIn(chat)).toEqual([]);
+  written.resolve();
+  await writing;
+  expect(await textsIn(chat)).toEqual(["一"]);
 });
 
 test("a message that takes longer to get ready is not overtaken by the next", async () => {

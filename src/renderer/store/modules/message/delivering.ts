@@ -9,7 +9,7 @@ import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
-import { getConversationMessages, handToEngine, type SendMessagePayload } from "../../../lib/messageTool/messages.ts";
+import { handToEngine, type SendMessagePayload } from "../../../lib/messageTool/messages.ts";
 import { type OnItsWay, outbox } from "../../../lib/messageTool/outbox.ts";
 import { createQueue } from "../../../lib/queue.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
@@ -30,9 +30,6 @@ interface Leaving {
 
 /** Until then nothing stands in for a message that has left the text box. */
 const MISSED_AFTER_MS = 300;
-
-/** Of the newest messages, among which those of the program's last moments are found. */
-const LOOKED_THROUGH = 300;
 
 const lookups: Lookups = {
   measurePicture: (path) => ipcInvoke("parseImageWH", path),
@@ -65,8 +62,12 @@ export function deliveringActions(
     const entries = partsOf(content).map(
       (pieces): OnItsWay => ({ clientId: crypto.randomUUID(), conversationId, pieces, needConfirmMsg }),
     );
-    outbox.add(userId, entries);
-    await follow(userId, entries, "refused", () => begin(userId, conversationId, entries));
+    const kept = outbox.add(userId, entries);
+    await follow(userId, entries, "refused", async () => {
+      // What the engine has must not be in the draft any more, whenever the program ends.
+      await inTime(kept);
+      return begin(userId, conversationId, entries);
+    });
   }
 
   /** Failed ones of one conversation. The engine may have got some after all. Refused, they stay apart as they are. */
@@ -75,7 +76,7 @@ export function deliveringActions(
     const id = entries[0]?.conversationId;
     if (!userId || !id) return;
     await follow(userId, entries, "failed", async () => {
-      if (await takeOutAccepted(userId, id)) return begin(userId, id, those(entries, "leaving", "slow"));
+      if (await takeOutAccepted(userId, entries)) return begin(userId, id, those(entries, "leaving", "slow"));
       toast(t("服务器没有响应，请稍后重试"));
       return [];
     });
@@ -189,11 +190,12 @@ export function deliveringActions(
     if (userId) takeOut(userId, messages.filter(fateOf));
   }
 
-  /** Whether the engine has said which messages it has. */
-  async function takeOutAccepted(userId: UserId, conversationId: ConversationId): Promise<boolean> {
-    const messages = await getConversationMessages(conversationId, { count: LOOKED_THROUGH });
-    if (!messages || signedIn() !== userId) return false;
-    noteAccepted(messages);
+  /** Whether the engine has said which of these it has. */
+  async function takeOutAccepted(userId: UserId, entries: OnItsWay[]): Promise<boolean> {
+    const clientIds = entries.map(({ clientId }) => clientId);
+    const { code, data } = await requestInTime("message/findSent", { clientIds });
+    if (code !== 0 || signedIn() !== userId) return false;
+    noteAccepted(data.clientIds.map((clientId) => ({ clientId })));
     return true;
   }
 
@@ -203,10 +205,7 @@ export function deliveringActions(
     const userId = signedIn();
     if (!userId) return;
     const left = those(outbox.read(userId), undefined, "refused", "failed");
-    const checks = [...Map.groupBy(left, (entry) => entry.conversationId)].map(([id, entries]) =>
-      follow(userId, entries, "failed", () => takeOutAccepted(userId, id).then(() => [])),
-    );
-    await Promise.all(checks);
+    if (left.length > 0) await follow(userId, left, "failed", () => takeOutAccepted(userId, left).then(() => []));
   }
 
   return { unsentMessages, deliver, sendAgain, editAgain, noteAccepted, recoverWriting };
