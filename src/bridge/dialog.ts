@@ -1,6 +1,5 @@
 import type { CallbackObject } from "./callSpec.ts";
 import type { Size } from "./geometry.ts";
-import type { WindowId } from "./ids.ts";
 
 /** Web apps say it in words. */
 type Flag = boolean | "true";
@@ -25,7 +24,7 @@ export interface DialogOptions {
   showMask?: Flag;
   /** Stays on the screen after an answer. */
   forceVisible?: Flag;
-  /** A dialog of its own: no other takes its place. */
+  /** A dialog of its own: no other takes its place. Gone with all others, it counts as closed by the person. */
   partMount?: Flag;
   /** Shown in the dialog window, for windows that are too small. */
   needWin?: boolean;
@@ -65,9 +64,6 @@ export type MainWindowDialog = { type: "toast"; tips: string } | { type?: undefi
 export interface DialogPageMessages {
   /** For the dialog window's page: the next question, with its number. */
   showDialogWin: [id: number, options: DialogOptions];
-  /** Asked by another window, which is answered by "onDialogResult" with the same request. */
-  showDialog: [asker: WindowId, options: DialogOptions, request?: string];
-  onDialogResult: [result: DialogResult, request?: string];
   show_common_dailog_in_main: [dialog: MainWindowDialog];
 }
 

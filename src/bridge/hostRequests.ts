@@ -86,6 +86,9 @@ export interface HostRequests extends SettingsRequests {
     args: [type: WindowType, ...message: AnyWindowMessage];
     answer: { msg: string } | undefined;
   };
+  /** Leave to show the one authorisation that may run in the client, for as long as the asking page is there. */
+  begin_authorisation: { args: [isInvited?: boolean]; answer: boolean };
+  end_authorisation: { args: []; answer: void };
   /** Has one more window ready before it is asked for. */
   prepare_window: { args: []; answer: void };
   update_logicWindow_option: { args: [option: WindowOption]; answer: void };

@@ -4,23 +4,32 @@ import type { UserId, WindowId } from "./ids.ts";
 import type { ArgsOf } from "./native.ts";
 
 interface Placed {
-  /** Hears how it ends. */
+  /** Hears how it ends, with the request beside it. */
   preWinId: WindowId;
+  request?: string;
   bounds: Bounds;
 }
 
-export interface AuthorisationParams extends Placed {
-  type?: AuthType;
-  /** It was authorised once. */
-  authExpired?: boolean;
-  isFromPassiveAuth?: boolean;
+/** Where a dialog is shown: 1 in a window that is there, 2 in one of its own. With another number its room decides. */
+interface Placing {
   display?: number;
-  /** In whose middle the window stands. */
+  /** In whose middle a window of its own stands. */
   parentId?: WindowId;
 }
 
+export interface AuthorisationOptions extends Placing {
+  type?: AuthType;
+  /** It was authorised once. */
+  authExpired?: boolean;
+  /** The person was invited to it. */
+  isFromPassiveAuth?: boolean;
+}
+
+export interface AuthorisationParams extends AuthorisationOptions, Placed {}
+
 /** Somebody tries to reach this person by a service that they have not authorised. */
-export interface AuthorisationInvitation extends Placed {
+export interface AuthorisationInvitation {
+  bounds: Bounds;
   userId: UserId;
   title?: string;
   /** Path of that person's picture. */

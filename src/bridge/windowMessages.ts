@@ -1,5 +1,6 @@
 import type { CorpConfigKey } from "../common/codes/organisation.ts";
 import type { WindowType } from "../common/windowConfig.ts";
+import type { AnswerMessages, AskMessages } from "./askedDialogs.ts";
 import type { CommandReply } from "./broadcast.ts";
 import type { CallbackName, CallbackObject } from "./callSpec.ts";
 import type { DialogPageMessages } from "./dialog.ts";
@@ -23,6 +24,8 @@ export interface WindowMessages
     MainWindowMessages,
     MenuPageMessages,
     DialogPageMessages,
+    AskMessages,
+    AnswerMessages,
     FileDialogPageMessages,
     NewsMessages,
     QuestionMessages {

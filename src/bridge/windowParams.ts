@@ -22,7 +22,9 @@ import type { MovedWorkbench, WorkbenchTag } from "./workbench.ts";
 
 export type Nothing = Record<string, never>;
 /** These come by way of an address. */
-type AsTexts<Params> = { [Field in keyof Params]: string };
+export type AsTexts<Params> = {
+  [Field in keyof Params]: Params[Field] extends string | undefined ? Params[Field] : string;
+};
 
 /** What each window is opened with, by the page that it shows: its component gets this as `params`. */
 export interface WindowParams {

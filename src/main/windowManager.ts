@@ -75,6 +75,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
 
   const atClose: Partial<Record<KnownRoute, () => void>> = {
     updateApplication: () => sharedObject.mainWindow?.send("updateWindow_will_close"),
+    authWin: () => void bridge.addonInvoke("profile/closeActiveAuthorization").catch(logFailure),
     authPassiveWin: () => {
       bridge.addonInvoke("profile/sendCancelAuthMessage").catch(logFailure);
       // An authorisation that runs meanwhile goes on.

@@ -1,5 +1,6 @@
 import type { Selection } from "../bridge/selectors.ts";
 import type { WindowOperations } from "../bridge/windowOperations.ts";
+import type { AsTexts } from "../bridge/windowParams.ts";
 import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
@@ -94,7 +95,12 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager): Opera
     },
     showUnitInfoWin: (params) => openWin("unitInfo", { params }),
     showAuthWin: (options) => openWin("authWin", { params: asTexts(options), option: options.bounds }),
-    showPassiveAuthWin: ({ params }) => openWin("authPassiveWin", { params: asTexts(params), option: params.bounds }),
+    showPassiveAuthWin: ({ params }) => {
+      // Nobody is invited while an authorisation runs, or twice.
+      if (sharedObject.permission.authing !== 0) return undefined;
+      sharedObject.permission.authing = 2;
+      return openWin("authPassiveWin", { params: asTexts(params), option: params.bounds });
+    },
     showContactAddWin: async (options) => {
       await openWin("contactAddWin", { params: asTexts(options), option: options.bounds });
     },
@@ -159,5 +165,4 @@ function countBrowserWindows(more: number): number {
 }
 
 /** Pages get these parameters as they stand in an address. */
-const asTexts = <Options extends object>(options: Options) =>
-  toParams(toUrl("", options)) as { [Field in keyof Options]: string };
+const asTexts = <Options extends object>(options: Options) => toParams(toUrl("", options)) as AsTexts<Options>;

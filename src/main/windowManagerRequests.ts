@@ -1,6 +1,7 @@
 import type { Bounds } from "../bridge/geometry.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell } from "../shell/types.ts";
+import { serveAuthorisations } from "./authorisation.ts";
 import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
 import { serveDialogWindow } from "./dialogWindow.ts";
 import { createLogicWindowFactory } from "./logicWindowFactory.ts";
@@ -39,6 +40,7 @@ export function serveWindows({ shell, table, bridge, keepsReserve }: Surrounding
   serveWindowEvents(table);
   serveRelays({ shell, table, factory });
   serveDialogWindow({ shell, table, displays });
+  serveAuthorisations(table);
 
   table.answer({
     prepare_window: factory.prepareWindow,

@@ -3,8 +3,10 @@ import type { AppMenuTarget } from "../bridge/menu.ts";
 import type { AnyPush } from "../bridge/native.ts";
 import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
+import { answerWindows } from "./lib/askingWindows.ts";
 import { openHelp } from "./lib/help.ts";
 import { openOtherMsg, quickLook } from "./lib/message/opening.ts";
+import { authorise } from "./lib/permission/authorisation.ts";
 import { windowManager } from "./lib/windowManager.ts";
 import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
@@ -37,6 +39,7 @@ export function hearAppMessages(): void {
   });
   onSessionOver(() => onceLoaded(useMessage().clearCurrUserAllStoreCache));
   showForOthers();
+  answerWindows("showAuthDialog", authorise);
   onPush(hearPush);
 }
 

@@ -9,6 +9,8 @@ export type WindowPages = { [Route in KnownRoute]?: () => Promise<{ default: Pag
 
 /** What a window from the pool can show. */
 export const windowPages: WindowPages = {
+  authWin: () => import("../components/permission/AuthorisationWindow.vue"),
+  authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),

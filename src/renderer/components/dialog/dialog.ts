@@ -1,8 +1,8 @@
 import { shallowReactive } from "vue";
 import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
 import type { WindowId } from "../../../bridge/ids.ts";
-import { ipcGetCurrentWinId, ipcOn, ipcRemoveListener, ipcSendMsgByWinId } from "../../../bridge/pageHelpers.ts";
 import type { AppContext } from "../../lib/appHelper.ts";
+import { answerWindows, askInWindow } from "../../lib/askingWindows.ts";
 import { Event } from "../../lib/event.ts";
 import { dialogBox } from "../dialogWindow/dialogBox.ts";
 import { applyOptions, type DialogState, freshState, isSet } from "./dialogState.ts";
@@ -60,24 +60,21 @@ export const dialog: AppContext["dialog"] = {
   closeAll: () => Event.$emit("closeAllDialog"),
 };
 
-Event.$on("closeAllDialog", () => openDialogs.clear());
+Event.$on("closeAllDialog", () => {
+  const closed = [...openDialogs];
+  openDialogs.clear();
+  for (const { state, onResult } of closed) if (state.partMount) onResult?.({ close: true });
+});
 
-/** The other window's page shows the dialog and sends back what the person chose. */
 async function showElsewhere(id: WindowId, options: DialogOptions, callback?: OnResult): Promise<undefined> {
-  const request = crypto.randomUUID();
-  const hear = (result: DialogResult, answered?: string) => {
-    if (answered !== request) return; // somebody else's
-    ipcRemoveListener("onDialogResult", hear);
-    callback?.(result);
-  };
-  ipcOn("onDialogResult", hear);
-  ipcSendMsgByWinId(id, "showDialog", await ipcGetCurrentWinId(), options, request);
+  const result = await askInWindow(id, "showDialog", options);
+  if (result || isSet(options.partMount)) callback?.(result ?? { close: true });
 }
 
 /** For pages that ask as above. Each gets a dialog of its own, so that none takes the place of another's. */
 export function showForOthers(): void {
-  ipcOn("showDialog", (askerId, options, request) => {
-    const answer = (result: DialogResult) => ipcSendMsgByWinId(askerId, "onDialogResult", result, request);
-    dialog.show({ ...options, partMount: true, needWin: false }, answer);
-  });
+  answerWindows(
+    "showDialog",
+    (options) => new Promise((answer) => dialog.show({ ...options, partMount: true, needWin: false }, answer)),
+  );
 }

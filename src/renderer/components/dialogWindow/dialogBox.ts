@@ -2,6 +2,7 @@ import { nextTick, ref } from "vue";
 import type { DialogResult } from "../../../bridge/dialog.ts";
 import { ipcFunctionWarp, ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { AppContext } from "../../lib/appHelper.ts";
+import { isSet } from "../dialog/dialogState.ts";
 
 /** Questions of this page that the dialog window has or will have on show. Until then the page stands still. */
 export const openQuestions = ref(0);
@@ -12,7 +13,7 @@ export const dialogBox: AppContext["dialogBox"] = {
     const answered = async (result?: DialogResult) => {
       openQuestions.value--;
       await nextTick(); // from then on the page can be used
-      if (result) callback?.(result);
+      if (result || isSet(options.partMount)) callback?.(result ?? { close: true });
     };
     ipcInvoke("show_dialog_win", { options, answer: ipcFunctionWarp(answered) });
   },

@@ -1,11 +1,11 @@
 import type { UserId, WindowId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcGetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { ErrorCode } from "../../../common/codes/serverError.ts";
 import { kMvCorpId } from "../../../common/codes/user.ts";
 import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
+import { authorise } from "./authorisation.ts";
 import { type ChatResult, checkChatPermission } from "./chat.ts";
 import {
   checkAuthorized,
@@ -21,6 +21,7 @@ import {
   ADD_CONTACT_OPERATE_TYPE,
   CODE,
   type Code,
+  getAuthTypeByAction,
   getMessageByCode,
   getNoExternalPermissionMessage,
   NEED_AUTH_TYPE,
@@ -60,6 +61,8 @@ export interface CheckResult extends Partial<ChatResult> {
 export interface CloudState {
   isUpdatedCloudServer: boolean;
   isOpenedCloudService: boolean;
+  /** Neither is known: the engine does not answer. */
+  isSilent: boolean;
 }
 
 interface Run extends CheckParams {
@@ -83,6 +86,7 @@ const WITHOUT_USER: Action[] = [
 
 export async function check(params: CheckParams, cloud: CloudState): Promise<CheckResult> {
   const { action, onlyAuth } = params;
+  if (cloud.isSilent) return tell(CODE.noAnswer);
   if (!WITHOUT_CLOUD.includes(action) && !(cloud.isUpdatedCloudServer && cloud.isOpenedCloudService)) {
     return onlyAuth || !CALLS.includes(action) ? { code: CODE.success } : refuseCall(cloud);
   }
@@ -134,12 +138,13 @@ function stepsOf({ action, onlyAuth, users }: Run): Step[] {
 }
 
 const checkAuthStep: Step = async ({ action, meetingId, authExpired, showAuthorizedToast }) => {
-  if (!authExpired && (await checkAuthorized(needAuthTypeOf(action), meetingId)) === CODE.success) {
+  const known = authExpired ? CODE.authExpired : await checkAuthorized(needAuthTypeOf(action), meetingId);
+  if (known === CODE.noAnswer) return tell(known);
+  if (known === CODE.success) {
     if (showAuthorizedToast) showPermissionToast(t("已授权"));
-    return { code: CODE.success };
+    return { code: known };
   }
-  const isRunning = (await ipcGetGlobalAttr("permission.authing")) !== 0;
-  return isRunning ? refusal(CODE.authIng) : tell(CODE.unAuthorized);
+  return refusal(await authorise({ type: getAuthTypeByAction(action) ?? undefined, authExpired }));
 };
 
 function needAuthTypeOf(action: Action): NeedAuthType {
@@ -155,7 +160,7 @@ const checkExternalStep: Step = async ({ action }) => {
   const code = await checkExternalPermission();
   const onlyLooks = action === ACTION.externalContact || action === ACTION.externalConv;
   if (code === CODE.outContactOpenedButSelfClose && onlyLooks) return { code: CODE.success };
-  return tell(code, getNoExternalPermissionMessage(action));
+  return tell(code, code === CODE.noAnswer ? undefined : getNoExternalPermissionMessage(action));
 };
 
 const checkChatStep: Step = async (run) => {

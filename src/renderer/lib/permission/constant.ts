@@ -1,4 +1,5 @@
 import { AUTH_TYPE, type AuthType } from "../../../common/codes/authorisation.ts";
+import { CODE, type Code } from "../../../common/codes/permission.ts";
 import type { ValueOf } from "../../../common/valueOf.ts";
 import { t } from "../translator.ts";
 
@@ -22,41 +23,7 @@ export const ACTION = {
 } as const;
 export type Action = ValueOf<typeof ACTION>;
 
-/** How a check ends. */
-export const CODE = {
-  success: 0,
-  paramsError: 1,
-  noSupportCloudByServer: 2,
-  noSupportCloudByClosed: 3,
-  authIng: 10,
-  authFailed: 11,
-  authCanceled: 12,
-  unAuthorized: 13,
-  authExpired: 14,
-  unRealName: 15,
-  noChatPermission: 20,
-  needChatApply: 21,
-  noChatPermissionByNotFriend: 22,
-  noVoipPermission: 30,
-  noVoipPermissionWithStranger: 31,
-  noVoipWithMivoraInGroupRoom: 32,
-  noVoipPermissionByUserDeleted: 33,
-  noMeetingPermission: 40,
-  noExternalPermission: 50,
-  outContactClosed: 51,
-  /** The organisation allows it, the person has switched it off. */
-  outContactOpenedButSelfClose: 52,
-  addSended: 61,
-  addCanceled: 62,
-  addFailed: 63,
-  addNeedVerify: 64,
-  addFailedByRoom: 65,
-  addFailedByCard: 66,
-  addFailedBySingle: 67,
-  addFailedBySearch: 68,
-  addFailedByPersonalSet: 69,
-} as const;
-export type Code = ValueOf<typeof CODE>;
+export { CODE, type Code };
 
 /** For whose sake the engine is asked whether the cloud service has to be authorised. */
 export const NEED_AUTH_TYPE = { chat: 0, voip: 1, meeting: 2, others: 3 } as const;
@@ -86,6 +53,7 @@ const messages: Partial<Record<Code, string>> = {
   [CODE.paramsError]: "参数错误",
   [CODE.noSupportCloudByServer]: "后台版本过低，请更新后使用云服务功能",
   [CODE.noSupportCloudByClosed]: "管理员已关闭云服务功能，如有疑问请联系管理员",
+  [CODE.noAnswer]: "服务器没有响应，请稍后重试",
   [CODE.authIng]: "正在授权",
   [CODE.authFailed]: "授权失败",
   [CODE.authCanceled]: "已取消授权",

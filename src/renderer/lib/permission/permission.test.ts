@@ -2,21 +2,18 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { DialogOptions } from "../../../bridge/dialog.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { type AppContext, appHelper } from "../appHelper.ts";
+import { Event } from "../event.ts";
 import type { CheckParams, CheckResult } from "./checker.ts";
-import { ACTION, CODE, getMessageByCode } from "./constant.ts";
+import { ACTION, CODE, type Code, getMessageByCode } from "./constant.ts";
+import { permissionDialogs } from "./dialogs.ts";
 import { $permission } from "./permission.ts";
 import { compareVersion } from "./util.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
-vi.mock("../../../bridge/pageHelpers.ts", () => ({
-  ipcGetGlobalAttr: async () => 0,
-  ipcSetGlobalAttr: vi.fn(),
-  ipcGetMainWinId: async () => undefined,
-  ipcInvokeCurrentWindow: vi.fn(),
-}));
+vi.mock("../../../bridge/pageHelpers.ts");
 
 const ann = { userId: "7" as UserId, name: "Ann" } as UserRecord;
 const bob = { userId: "8" as UserId, name: "Bob", isExternal: true, isAccepted: true } as UserRecord;
@@ -48,16 +45,21 @@ beforeEach(() => {
     $toast: ({ tips }: { tips: string }) => shown.push(tips),
     dialogBox: { show: showIn(shownBeside) },
   } as unknown as AppContext);
-  vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 500, height: 300 });
+  vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 600, height: 400 });
+  vi.mocked(ipcInvoke).mockResolvedValue(true);
   $permission.resetData();
 });
 
 function check(params: CheckParams, denied: Record<string, object> = {}): Promise<CheckResult> {
   vi.mocked(request).mockImplementation(async (command, ...[args]) => {
     const key = command === "features/switch" ? (args as { key: string }).key : command;
-    return { code: 0, ...allowed[key], ...denied[key] } as never;
+    return { code: 0, ...allowed[key], ...(await denied[key]) } as never;
   });
   return new Promise((resolve) => $permission.checkPermission(params, resolve));
+}
+
+function answerDialog(code: Code): void {
+  for (const dialog of permissionDialogs) dialog.answer(code);
 }
 
 const voip = { action: ACTION.voip, user: ann };
@@ -106,13 +108,6 @@ test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
   ],
   ["a call to somebody refused", voip, refused, 20, ["你没有权限和Ann聊天/通话"]],
   ["a meeting without cloud services", { action: ACTION.meeting }, noCloud, 0, []],
-  [
-    "a meeting without authorisation",
-    { action: ACTION.meeting },
-    { "profile/needActiveAuthorization": { needAuth: true } },
-    13,
-    ["未授权"],
-  ],
   ["a chat", { action: ACTION.goChat, user: ann }, noCloud, 0, []],
   ["a chat with nobody", { action: ACTION.goChat, users: [] }, {}, 1, []],
   ["a chat outside that was not accepted", { action: ACTION.goChat, user: { ...bob, isAccepted: false } }, {}, 22, []],
@@ -127,6 +122,32 @@ test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
 ])("%s", async (_, params, denied, code, texts) => {
   expect((await check(params, denied)).code).toBe(code);
   expect(shown).toEqual(texts);
+});
+
+test.each<[string, () => void, number]>([
+  ["goes on when it is given", () => answerDialog(CODE.success), CODE.success],
+  ["ends when it fails", () => answerDialog(CODE.authFailed), CODE.authFailed],
+  ["ends when all dialogs are closed", () => Event.$emit("closeAllDialog"), CODE.authCanceled],
+])("a call that needs an authorisation %s", async (_, end, code) => {
+  const checked = check(voip, { "profile/needActiveAuthorization": { needAuth: true } });
+  await vi.waitFor(() => expect([...permissionDialogs]).toMatchObject([{ options: { type: "voip" } }]));
+  end();
+  expect((await checked).code).toBe(code);
+  expect(vi.mocked(ipcInvoke).mock.lastCall).toEqual(["end_authorisation"]);
+});
+
+test("while another window has somebody authorise, this one does not", async () => {
+  vi.mocked(ipcInvoke).mockResolvedValue(false);
+  const result = await check({ action: ACTION.externalChat, onlyAuth: true, authExpired: true });
+  expect([result.code, shown, permissionDialogs.size]).toEqual([CODE.authIng, ["正在授权"], 0]);
+});
+
+test("an engine that stays silent ends a check with a text", async () => {
+  vi.useFakeTimers();
+  const checked = check(voip, { "profile/canUseVoip": new Promise(() => {}) });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([(await checked).code, shown]).toEqual([CODE.noAnswer, ["服务器没有响应，请稍后重试"]]);
+  vi.useRealTimers();
 });
 
 test.each([

@@ -1,6 +1,9 @@
 import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import type { AuthorisationOptions } from "../../../bridge/permissionWindows.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
+import { inTime } from "../../../common/inTime.ts";
 import { corpConfig } from "../corpConfig.ts";
+import { authorise } from "./authorisation.ts";
 import { type CheckParams, type CheckResult, type CloudState, check } from "./checker.ts";
 import {
   checkAuthorized,
@@ -9,7 +12,7 @@ import {
   checkVoipSwitch,
   isCloudServiceSwitchOpen,
 } from "./cloud.ts";
-import { ACTION, ADD_CONTACT_FROM, CODE } from "./constant.ts";
+import { ACTION, ADD_CONTACT_FROM, CODE, type Code } from "./constant.ts";
 import { compareVersion } from "./util.ts";
 
 /** The organisation's server does not change while somebody is signed in. */
@@ -41,6 +44,8 @@ export const $permission = {
   /** True while none is running: callers go on then. */
   isAuthing: async () => (await ipcGetGlobalAttr("permission.authing")) === 0,
   isAuthorized: async () => (await checkAuthorized()) === CODE.success,
+  showAuthDialog: (options: AuthorisationOptions, callback: (code: Code) => void) =>
+    void authorise(options).then(callback),
 
   isVoipPermissionOpened: async () =>
     (await $permission.isSupportCloudService()) && (await checkVoipSwitch()) === CODE.success,
@@ -61,10 +66,14 @@ async function readCloud(): Promise<CloudState> {
 
 async function askForCloud(): Promise<CloudState> {
   const [version, isOpenedCloudService] = await Promise.all([
-    corpConfig.get(FeatureSwitchKey.serviceVersion),
+    inTime(corpConfig.get(FeatureSwitchKey.serviceVersion)),
     isCloudServiceSwitchOpen(),
   ]);
-  // Not known yet: the next one asks again.
-  if (!version) cloud = undefined;
-  return { isUpdatedCloudServer: compareVersion(String(version || "")), isOpenedCloudService };
+  const isSilent = version === undefined || isOpenedCloudService === undefined;
+  if (!version || isSilent) cloud = undefined; // the next one asks again
+  return {
+    isUpdatedCloudServer: compareVersion(String(version || "")),
+    isOpenedCloudService: isOpenedCloudService === true,
+    isSilent,
+  };
 }

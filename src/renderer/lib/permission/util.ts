@@ -16,11 +16,11 @@ export async function showPermissionDialog(
   windowId?: WindowId,
 ): Promise<void> {
   const { dialog, dialogBox } = appHelper.getContext();
-  const shown: DialogOptions = { type: "info", ...options, title: options.title || t("提示") };
+  const shown: DialogOptions = { type: "info", ...options, title: options.title || t("提示"), partMount: true };
   const bounds = await (windowId ? ipcInvokeWindow(windowId, "getBounds") : ipcInvokeCurrentWindow("getBounds"));
   const { width, height } = bounds as Bounds;
   if (width < SMALLEST_FOR_DIALOG.width || height < SMALLEST_FOR_DIALOG.height) dialogBox.show(shown, callback);
-  else dialog.show({ ...shown, partMount: true }, callback, windowId);
+  else dialog.show(shown, callback, windowId);
 }
 
 export function showPermissionToast(tips: string): void {

@@ -7,6 +7,7 @@ import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { openDocument } from "../../lib/links/clicks.ts";
 import { usePushes } from "../../lib/listening.ts";
+import { invite } from "../../lib/permission/authorisation.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -37,6 +38,9 @@ export function useFramePushes() {
         break;
       case "profile/authSaasServiceSuccessNoti":
         countApplications();
+        break;
+      case "profile/loginToUseSaasServiceNoti":
+        invite(eventData);
         break;
       case "profile/queryedLocalUserInfo":
         departments.take(eventData.departmentInfos);

@@ -1,0 +1,106 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
+import { ExternalOperateType } from "../src/common/codes/user.ts";
+import { open, openHistory } from "./childWindows.ts";
+import { ask, callsOf, heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { button, conversationsShow as shows, signIn } from "./signIn.ts";
+import { atSignIn, colleagueOf } from "./situations.ts";
+
+const TANG = "20000009" as UserId;
+
+/** She has not authorised the cloud service. */
+async function asTang() {
+  const { app, page } = await atSignIn();
+  await signIn(page, "tangyutong");
+  await shows(page);
+  return { app, page };
+}
+
+const phoneAnswers = (page: Page, result: number) =>
+  ask(page, "debug/disturb", { command: "profile/authSaasService", code: 0, data: { result }, times: 1 });
+const guard = (page: Page) => page.evaluate(() => ipcInvoke("get_global_attribute", "permission.authing"));
+
+test("the cloud service is authorised on the phone, whatever that answers first", async () => {
+  const { page } = await asTang();
+  const dialog = page.getByRole("dialog", { name: "授权" });
+  const toast = (text: string) => page.getByRole("status").getByText(text, { exact: true }).waitFor();
+  const start = async () => {
+    await button(page, "授权以使用").click();
+    await dialog.getByText("授权以使用云服务").waitFor();
+  };
+
+  await start();
+  await phoneAnswers(page, 161);
+  await button(page, "授权").click();
+  await toast("授权已取消");
+  await phoneAnswers(page, 4);
+  await button(page, "授权").click();
+  await dialog.getByRole("alert").waitFor();
+  await button(page, "我知道了").click();
+  await dialog.waitFor({ state: "detached" });
+  expect(await callsOf(page, "profile/closeActiveAuthorization")).toHaveLength(1);
+
+  await start();
+  await phoneAnswers(page, 7);
+  await button(page, "授权").click();
+  await toast("授权失败");
+  await dialog.waitFor({ state: "detached" });
+
+  await start();
+  await page.keyboard.press("Enter");
+  await toast("已授权");
+  await button(page, "授权以使用").waitFor({ state: "detached" });
+  expect(await guard(page)).toBe(0);
+});
+
+test("whoever is tried to be reached is invited once, and goes on in the main window", async () => {
+  const { app, page } = await asTang();
+  for (const operation of ["showHistoryWin", "showFavoriteWin", "showSettingWin"]) await open(page, operation);
+  const qiao = await colleagueOf(app, "qiaoanna");
+  await qiao.ask("profile/operateExternalUserOrApply", { operateType: ExternalOperateType.kAdd, userId: TANG });
+  const invitation = await eventually(async () => {
+    for (const window of app.pages()) if (await button(window, "授权").count()) return window;
+    throw new Error("Nobody is invited");
+  });
+  expect(await guard(page)).toBe(2);
+  await button(invitation, "授权").click();
+  await page.getByRole("dialog", { name: "授权" }).getByText("授权以使用外部沟通").waitFor();
+  await eventually(() => expect(invitation.isClosed()).toBe(true));
+  expect(await guard(page)).toBe(1);
+  await page.keyboard.press("Escape");
+  await eventually(async () => expect(await guard(page)).toBe(0));
+});
+
+test("another window has the main one ask, and a window that is killed blocks nobody", async () => {
+  const { app, page } = await asTang();
+  const history = await openHistory(app);
+  await listen(history, "onAuthCallback");
+  const [main, asker] = await Promise.all(
+    [page, history].map((page) => page.evaluate(() => ipcInvoke("get_curWinId"))),
+  );
+  const params = {
+    type: "meeting",
+    preWinId: asker,
+    request: "own",
+    bounds: { x: 100, y: 100, width: 300, height: 273 },
+  };
+  const own = await open(history, "showAuthWin", params);
+  await eventually(async () => expect(await guard(page)).toBe(1));
+  const window = app.pages().at(-1)!;
+  await history.evaluate(
+    ([main, asker]) => ipcInvoke("send_msg_by_winId", main!, "showAuthDialog", asker!, {}, "late"),
+    [main, asker],
+  );
+  await eventually(async () => expect(await heard(history, "onAuthCallback")).toEqual([[10, "late"]]));
+
+  await page.evaluate((id) => ipcInvoke("invoke_window", id, "destroy"), own);
+  await eventually(async () => expect(await guard(page)).toBe(0));
+  await history.evaluate(
+    ([main, asker]) => ipcInvoke("send_msg_by_winId", main!, "showAuthDialog", asker!, {}, "main"),
+    [main, asker],
+  );
+  await button(page, "授权").click();
+  await eventually(async () => expect((await heard(history, "onAuthCallback")).at(-1)).toEqual([0, "main"]));
+});

@@ -1,0 +1,39 @@
+import type { ValueOf } from "../valueOf.ts";
+
+/** How a check ends. */
+export const CODE = {
+  success: 0,
+  paramsError: 1,
+  noSupportCloudByServer: 2,
+  noSupportCloudByClosed: 3,
+  /** The engine has said nothing for so long that nobody waits any more. */
+  noAnswer: 4,
+  authIng: 10,
+  authFailed: 11,
+  authCanceled: 12,
+  unAuthorized: 13,
+  authExpired: 14,
+  unRealName: 15,
+  noChatPermission: 20,
+  needChatApply: 21,
+  noChatPermissionByNotFriend: 22,
+  noVoipPermission: 30,
+  noVoipPermissionWithStranger: 31,
+  noVoipWithMivoraInGroupRoom: 32,
+  noVoipPermissionByUserDeleted: 33,
+  noMeetingPermission: 40,
+  noExternalPermission: 50,
+  outContactClosed: 51,
+  /** The organisation allows it, the person has switched it off. */
+  outContactOpenedButSelfClose: 52,
+  addSended: 61,
+  addCanceled: 62,
+  addFailed: 63,
+  addNeedVerify: 64,
+  addFailedByRoom: 65,
+  addFailedByCard: 66,
+  addFailedBySingle: 67,
+  addFailedBySearch: 68,
+  addFailedByPersonalSet: 69,
+} as const;
+export type Code = ValueOf<typeof CODE>;

@@ -1,0 +1,81 @@
+import { ipcGetCurrentWinId, ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import type { AuthorisationOptions } from "../../../bridge/permissionWindows.ts";
+import type { Pushes } from "../../../bridge/pushes.ts";
+import { hearAnswer } from "../askingWindows.ts";
+import { t } from "../translator.ts";
+import { windowManager } from "../windowManager.ts";
+import { checkAuthorized } from "./cloud.ts";
+import {
+  CODE,
+  type Code,
+  getAuthTypeByServiceName,
+  NEED_AUTH_TYPE,
+  type NeedAuthType,
+  SAAS_SERVICE_ICON_TYPE,
+} from "./constant.ts";
+import { askHere, askInMain, boundsInMiddle, placeFor } from "./dialogs.ts";
+import { showPermissionToast } from "./util.ts";
+
+export const AUTH_DIALOG_SIZE = { width: 300, height: 273 };
+const INVITATION_SIZE = { width: 360, height: 148 };
+const INVITATION_MARGIN = 100;
+
+/** Has the person authorise the cloud service. Where it is shown, only one can run. */
+export async function authorise(options: AuthorisationOptions = {}): Promise<Code> {
+  const place = await placeFor(AUTH_DIALOG_SIZE, options.display);
+  if (place === "main") return (await askInMain("showAuthDialog", { ...options, display: 1 })) ?? CODE.authCanceled;
+  if (place === "own") return (await askInOwnWindow(options)) ?? CODE.authCanceled;
+  return whileAlone(async () => (await askHere("showAuthDialog", options)) ?? CODE.authCanceled, options);
+}
+
+async function askInOwnWindow(options: AuthorisationOptions): Promise<Code | undefined> {
+  const request = crypto.randomUUID();
+  const [preWinId, bounds] = await Promise.all([
+    ipcGetCurrentWinId(),
+    boundsInMiddle(AUTH_DIALOG_SIZE, options.parentId),
+  ]);
+  const params = { ...options, preWinId, request, bounds };
+  return hearAnswer("showAuthDialog", request, () => windowManager.showAuthWin(params));
+}
+
+/** Does it as the one authorisation of the whole client, or not at all. */
+export async function whileAlone(
+  work: () => Promise<Code>,
+  { isFromPassiveAuth }: AuthorisationOptions,
+): Promise<Code> {
+  if (!(await ipcInvoke("begin_authorisation", isFromPassiveAuth))) {
+    showPermissionToast(t("正在授权"));
+    return CODE.authIng;
+  }
+  try {
+    return await work();
+  } finally {
+    await ipcInvoke("end_authorisation");
+  }
+}
+
+const { kSaasServiceMeeting, kSaasServiceVoip, kSaasServiceOutter, kSaasServiceRemoteAssist } = SAAS_SERVICE_ICON_TYPE;
+const kinds: Partial<Record<number, NeedAuthType>> = {
+  [kSaasServiceOutter]: NEED_AUTH_TYPE.chat,
+  [kSaasServiceVoip]: NEED_AUTH_TYPE.voip,
+  [kSaasServiceRemoteAssist]: NEED_AUTH_TYPE.voip,
+  [kSaasServiceMeeting]: NEED_AUTH_TYPE.meeting,
+};
+
+/** Tells the person that somebody tries to reach them by a service that they have not authorised yet. */
+export async function invite(news: Pushes["profile/loginToUseSaasServiceNoti"]): Promise<void> {
+  const [first] = news.messages;
+  if (!first) return;
+  const kind = kinds[first.iconType] ?? NEED_AUTH_TYPE.others;
+  if ((await checkAuthorized(kind, news.meetingId)) !== CODE.unAuthorized) return;
+  const { bounds } = await ipcInvoke("get_which_screen");
+  const { sender: userId, tipsTitle: title, avatorUrl: avator, tipsType } = first;
+  await windowManager.showPassiveAuthWin({
+    ...{ userId, title, avator, type: getAuthTypeByServiceName(tipsType) },
+    bounds: {
+      x: bounds.x + bounds.width - INVITATION_SIZE.width - INVITATION_MARGIN,
+      y: bounds.y + INVITATION_MARGIN,
+      ...INVITATION_SIZE,
+    },
+  });
+}

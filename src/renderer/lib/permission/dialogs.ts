@@ -1,0 +1,78 @@
+import { shallowReactive } from "vue";
+import type { AskedDialogs } from "../../../bridge/askedDialogs.ts";
+import type { Bounds, Size } from "../../../bridge/geometry.ts";
+import type { WindowId } from "../../../bridge/ids.ts";
+import {
+  ipcGetCurrentIsMainWin,
+  ipcGetMainWinId,
+  ipcInvokeCurrentWindow,
+  ipcInvokeWindow,
+} from "../../../bridge/pageHelpers.ts";
+import { askInWindow } from "../askingWindows.ts";
+import { Event } from "../event.ts";
+
+type Kind = Exclude<keyof AskedDialogs, "showDialog">;
+type Answer<Asked extends Kind> = AskedDialogs[Asked]["answer"];
+
+export interface OpenPermissionDialog {
+  id: number;
+  kind: Kind;
+  options: AskedDialogs[Kind]["options"];
+  answer(answer?: Answer<Kind>): void;
+}
+
+/** On show in this page. */
+export const permissionDialogs = shallowReactive(new Set<OpenPermissionDialog>());
+
+/** What a dialog leaves of the window around it. */
+const MARGIN = 100;
+let lastId = 0;
+
+/** Nothing when the dialog goes with all others. */
+export function askHere<Asked extends Kind>(
+  kind: Asked,
+  options: AskedDialogs[Asked]["options"],
+): Promise<Answer<Asked> | undefined> {
+  return new Promise((resolve) => {
+    const close = () => dialog.answer();
+    const dialog: OpenPermissionDialog = {
+      id: ++lastId,
+      kind,
+      options,
+      answer(answer) {
+        permissionDialogs.delete(dialog);
+        Event.$off("closeAllDialog", close);
+        resolve(answer as Answer<Asked> | undefined);
+      },
+    };
+    Event.$on("closeAllDialog", close);
+    permissionDialogs.add(dialog);
+  });
+}
+
+/** Where a dialog of this size is shown. The main window has room for all. */
+export async function placeFor(size: Size, display = 1): Promise<"here" | "main" | "own"> {
+  const { width, height } = (await ipcInvokeCurrentWindow("getBounds")) as Bounds;
+  const isSmall = size.width > width - MARGIN || size.height > height - MARGIN;
+  if (display === 2 || (display !== 1 && isSmall)) return "own";
+  return isSmall && !(await ipcGetCurrentIsMainWin()) ? "main" : "here";
+}
+
+export async function askInMain<Asked extends Kind>(
+  kind: Asked,
+  options: AskedDialogs[Asked]["options"],
+): Promise<Answer<Asked> | undefined> {
+  const main = await ipcGetMainWinId();
+  return main && askInWindow(main, kind, options);
+}
+
+/** In the middle of another window, as far as that leaves it on the screen. */
+export async function boundsInMiddle({ width, height }: Size, id?: WindowId): Promise<Bounds> {
+  const around = (await (id ? ipcInvokeWindow(id, "getBounds") : ipcInvokeCurrentWindow("getBounds"))) as Bounds;
+  return {
+    x: Math.max(0, Math.round(around.x + Math.max(0, around.width - width) / 2)),
+    y: Math.max(0, Math.round(around.y + Math.max(0, around.height - height) / 2)),
+    width,
+    height,
+  };
+}
