@@ -4,13 +4,14 @@ import { isDiskFull } from "../common/diskFull.ts";
 import { i18n } from "../common/translator.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
+import { condensed, type ReadEvent } from "./condensing.ts";
 import type { Context } from "./context.ts";
 import { watchConnection } from "./data/connection.ts";
-import { type Follower, followEvents, type StoredEvent } from "./data/follow.ts";
+import { type Follower, followEvents } from "./data/follow.ts";
 import { openInstallation } from "./data/installation.ts";
 import { openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
-import { type Events, hearing } from "./events.ts";
+import { hearing } from "./events.ts";
 import { openLog } from "./log.ts";
 import { removeAllRemains } from "./message/remains.ts";
 import { recall } from "./profile/facts.ts";
@@ -23,7 +24,6 @@ if (!parentPort) throw new Error("Only openEngine starts this thread");
 const host = parentPort;
 const { dataDir, organisationFile, trial, opened }: EngineThreadData = workerData;
 
-const CONVERSATION_CHANGED: keyof Events = "conversationChanged";
 /** No command has a meaning of its own for this code. */
 const NOT_SIGNED_IN = 401;
 
@@ -54,9 +54,8 @@ function open(startRecordText: string): OpenOutcome {
   try {
     const context = openStores(versionIn(startRecordText));
     i18n.locale = recall(context.installation, "language") ?? i18n.locale;
-    follower = followEvents(context.organisation, dataDir, (event, comesAgain) => {
-      // Its record is made when it is heard: under a flood of messages one for all of them is enough.
-      if (!comesAgain || event.kind !== CONVERSATION_CHANGED) hear(event, context);
+    follower = followEvents(context.organisation, dataDir, (events) => {
+      for (const event of condensed(events)) hear(event, context);
     });
     removeAllRemains(context);
     answer = answerWith(commands, context, (error) => warnOfFullDisk(context, error));
@@ -112,11 +111,11 @@ function openStores(version: string): Context {
   };
 }
 
-function hear({ kind, event }: StoredEvent, context: Context): void {
+function hear({ kind, event }: ReadEvent, context: Context): void {
   try {
     // A newer client may announce what this one does not know.
     if (!hasEntry(hearing, kind)) return;
-    for (const push of hearing[kind](JSON.parse(event), context)) context.push(push);
+    for (const push of hearing[kind](event as never, context)) context.push(push);
   } catch (error) {
     log.note(4, `[engine] event ${kind}: ${error}`);
   }

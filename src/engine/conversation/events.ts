@@ -11,7 +11,7 @@ import type { RoomChange } from "./seats.ts";
 
 export interface ChatEvents {
   conversationChanged: RoomChange;
-  /** Messages of one conversation, which all are told who get them. */
+  /** All are told who get them. */
   messagesSent: { ids: MessageId[]; session: string };
   messagesRevoked: { ids: MessageId[] };
   permissionApproved: { id: MessageId; userIds: UserId[] };
@@ -41,10 +41,10 @@ export const chatHearing: Hearing<ChatEvents> = {
 
   messagesSent: ({ ids, session: sender }, { session, organisation }) => {
     const eventName = session.fingerprint === sender ? "message/sendEnd" : "message/receiveEnd";
-    return pushOf(eventName, seen(ids, { session, organisation }));
+    return pushesOf(eventName, seen(ids, { session, organisation }));
   },
 
-  messagesRevoked: ({ ids }, context) => pushOf("message/didRevoked", seen(ids, context)),
+  messagesRevoked: ({ ids }, context) => pushesOf("message/didRevoked", seen(ids, context)),
 
   permissionApproved: ({ id, userIds }, { session, organisation }) => {
     if (!session.userId || !userIds.includes(session.userId)) return [];
@@ -95,9 +95,11 @@ function seen(ids: MessageId[], { session, organisation }: Listener): MessageRec
   return session.userId ? messagesById(organisation, session.userId, ids) : [];
 }
 
-function pushOf(
+/** Pages expect the messages of one conversation in each. */
+function pushesOf(
   eventName: "message/sendEnd" | "message/receiveEnd" | "message/didRevoked",
   messages: MessageRecord[],
 ): Push[] {
-  return messages.length > 0 ? [{ eventName, eventData: { messages } }] : [];
+  const byConversation = Map.groupBy(messages, ({ conversationId }) => conversationId);
+  return [...byConversation.values()].map((together) => ({ eventName, eventData: { messages: together } }));
 }

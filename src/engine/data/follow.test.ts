@@ -23,8 +23,8 @@ afterEach(() => {
 function start(): void {
   heard = 0;
   organisation = openOrganisation(join(folder, "organisation.db"));
-  follower = followEvents(organisation, folder, () => {
-    heard += 1;
+  follower = followEvents(organisation, folder, (events) => {
+    heard += events.length;
   });
   follower.start();
 }

@@ -1,4 +1,5 @@
 import { type FSWatcher, watch } from "node:fs";
+import { paced } from "../../common/paced.ts";
 import { openInstallation } from "./installation.ts";
 import type { Organisation } from "./organisation.ts";
 
@@ -17,15 +18,17 @@ export interface Follower {
 const LOOK_AGAIN_AFTER_MS = [10, 100];
 const CLOCK_MS = { watched: 1000, unwatched: 150 };
 const EVENTS_AT_ONCE = 500;
+/** Nobody notices the wait, and under a flood fewer words tell all that came meanwhile. */
+const PACE = { everyMs: 50, atOnce: 4 };
 
 /**
- * Hears every event of the organisation once and in order. An installation that was away goes on where it stopped,
- * a new one begins with what happens from now on. `comesAgain`: the very same event is already waiting further behind.
+ * Hears every event of the organisation once and in order, those that come close together at once. An installation
+ * that was away goes on where it stopped, a new one begins with what happens from now on.
  */
 export function followEvents(
   organisation: Organisation,
   dataDir: string,
-  hear: (event: StoredEvent, comesAgain: boolean) => void,
+  hear: (events: readonly StoredEvent[]) => void,
 ): Follower {
   // A connection of its own: the place changes with every event and is not worth a wait for the disk.
   const places = openInstallation(dataDir, "NORMAL");
@@ -40,17 +43,20 @@ export function followEvents(
   let watcher: FSWatcher | undefined;
   let clock: NodeJS.Timeout | undefined;
 
-  const look = () => {
+  const hearNews = () => {
     if (!following) return;
     const events = organisation.rows<StoredEvent>`
       SELECT number, kind, event FROM events WHERE number > ${last} ORDER BY number LIMIT ${EVENTS_AT_ONCE}`;
-    const lastPlaces = new Map(events.map(({ kind, event, number }) => [kind + event, number]));
-    for (const event of events) {
-      hear(event, lastPlaces.get(event.kind + event.event) !== event.number);
-      last = event.number;
-    }
-    if (events.length === EVENTS_AT_ONCE) setImmediate(look);
-    if (events.length > 0) keepPlace(); // last: on a full disk it fails
+    const end = events.at(-1);
+    if (!end) return;
+    hear(events);
+    last = end.number;
+    if (events.length === EVENTS_AT_ONCE) setImmediate(hearNews);
+    keepPlace(); // last: on a full disk it fails
+  };
+  const hearSoon = paced(hearNews, PACE);
+  const look = () => {
+    if (following && organisation.row`SELECT 1 FROM events WHERE number > ${last} LIMIT 1`) hearSoon();
   };
 
   return {

@@ -130,7 +130,9 @@ test("a damaged message is one that says so, and the others stand", async () => 
   const kinds = messages.slice(2, -1).map(({ contentType }, index) => [damagedContents[index]![0], contentType]);
   expect(kinds).toEqual(damagedContents.map(([what]) => [what, ContentType.UNREADABLE]));
   await lin.news();
-  const heard = lin.heard("message/receiveEnd").slice(-damagedContents.length);
-  expect(heard.map((push) => push.messages[0]?.contentType)).toEqual(damagedContents.map(() => ContentType.UNREADABLE));
+  const heard = lin.heard("message/receiveEnd").flatMap((push) => push.messages);
+  expect(heard.slice(-damagedContents.length).map(({ contentType }) => contentType)).toEqual(
+    kinds.map(([, kind]) => kind),
+  );
   expect((await lin.ask("cabora/fetchForwardInfo", { fileId: "good" })).data).toMatchObject({ name: "表" });
 });

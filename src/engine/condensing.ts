@@ -1,0 +1,34 @@
+import type { StoredEvent } from "./data/follow.ts";
+import type { Events } from "./events.ts";
+
+export interface ReadEvent {
+  kind: string;
+  event: unknown;
+}
+
+const CHANGED: keyof Events = "conversationChanged";
+const SENT: keyof Events = "messagesSent";
+
+/**
+ * The same in fewer events, for a flood of messages. The record of a conversation is made when its change is heard, so
+ * the last change is enough; and messages that follow each other are told together.
+ */
+export function condensed(stored: readonly StoredEvent[]): ReadEvent[] {
+  const lastPlaces = new Map(stored.map(({ kind, event }, place) => [kind + event, place]));
+  const told: ReadEvent[] = [];
+  for (const [place, { kind, event }] of stored.entries()) {
+    if (kind === CHANGED && lastPlaces.get(kind + event) !== place) continue;
+    const next = { kind, event: JSON.parse(event) };
+    if (!joins(told.at(-1), next)) told.push(next);
+  }
+  return told;
+}
+
+/** Whether the messages of one event now stand with those of the one before. */
+function joins(before: ReadEvent | undefined, next: ReadEvent): boolean {
+  if (before?.kind !== SENT || next.kind !== SENT) return false;
+  const [known, added] = [before.event, next.event] as [Events["messagesSent"], Events["messagesSent"]];
+  if (known.session !== added.session) return false;
+  known.ids.push(...added.ids);
+  return true;
+}
