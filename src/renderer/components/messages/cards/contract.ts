@@ -1,15 +1,25 @@
-import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { PageMessage, SearchTags } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 
-/** What every list may tell its cards. */
+/** What every list may tell its cards. All of them take all of it. */
 export interface CardProps {
+  /** As `processMessages` has made it ready. */
   message: PageMessage;
-  /** It is the one that was clicked last. */
-  isSelected?: boolean;
+  /** People may have names of their own there. Favourites come from many. */
+  conversation?: ConversationRecord;
   /** The list in which it stands. Routes hand it over as text. */
   source?: MessageSource | `${MessageSource}`;
   /** A preview: nothing in it can be clicked. */
   disableClick?: boolean;
+  /** Of the column for messages: what grows with it has its size before it is there. */
+  columnWidth?: number;
+  /** Histories, favourites and forwarded records: sizes do not depend on the column there. */
+  historyConversation?: boolean;
+  /** Unless the message has words of its own. */
+  searchTags?: SearchTags;
+  /** Those that the pointer has drawn a frame around. */
+  dargSelectedMsgs?: PageMessage[];
 }
 
 export interface CardEvents {

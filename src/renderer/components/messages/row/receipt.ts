@@ -4,12 +4,15 @@ import { isExternalConv, isGroupConversation, isSelfConversation } from "../../.
 import { isSending, isShowSendFailedBtn } from "../../../lib/message/state.ts";
 
 /** How many have read a message: a number stands for some of a group, "reader" for whoever looks at it. */
+export type Receipt = "nobody" | "everybody" | "reader" | number;
+
+/** None unless its sender asks for it. */
 export function receiptOf(
   message: PageMessage,
   conversation: ConversationRecord,
   /** The organisation has every message ask for it. */
   isReadReceiptMode: boolean,
-): "nobody" | "everybody" | "reader" | number | undefined {
+): Receipt | undefined {
   const { isSelf, sender, readCount, unreadCount, isReadMode, isEnterNeedReadMode, isReceipt } = message;
   if (readCount === undefined || unreadCount === undefined || isExternalConv(conversation)) return undefined;
   if (isSending(message) || isShowSendFailedBtn(message)) return undefined;

@@ -1,0 +1,25 @@
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import * as is from "../../../lib/message/kinds.ts";
+import BriefCard from "./BriefCard.vue";
+import type { CardProps } from "./contract.ts";
+import MiniProgramCard from "./MiniProgramCard.vue";
+import PictureCard from "./PictureCard.vue";
+import TextCard from "./TextCard.vue";
+
+type Card = new () => { $props: CardProps };
+
+/**
+ * The first rule that holds gives the card. They come with the page: one that is fetched when it is first needed would
+ * push away what somebody reads. What a card opens can wait.
+ */
+const CARDS: [rule: is.MessageRule, card: Card][] = [
+  [is.isTextMsg, TextCard],
+  [is.isImageMsg, PictureCard],
+  [is.isStickerMsg, PictureCard],
+  [is.isMinProgrameShareMsg, MiniProgramCard],
+];
+
+/** All others show their one line. */
+export function cardOf(message: PageMessage): Card {
+  return CARDS.find(([rule]) => rule(message))?.[1] ?? BriefCard;
+}
