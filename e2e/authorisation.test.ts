@@ -88,7 +88,6 @@ test("another window has the main one ask, and a window that is killed blocks no
   };
   const own = await open(history, "showAuthWin", params);
   await eventually(async () => expect(await guard(page)).toBe(1));
-  const window = app.pages().at(-1)!;
   await history.evaluate(
     ([main, asker]) => ipcInvoke("send_msg_by_winId", main!, "showAuthDialog", asker!, {}, "late"),
     [main, asker],

@@ -27,6 +27,13 @@ export interface AuthorisationOptions extends Placing {
 
 export interface AuthorisationParams extends AuthorisationOptions, Placed {}
 
+/** For the permission to write to somebody who wants to be asked first. */
+export interface ChatApplication {
+  userId: UserId;
+}
+
+export type ApplicationEnd = { confirm: true } | { cancel: true } | { close: true };
+
 /** Somebody tries to reach this person by a service that they have not authorised. */
 export interface AuthorisationInvitation {
   bounds: Bounds;

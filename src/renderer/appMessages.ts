@@ -7,6 +7,7 @@ import { answerWindows } from "./lib/askingWindows.ts";
 import { openHelp } from "./lib/help.ts";
 import { openOtherMsg, quickLook } from "./lib/message/opening.ts";
 import { authorise } from "./lib/permission/authorisation.ts";
+import { applyForChat } from "./lib/permission/chat.ts";
 import { windowManager } from "./lib/windowManager.ts";
 import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
@@ -40,6 +41,7 @@ export function hearAppMessages(): void {
   onSessionOver(() => onceLoaded(useMessage().clearCurrUserAllStoreCache));
   showForOthers();
   answerWindows("showAuthDialog", authorise);
+  answerWindows("showChatApplyDialog", (application) => applyForChat(application));
   onPush(hearPush);
 }
 

@@ -143,8 +143,10 @@ test("a single chat is the other one's only with its first message, and keeps it
   const { conversationId } = (await open(ji, CHEN)).data;
   const atChen = async () => (await list(chen, "outerActive")).find((one) => one.conversationId === conversationId);
   expect(await atChen()).toBeUndefined();
-  await say(ji, conversationId, "你好");
   const file = openOrganisation(organisation.file);
+  expect((await say(ji, conversationId, "你好")).code).not.toBe(0); // a stranger to her
+  file.commit((change) => change.run`INSERT INTO outside_contacts VALUES (${CHEN}, ${JI})`);
+  await say(ji, conversationId, "你好");
   file.commit((change) => change.run`UPDATE messages SET time = 1000 WHERE room = ${conversationId}`);
   file.close();
   expect((await open(chen, JI)).data).toEqual({ conversationId });

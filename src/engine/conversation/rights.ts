@@ -59,7 +59,10 @@ export function groupOf(
 
 /** The line that tells somebody why they cannot write here. */
 export interface Objection {
-  contentType: typeof ContentType.kContentTextControl | typeof ContentType.kYouHaveNotChatPermissionsToSendMessage;
+  contentType:
+    | typeof ContentType.kContentTextControl
+    | typeof ContentType.kYouHaveNotChatPermissionsToSendMessage
+    | typeof ContentType.kAddFriendTips;
   controlContent: string;
   isMuted: boolean;
 }
@@ -85,7 +88,14 @@ export function objectionTo(organisation: Reader, me: UserId, conversationId: Co
       const contentType = ContentType.kYouHaveNotChatPermissionsToSendMessage;
       return object(i18n.t("你还没有与对方聊天的权限"), { contentType });
     }
-    return rule === "closed" ? object(i18n.t("对方暂时无法接收消息")) : undefined;
+    if (rule === "closed") return object(i18n.t("对方暂时无法接收消息"));
+    const isStranger =
+      standing.outside !== "none" &&
+      !organisation.row`SELECT 1 FROM outside_contacts WHERE owner = ${peer} AND person = ${me}`;
+    // Pages let the application follow.
+    return isStranger
+      ? object(i18n.t("你还不是对方的联系人，无法发送消息。"), { contentType: ContentType.kAddFriendTips })
+      : undefined;
   }
   if (!isGroup(conversationId)) {
     const isWritable = conversationId === FILE_ASSISTANT || conversationId.startsWith("O:");

@@ -1,13 +1,23 @@
+import type { DialogResult } from "../../../bridge/dialog.ts";
 import type { WindowId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import type { ApplicationEnd, ChatApplication } from "../../../bridge/permissionWindows.ts";
+import { UNREACHABLE } from "../../../common/codes/serverError.ts";
+import { askInWindow } from "../askingWindows.ts";
+import { requestInTime } from "../requestInTime.ts";
 import { t } from "../translator.ts";
 import type { UsersById } from "../userPool.ts";
-import { ACTION, type Action, CODE } from "./constant.ts";
+import { ACTION, type Action, CODE, getMessageByCode } from "./constant.ts";
+import { askHere } from "./dialogs.ts";
 import { showPermissionDialog } from "./util.ts";
 
 export interface ChatResult {
-  permission: typeof CODE.success | typeof CODE.noChatPermission | typeof CODE.needChatApply;
+  permission:
+    | typeof CODE.success
+    | typeof CODE.noChatPermission
+    | typeof CODE.needChatApply
+    /** The engine has said nothing. What it refuses it lets pass: it looks at each message by itself. */
+    | typeof CODE.noAnswer;
   /** Whom a chat has to do without. */
   noPermissionUsers: UserRecord[];
   noPermissionUserObj: { [Id in keyof UsersById]: Id };
@@ -26,10 +36,15 @@ export interface ChatQuestion {
 const MOST_NAMES = 3;
 
 export async function checkChatPermission(question: ChatQuestion): Promise<ChatResult> {
-  const { users, handle = true, window } = question;
-  const { noPermissionUserIds = [], applyUserIds = [] } = await request("profile/filterApplyChatUserIds", {
-    userIds: users.map(({ userId }) => userId),
-  });
+  const { action, users, handle = true, window } = question;
+  const userIds = users.map(({ userId }) => userId);
+  const known = await requestInTime("profile/filterApplyChatUserIds", { userIds });
+  if (known.code === UNREACHABLE) {
+    if (handle)
+      showPermissionDialog({ message: getMessageByCode(CODE.noAnswer), buttons: [t("确定")] }, undefined, window);
+    return { permission: CODE.noAnswer, noPermissionUsers: [], noPermissionUserObj: {} };
+  }
+  const { noPermissionUserIds = [], applyUserIds = [] } = known;
   const answers = users.map(async (user) => ({
     user,
     isRefused: noPermissionUserIds.includes(user.userId),
@@ -37,8 +52,9 @@ export async function checkChatPermission(question: ChatQuestion): Promise<ChatR
   }));
   const refused = (await Promise.all(answers)).filter(({ isRefused, hasToApply }) => isRefused || hasToApply);
   const noPermissionUsers = refused.map(({ user }) => user);
-  if (handle && refused.length > 0) showRefusal(noPermissionUsers, window);
   const isOneWhoCanBeAsked = users.length === 1 && refused[0]?.hasToApply;
+  if (handle && isOneWhoCanBeAsked) offerApplication(action, refused[0]!.user, window);
+  else if (handle && refused.length > 0) showRefusal(noPermissionUsers, window);
   return {
     permission: isOneWhoCanBeAsked ? CODE.needChatApply : refused.length > 0 ? CODE.noChatPermission : CODE.success,
     noPermissionUsers,
@@ -50,7 +66,7 @@ async function hasToApply(question: ChatQuestion, { userId }: UserRecord): Promi
   const { action, forSendMsg = true, serverOnly = false } = question;
   const needCheckTempPermission = action === ACTION.goChat || action === ACTION.voip;
   const asked = { userId, forSendMsg, serverOnly, needCheckTempPermission };
-  const { code, data } = await request("profile/isNeedApplyChatPermission", asked);
+  const { code, data } = await requestInTime("profile/isNeedApplyChatPermission", asked);
   return code === 0 && data.result;
 }
 
@@ -60,4 +76,34 @@ function showRefusal(users: UserRecord[], window?: WindowId): void {
   const hasLeft = users.length === 1 && users[0]?.isUserDeleted;
   const message = hasLeft ? t("管理员已将{a}从单位中删除", { a }) : t("你没有权限和{a}聊天/通话", { a });
   showPermissionDialog({ message, buttons: [t("确定")] }, undefined, window);
+}
+
+function offerApplication(action: Action, user: UserRecord, window?: WindowId): void {
+  const question = { message: whyToApply(action, user), buttons: [t("取消"), t("申请聊天")], showClose: true };
+  const answered = (answer: DialogResult) => {
+    if ("index" in answer && answer.index === 1) applyForChat({ userId: user.userId }, window);
+  };
+  showPermissionDialog(question, answered, window);
+}
+
+function whyToApply(action: Action, { remarkName, name }: UserRecord): string {
+  const person = { 0: remarkName || name };
+  switch (action) {
+    case ACTION.addGroupMember:
+      return t("你没有权限邀请{0}进入群聊", person);
+    case ACTION.voipWithPicker:
+      return t("你没有权限邀请{0}进入voip", person);
+    case ACTION.meetingWithPicker:
+      return t("你没有权限邀请{0}进入会议", person);
+    default:
+      return t("{0}通过你的申请后，才可以开始聊天", { 0: t("对方") });
+  }
+}
+
+/** Lets the person write why they want to chat. The other one finds it among their applications. */
+export async function applyForChat(application: ChatApplication, window?: WindowId): Promise<ApplicationEnd> {
+  const asked = window
+    ? askInWindow(window, "showChatApplyDialog", application)
+    : askHere("showChatApplyDialog", application);
+  return (await asked) ?? { close: true };
 }

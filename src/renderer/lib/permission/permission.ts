@@ -1,9 +1,11 @@
+import type { WindowId } from "../../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
-import type { AuthorisationOptions } from "../../../bridge/permissionWindows.ts";
+import type { ApplicationEnd, AuthorisationOptions, ChatApplication } from "../../../bridge/permissionWindows.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { corpConfig } from "../corpConfig.ts";
 import { authorise } from "./authorisation.ts";
+import { applyForChat } from "./chat.ts";
 import { type CheckParams, type CheckResult, type CloudState, check } from "./checker.ts";
 import {
   checkAuthorized,
@@ -46,6 +48,9 @@ export const $permission = {
   isAuthorized: async () => (await checkAuthorized()) === CODE.success,
   showAuthDialog: (options: AuthorisationOptions, callback: (code: Code) => void) =>
     void authorise(options).then(callback),
+  /** In the window that is given, or else in this one. */
+  showChatApply: (application: ChatApplication, callback?: (end: ApplicationEnd) => void, windowId?: WindowId) =>
+    void applyForChat(application, windowId).then(callback),
 
   isVoipPermissionOpened: async () =>
     (await $permission.isSupportCloudService()) && (await checkVoipSwitch()) === CODE.success,

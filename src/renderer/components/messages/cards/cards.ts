@@ -1,6 +1,7 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import * as is from "../../../lib/message/kinds.ts";
 import BriefCard from "./BriefCard.vue";
+import ChatApplicationCard from "./ChatApplicationCard.vue";
 import type { CardProps } from "./contract.ts";
 import MiniProgramCard from "./MiniProgramCard.vue";
 import PictureCard from "./PictureCard.vue";
@@ -17,6 +18,7 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isImageMsg, PictureCard],
   [is.isStickerMsg, PictureCard],
   [is.isMinProgrameShareMsg, MiniProgramCard],
+  [is.isChatApplyMsg, ChatApplicationCard],
 ];
 
 /** All others show their one line. */

@@ -31,10 +31,26 @@ test.each([
   ["new administrators, for the owner", admins(ADMIN), OWNER, "查看详情"],
   ["for whoever is named", admins(MEMBER), MEMBER, "查看详情"],
   ["for the others", admins(ADMIN), MEMBER, undefined],
-  ["no right to chat", { contentType: 1092 }, MEMBER, "申请聊天"],
   ["plain", { contentType: 1011, controlContent: "见 https://a.example" }, MEMBER, undefined],
 ])("%s", (_, fields, reader, label) => {
   expect(linkOf(fields, reader)?.label).toBe(label);
+});
+
+test.each([
+  ["no right to chat", { contentType: 1092 }, { label: "申请聊天", to: "chatRequest", person: ADMIN }],
+  [
+    "no contact",
+    { contentType: 1998, controlContent: "不是联系人。" },
+    { before: "不是联系人。", label: "发送联系人申请", to: "contactRequest", person: ADMIN },
+  ],
+  [
+    "no contact, in the server's words",
+    { contentType: 1011, extraContent: "kelvo://notfriend", linkText: "加为联系人" },
+    { label: "加为联系人", to: "contactRequest", person: ADMIN },
+  ],
+])("%s leads to the other one of the chat", (_, fields, link) => {
+  const chat = { conversationId: "S:2_3", memberList: [{ userId: ADMIN }, { userId: MEMBER }] } as ConversationRecord;
+  expect(eventLink({ ...fields, sender: MEMBER } as PageMessage, chat, MEMBER)).toEqual(link);
 });
 
 test.each([

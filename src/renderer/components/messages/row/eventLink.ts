@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { UserId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { httpReg } from "../../../lib/links/rules.ts";
 import { getAlinkText, isLearnMore, isNeedAddFriendsMsg, isShareHistoryMsg } from "../../../lib/message/events.ts";
 import { isChatPermissionNeedApply } from "../../../lib/message/kinds.ts";
@@ -13,9 +14,14 @@ import {
 import { isMemberInviteConfirmed } from "../../../lib/message/state.ts";
 import { t } from "../../../lib/translator.ts";
 
-export type EventLink = { label: string } & (
+export type EventLink = {
+  label: string;
+  /** Where the line has no text of its own. */
+  before?: string;
+} & (
   | { to: "address"; address: string }
-  | { to: "administrators" | "sharing" | "invitation" | "chatRequest" }
+  | { to: "administrators" | "sharing" | "invitation" }
+  | { to: "chatRequest" | "contactRequest"; person: UserId }
 );
 
 /** What the line of an event offers to whoever reads it. */
@@ -26,14 +32,30 @@ export function eventLink(message: PageMessage, conversation: ConversationRecord
     const isDone = isMemberInviteConfirmed(message) || isInviterInConversation(message, conversation.memberList);
     return { label: isDone ? t("已确认") : t("去确认"), to: "invitation" };
   }
-  if (isChatPermissionNeedApply(message)) return { label: t("申请聊天"), to: "chatRequest" };
-  if (isNeedAddFriendsMsg(message)) return undefined;
+  const { linkText = "", controlContent: before } = message;
+  const person = otherOf(conversation, me);
+  if (isChatPermissionNeedApply(message)) {
+    const asked = person ?? message.sender;
+    return asked && { label: t("申请聊天"), to: "chatRequest", person: asked };
+  }
+  if (isNeedAddFriendsMsg(message)) {
+    if (!person) return undefined;
+    return {
+      ...(linkText ? { label: linkText } : { before, label: t("发送联系人申请") }),
+      to: "contactRequest",
+      person,
+    };
+  }
 
-  const { linkText = "" } = message;
   const attributes = getAlinkText(message);
   const address = attributes
     ? (/href=["']?([^"'\s]+)/.exec(attributes)?.[1] ?? attributes.trim())
     : httpReg.test(linkText) && linkText;
   const label = /<a [^<>]*>(.*?)<\/a>/.exec(linkText)?.[1] || (isLearnMore(message) && t("了解更多"));
   return address && label ? { label, to: "address", address } : undefined;
+}
+
+function otherOf(conversation: ConversationRecord, me: UserId): UserId | undefined {
+  if (!isSingleConversation(conversation)) return undefined;
+  return conversation.memberList?.find(({ userId }) => userId !== me)?.userId;
 }
