@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { startApp } from "./app.ts";
-import { field, listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
+import { CHEN, field, listOf, messages, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn } from "./signIn.ts";
@@ -198,4 +198,23 @@ test("whoever has not authorised the cloud service is told of it until they clos
     const settings = await page.evaluate(() => ipcInvoke("read_user_setting"));
     expect(settings[settings.lastLoginUserId!]?.isCloudUpdateTipsShow).toBe(true);
   });
+});
+
+test("nobody is called offline before the engine has said so", async () => {
+  const { page } = await signedIn();
+  await ask(page, "debug/disturb", { command: "conversation/queryUsersOnlineStatus", silent: true, times: 1 });
+  await openChat(page, PROJECT);
+  const states = (name: string) => memberBar(page).getByRole("img", { name });
+  await memberBar(page).getByText("陈志远").waitFor();
+  await eventually(async () =>
+    expect(await callsOf(page, "conversation/queryUsersOnlineStatus")).toMatchObject([
+      { userIds: expect.arrayContaining([CHEN, ZHOU]) },
+    ]),
+  );
+  expect(await states("离线").count()).toBe(0);
+
+  const eventData = { usersStatus: [{ [CHEN]: 1 }, { [ZHOU]: 2 }] };
+  await ask(page, "debug/pushEvent", { eventName: "users/onlineStatusChange", eventData });
+  await states("离线").waitFor();
+  expect(await states("在线").count()).toBe(2);
 });

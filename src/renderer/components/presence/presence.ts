@@ -10,8 +10,8 @@ const names: Record<Presence, () => string> = {
   offline: () => t("离线"),
 };
 
-export function presenceName(presence: Presence): string {
-  return names[presence]();
+export function presenceName(presence?: Presence): string | undefined {
+  return presence && names[presence]();
 }
 
 export function ownPresence(): Presence {

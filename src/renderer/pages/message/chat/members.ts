@@ -25,21 +25,20 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   let lastCrowd: { version: string; rows: readonly MemberRow[] } | undefined;
 
   async function read(id: ConversationId | ""): Promise<void> {
+    askWhoIsThere(); // their names take longer
     const { mem, covid } = await store.getCurrConvUsers({ convId: id });
     if (covid !== store.currentConversationId) return;
     rows.value = mem;
     if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), rows: mem };
-    askWhoIsThere();
   }
 
   /** Whoever comes or goes leaves a line in the chat. */
   const versionOfOpen = () => `${membership.value},${store.currentConversation?.lastMessageId}`;
 
   async function askWhoIsThere(): Promise<void> {
+    const members = store.currentConversation?.memberList.map(({ userId }) => userId) ?? [];
     const limit = await getSwitch(FeatureSwitchKey.queryLimit);
-    if (isWorthAsking(userIds.value.length, limit)) {
-      request("conversation/queryUsersOnlineStatus", { userIds: userIds.value });
-    }
+    if (isWorthAsking(members.length, limit)) request("conversation/queryUsersOnlineStatus", { userIds: members });
   }
 
   usePushes(({ eventName, eventData }) => {
@@ -98,11 +97,12 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     { immediate: true },
   );
 
-  function presenceOf(userId: UserId): Presence {
+  /** Nothing as long as nobody knows: to call somebody offline who is there costs an answer. */
+  function presenceOf(userId: UserId): Presence | undefined {
     if (userId === user.currUserInfo.userId) return ownPresence();
     const state = states.get(userId);
-    if (state === 1) return "online";
-    return state === undefined || state === 2 ? "offline" : "away";
+    if (state === undefined || state === 1) return state && "online";
+    return state === 2 ? "offline" : "away";
   }
 
   return { rows, count: computed(() => userIds.value.length), presenceOf };
