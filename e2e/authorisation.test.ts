@@ -95,7 +95,8 @@ test("another window has the main one ask, and a window that is killed blocks no
   await eventually(async () => expect(await heard(history, "onAuthCallback")).toEqual([[10, "late"]]));
 
   await page.evaluate((id) => ipcInvoke("invoke_window", id, "destroy"), own);
-  await eventually(async () => expect(await guard(page)).toBe(0));
+  await eventually(async () => expect((await heard(history, "onAuthCallback")).at(-1)).toEqual([12, "own"]));
+  expect(await guard(page)).toBe(0);
   await history.evaluate(
     ([main, asker]) => ipcInvoke("send_msg_by_winId", main!, "showAuthDialog", asker!, {}, "main"),
     [main, asker],

@@ -1,9 +1,14 @@
 import { expect, test } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
 import { organisationIn } from "./app.ts";
-import { field, messages } from "./chatting.ts";
+import { field, LIN, messages, tell } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 import { button, signIn, startAtLogin } from "./signIn.ts";
-import { signedIn } from "./situations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+const WU = "20000057" as UserId;
 
 test("whoever wants to be asked is asked, and both can write after the yes", async () => {
   const { app, page } = await signedIn();
@@ -39,4 +44,36 @@ test("whoever wants to be asked is asked, and both can write after the yes", asy
   await page.getByRole("option", { name: "俞清和" }).click();
   await messages(page).filter({ hasText: "发过来吧" }).waitFor();
   await other.quit();
+});
+
+test("somebody outside is added from the chat that refuses to take a message", async () => {
+  const { app, page } = await signedIn();
+  const { data } = await ask(page, "conversation/createConversation", { userIds: [WU], conversationName: "" });
+  await tell(page, "notificationJumpToConversation", data.conversationId);
+  await field(page).fill("你好");
+  await page.keyboard.press("Enter");
+  const apply = button(page, "发送联系人申请");
+  await apply.waitFor();
+
+  const operation = "profile/operateExternalUserOrApply";
+  await ask(page, "debug/disturb", { command: operation, code: -2016, data: { message: "请先认证" }, times: 1 });
+  await apply.click();
+  await page.getByRole("dialog", { name: "添加前需实名认证" }).getByRole("button", { name: "确认" }).click();
+  const verification = await pageOf(app, "实名认证");
+  await verification.getByLabel("真实姓名").fill("林小雨");
+  await button(verification, "认证").click();
+  await verification.getByText("请填写你的真实姓名").waitFor();
+  await button(verification, "确认").click();
+  await verification.getByLabel("真实姓名").fill("林晓雨");
+  await verification.keyboard.press("Enter");
+  await eventually(() => expect(verification.isClosed()).toBe(true));
+
+  await apply.click();
+  const request = page.getByRole("dialog", { name: "发送添加申请" });
+  await request.getByRole("textbox").fill("我是林晓雨，一起做年报。");
+  await page.keyboard.press("Enter");
+  await page.getByText("已发送", { exact: true }).waitFor();
+  const wu = await colleagueOf(app, "wuchangkong");
+  const { lists } = (await wu.ask("profile/getAllExternalApplys")).data;
+  expect(lists).toMatchObject([{ userId: LIN, applyReason: "我是林晓雨，一起做年报。" }]);
 });

@@ -1,13 +1,20 @@
 import type { Code } from "../common/codes/permission.ts";
 import type { DialogOptions, DialogResult } from "./dialog.ts";
 import type { WindowId } from "./ids.ts";
-import type { ApplicationEnd, AuthorisationOptions, ChatApplication } from "./permissionWindows.ts";
+import type {
+  AddResult,
+  ApplicationEnd,
+  AuthorisationOptions,
+  ChatApplication,
+  ContactRequest,
+} from "./permissionWindows.ts";
 
 /** Dialogs that one window has another show: what they are shown with, and how they end. */
 export interface AskedDialogs {
   showDialog: { options: DialogOptions; answer: DialogResult };
   showAuthDialog: { options: AuthorisationOptions; answer: Code };
   showChatApplyDialog: { options: ChatApplication; answer: ApplicationEnd };
+  showContactAddDialog: { options: ContactRequest; answer: AddResult };
 }
 
 /** Under these names the asking window hears the answer, with its own request beside it. */
@@ -15,6 +22,7 @@ export const answerNames = {
   showDialog: "onDialogResult",
   showAuthDialog: "onAuthCallback",
   showChatApplyDialog: "onChatApplyDialogResult",
+  showContactAddDialog: "onAddContactCallback",
 } as const satisfies Record<keyof AskedDialogs, string>;
 
 export type AskMessages = {

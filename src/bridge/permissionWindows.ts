@@ -1,4 +1,5 @@
 import type { AuthType } from "../common/codes/authorisation.ts";
+import type { Code } from "../common/codes/permission.ts";
 import type { Bounds } from "./geometry.ts";
 import type { UserId, WindowId } from "./ids.ts";
 import type { ArgsOf } from "./native.ts";
@@ -46,8 +47,20 @@ export interface AuthorisationInvitation {
 
 /** Asks somebody from another company to be a contact. */
 export interface ContactRequest
-  extends Placed,
-    Omit<ArgsOf<"profile/operateExternalUserOrApply">, "corpanyId" | "addSource" | "operateType"> {
+  extends Placing,
+    Omit<ArgsOf<"profile/operateExternalUserOrApply">, "addSource" | "operateType"> {
   /** Where they were found. */
   from?: number;
+}
+
+export interface ContactRequestParams extends ContactRequest, Placed {}
+
+export interface AddResult {
+  code: Code;
+  /** For the person. */
+  message?: string;
+  /** Of a check: no contact yet. */
+  isStranger?: boolean;
+  /** It may work in another way. */
+  retryAdd?: boolean;
 }

@@ -167,6 +167,8 @@ export interface Pushes {
 
   "corpConfig/updateKey": { key: string | number; data: unknown };
   "corpConfig/allUpdate": Nothing;
+  /** For web pages that have waited for it. */
+  "renderSync/verifyRealName": Nothing;
   "renderSync/updateMsgKvsBroadcast": MsgKvsUpdate;
   "renderSync/update_conversation_name": { conversationId: ConversationId; conversationName: string };
   /** These records take the place of those that windows have. */

@@ -1,7 +1,7 @@
 import type { WindowType } from "../common/windowConfig.ts";
 import type { CallbackObject } from "./callSpec.ts";
 import type { Bounds, Display, Point, Size } from "./geometry.ts";
-import type { AuthorisationInvitation, AuthorisationParams, ContactRequest } from "./permissionWindows.ts";
+import type { AuthorisationInvitation, AuthorisationParams, ContactRequestParams } from "./permissionWindows.ts";
 import type { ChatSelection, ContactSelection, DocumentChatSelection, Selection } from "./selectors.ts";
 import type { NewsOf, WindowParams } from "./windowParams.ts";
 
@@ -45,7 +45,7 @@ export interface WindowOperations<Callback> {
   showUnitInfoWin: [params: WindowParams["unitInfo"]];
   showAuthWin: [options: AuthorisationParams];
   showPassiveAuthWin: [options: InCorner<AuthorisationInvitation>];
-  showContactAddWin: [options: ContactRequest];
+  showContactAddWin: [options: ContactRequestParams];
 
   showContactSelector: [options: { param: ContactSelection }];
   showChatSelector: [options: { param: ChatSelection }];

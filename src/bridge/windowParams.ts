@@ -13,7 +13,7 @@ import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { ResultOf } from "./native.ts";
 import type { FavoriteMessage, PageMessage } from "./pageMessage.ts";
 import type { UserRecord } from "./people.ts";
-import type { AuthorisationInvitation, AuthorisationParams, ContactRequest } from "./permissionWindows.ts";
+import type { AuthorisationInvitation, AuthorisationParams, ContactRequestParams } from "./permissionWindows.ts";
 import type { ProfileCard } from "./profileCard.ts";
 import type { Asked, ChatSelection, ContactSelection, DocumentChatSelection, Selection } from "./selectors.ts";
 import type { VersionData } from "./update.ts";
@@ -91,7 +91,7 @@ export interface WindowParams {
   unitInfo: { unitName: string; unitLink: string };
   authWin: AsTexts<AuthorisationParams>;
   authPassiveWin: AsTexts<AuthorisationInvitation>;
-  contactAddWin: AsTexts<ContactRequest>;
+  contactAddWin: AsTexts<ContactRequestParams>;
 
   contactSelector: Asked<ContactSelection>;
   chatSelector: Asked<ChatSelection>;

@@ -1,6 +1,7 @@
 import type { Selection } from "../bridge/selectors.ts";
 import type { WindowOperations } from "../bridge/windowOperations.ts";
 import type { AsTexts } from "../bridge/windowParams.ts";
+import { CODE } from "../common/codes/permission.ts";
 import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
@@ -23,14 +24,18 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager): Opera
   const { openWin } = manager;
   const { t } = i18n;
 
+  /** For a window that closes. The asking page takes the first answer: that of the person has come before. */
+  const answer: ShellWindow["send"] = (...message) => {
+    if (!asker.isDestroyed()) asker.send(...message);
+  };
+
   const select = <Request extends Selection>(param: Request) => ({
     params: { ...param, winId: asker.id },
     title: param.title,
     option: { x: param.x, y: param.y },
-    // The asking page takes the first answer: a choice has come before this.
     onClose: () => {
       const { cbChannel, callbackParams } = param;
-      if (cbChannel && !asker.isDestroyed()) asker.send(cbChannel, { data: null, callbackParams });
+      if (cbChannel) answer(cbChannel, { data: null, callbackParams });
     },
   });
 
@@ -94,7 +99,12 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager): Opera
       return openWin("profile", { params, title: params.title, option });
     },
     showUnitInfoWin: (params) => openWin("unitInfo", { params }),
-    showAuthWin: (options) => openWin("authWin", { params: asTexts(options), option: options.bounds }),
+    showAuthWin: (options) =>
+      openWin("authWin", {
+        params: asTexts(options),
+        option: options.bounds,
+        onClose: () => answer("onAuthCallback", CODE.authCanceled, options.request),
+      }),
     showPassiveAuthWin: ({ params }) => {
       // Nobody is invited while an authorisation runs, or twice.
       if (sharedObject.permission.authing !== 0) return undefined;
@@ -102,7 +112,11 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager): Opera
       return openWin("authPassiveWin", { params: asTexts(params), option: params.bounds });
     },
     showContactAddWin: async (options) => {
-      await openWin("contactAddWin", { params: asTexts(options), option: options.bounds });
+      await openWin("contactAddWin", {
+        params: asTexts(options),
+        option: options.bounds,
+        onClose: () => answer("onAddContactCallback", { code: CODE.addCanceled }, options.request),
+      });
     },
 
     showContactSelector: ({ param }) => openWin("contactSelector", select(param)),

@@ -8,6 +8,7 @@ import { openHelp } from "./lib/help.ts";
 import { openOtherMsg, quickLook } from "./lib/message/opening.ts";
 import { authorise } from "./lib/permission/authorisation.ts";
 import { applyForChat } from "./lib/permission/chat.ts";
+import { writeRequest } from "./lib/permission/contacts.ts";
 import { windowManager } from "./lib/windowManager.ts";
 import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
@@ -41,6 +42,7 @@ export function hearAppMessages(): void {
   onSessionOver(() => onceLoaded(useMessage().clearCurrUserAllStoreCache));
   showForOthers();
   answerWindows("showAuthDialog", authorise);
+  answerWindows("showContactAddDialog", writeRequest);
   answerWindows("showChatApplyDialog", (application) => applyForChat(application));
   onPush(hearPush);
 }

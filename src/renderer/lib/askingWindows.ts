@@ -22,35 +22,43 @@ export async function askInWindow<Asked extends Name>(
   options: AskedDialogs[Asked]["options"],
 ): Promise<Answer<Asked> | undefined> {
   const request = crypto.randomUUID();
-  const answer = hearAnswer(name, request, async () => id);
+  const { answer, giveUp } = hearAnswer(name, request);
+  let isWaiting = true;
+  answer.then(() => {
+    isWaiting = false;
+  });
+  const look = async () => {
+    if (!isWaiting) return;
+    if (await ipcInvokeWindowIsDestroyed(id)) giveUp();
+    else setTimeout(look, LOOKS_EVERY_MS);
+  };
   tell(id, name, await ipcGetCurrentWinId(), options, request);
+  look();
   return answer;
 }
 
-/** The same for a window that is opened for this question alone. */
-export function hearAnswer<Asked extends Name>(
+/** Opens a window for one question. The host answers for a window that is closed without doing so. */
+export async function askInOwnWindow<Asked extends Name>(
   name: Asked,
-  request: string,
-  open: () => Promise<WindowId | undefined>,
+  open: (place: { preWinId: WindowId; request: string }) => Promise<unknown>,
 ): Promise<Answer<Asked> | undefined> {
-  return new Promise((resolve) => {
-    let isSettled = false;
-    const settle = (answer?: Answer<Asked>) => {
-      isSettled = true;
-      ipcRemoveListener(answerNames[name], hear);
-      resolve(answer);
-    };
-    const hear: PageListener = (answer: Answer<Asked>, answered?: string) => {
-      if (answered === request) settle(answer); // else it is somebody else's
-    };
-    ipcOn(answerNames[name], hear);
-    const look = async (id: WindowId | undefined) => {
-      if (isSettled) return;
-      if (!id || (await ipcInvokeWindowIsDestroyed(id))) return settle();
-      setTimeout(look, LOOKS_EVERY_MS, id);
-    };
-    open().then(look);
-  });
+  const request = crypto.randomUUID();
+  const { answer, giveUp } = hearAnswer(name, request);
+  open({ preWinId: await ipcGetCurrentWinId(), request }).catch(giveUp);
+  return answer;
+}
+
+function hearAnswer<Asked extends Name>(name: Asked, request: string) {
+  const { promise, resolve } = Promise.withResolvers<Answer<Asked> | undefined>();
+  const hear: PageListener = (answer: Answer<Asked>, answered?: string) => {
+    if (answered === request) settle(answer); // else it is somebody else's
+  };
+  const settle = (answer?: Answer<Asked>) => {
+    ipcRemoveListener(answerNames[name], hear);
+    resolve(answer);
+  };
+  ipcOn(answerNames[name], hear);
+  return { answer: promise, giveUp: () => settle() };
 }
 
 /** Shows what other windows ask for in this one. */

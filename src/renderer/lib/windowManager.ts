@@ -1,7 +1,11 @@
 import type { CallbackObject } from "../../bridge/callSpec.ts";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcFunctionWarp, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
-import type { AuthorisationInvitation, AuthorisationParams, ContactRequest } from "../../bridge/permissionWindows.ts";
+import type {
+  AuthorisationInvitation,
+  AuthorisationParams,
+  ContactRequestParams,
+} from "../../bridge/permissionWindows.ts";
 import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts";
 import type { WindowOperations } from "../../bridge/windowOperations.ts";
 import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
@@ -44,7 +48,7 @@ export const windowManager = {
   showInviteReasonWin: (onClose?: OnClose) => ask("showInviteReasonWin", { onClose: callback(onClose) }),
   showVerifyRealNameWin: () => ask("showVerifyRealNameWin"),
   showAuthWin: (options: AuthorisationParams) => ask("showAuthWin", options),
-  showContactAddWin: (options: ContactRequest) => ask("showContactAddWin", options),
+  showContactAddWin: (options: ContactRequestParams) => ask("showContactAddWin", options),
   showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
   showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>
     ask("showCaboraSelectWin", { closeCb: callback(closeCb) }),

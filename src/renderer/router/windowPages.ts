@@ -11,7 +11,9 @@ export type WindowPages = { [Route in KnownRoute]?: () => Promise<{ default: Pag
 export const windowPages: WindowPages = {
   authWin: () => import("../components/permission/AuthorisationWindow.vue"),
   authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
+  contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
+  verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
 };

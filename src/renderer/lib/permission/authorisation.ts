@@ -1,7 +1,7 @@
-import { ipcGetCurrentWinId, ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { AuthorisationOptions } from "../../../bridge/permissionWindows.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
-import { hearAnswer } from "../askingWindows.ts";
+import { askInOwnWindow } from "../askingWindows.ts";
 import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
 import { checkAuthorized } from "./cloud.ts";
@@ -24,18 +24,13 @@ const INVITATION_MARGIN = 100;
 export async function authorise(options: AuthorisationOptions = {}): Promise<Code> {
   const place = await placeFor(AUTH_DIALOG_SIZE, options.display);
   if (place === "main") return (await askInMain("showAuthDialog", { ...options, display: 1 })) ?? CODE.authCanceled;
-  if (place === "own") return (await askInOwnWindow(options)) ?? CODE.authCanceled;
+  if (place === "own") return (await askInAuthWindow(options)) ?? CODE.authCanceled;
   return whileAlone(async () => (await askHere("showAuthDialog", options)) ?? CODE.authCanceled, options);
 }
 
-async function askInOwnWindow(options: AuthorisationOptions): Promise<Code | undefined> {
-  const request = crypto.randomUUID();
-  const [preWinId, bounds] = await Promise.all([
-    ipcGetCurrentWinId(),
-    boundsInMiddle(AUTH_DIALOG_SIZE, options.parentId),
-  ]);
-  const params = { ...options, preWinId, request, bounds };
-  return hearAnswer("showAuthDialog", request, () => windowManager.showAuthWin(params));
+async function askInAuthWindow(options: AuthorisationOptions): Promise<Code | undefined> {
+  const bounds = await boundsInMiddle(AUTH_DIALOG_SIZE, options.parentId);
+  return askInOwnWindow("showAuthDialog", (place) => windowManager.showAuthWin({ ...options, ...place, bounds }));
 }
 
 /** Does it as the one authorisation of the whole client, or not at all. */

@@ -1,8 +1,9 @@
+import type { DialogResult } from "../../../bridge/dialog.ts";
 import type { UserId, WindowId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { ErrorCode } from "../../../common/codes/serverError.ts";
+import { AUTH_TYPE } from "../../../common/codes/authorisation.ts";
 import { kMvCorpId } from "../../../common/codes/user.ts";
+import { inTime } from "../../../common/inTime.ts";
 import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { authorise } from "./authorisation.ts";
@@ -18,7 +19,6 @@ import {
 import {
   ACTION,
   type Action,
-  ADD_CONTACT_OPERATE_TYPE,
   CODE,
   type Code,
   getAuthTypeByAction,
@@ -27,6 +27,7 @@ import {
   NEED_AUTH_TYPE,
   type NeedAuthType,
 } from "./constant.ts";
+import { addContact } from "./contacts.ts";
 import { showPermissionDialog, showPermissionToast } from "./util.ts";
 
 export interface CheckParams {
@@ -87,14 +88,18 @@ const WITHOUT_USER: Action[] = [
 export async function check(params: CheckParams, cloud: CloudState): Promise<CheckResult> {
   const { action, onlyAuth } = params;
   if (cloud.isSilent) return tell(CODE.noAnswer);
-  if (!WITHOUT_CLOUD.includes(action) && !(cloud.isUpdatedCloudServer && cloud.isOpenedCloudService)) {
-    return onlyAuth || !CALLS.includes(action) ? { code: CODE.success } : refuseCall(cloud);
+  const hasCloud = cloud.isUpdatedCloudServer && cloud.isOpenedCloudService;
+  if (!hasCloud && !WITHOUT_CLOUD.includes(action)) {
+    if (!onlyAuth && CALLS.includes(action)) return refuseCall(cloud);
+    // The engine adds people without the cloud as well: saying yes alone would send nothing.
+    if (onlyAuth || action !== ACTION.addContact) return { code: CODE.success };
   }
-  const users = await usersOf(params);
+  const users = await inTime(usersOf(params));
+  if (!users) return tell(CODE.noAnswer);
   if (!onlyAuth && users.length === 0 && !WITHOUT_USER.includes(action)) return refusal(CODE.paramsError);
   const run = { ...params, users };
   let result: CheckResult = { code: CODE.success };
-  for (const step of stepsOf(run)) {
+  for (const step of stepsOf(run, hasCloud)) {
     result = await step(run);
     if (result.code !== CODE.success) return result;
   }
@@ -108,7 +113,7 @@ async function usersOf({ user, userId, users }: CheckParams): Promise<UserRecord
   return found ? [found] : [];
 }
 
-function stepsOf({ action, onlyAuth, users }: Run): Step[] {
+function stepsOf({ action, onlyAuth, users }: Run, hasCloud: boolean): Step[] {
   if (onlyAuth) return [checkAuthStep];
   const isExternal = users.length === 1 && users[0]?.isExternal;
   const acquaintance = isExternal ? checkExternalStep : checkChatStep;
@@ -129,7 +134,7 @@ function stepsOf({ action, onlyAuth, users }: Run): Step[] {
     case ACTION.voipWithPicker:
       return [...(isExternal ? [checkAuthStep, checkExternalStep] : [checkChatStep]), checkMessengerStep];
     case ACTION.addContact:
-      return [checkAuthStep, checkExternalStep, addContactStep];
+      return hasCloud ? [checkAuthStep, checkExternalStep, addContactStep] : [addContactStep];
     case ACTION.cloud:
       return [checkAuthStep];
     default:
@@ -189,17 +194,19 @@ const checkMessengerStep: Step = async ({ users }) => {
   return isOnMessenger ? tell(CODE.noVoipWithMivoraInGroupRoom) : { code: CODE.success };
 };
 
-/** Whoever wants to be asked first gets an application. */
-const addContactStep: Step = async ({ users: [user], userId = user?.userId, addFrom: addSource, ...run }) => {
-  const { openId, corpanyId = user?.corpanyId, senderUserId, conversationId } = run;
-  const person = { userId, openId, corpanyId, addSource, senderUserId, conversationId };
-  const { code } = await request("profile/operateExternalUserOrApply", {
-    ...person,
-    operateType: ADD_CONTACT_OPERATE_TYPE.add,
-  });
-  if (code === ErrorCode.authExpired) return refusal(CODE.authExpired);
-  if (code === 0) showPermissionToast(t("已发送"));
-  return tell(code === 0 ? CODE.success : CODE.addFailed);
+/** Whoever wants to be asked first gets an application. An authorisation that has run out is renewed on the way. */
+const addContactStep: Step = async (run) => {
+  const { userId = run.users[0]?.userId, openId, corpanyId, senderUserId, conversationId, addFrom: from } = run;
+  const request = { userId, openId, corpanyId, senderUserId, conversationId, from };
+  const result = await addContact(request);
+  if (result.code !== CODE.authExpired) return result;
+  const message = t("外部沟通授权已过期，请重新授权后使用");
+  const answer = await new Promise<DialogResult>((resolve) =>
+    showPermissionDialog({ message, buttons: [t("取消"), t("授权")] }, resolve),
+  );
+  if (!("index" in answer && answer.index === 1)) return result;
+  const code = await authorise({ type: AUTH_TYPE.external, authExpired: true });
+  return code === CODE.success ? addContact(request) : refusal(code);
 };
 
 function refuseCall({ isUpdatedCloudServer }: CloudState): CheckResult {

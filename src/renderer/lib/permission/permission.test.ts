@@ -33,12 +33,13 @@ const allowed: Record<string, object> = {
 };
 let shown: string[];
 let shownBeside: string[];
+let pressed: number;
 
 beforeEach(() => {
-  [shown, shownBeside] = [[], []];
+  [shown, shownBeside, pressed] = [[], [], 0];
   const showIn = (texts: string[]) => (options: DialogOptions, callback?: (result: { index: number }) => void) => {
     texts.push(options.message ?? "");
-    callback?.({ index: 0 });
+    callback?.({ index: pressed });
   };
   appHelper.init({
     dialog: { show: showIn(shown) },
@@ -47,13 +48,15 @@ beforeEach(() => {
   } as unknown as AppContext);
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 600, height: 400 });
   vi.mocked(ipcInvoke).mockResolvedValue(true);
+  vi.mocked(request).mockClear();
   $permission.resetData();
 });
 
 function check(params: CheckParams, denied: Record<string, object> = {}): Promise<CheckResult> {
   vi.mocked(request).mockImplementation(async (command, ...[args]) => {
     const key = command === "features/switch" ? (args as { key: string }).key : command;
-    return { code: 0, ...allowed[key], ...(await denied[key]) } as never;
+    const answer = denied[key];
+    return { code: 0, ...allowed[key], ...(await (typeof answer === "function" ? answer() : answer)) } as never;
   });
   return new Promise((resolve) => $permission.checkPermission(params, resolve));
 }
@@ -150,16 +153,48 @@ test("an engine that stays silent ends a check with a text", async () => {
   vi.useRealTimers();
 });
 
-test.each([
-  ["is sent", 0, CODE.success, ["已发送"]],
-  ["is refused", -3509, CODE.addFailed, ["添加失败"]],
-  ["needs a new authorisation", -18000088, CODE.authExpired, []],
-])("the wish to add a contact %s", async (_, code, outcome, texts) => {
-  const result = await check(
-    { action: ACTION.addContact, openId: "mv-1" },
-    { "profile/operateExternalUserOrApply": { code } },
-  );
-  expect([result.code, shown]).toEqual([outcome, texts]);
+const ADD = "profile/operateExternalUserOrApply";
+const stranger = { action: ACTION.addContact, userId: "8" as UserId, addFrom: 102 };
+const checked = { code: 0, data: { isStranger: true } };
+const said = { data: { message: "服务器的话" } };
+
+/** What the engine answers, one after the other; the last one again and again. */
+function add([...answers]: object[], denied: Record<string, object> = {}) {
+  return check(stranger, { ...denied, [ADD]: () => (answers.length > 1 ? answers.shift() : answers[0]) });
+}
+const sent = () => vi.mocked(request).mock.calls.flatMap(([command, args]) => (command === ADD ? [args] : []));
+
+test.each<[string, object[], Code, string[], number[]]>([
+  ["who is one already", [{ data: { isStranger: false } }], CODE.success, ["已添加"], [6]],
+  ["who needs no words", [checked, { code: 0 }], CODE.success, ["已发送"], [6, 1]],
+  ["when the way to them is unknown", [checked, { code: -2081 }, { code: 0 }], CODE.success, ["已发送"], [6, 1, 1]],
+  ["who refuses it", [{ code: -3510, ...said }], 65, ["由于对方的隐私设置，你无法通过群聊将其加到通讯录"], [6]],
+  ["which fails at the end", [checked, { code: 7, ...said }], CODE.addFailed, ["添加失败"], [6, 1]],
+  ["without a real name", [{ code: -2016, ...said }], CODE.unRealName, ["服务器的话"], [6]],
+  ["while nobody answers", [{ code: 4 }], CODE.noAnswer, ["服务器没有响应，请稍后重试"], [6]],
+])("a contact is added %s", async (_, answers, code, texts, operations) => {
+  expect([(await add(answers)).code, shown]).toEqual([code, texts]);
+  expect(sent().map((args) => (args as { operateType: number }).operateType)).toEqual(operations);
+});
+
+test("whoever wants a word first gets what the person writes", async () => {
+  const result = add([{ code: -2013 }]);
+  await vi.waitFor(() => expect([...permissionDialogs]).toMatchObject([{ options: { userId: "8", from: 102 } }]));
+  for (const dialog of permissionDialogs) dialog.answer({ code: CODE.addCanceled });
+  expect([(await result).code, shown]).toEqual([CODE.addCanceled, []]);
+});
+
+test("an authorisation that has run out is renewed, and the contact added after all", async () => {
+  pressed = 1;
+  const result = add([{ code: -18000088 }, checked, { code: 0 }]);
+  await vi.waitFor(() => expect([...permissionDialogs]).toMatchObject([{ options: { authExpired: true } }]));
+  answerDialog(CODE.success);
+  expect([(await result).code, shown]).toEqual([CODE.success, ["外部沟通授权已过期，请重新授权后使用", "已发送"]]);
+});
+
+test("without the cloud a contact is added all the same", async () => {
+  expect((await add([checked, { code: 0 }], noCloud)).code).toBe(CODE.success);
+  expect(sent()).toHaveLength(2);
 });
 
 test("of several people those are named who have to be left out", async () => {

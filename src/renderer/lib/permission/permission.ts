@@ -1,6 +1,12 @@
 import type { WindowId } from "../../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
-import type { ApplicationEnd, AuthorisationOptions, ChatApplication } from "../../../bridge/permissionWindows.ts";
+import type {
+  AddResult,
+  ApplicationEnd,
+  AuthorisationOptions,
+  ChatApplication,
+  ContactRequest,
+} from "../../../bridge/permissionWindows.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { corpConfig } from "../corpConfig.ts";
@@ -15,6 +21,7 @@ import {
   isCloudServiceSwitchOpen,
 } from "./cloud.ts";
 import { ACTION, ADD_CONTACT_FROM, CODE, type Code } from "./constant.ts";
+import { addContact } from "./contacts.ts";
 import { compareVersion } from "./util.ts";
 
 /** The organisation's server does not change while somebody is signed in. */
@@ -48,6 +55,8 @@ export const $permission = {
   isAuthorized: async () => (await checkAuthorized()) === CODE.success,
   showAuthDialog: (options: AuthorisationOptions, callback: (code: Code) => void) =>
     void authorise(options).then(callback),
+  showContactAddDialog: (request: ContactRequest, callback: (result: AddResult) => void) =>
+    void addContact(request).then(callback),
   /** In the window that is given, or else in this one. */
   showChatApply: (application: ChatApplication, callback?: (end: ApplicationEnd) => void, windowId?: WindowId) =>
     void applyForChat(application, windowId).then(callback),

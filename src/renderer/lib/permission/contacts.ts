@@ -1,0 +1,120 @@
+import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
+import type { AddResult, ContactRequest } from "../../../bridge/permissionWindows.ts";
+import { SERVER_ERROR, UNREACHABLE } from "../../../common/codes/serverError.ts";
+import { inTime } from "../../../common/inTime.ts";
+import { askInOwnWindow } from "../askingWindows.ts";
+import { requestInTime } from "../requestInTime.ts";
+import { t } from "../translator.ts";
+import { userPool } from "../userPool.ts";
+import { windowManager } from "../windowManager.ts";
+import { queryIsOnlyOtherSideFriend } from "./cloud.ts";
+import { ADD_CONTACT_FROM, ADD_CONTACT_OPERATE_TYPE, CODE, type Code, getMessageByCode } from "./constant.ts";
+import { askHere, askInMain, boundsInMiddle, placeFor } from "./dialogs.ts";
+import { showPermissionDialog, showPermissionToast } from "./util.ts";
+
+export const CONTACT_DIALOG_SIZE = { width: 426, height: 220 };
+
+/** The other one does not want to be added from there. Which of the codes the server says depends on its version. */
+const FORBIDDEN: number[] = [-18000043, SERVER_ERROR.KAddForbiddenFromCard, SERVER_ERROR.KAddForbiddenFromRoom];
+const forbiddenFrom: Partial<Record<number, Code>> = {
+  [ADD_CONTACT_FROM.kAddFriendCard]: CODE.addFailedByCard,
+  [ADD_CONTACT_FROM.kAddFriendRoom]: CODE.addFailedByRoom,
+  [ADD_CONTACT_FROM.kAddFriendSearch]: CODE.addFailedBySearch,
+  [ADD_CONTACT_FROM.kAddFriendSingle]: CODE.addFailedBySingle,
+};
+
+/**
+ * Adds somebody from another company, or sends them an application where they want one. Whatever is in the way has been
+ * explained then, but for an authorisation that has run out.
+ */
+export async function addContact(request: ContactRequest): Promise<AddResult> {
+  const known = await operate(request, "check");
+  if (known.code === CODE.success && !known.isStranger) {
+    showPermissionToast(t("已添加"));
+    return { code: CODE.success };
+  }
+  if (known.code !== CODE.success && !known.retryAdd) return explain(known);
+  return explain((await needsWords(known, request)) ? await writeRequest(request) : await operate(request, "add"));
+}
+
+async function needsWords({ code }: AddResult, { userId }: ContactRequest): Promise<boolean> {
+  if (code === CODE.success) return false;
+  return code === CODE.addNeedVerify || !userId || !(await queryIsOnlyOtherSideFriend(userId));
+}
+
+/** Has the person introduce themselves. */
+export async function writeRequest(request: ContactRequest): Promise<AddResult> {
+  return (await writeInPlace(request)) ?? { code: CODE.addCanceled };
+}
+
+async function writeInPlace(request: ContactRequest): Promise<AddResult | undefined> {
+  switch (await placeFor(CONTACT_DIALOG_SIZE, request.display)) {
+    case "here":
+      return askHere("showContactAddDialog", request);
+    case "main":
+      return askInMain("showContactAddDialog", { ...request, display: 1 });
+    case "own": {
+      const bounds = await boundsInMiddle(CONTACT_DIALOG_SIZE, request.parentId);
+      return askInOwnWindow("showContactAddDialog", (place) =>
+        windowManager.showContactAddWin({ ...request, ...place, bounds }),
+      );
+    }
+  }
+}
+
+export async function operate(request: ContactRequest, what: "check" | "add"): Promise<AddResult> {
+  const { userId, openId, senderUserId, conversationId, reason, from } = request;
+  const corpanyId = request.corpanyId ?? (userId && (await inTime(userPool.getByUserId(userId)))?.corpanyId);
+  const operateType = ADD_CONTACT_OPERATE_TYPE[what];
+  const ask = (addSource?: number) =>
+    requestInTime("profile/operateExternalUserOrApply", {
+      ...{ userId, openId, corpanyId, senderUserId, conversationId, reason },
+      ...{ operateType, addSource },
+    });
+  let answer = await ask(from);
+  if (what === "add" && answer.code === SERVER_ERROR.QZErrInvalidAddFriendSource) {
+    answer = await ask(ADD_CONTACT_FROM.kAddFriendNew);
+  }
+  const { code, data } = answer;
+  if (code === 0 && what === "check") return { code: CODE.success, isStranger: data.isStranger };
+  if (code === 0) {
+    if (!userId || !(await queryIsOnlyOtherSideFriend(userId))) showPermissionToast(t("已发送"));
+    return { code: CODE.success };
+  }
+  if (what === "check" && code === SERVER_ERROR.KAddNeedVerify) return { code: CODE.addNeedVerify, retryAdd: true };
+  return refusalOf(code, textIn(data), from);
+}
+
+function refusalOf(serverCode: number, text: string | undefined, from = 0): AddResult {
+  if (serverCode === SERVER_ERROR.QZErrQZMVNeedRefreshToken) return { code: CODE.authExpired };
+  const isForbidden = FORBIDDEN.includes(serverCode);
+  const code = codeOf(serverCode, isForbidden ? forbiddenFrom[from] : undefined);
+  const retryAdd = !text && !isForbidden && code !== CODE.noAnswer;
+  return { code, message: getMessageByCode(code, text), retryAdd };
+}
+
+function codeOf(serverCode: number, forbidden: Code | undefined): Code {
+  if (serverCode === UNREACHABLE) return CODE.noAnswer;
+  return serverCode === SERVER_ERROR.KAddNeedVerifyRealName ? CODE.unRealName : (forbidden ?? CODE.addFailed);
+}
+
+/** Servers say it as the data itself or in it. */
+function textIn(data: unknown): string | undefined {
+  if (typeof data === "string") return data;
+  const message = typeof data === "object" && data && "message" in data ? data.message : undefined;
+  return typeof message === "string" ? message : undefined;
+}
+
+async function explain(result: AddResult): Promise<AddResult> {
+  const { code, message } = result;
+  const isSilent: Code[] = [CODE.success, CODE.authExpired, CODE.addCanceled];
+  if (code === CODE.unRealName) {
+    const answer = await ask({ title: t("添加前需实名认证"), message, buttons: [t("取消"), t("确认")] });
+    if ("index" in answer && answer.index === 1) windowManager.showVerifyRealNameWin();
+  } else if (!isSilent.includes(code)) {
+    await ask({ message, buttons: [t("确定")] });
+  }
+  return result;
+}
+
+const ask = (options: DialogOptions) => new Promise<DialogResult>((resolve) => showPermissionDialog(options, resolve));
