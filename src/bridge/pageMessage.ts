@@ -1,7 +1,7 @@
 import type { CollectionType, ContentType, FileStatus, MessageSource } from "../common/codes/message.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { ArticlesContent, MemberCompany, MessageContent, MessageFields } from "./message.ts";
-import type { CorpRecord, UserRecord } from "./people.ts";
+import type { CorpRecord, ExternalFieldSetting, UserRecord } from "./people.ts";
 
 /** Every field that any member of the union has. */
 type Flat<Union> = {
@@ -67,7 +67,7 @@ export interface PageMessage extends MessageFields, AnyContent {
   avatarLocalPath?: string;
   /** Whom a personal card shows, and what they let other companies see. */
   userInfo?: UserRecord;
-  externalFieldSetting?: Partial<Record<string, boolean | string>>;
+  externalFieldSetting?: ExternalFieldSetting;
   msgItemWidth?: number;
   msgItemHeight?: number;
   msgErrorStr?: string;

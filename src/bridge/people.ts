@@ -72,6 +72,20 @@ export interface UserRecord {
   nickName?: string;
   saasRealName?: string;
   hasVerifiedRealName_saas?: boolean;
+  externalFieldSetting?: ExternalFieldSetting;
+  /** Who has shared the card that the person was found by. */
+  senderOfPersonalCard?: UserId;
+}
+
+/** What somebody shows to people of other companies. */
+export interface ExternalFieldSetting {
+  isShowMobile_ex: boolean;
+  isShowEmail_ex: boolean;
+  isShowEnglishName_ex: boolean;
+  isShowPosition_ex: boolean;
+  hasVerifiedRealName_saas?: boolean;
+  saasRealName?: string;
+  userId?: UserId;
 }
 
 export interface CustomField {

@@ -6,14 +6,15 @@ import { openOrganisation } from "../data/organisation.ts";
 import { createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
-const [LIN, CHEN, YU, SHI, JI, MIA] = [
+const [LIN, CHEN, YU, SHI, JI, QIAO, MIA] = [
   "20000001",
   "20000002",
   "20000019",
   "20000036",
   "20000055",
+  "20000056",
   "20000065",
-] as UserId[] as [UserId, UserId, UserId, UserId, UserId, UserId];
+] as UserId[] as [UserId, UserId, UserId, UserId, UserId, UserId, UserId];
 
 afterAll(() => organisation.close());
 const client = await organisation.signedIn("linxiaoyu");
@@ -27,13 +28,28 @@ test.each([
   ],
   ["a colleague who hides the number", YU, { mobile: "", isHideMobile: true, isMobileFilterModeOn: false }],
   ["a colleague who has left", SHI, { name: "石松年", isUserDeleted: true }],
-  ["a contact outside", JI, { isExternal: true, isStranger: false, externalCompanyName: "云麓设计" }],
+  ["a contact outside", JI, { isStranger: false, externJob: "创意总监", mobile: "15400001055" }],
+  ["a stranger outside", QIAO, { isStranger: true, position: "", externJob: "", englishName: "", mobile: "" }],
   ["a stranger who has applied", MIA, { isStranger: true, isWaitConfirm: true, mobile: "", hasMobile: true }],
 ])("%s is shown as the viewer may see them", async (_, userId, fields) => {
   const { data } = await client.ask("profile/getUser", { userId });
 
   expect(data).toMatchObject(fields);
   expect("corpany" in data).toBe(data.isExternal);
+});
+
+test("a hidden number is in no answer", async () => {
+  const userIds = [YU];
+  const answers = await Promise.all([
+    client.ask("profile/getUser", { userId: YU, isQueryUserInfo: true }),
+    client.ask("profile/getUserList", { userIds }),
+    client.ask("profile/fetchSaasUser", { userIds, isSaasUsers: true }),
+    client.ask("profile/getDepartmentUsers", { departmentId: 100, type: "recursive" }),
+    client.ask("profile/queryUserMobile", { userIds }),
+  ]);
+
+  for (const answer of answers) expect(answer.code).toBe(0);
+  expect(JSON.stringify(answers)).not.toContain("15400001019");
 });
 
 test("numbers that records hold back are revealed, but only so many a day and never a hidden one", async () => {

@@ -90,9 +90,10 @@ function recordOf(person: Person, { viewer, units, customFields, holdsMobilesBac
   const hidden = person.isColleague ? person.hides : person.hidesOutside;
   const isHidden = (field: keyof typeof Hidden) => (hidden & Hidden[field]) !== 0;
   const isStranger = !person.isColleague && !person.isContact;
-  const show = (text: string, field: keyof typeof Hidden) => (isMe || !isHidden(field) ? text : "");
-  const showToContacts = (text: string, field: keyof typeof Hidden) => (isStranger ? "" : show(text, field));
-  const isMobileHeldBack = holdsMobilesBack && !isMe && !isHidden("mobile") && !isStranger && person.mobile !== "";
+  const show = (text: string, field: keyof typeof Hidden) => (isMe || !(isStranger || isHidden(field)) ? text : "");
+  // Whoever is a contact outside has shown the number to this viewer alone.
+  const isInDirectory = person.isColleague === 1 && !isMe;
+  const isMobileHeldBack = holdsMobilesBack && isInDirectory && !isHidden("mobile") && person.mobile !== "";
   const unit = isHidden("unit") && !isMe ? undefined : units.get(person.userId);
   return {
     userId: person.userId,
@@ -107,10 +108,10 @@ function recordOf(person: Person, { viewer, units, customFields, holdsMobilesBac
     description: person.description,
     gender: person.gender,
     avatarUrl: person.avatar,
-    mobile: isMobileHeldBack ? "" : showToContacts(person.mobile, "mobile"),
+    mobile: isMobileHeldBack ? "" : show(person.mobile, "mobile"),
     internationCode: person.callingCode,
-    phone: showToContacts(person.phone, "phone"),
-    emailAddr: showToContacts(person.email, "email"),
+    phone: show(person.phone, "phone"),
+    emailAddr: show(person.email, "email"),
     position: show(person.position, "position"),
     hasMobile: person.mobile !== "",
     isMobileVerified: person.isMobileVerified === 1,
@@ -161,7 +162,7 @@ function outsideFieldsOf(person: Person): Partial<UserRecord> {
       corpAuthType: person.companyAuthType,
     },
     externalCompanyName: person.companyShortName,
-    externJob: person.hidesOutside & Hidden.position ? "" : person.position,
+    externJob: person.hidesOutside & Hidden.position || !person.isContact ? "" : person.position,
     MVOpenId: person.openId,
     mv_open_id: person.openId,
     isAccepted: person.isContact === 1,

@@ -1,7 +1,7 @@
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../../bridge/native.ts";
-import type { SaasUserRecord, UserQuery, UserRecord } from "../../../../bridge/people.ts";
+import type { ExternalFieldSetting, SaasUserRecord, UserQuery, UserRecord } from "../../../../bridge/people.ts";
 import { defaultAvatar, fileCache } from "../../../lib/fileCache.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
@@ -147,7 +147,7 @@ async function getExternalUser(userIds: UserId[]): Promise<SaasUserRecord[]> {
 }
 
 /** What this person shows to other companies. */
-async function getExternalFieldSetting(userId: UserId) {
+async function getExternalFieldSetting(userId: UserId): Promise<ExternalFieldSetting> {
   const [user] = await getExternalUser([userId]);
   if (!user) {
     return { isShowMobile_ex: false, isShowEmail_ex: false, isShowEnglishName_ex: false, isShowPosition_ex: false };
