@@ -119,6 +119,14 @@ const people: Person[] = [
   ["莫知秋", "mo zhi qiu", 1, 500, "实验员", "code147"],
 ];
 
+/** Everybody else has one name. */
+const englishNames: Record<string, string> = {
+  陈志远: "Zhiyuan Chen",
+  周若彤: "Ruotong Zhou",
+  蒋怀远: "Huaiyuan Jiang",
+  姚佳音: "Jiayin Yao",
+};
+
 const policies: Omit<Policies, keyof ServicePolicies> = {
   agencyName: "qinghe",
   home: HOME,
@@ -190,7 +198,7 @@ function addPeople(organisation: Writer): void {
         mobile, is_mobile_verified, phone, email, position, real_name, cloud_id, open_id
       ) VALUES (
         ${id}, ${isConsumer ? "" : (account ?? latin)}, ${company}, ${isConsumer ? UserType.kOuterUser : UserType.kNormal}, ${1_600_000_000 + index * 86_400},
-        ${name}, ${englishName(name, syllables)}, ${spelling}, ${syllables.map(([letter]) => letter).join("")},
+        ${name}, ${englishNames[name] ?? ""}, ${spelling}, ${syllables.map(([letter]) => letter).join("")},
         ${gender}, ${index % 2 === 0 ? addPicture(organisation, "svg", Buffer.from(drawLandscape(id))) : ""},
         ${String(15400001001 + index)}, 1, ${isColleague ? String(8201 + index) : ""},
         ${isColleague ? `${latin}@qinghe.example` : ""}, ${position}, ${name},
@@ -202,14 +210,6 @@ function addPeople(organisation: Writer): void {
     organisation.run`
       INSERT INTO accounts (person, password) VALUES (${id}, ${password})`;
   });
-}
-
-/** "林晓雨" is "Xiaoyu Lin"; a name in Latin letters needs no other. */
-function englishName(name: string, syllables: string[]): string {
-  if (/^[A-Z]/.test(name)) return "";
-  const surname = name.startsWith("欧阳") ? 2 : 1;
-  const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-  return [syllables.slice(surname), syllables.slice(0, surname)].map((part) => capital(part.join(""))).join(" ");
 }
 
 /** The accounts that are called after a code are refused with it until something is done. */
