@@ -79,12 +79,12 @@ test("a word in the making is neither searched nor chosen; failures and refusals
   await page.keyboard.press("Enter");
   await eventually(async () => {
     const texts = await Promise.all(app.pages().map((shown) => shown.locator("dialog").allInnerTexts()));
-    expect(texts.flat().join()).toContain("俞清和");
+    expect(texts.flat().join()).toContain("通过你的申请后");
   });
   expect(await callsOf(page, "conversation/createConversation")).toEqual([]);
   expect(await searchField(page).inputValue()).toBe("俞清和");
 
-  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "取消" }).click();
   await hasFocus(searchField(page));
   await page.keyboard.press("Escape");
   await hasFocus(field(page));
