@@ -20,6 +20,13 @@ export const number: Form<number> = (given) => {
   return found;
 };
 
+/** Of what can be measured or counted. */
+export const amount: Form<number> = (given) => {
+  const found = number(given);
+  if (found < 0) throw new Unfit();
+  return found;
+};
+
 export const truth: Form<boolean> = (given) => {
   const found = given ?? false;
   if (typeof found !== "boolean") throw new Unfit();

@@ -4,7 +4,8 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
-import { damagedContents, malformedContents, writeUnchecked } from "../testing/malformed.ts";
+import { damagedContents, malformedContents, oddContents, writeUnchecked } from "../testing/malformed.ts";
+import { readable } from "./checking.ts";
 
 const organisation = createOrganisation();
 const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
@@ -114,6 +115,11 @@ test.each<[what: string, given: OutgoingContent, kind: number]>([
 test("a file cannot pass for one of another kind", async () => {
   await send({ file: { name: "照片\u202egpj.exe", size: 1, fileId: "f" } });
   expect(await newest(chen, 1)).toMatchObject([{ name: "照片gpj.exe" }]);
+});
+
+test("what is odd and of the right form can be read", () => {
+  const kinds = oddContents.map(([what, stored]) => [what, readable(stored).contentType]);
+  expect(kinds).toEqual(oddContents.map(([what, stored]) => [what, JSON.parse(stored).contentType]));
 });
 
 test("a damaged message is one that says so, and the others stand", async () => {

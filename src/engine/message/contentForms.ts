@@ -10,7 +10,7 @@ import type {
 } from "../../bridge/message.ts";
 import { ContentType as Kind } from "../../common/codes/message.ts";
 import { isTooLong } from "../../common/messageLength.ts";
-import { type Form, fieldsOf, list, number, oneOf, optional, record, text, truth, Unfit } from "../forms.ts";
+import { amount, type Form, fieldsOf, list, number, oneOf, optional, record, text, truth, Unfit } from "../forms.ts";
 import { plainName } from "../names.ts";
 
 export class TooLong extends Unfit {}
@@ -54,9 +54,9 @@ const picture = record<FieldsOf<MessageContent, 1>>({
   url: anyText,
   path: anyText,
   name: words,
-  size: number,
-  width: number,
-  height: number,
+  size: amount,
+  width: amount,
+  height: amount,
 });
 
 const file = record<FieldsOf<MessageContent, 3>>({
@@ -64,7 +64,7 @@ const file = record<FieldsOf<MessageContent, 3>>({
   url: anyText,
   name,
   path: anyText,
-  size: number,
+  size: amount,
   fileState: number,
   isFileExpired: truth,
   onlyOnlinePreview: truth,
@@ -158,18 +158,18 @@ const forms: Forms = {
     previewImgUrl: anyText,
     name: words,
     path: anyText,
-    videoDuration: number,
-    videoWidth: number,
-    videoHeight: number,
-    size: number,
+    videoDuration: amount,
+    videoWidth: amount,
+    videoHeight: amount,
+    size: amount,
   }),
-  [Kind.VOICE]: record({ voiceTime: number, url: anyText, fileId: anyText }),
+  [Kind.VOICE]: record({ voiceTime: amount, url: anyText, fileId: anyText }),
   [Kind.EMOTION]: record({
     emotionUrl: anyText,
     emotionDescription: words,
     emotionGroupId: anyText,
-    width: number,
-    height: number,
+    width: amount,
+    height: amount,
   }),
   [Kind.LOCATION]: record({ title: words, address: words, latitude: number, longitude: number, zoom: number }),
   [Kind.LINK]: record({
@@ -186,7 +186,7 @@ const forms: Forms = {
   [Kind.FORWARD]: record({
     forwardMessage: record<ForwardedRecord>({
       title: words,
-      count: number,
+      count: amount,
       isShareHistory: truth,
       messages: list(forwarded),
     }),
@@ -194,7 +194,7 @@ const forms: Forms = {
   [Kind.kContentFileQZTARNZoqDisk]: record({
     cabora: record({ storeId: anyText, encryKey: anyText }),
     name,
-    size: number,
+    size: amount,
     fileId: anyText,
   }),
   [Kind.PersonalCard]: record({
@@ -224,7 +224,7 @@ const forms: Forms = {
     mainTitle: words,
     mainDesc: words,
     cardImageUrl: anyText,
-    cardImageRatio: number,
+    cardImageRatio: amount,
     imageTextArea: record({ imageUrl: anyText, title: words, desc: words, type: number, url: anyText }),
     verticalContentList: list(record({ title: words, desc: words })),
     horizontalContentList: list(record({ keyName: words, value: words, type: number, url: anyText })),

@@ -34,6 +34,7 @@ export const malformedContents: [what: string, given: object][] = [
   ["a sticker without a picture", { texts: [], applicationEmotion: { fileId: [], width: 1, height: 1 } }],
   ["a picture whose place is a number", { image: { path: 5, width: 1, height: 1 } }],
   ["a picture with a width in words", { image: { path: "/tmp/x.png", width: "wide", height: 1 } }],
+  ["a picture of less than no height", { image: { path: "/tmp/x.png", width: 5, height: -1e9 } }],
   ["a file whose name is a list", { file: { name: ["a"], size: 1, fileId: "f" } }],
   ["no file", { file: null }],
   [
@@ -77,6 +78,7 @@ export const damagedContents: [what: string, stored: string][] = [
   ["an item of no kind", content(0, { richMessage: [null] })],
   ["200,000 letters", content(0, { richMessage: [{ text: "字".repeat(200_000) }] })],
   ["a picture without an address", content(1, { url: {}, width: 10, height: 10 })],
+  ["a picture of less than no height", content(1, { url: "x", width: 5, height: -1e9 })],
   ["a file with a number for a name", content(3, { name: 5, size: 1 })],
   ["a record without messages", content(4, { forwardMessage: { title: "x", messages: {} } })],
   [
@@ -94,7 +96,36 @@ export const damagedContents: [what: string, stored: string][] = [
   ],
 ];
 
-/** Puts such a content into a conversation and tells everybody, as if its sender's client had done so. */
+const anyone = { sender: "20000002", uin: "20000002", conversationId: "R:1", time: 1e300 };
+
+/** Of the right form, and odd all the same: pages have to do with them. */
+export const oddContents: [what: string, stored: string][] = [
+  ["a picture wider than the world", content(1, { url: "x", width: 1e300, height: 1e-300, size: 1e300 })],
+  ["a sticker without a picture", content(29, { width: 1, height: 1e300 })],
+  ["a file whose name fills a page", content(3, { name: "x".repeat(4000), fileId: "../../x" })],
+  ["an endless film", content(5, { videoDuration: 1e300, videoWidth: 1e300 })],
+  ["a place beyond the map", content(6, { latitude: 1e300, longitude: -1e300, zoom: 1e300 })],
+  ["a link that runs", content(13, { title: "", url: "javascript:alert(1)" })],
+  ["an empty record", content(4, { forwardMessage: { count: 3 } })],
+  ["a record from the end of time", content(4, { forwardMessage: { messages: [{ ...anyone, type: 6 }] } })],
+  ["a meeting that ends before it begins", content(95, { meetingBeginTime: 1e300, meetingEndTime: -1e300 })],
+  ["no article", content(35, { articles: [] })],
+  ["nobody's card", content(41, {})],
+  ["a drive file without a key", content(221, { cabora: {} })],
+  ["a warning about nothing", content(601, { cardImageRatio: 1e300 })],
+  ["an application by nobody", content(63, { applyUserId: "nobody" })],
+  ["a task without words", content(525, { buttons: [{}], menus: [{}] })],
+  ["a call to nobody", content(0, { richMessage: [{ atUserId: "nobody" }, { emotion: "" }, { text: "" }] })],
+  [
+    "signs that turn the line, and halves of letters",
+    content(0, { richMessage: [{ text: "\u202e\0\ud800".repeat(1000) }] }),
+  ],
+  ["nobody who has joined", content(1002, { invitees: ";;;", inviteeCorps: [{}] })],
+  ["nobody who has become an administrator", content(1043, {})],
+  ["an empty line", content(1011, {})],
+];
+
+/** Puts any content into a conversation and tells everybody, as if its sender's client had done so. */
 export function writeUnchecked(
   organisation: Organisation,
   { conversationId, sender, stored }: { conversationId: ConversationId; sender: UserId; stored: string },
