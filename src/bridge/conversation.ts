@@ -68,6 +68,31 @@ export interface ConversationRecord {
   isFolderConv?: boolean;
 }
 
+/**
+ * What a row shows of a conversation. Of thousands of members it has only those who are in the picture or the title;
+ * `count` is right all the same.
+ */
+export interface ConversationInRow
+  extends Pick<
+      ConversationRecord,
+      | "conversationId"
+      | "name"
+      | "isDefaultName"
+      | "titleIdList"
+      | "count"
+      | "creatorId"
+      | "flag"
+      | "externalType"
+      | "isNotInConversation"
+    >,
+    Partial<
+      Pick<ConversationRecord, "isCollect" | "appId" | "iconUrl" | "appInfo" | "conversationType" | "convcorpname">
+    > {
+  memberList: MemberInRow[];
+}
+
+export type MemberInRow = Pick<ConversationMember, "userId" | "nickName" | "userType" | "isUserDeleted">;
+
 export interface ConversationMember {
   userId: UserId;
   nickName: string;

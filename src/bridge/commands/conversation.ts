@@ -1,4 +1,4 @@
-import type { ConversationRecord } from "../conversation.ts";
+import type { ConversationInRow, ConversationRecord } from "../conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 import type { DepartmentRecord, UserRecord } from "../people.ts";
@@ -32,21 +32,30 @@ export interface ConversationListCommands {
   "conversation/searchUserAndConver": {
     args: PlaceSearch;
     data: {
-      users?: UserRecord[];
+      users?: FoundUser[];
       matchItem?: { userId: UserId; frequence: number }[];
       departmentInfos?: ChainsOfPerson[];
-      conversations?: ConversationRecord[];
-      /** The member that matched is the second in each list. */
-      conversationUserListMap?: Record<ConversationId, UserId[]>;
-      applicationConversationList?: ConversationRecord[];
+      conversations?: ConversationInRow[];
+      /** Groups that were found by a member: the asker, and who matched. */
+      conversationUserListMap?: Record<ConversationId, [UserId, MatchedMember]>;
+      applicationConversationList?: ConversationInRow[];
       departmentList?: DepartmentRecord[];
       serverDepartmentList?: DepartmentRecord[];
-      messageConversations?: ConversationRecord[];
+      messageConversations?: ConversationInRow[];
       /** One list for each of `messageConversations`. */
       conversationToMessageList?: MessageRecord[][];
     };
   };
 }
+
+export interface FoundUser extends UserRecord {
+  /** Why they were found, when the name does not show it. */
+  searchUserDesc: string;
+  /** The names of their department and those above it, joined by "/". */
+  searchUserDepartmetChain: string;
+}
+
+export type MatchedMember = Pick<UserRecord, "userId" | "name" | "englishName" | "realName" | "remarkName">;
 
 export interface MessageSearch {
   searchType: "messagesInConver";

@@ -173,8 +173,11 @@ test("one word finds people, groups by name or by member, and what was said", as
   expect(await search("食堂")).toMatchObject({ applicationConversationList: [{ conversationId: MENU }] });
   expect(await search("陈志远")).toMatchObject({
     users: [{ userId: CHEN }],
-    conversationUserListMap: { "R:10000000000000000000": [LIN, CHEN] },
+    conversationUserListMap: { "R:10000000000000000000": [LIN, { userId: CHEN, name: "陈志远" }] },
   });
+  // Of all the members only those whom the row shows.
+  const [department] = (await search("信息化部")).conversations!;
+  expect([department!.count, department!.memberList.length]).toEqual([15, 10]);
 
   await say(chen, `S:${LIN}_${CHEN}` as ConversationId, "暗号 100%_");
   const said = { searchType: "messageManager" as const, keywords: [{ type: "message" as const, words: ["100%_"] }] };

@@ -7,7 +7,7 @@ import type { Reader } from "../data/database.ts";
 import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
 
 /** A title of more names would be cut off anyway. */
-const NAMES_IN_A_TITLE = 10;
+export const NAMES_IN_A_TITLE = 10;
 
 interface Seat {
   room: RoomId;
@@ -169,10 +169,7 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     memberList,
     count: memberList.length,
     creatorId: seat.owner,
-    flag:
-      seat.flag |
-      (seat.outside === "mvConv" && isGroup(seat.room) ? RoomFlag.fMaskMivoraExternalRoom : 0) |
-      (seat.isSaved ? RoomFlag.fMaskSaveToContacts : 0),
+    flag: flagOf(seat),
     orderType: seat.hasOrder,
     externalType: seat.outside,
     isHiddenApp: seat.isHiddenApp === 1,
@@ -202,6 +199,11 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
       homeUrl: seat.homeUrl,
     }),
   };
+}
+
+export function flagOf({ room, flag, outside, isSaved }: Pick<Seat, "room" | "flag" | "outside" | "isSaved">): number {
+  const isOfMessenger = outside === "mvConv" && isGroup(room);
+  return flag | (isOfMessenger ? RoomFlag.fMaskMivoraExternalRoom : 0) | (isSaved ? RoomFlag.fMaskSaveToContacts : 0);
 }
 
 /** The next message brings back what was taken out of the list. */

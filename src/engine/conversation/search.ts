@@ -1,15 +1,20 @@
-import type { ConversationListCommands, MessageSearch, PlaceSearch } from "../../bridge/commands/conversation.ts";
-import type { ConversationRecord } from "../../bridge/conversation.ts";
-import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import type {
+  ConversationListCommands,
+  MatchedMember,
+  MessageSearch,
+  PlaceSearch,
+} from "../../bridge/commands/conversation.ts";
+import type { ConversationInRow } from "../../bridge/conversation.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { DepartmentRecord } from "../../bridge/people.ts";
 import type { Context, Handlers } from "../context.ts";
 import { messagesById } from "../message/records.ts";
 import { chainsOf } from "../profile/directory.ts";
 import { recordsOf } from "../profile/records.ts";
-import { findPeople } from "../profile/search.ts";
+import { findPeople, whyFound } from "../profile/search.ts";
 import { soundsLike } from "../profile/spelling.ts";
-import { recordsOfRooms } from "./records.ts";
-import { type RoomId, roomOf } from "./rooms.ts";
+import { conversationOf, type RoomId, roomOf } from "./rooms.ts";
+import { rowsOfRooms } from "./rows.ts";
 
 export const search: Handlers<
   Pick<
@@ -20,7 +25,7 @@ export const search: Handlers<
   "conversation/search": (asked, context) => {
     if (asked.searchType === "messagesInConver") return searchMessages(asked, context);
     const apps = roomsNamed(context, asked.keyword, "app", asked.appConversationCount);
-    return { applicationConversationIdList: recordsOfRooms(context.organisation, context.me, apps).map(idOf) };
+    return { applicationConversationIdList: apps.map(conversationOf) };
   },
 
   "conversation/findOptimumUsers": ({ userNames }, context) => {
@@ -48,9 +53,10 @@ export const search: Handlers<
         return { departmentList: foundDepartments(asked, context) };
       case "server": {
         if (asked.serverSearchType === 2) return { serverDepartmentList: foundDepartments(asked, context) };
-        const people = foundPeople(asked, context);
-        const userIds = people.users.map(({ userId }) => userId);
-        return { ...people, departmentInfos: chainsOf(context, userIds) };
+        const { users, matchItem } = foundPeople(asked, context);
+        const userIds = users.map(({ userId }) => userId);
+        // The best come last: clients take from the end what they add to their own.
+        return { users: users.reverse(), matchItem, departmentInfos: chainsOf(context, userIds) };
       }
       case "messageManager":
         return foundMessages(asked, context);
@@ -61,7 +67,7 @@ export const search: Handlers<
 const SEPARATORS = /[\s,;|/，；、。]+/;
 const ALL = 10_000;
 const HITS_IN_A_CONVERSATION = 200;
-const idOf = ({ conversationId }: ConversationRecord) => conversationId;
+const idOf = ({ conversationId }: ConversationInRow) => conversationId;
 
 /** Of several people with one name the one with whom this person has most to do. */
 function personCalled({ organisation, me }: Context, name: string): UserId | undefined {
@@ -97,7 +103,13 @@ function foundPeople({ keyword = "", userCount = 0 }: PlaceSearch, context: Cont
   const matchItem = organisation.rows<{ userId: UserId; frequence: number }>`
     SELECT value AS userId, coalesce(count, 0) AS frequence FROM json_each(${JSON.stringify(found)})
     LEFT JOIN contact_counts ON owner = ${me} AND person = value ORDER BY key`;
-  return { users: recordsOf(organisation, me, found), matchItem };
+  const chains = new Map(chainsOf(context, found).map(({ userId, allDepartmentInfo }) => [userId, allDepartmentInfo]));
+  const users = recordsOf(organisation, me, found).map((user) => ({
+    ...user,
+    searchUserDesc: whyFound(user, wanted),
+    searchUserDepartmetChain: chains.get(user.userId)?.[0]?.departmentChain ?? "",
+  }));
+  return { users, matchItem };
 }
 
 /** Groups whose Chinese names sound like the letters typed, in full or by their initials. */
@@ -106,7 +118,8 @@ async function groupsSpelled({ keyword = "" }: PlaceSearch, { organisation, me }
   if (!/^[a-z]{2,}$/.test(typed)) return [];
   const groups = organisation.rows<{ room: RoomId; name: string }>`
     SELECT room, name FROM seats JOIN rooms ON rooms.id = room
-    WHERE person = ${me} AND is_member AND room GLOB '[RE]:*' AND name <> '' ORDER BY length(name), room`;
+    WHERE person = ${me} AND (is_member OR removed_at IS NULL) AND room GLOB '[RE]:*' AND name <> ''
+    ORDER BY length(name), room`;
   const found: RoomId[] = [];
   for (const { room, name } of groups) if (await soundsLike(name, typed)) found.push(room);
   return found;
@@ -127,15 +140,28 @@ function foundConversations(asked: PlaceSearch, context: Context, spelled: reado
     WHERE own.person = ${me} AND own.is_member AND own.room GLOB '[RE]:*' AND other.person <> ${me}
       AND own.room NOT IN (SELECT value FROM json_each(${JSON.stringify(groups)}))
     GROUP BY own.room LIMIT ${Math.max(conversationCount - groups.length, 0)}`;
-  const matched = withMember.map(({ room, person }): [ConversationId, UserId[]] => [
-    room as string as ConversationId,
-    [me, person],
-  ]);
+  const matches = new Map(
+    recordsOf(organisation, me, [...new Set(withMember.map(({ person }) => person))]).map(
+      ({ userId, name, englishName, realName, remarkName }): [UserId, MatchedMember] => [
+        userId,
+        // Clients show the English name before the other one: it comes only when it is what was looked for.
+        {
+          userId,
+          name,
+          englishName: englishName.toLowerCase().includes(wanted) ? englishName : "",
+          realName,
+          remarkName,
+        },
+      ],
+    ),
+  );
   const rooms = [...groups, ...withMember.map(({ room }) => room)];
   return {
-    conversations: recordsOfRooms(organisation, me, rooms),
-    conversationUserListMap: Object.fromEntries(matched),
-    applicationConversationList: recordsOfRooms(
+    conversations: rowsOfRooms(organisation, me, rooms),
+    conversationUserListMap: Object.fromEntries(
+      withMember.map(({ room, person }) => [conversationOf(room), [me, matches.get(person)!] as const]),
+    ),
+    applicationConversationList: rowsOfRooms(
       organisation,
       me,
       wanted ? roomsNamed(context, wanted, "app", appConversationCount) : [],
@@ -148,7 +174,7 @@ function roomsNamed({ organisation, me }: Context, keyword: string, kind: "group
   const rooms = organisation.rows<{ room: RoomId }>`
     SELECT room FROM seats JOIN rooms ON rooms.id = room
     LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
-    WHERE person = ${me} AND is_member AND instr(lower(coalesce(apps.name, rooms.name)), ${wanted})
+    WHERE person = ${me} AND (is_member OR removed_at IS NULL) AND instr(lower(coalesce(apps.name, rooms.name)), ${wanted})
       AND CASE WHEN ${kind} = 'app' THEN apps.id IS NOT NULL ELSE room GLOB '[RE]:*' END
     ORDER BY length(rooms.name), room LIMIT ${most}`;
   return rooms.map(({ room }) => room);
@@ -189,13 +215,13 @@ function foundMessages({ keywords = [], startTime = 0, endTime = 0 }: PlaceSearc
       AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
     ORDER BY number DESC`;
   const byRoom = Map.groupBy(hits, ({ room }) => room);
-  const unique = (records: ConversationRecord[]) => [
+  const unique = (records: ConversationInRow[]) => [
     ...new Map(records.map((record) => [idOf(record), record])).values(),
   ];
   return {
     conversations: unique(places.flatMap(({ conversations }) => conversations)),
     applicationConversationList: unique(places.flatMap((place) => place.applicationConversationList)),
-    messageConversations: recordsOfRooms(organisation, me, [...byRoom.keys()]),
+    messageConversations: rowsOfRooms(organisation, me, [...byRoom.keys()]),
     conversationToMessageList: [...byRoom.values()].map((found) =>
       messagesById(
         organisation,

@@ -44,7 +44,7 @@ export function findPeople(context: Context, wanted: string, most: number, among
 }
 
 /** Why somebody was found whose name does not show it. */
-function whyFound({ name, py, remarkName, englishName, account, phone }: UserRecord, wanted: string): string {
+export function whyFound({ name, py, remarkName, englishName, account, phone }: UserRecord, wanted: string): string {
   const has = (text: string) => text.toLowerCase().includes(wanted);
   if (has(remarkName)) return `${i18n.t("备注:")}${remarkName}`;
   if (has(name) || has(py)) return "";

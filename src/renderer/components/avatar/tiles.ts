@@ -1,4 +1,4 @@
-import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow, MemberInRow } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { ConversationType } from "../../../common/codes/conversation.ts";
 import { UserType } from "../../../common/codes/user.ts";
@@ -15,7 +15,7 @@ const APPLICATION = "static/image/avatar/icon_default_avatar_openapi@2x.png";
 const MEETING = "static/image/voip/icon_conv_meeting.svg";
 
 /** What stands for a conversation: its people, or the sign of the program that writes there. */
-export function avatarTiles(conversation: ConversationRecord, me: UserId | undefined, appIcon?: string): Tile[] {
+export function avatarTiles(conversation: ConversationInRow, me: UserId | undefined, appIcon?: string): Tile[] {
   const { memberList = [], iconUrl, appInfo } = conversation;
   const people = memberList.filter(({ userType }) => userType < UserType.kApp);
   switch (conversationKind(conversation)) {
@@ -34,7 +34,7 @@ export function avatarTiles(conversation: ConversationRecord, me: UserId | undef
   return [{ picture: getAppAvatarSync(conversation) ?? APPLICATION, iconUrl: iconUrl || appInfo?.iconUrl || appIcon }];
 }
 
-const tilesOf = (members: ConversationMember[]): Tile[] =>
+const tilesOf = (members: readonly MemberInRow[]): Tile[] =>
   members.slice(0, MOST_TILES).map(({ userId }) => ({ userId }));
 
 const orPicture = (tiles: Tile[], picture: string): Tile[] => (tiles.length > 0 ? tiles : [{ picture }]);

@@ -1,5 +1,5 @@
 import { computed } from "vue";
-import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import {
   conversationIsSingle,
@@ -15,7 +15,7 @@ import { currentViewer } from "../../store/viewer.ts";
 import { usePeople } from "../avatar/people.ts";
 
 /** What a conversation is called. It follows the names of its people. */
-export function useTitle(conversation: () => ConversationRecord | undefined) {
+export function useTitle(conversation: () => ConversationInRow | undefined) {
   const workbench = useWorkbench();
   const viewer = computed(currentViewer);
 

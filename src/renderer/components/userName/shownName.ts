@@ -1,10 +1,10 @@
-import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { nameInConversation, type Viewer } from "../../lib/conversation/userNames.ts";
 import { t } from "../../lib/translator.ts";
 
 export interface NamePlace {
-  conversation?: ConversationRecord;
+  conversation?: ConversationInRow;
   /** "chatName": one name only, and the whole of it. */
   mode?: "chatName";
   /** In the folder of external conversations whoever is signed in is "我". */

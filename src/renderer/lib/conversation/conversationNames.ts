@@ -1,4 +1,4 @@
-import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow, ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { AppId, WorkbenchApp } from "../../../bridge/workbench.ts";
 import { ConversationType } from "../../../common/codes/conversation.ts";
@@ -38,7 +38,7 @@ const USUAL_NAMES: Partial<Record<ConversationType, string>> = {
 };
 
 /** The name that a conversation has of itself. That of a single chat is the other person's: see `getConvDisplayName`. */
-export function getConvName(conversation: ConversationRecord | undefined, findApp?: FindApp): string {
+export function getConvName(conversation: ConversationInRow | undefined, findApp?: FindApp): string {
   if (!conversation) return "";
   const kind = conversationKind(conversation);
   const fixed = kind && FIXED_NAMES[kind];
@@ -93,7 +93,7 @@ export async function setConvData(
 
 /** The other person. */
 export function getUserIdFromSingleConv(
-  conversation: ConversationRecord | undefined,
+  conversation: ConversationInRow | undefined,
   currentUserId: UserId | undefined,
 ): UserId | "" {
   if (!isSingleConversation(conversation) || !conversation?.memberList) return "";
@@ -102,7 +102,7 @@ export function getUserIdFromSingleConv(
   return first.userId === currentUserId ? second.userId : first.userId;
 }
 
-export function conversationIsSingle(conversation: ConversationRecord | undefined): boolean {
+export function conversationIsSingle(conversation: ConversationInRow | undefined): boolean {
   return isSingleConversation(conversation) && Boolean(conversation?.memberList?.length);
 }
 

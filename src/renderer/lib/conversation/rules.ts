@@ -107,7 +107,9 @@ export function isExitConversation(conversation: Some<"conversationId" | "status
 }
 
 /** A group of one is over too. */
-export function isDismissGroupConversation(conversation: Some<"conversationId" | "memberList" | "flag">): boolean {
+export function isDismissGroupConversation(
+  conversation: (Some<"conversationId" | "flag"> & { memberList?: readonly unknown[] }) | undefined,
+): boolean {
   if (!conversation || kindOfId(conversation) !== ConversationType.Group) return false;
   return hasFlag(conversation, "fMaskDismiss") || (conversation.memberList ?? []).length <= 1;
 }

@@ -1,4 +1,4 @@
-import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
@@ -106,16 +106,16 @@ export function userDisplayNameBySearch(user: Person): string {
 // In a conversation
 
 /** Between companies people go by the nickname they have given themselves in the group. */
-function hasNicknames(conversation: ConversationRecord | undefined): boolean {
+function hasNicknames(conversation: ConversationInRow | undefined): boolean {
   return isExternalConv(conversation) || isGroupModifyNicknameEnabled(conversation);
 }
 
-export function nickNameInConv(conversation: ConversationRecord | undefined, userId: UserId | undefined): string {
+export function nickNameInConv(conversation: ConversationInRow | undefined, userId: UserId | undefined): string {
   return conversation?.memberList?.find((member) => member.userId === userId)?.nickName ?? "";
 }
 
 interface ShownIn {
-  conversation?: ConversationRecord;
+  conversation?: ConversationInRow;
   /** Without it the conversation decides. */
   useNickname?: boolean;
   /** One name only. */
@@ -134,7 +134,7 @@ export function userShowName(
 }
 
 /** A copy: the same person has other nicknames elsewhere. */
-export function inConversation<User extends Partial<UserRecord>>(user: User, conversation?: ConversationRecord): User {
+export function inConversation<User extends Partial<UserRecord>>(user: User, conversation?: ConversationInRow): User {
   return { ...user, nickName: nickNameInConv(conversation, user.userId) };
 }
 
@@ -142,7 +142,7 @@ export function inConversation<User extends Partial<UserRecord>>(user: User, con
 export function nameInConversation(
   user: Person,
   order: NameOrder,
-  conversation: ConversationRecord | undefined,
+  conversation: ConversationInRow | undefined,
   plain = false,
 ): string {
   if (!user || user.isUserDeleted) return user?.name ?? "";
@@ -150,14 +150,14 @@ export function nameInConversation(
 }
 
 /** Everybody reads it: the writer's own name for the person stays out. */
-export function getAtName(user: Person, order: NameOrder, conversation?: ConversationRecord): string {
+export function getAtName(user: Person, order: NameOrder, conversation?: ConversationInRow): string {
   const nickname = hasNicknames(conversation) && nickNameInConv(conversation, user?.userId);
   return nickname || fomateName(user, order);
 }
 
 export function messageSendName(
   message: Partial<PageMessage>,
-  conversation: ConversationRecord | undefined,
+  conversation: ConversationInRow | undefined,
   viewer: Viewer,
 ): string {
   if (isMeetingMsg(message)) return t("会议");

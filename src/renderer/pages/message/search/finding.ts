@@ -1,6 +1,6 @@
 import { shallowRef } from "vue";
-import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { UserId } from "../../../../bridge/ids.ts";
+import type { MatchedMember } from "../../../../bridge/commands/conversation.ts";
+import type { ConversationInRow } from "../../../../bridge/conversation.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { getConvName } from "../../../lib/conversation/conversationNames.ts";
 import {
@@ -17,7 +17,7 @@ import { offered } from "../switching/steps.ts";
 export type Hit =
   | { id: string; person: UserRecord }
   /** `member`: the group was found by them, not by its name. */
-  | { id: string; conversation: ConversationRecord; member?: UserId };
+  | { id: string; conversation: ConversationInRow; member?: MatchedMember };
 
 export interface Findings {
   keyword: string;
@@ -31,7 +31,7 @@ export interface Findings {
 const MOST = 20;
 
 /** The client's own conversations, such as the file assistant, have their names from its language: the engine knows none. */
-function helpersNamed(keyword: string): ConversationRecord[] {
+function helpersNamed(keyword: string): ConversationInRow[] {
   return offered(useMessage().conversations)
     .filter((entry) => !isGroupConversation(entry) && !isSingleConversation(entry))
     .filter(({ conversationId }) => !isWorkbenAppConversation(conversationId))
@@ -48,7 +48,7 @@ async function find(keyword: string): Promise<Findings> {
     appConversationCount: MOST + 1,
   });
   const found = code === 0 ? data : {};
-  const hitOf = (conversation: ConversationRecord): Hit => ({
+  const hitOf = (conversation: ConversationInRow): Hit => ({
     id: `found-${conversation.conversationId}`,
     conversation,
     member: found.conversationUserListMap?.[conversation.conversationId]?.[1],

@@ -1,0 +1,61 @@
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { AppId, WorkbenchApp } from "../../../bridge/workbench.ts";
+import { inTime } from "../../../common/inTime.ts";
+import { getConversationTypeByConversationId, getCorpAppConversationIdFromAppId } from "../conversation/rules.ts";
+import { ipcGetAppConversationsByIds } from "../messageTool/conversations.ts";
+import { requestInTime } from "../requestInTime.ts";
+import { MOST } from "./merging.ts";
+
+export type AppMap = Record<AppId, WorkbenchApp>;
+
+/** With those applications of the workbench that the engine has left out: nobody has written in them yet. */
+export function filterAppsInAll(
+  found: readonly ConversationInRow[],
+  keyword: string,
+  appMap: AppMap,
+): ConversationInRow[] {
+  const wanted = keyword.toLowerCase();
+  const isWhole = found.some(({ creatorId }) => creatorId === "0"); // the engine has looked through them all
+  const known = new Set(found.map(({ creatorId }) => String(creatorId)));
+  const missing = Object.values(appMap)
+    .filter(({ appId, appName }) => !isWhole && appName.toLowerCase().includes(wanted) && !known.has(String(appId)))
+    .sort((one, other) => one.appId - other.appId);
+  return [...found, ...missing.map(conversationOfApp)];
+}
+
+function conversationOfApp(app: WorkbenchApp): ConversationInRow {
+  const conversationId = getCorpAppConversationIdFromAppId(app.appId)!;
+  const { appOpenId, appName, iconUrl, iconRealUrl } = app;
+  return {
+    conversationId,
+    conversationType: getConversationTypeByConversationId(conversationId),
+    name: appName,
+    appInfo: { appId: String(app.appId), appOpenId, appName, iconUrl, iconRealUrl },
+    creatorId: String(app.appId) as UserId,
+    isDefaultName: false,
+    titleIdList: [],
+    memberList: [],
+    count: 0,
+    flag: 0,
+    externalType: "none",
+    isNotInConversation: false,
+  };
+}
+
+/** Those of the workbench alone. Without an answer those that this window knows. */
+export async function searchWorkbench(keyword: string, appMap: AppMap): Promise<Answer> {
+  const { code, data } = await requestInTime("conversation/search", {
+    searchType: "workbench",
+    keyword,
+    appConversationCount: MOST,
+  });
+  const ids = code === 0 ? (data.applicationConversationIdList ?? []) : [];
+  const found = ids.length > 0 ? await inTime(ipcGetAppConversationsByIds(ids, "workbench")) : [];
+  return { hasFailed: code !== 0 || !found, apps: filterAppsInAll(found ?? [], keyword, appMap) };
+}
+
+interface Answer {
+  hasFailed: boolean;
+  apps: ConversationInRow[];
+}

@@ -1,0 +1,44 @@
+import type { FoundUser } from "../../../bridge/commands/conversation.ts";
+import type { DataOf } from "../../../bridge/native.ts";
+
+type Found = { userId?: string; conversationId?: string };
+
+/** Of each group at first: the rest is behind "查看更多". */
+export const FEW = { user: 3, conv: 5, app: 5 };
+/** However common a name is. */
+export const MOST = 200;
+
+/**
+ * A list with what another one adds. The server names those who fit best last: its list is gone through from the end.
+ * It is taken as it stands when there is nothing to add it to.
+ */
+export function mergeData<Item extends Found>(base: readonly Item[], extra: readonly Item[], limit = MOST): Item[] {
+  if (base.length === 0) return [...extra];
+  const merged = [...base];
+  const known = new Set(base.map(idOf));
+  for (const item of extra.toReversed()) {
+    if (merged.length >= limit) break;
+    if (known.has(idOf(item))) continue;
+    known.add(idOf(item));
+    merged.push(item);
+  }
+  return merged;
+}
+
+/** `frequence`: how much the asker has to do with them. */
+export type RankedUser = FoundUser & { frequence?: number };
+
+export function usersOf(
+  { users = [], matchItem = [] }: Pick<DataOf<"conversation/searchUserAndConver">, "users" | "matchItem">,
+  most: number,
+): RankedUser[] {
+  const frequences = new Map(matchItem.map(({ userId, frequence }) => [userId, frequence]));
+  return withoutRepeats(users.slice(0, most)).map((user) => ({ ...user, frequence: frequences.get(user.userId) }));
+}
+
+export function withoutRepeats<Item extends Found>(items: readonly Item[]): Item[] {
+  const known = new Set<string>();
+  return items.filter((item) => !known.has(idOf(item)) && known.add(idOf(item)));
+}
+
+const idOf = ({ userId, conversationId }: Found): string => userId ?? conversationId ?? "";

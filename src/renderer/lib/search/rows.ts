@@ -1,0 +1,67 @@
+import type { MatchedMember } from "../../../bridge/commands/conversation.ts";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
+import { isFileAssistConv } from "../conversation/rules.ts";
+import { t } from "../translator.ts";
+import type { FoundEverywhere } from "./everywhere.ts";
+import { FEW, type RankedUser } from "./merging.ts";
+
+export type Group = "user" | "conv" | "app";
+
+/** `idx` is the only one of its kind in a list. */
+export type ResultRow =
+  /** `titleAction` shows all of the group, or the first ones alone again. */
+  | { idx: Group; type: "title"; title: string; titleAction: string }
+  | { idx: string; type: "user"; user: RankedUser }
+  /** `member`: the group was found by them. */
+  | { idx: string; type: "conversation"; conversation: ConversationInRow; member?: MatchedMember }
+  | { idx: "searchPhone" | "moreApps"; type: "action"; actionName: string };
+
+export interface RowOptions {
+  /** Groups that are shown whole. */
+  expanded?: ReadonlySet<Group>;
+  /** Those of a whole group: at first not all people are asked for. */
+  allUsers?: readonly RankedUser[];
+  /** To choose somebody to write to: programs do not answer. */
+  isPicker?: boolean;
+  /** People outside may be looked for by their number. */
+  maySearchPhone?: boolean;
+}
+
+export function initBuildResItems(found: FoundEverywhere, options: RowOptions = {}): ResultRow[] {
+  const { expanded, allUsers = found.users, isPicker = false, maySearchPhone = false } = options;
+  const rowOf = (conversation: ConversationInRow): ResultRow => ({
+    ...conversationRow(conversation),
+    member: found.matchedMembers[conversation.conversationId],
+  });
+  const apps = isPicker ? found.apps.slice(0, FEW.app).filter(isFileAssistConv) : found.apps;
+  const section = (idx: Group, title: string, first: ResultRow[], all = first): ResultRow[] => {
+    if (first.length === 0) return [];
+    const isWhole = expanded?.has(idx);
+    const titleAction = isWhole ? t("收起") : first.length > FEW[idx] ? t("查看更多") : "";
+    return [{ idx, type: "title", title, titleAction }, ...(isWhole ? all : first.slice(0, FEW[idx]))];
+  };
+  return [
+    ...section("user", t("联系人"), found.users.map(userRow), allUsers.map(userRow)),
+    ...section("conv", t("群聊"), found.conversations.map(rowOf)),
+    ...section("app", t("应用"), apps.map(rowOf)),
+    ...(maySearchPhone && !isPicker && isPhone(found.keyword) ? [phoneRow(found.keyword)] : []),
+  ];
+}
+
+/** Without any titles: there is nothing else. */
+export function appRows(apps: readonly ConversationInRow[], isWhole: boolean): ResultRow[] {
+  if (apps.length <= FEW.app) return apps.map(conversationRow);
+  const more: ResultRow = { idx: "moreApps", type: "action", actionName: isWhole ? t("收起") : t("显示更多") };
+  return [...(isWhole ? apps : apps.slice(0, FEW.app)).map(conversationRow), more];
+}
+
+const userRow = (user: RankedUser): ResultRow => ({ idx: user.userId, type: "user", user });
+const conversationRow = (conversation: ConversationInRow) =>
+  ({ idx: conversation.conversationId, type: "conversation", conversation }) as const;
+
+const isPhone = (keyword: string) => /^\d{6,}$/.test(keyword);
+const phoneRow = (keyword: string): ResultRow => ({
+  idx: "searchPhone",
+  type: "action",
+  actionName: t("网络查找手机号:{a}", { a: keyword }),
+});

@@ -1,0 +1,93 @@
+import { expect, test, vi } from "vitest";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { type AppMap, searchWorkbench } from "./apps.ts";
+import { chatSearch } from "./everywhere.ts";
+import { type Group, initBuildResItems, type ResultRow, type RowOptions } from "./rows.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../log.ts");
+
+const people = (names: string) => names.split("").map((userId) => ({ userId }));
+const rooms = (kind: string, count: number) =>
+  Array.from({ length: count }, (_, at) => ({ conversationId: `${kind}:${at + 1}`, creatorId: String(at + 1) }));
+const FILES = { conversationId: "FILEASSIST", creatorId: "" };
+
+interface Engine {
+  near: string;
+  /** The best come last. Nothing: it does not answer. */
+  far?: string;
+  groups?: number;
+  apps?: object[];
+}
+
+function answerWith({ near, far, groups = 0, apps = [] }: Engine): void {
+  vi.mocked(request).mockImplementation((async (_: string, asked: { searchType: string; userCount: number }) => {
+    if (asked.searchType !== "server") {
+      const users = people(near).slice(0, asked.userCount);
+      return { code: 0, data: { users, conversations: rooms("R", groups), applicationConversationList: apps } };
+    }
+    return far === undefined ? { code: 4 } : { code: 0, data: { users: people(far) } };
+  }) as never);
+}
+
+const find = (keyword = "k", appMap: AppMap = {}) => chatSearch(keyword, { appMap, own: [] });
+const shown = (rows: ResultRow[]) =>
+  rows.map((row) => (row.type === "title" ? `[${row.titleAction}]` : row.idx)).join(" ");
+
+test.each<[string, Engine, string, string]>([
+  ["three people are enough, whoever else there is", { near: "abc", far: "edcba" }, "[] a b c", "a b c d e"],
+  ["more than three", { near: "abcdefgh", far: "ihgfedcba" }, "[查看更多] a b c", "a b c d e f g h i"],
+  ["the server adds to less than three, from its end", { near: "ab", far: "ezyab" }, "[查看更多] a b y", "a b y z e"],
+  ["the server alone, in its order", { near: "", far: "xyzx" }, "[] x y z", "x y z"],
+  ["without the server", { near: "abcdefgh" }, "[查看更多] a b c", "a b c d e f g h"],
+  ["nobody", { near: "", far: "" }, "", ""],
+])("people: %s", async (_, engine, few, all) => {
+  answerWith(engine);
+  const found = await find();
+  expect(shown(initBuildResItems(found))).toBe(few);
+  expect((await found.moreUsers()).map(({ userId }) => userId).join(" ")).toBe(all);
+});
+
+test.each<[string, RowOptions, string]>([
+  ["at first", {}, "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4"],
+  [
+    "whole groups",
+    { expanded: new Set<Group>(["conv"]) },
+    "[收起] R:1 R:2 R:3 R:4 R:5 R:6 [查看更多] FILEASSIST O:1 O:2 O:3 O:4",
+  ],
+  ["whom to write to", { isPicker: true, maySearchPhone: true }, "[查看更多] R:1 R:2 R:3 R:4 R:5 [] FILEASSIST"],
+  [
+    "a number of somebody outside",
+    { maySearchPhone: true },
+    "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 searchPhone",
+  ],
+])("rows: %s", async (_, options, rows) => {
+  answerWith({ near: "", groups: 6, apps: [FILES, ...rooms("O", 5)] });
+  expect(shown(initBuildResItems(await find("123456"), options))).toBe(rows);
+});
+
+test.each(["12345", "12345a"])("%s is no number to look up", async (keyword) => {
+  answerWith({ near: "" });
+  expect(initBuildResItems(await find(keyword), { maySearchPhone: true })).toEqual([]);
+});
+
+const app = (appId: number, appName: string) => [appId, { appId, appName }];
+const workbench = Object.fromEntries([app(3, "Travel"), app(2, "TRAVEL costs"), app(1, "Travels"), app(9, "Mail")]);
+
+test.each<[string, object[], string]>([
+  ["follow those found, by their numbers", rooms("O", 1), "O:1 O:2 O:3"],
+  ["stay away when the engine has seen them all", [{ conversationId: "O:7", creatorId: "0" }], "O:7"],
+])("applications in which nobody has written yet %s", async (_, apps, ids) => {
+  answerWith({ near: "", apps });
+  const found = await find("travel", workbench);
+  expect(found.apps.map(({ conversationId }) => conversationId).join(" ")).toBe(ids);
+});
+
+test("the workbench finds what it knows itself while the engine fails", async () => {
+  vi.mocked(request).mockResolvedValue({ code: 4 } as never);
+  const { hasFailed, apps } = await searchWorkbench("mail", workbench);
+  expect([hasFailed, apps.map(({ name }) => name)]).toEqual([true, ["Mail"]]);
+  expect(apps[0]).toMatchObject<Partial<ConversationInRow>>({ conversationId: "O:9" as ConversationId });
+});
