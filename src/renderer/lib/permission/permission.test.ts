@@ -1,8 +1,14 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { DialogOptions } from "../../../bridge/dialog.ts";
-import type { UserId } from "../../../bridge/ids.ts";
+import type { UserId, WindowId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import {
+  ipcGetMainWinId,
+  ipcInvoke,
+  ipcInvokeCurrentWindow,
+  ipcOn,
+  ipcSendMsgByWinId,
+} from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { type AppContext, appHelper } from "../appHelper.ts";
 import { Event } from "../event.ts";
@@ -137,6 +143,21 @@ test.each<[string, () => void, number]>([
   end();
   expect((await checked).code).toBe(code);
   expect(vi.mocked(ipcInvoke).mock.lastCall).toEqual(["end_authorisation"]);
+});
+
+test("a window too small for that has the main one ask, and takes its own answer alone", async () => {
+  vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 399, height: 500 });
+  vi.mocked(ipcGetMainWinId)
+    .mockResolvedValueOnce(undefined)
+    .mockResolvedValueOnce(1 as WindowId);
+  const checked = check(voip, { "profile/needActiveAuthorization": { needAuth: true } });
+  await vi.waitFor(() => expect(ipcSendMsgByWinId).toHaveBeenCalled());
+  const [main, name, , , request] = vi.mocked(ipcSendMsgByWinId).mock.lastCall as unknown[];
+  const [answer, hear] = vi.mocked(ipcOn).mock.lastCall as [string, (code: Code, request: unknown) => void];
+  expect([main, name, answer, permissionDialogs.size]).toEqual([1, "showAuthDialog", "onAuthCallback", 0]);
+  hear(CODE.authFailed, "of another");
+  hear(CODE.success, request);
+  expect((await checked).code).toBe(CODE.success);
 });
 
 test("while another window has somebody authorise, this one does not", async () => {

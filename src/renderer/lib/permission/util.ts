@@ -9,7 +9,7 @@ import { t } from "../translator.ts";
 const CLOUD_SERVER = "2.5.20000";
 const SMALLEST_FOR_DIALOG: Size = { width: 500, height: 300 };
 
-/** In the window that is given, or else in this one. One that is too small has it shown beside it. */
+/** In the window that is given, or in this one when there is none any more. Too small ones have it shown beside them. */
 export async function showPermissionDialog(
   options: DialogOptions,
   callback?: (result: DialogResult) => void,
@@ -17,10 +17,10 @@ export async function showPermissionDialog(
 ): Promise<void> {
   const { dialog, dialogBox } = appHelper.getContext();
   const shown: DialogOptions = { type: "info", ...options, title: options.title || t("提示"), partMount: true };
-  const bounds = await (windowId ? ipcInvokeWindow(windowId, "getBounds") : ipcInvokeCurrentWindow("getBounds"));
-  const { width, height } = bounds as Bounds;
+  const there = (windowId && (await ipcInvokeWindow(windowId, "getBounds"))) as Bounds | undefined;
+  const { width, height } = there ?? ((await ipcInvokeCurrentWindow("getBounds")) as Bounds);
   if (width < SMALLEST_FOR_DIALOG.width || height < SMALLEST_FOR_DIALOG.height) dialogBox.show(shown, callback);
-  else dialog.show(shown, callback, windowId);
+  else dialog.show(shown, callback, there && windowId);
 }
 
 export function showPermissionToast(tips: string): void {
