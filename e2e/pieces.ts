@@ -10,7 +10,10 @@ export function launchBrowser(): Promise<Browser> {
 }
 
 /** A module with all that it imports, as one script. */
-export async function scriptOf(entry: string): Promise<string> {
+export const scriptOf = async (entry: string): Promise<string> => (await pieceOf(entry)).script;
+
+/** The same with its styles, for what depends on sizes. */
+export async function pieceOf(entry: string): Promise<{ script: string; styles: string }> {
   const built = await build({
     configFile: false,
     logLevel: "error",
@@ -20,5 +23,8 @@ export async function scriptOf(entry: string): Promise<string> {
   });
   const [bundle] = [built].flat();
   if (!bundle || !("output" in bundle)) throw new Error("Nothing was built");
-  return bundle.output[0].code;
+  const styles = bundle.output.flatMap((file) =>
+    file.type === "asset" && file.fileName.endsWith(".css") ? file.source : [],
+  );
+  return { script: bundle.output[0].code, styles: styles.join("") };
 }
