@@ -2,13 +2,14 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
+import { tell } from "./chatting.ts";
 import { open, openHistory } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button, conversationsShow as shows, signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf } from "./situations.ts";
 
-const TANG = "20000009" as UserId;
+const [TANG, WU] = ["20000009", "20000057"] as [UserId, UserId];
 
 /** She has not authorised the cloud service. */
 async function asTang() {
@@ -103,4 +104,11 @@ test("another window has the main one ask, and a window that is killed blocks no
   );
   await button(page, "授权").click();
   await eventually(async () => expect((await heard(history, "onAuthCallback")).at(-1)).toEqual([0, "main"]));
+});
+
+test("what somebody has begun goes on by itself once they have authorised it", async () => {
+  const { page } = await asTang();
+  await tell(page, "historyJumpToConversation", { userId: WU });
+  await page.getByRole("dialog", { name: "授权" }).getByRole("button", { name: "授权" }).click();
+  await page.getByRole("heading", { name: "武长空" }).waitFor();
 });

@@ -6,6 +6,7 @@ import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { type AppContext, appHelper } from "../../../lib/appHelper.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { CODE } from "../../../lib/permission/constant.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useMessage } from "../Message.ts";
@@ -15,7 +16,7 @@ vi.mock("../../../../bridge/ipcBridge.ts");
 const id = "E:1" as ConversationId;
 const userIds = ["1", "2"] as UserId[];
 const dialog = vi.fn<(options: DialogOptions, answered?: (answer: DialogResult) => void) => void>();
-const expire = vi.spyOn($permission, "checkPermission").mockResolvedValue();
+const renew = vi.spyOn($permission, "checkPermission");
 const verify = vi.spyOn(windowManager, "showVerifyRealNameWin").mockResolvedValue(undefined as never);
 
 beforeEach(() => {
@@ -47,10 +48,17 @@ test.each([
   expect(verify).toHaveBeenCalledTimes(code === -3028 ? 1 : 0);
 });
 
-test("an expired authorisation is asked for anew, without another dialog", async () => {
+test.each([
+  ["is given: it goes on by itself", CODE.success, id],
+  ["is not: there is no other dialog", CODE.authCanceled, null],
+])("an authorisation that has run out is asked for anew, and %s", async (_, code, outcome) => {
   answer(-18000088);
-  expect(await useMessage().addConversationMembers({ conversationId: id, userIds })).toBeNull();
-  expect(expire).toHaveBeenCalledWith(expect.objectContaining({ authExpired: true }), expect.anything());
+  renew.mockImplementation(async (_, done) => {
+    answer(0);
+    done({ code });
+  });
+  expect(await useMessage().addConversationMembers({ conversationId: id, userIds })).toBe(outcome);
+  expect(renew).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ authExpired: true }), expect.anything());
   expect(dialog).not.toHaveBeenCalled();
 });
 

@@ -10,7 +10,8 @@ import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
 import { deleteConversationExtInfoFromDb } from "../../../lib/messageTool/drafts.ts";
-import { ACTION } from "../../../lib/permission/constant.ts";
+import type { CheckResult } from "../../../lib/permission/checker.ts";
+import { ACTION, CODE } from "../../../lib/permission/constant.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
@@ -49,7 +50,8 @@ export function groupActions(
     jumpTo = true,
   }: NewConversation): Promise<ConversationRecord | null> {
     const made = { userIds, conversationName, ...(otherUserId && { otherUserId }) };
-    const answer = await requestInTime("conversation/createConversation", made);
+    const answer = await authorised(() => requestInTime("conversation/createConversation", made));
+    if (!answer) return null;
     const conversation = isDone(answer) && (await refreshConversationById(answer.data.conversationId));
     if (!conversation) {
       explain(answer, t("操作失败"));
@@ -73,7 +75,8 @@ export function groupActions(
       error("addConversationMembers invalid param");
       return null;
     }
-    const answer = await request("conversation/addConversationMembers", { conversationId, userIds });
+    const answer = await authorised(() => request("conversation/addConversationMembers", { conversationId, userIds }));
+    if (!answer) return null;
     if (!isDone(answer)) {
       explain(answer, t("添加失败"));
       return null;
@@ -148,12 +151,19 @@ async function deleteConversationMessages(conversationId: ConversationId): Promi
   return request("message/deleteConversationMessages", { conversationId }).then(isDone);
 }
 
-/** Two refusals lead on, the others are shown. */
+/** Asks again once the person has authorised it. Nothing when they do not. */
+async function authorised<Answer extends NativeResult>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
+  const answer = await ask();
+  if (answer.code !== SERVER_ERROR.QZErrQZMVNeedRefreshToken) return answer;
+  const renewal = { action: ACTION.externalChat, onlyAuth: true, authExpired: true };
+  const { code } = await new Promise<CheckResult>((resolve) => $permission.checkPermission(renewal, resolve));
+  return code === CODE.success ? ask() : undefined;
+}
+
+/** One refusal leads on, the others are shown. */
 function explain({ code, message }: NativeResult, fallback: string): void {
   const { $dialog } = appHelper.getContext();
-  if (code === SERVER_ERROR.QZErrQZMVNeedRefreshToken) {
-    $permission.checkPermission({ action: ACTION.externalChat, onlyAuth: true, authExpired: true }, () => {});
-  } else if (code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {
+  if (code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {
     const question = {
       type: "info" as const,
       title: t("创建前需实名认证"),
