@@ -90,9 +90,19 @@ async function stopRecordingLoads(page: Page): Promise<void> {
   await session?.send("Network.disable").catch(() => {}); // the page has closed meanwhile
 }
 
-/** Ends the engine's thread. Gives the main page of the client that starts by itself then, and the way to end that. */
-export async function breakEngine(app: App): Promise<{ page: Page; quit(): Promise<void> }> {
+/** Ends the engine's thread. */
+export function breakEngine(app: App): Promise<Successor> {
   ask(app.mainPage(), "debug/breakDown").catch(() => {}); // its page goes before any answer
+  return successorOf(app);
+}
+
+interface Successor {
+  page: Page;
+  quit(): Promise<void>;
+}
+
+/** The client that this one starts by itself when it ends. */
+export async function successorOf(app: App): Promise<Successor> {
   const secondReadyLine = () => app.output().match(/^\{"ready":true.*\}$/gm)?.[1];
   for (let waited = 0; !secondReadyLine(); waited += 50) {
     if (waited > BACK_WITHIN_MS) throw new Error(`The client has not started again:\n${app.output()}`);

@@ -57,6 +57,13 @@ export async function colleagueOf({ dataDir }: App, account = "chenzhiyuan"): Pr
   return colleague;
 }
 
+/** A new data folder, as a client leaves it. */
+export function dataOf(template: Template): string {
+  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
+  cpSync(join(inject("runFolder"), template), dataDir, { recursive: true });
+  return dataDir;
+}
+
 async function begin(template: Template, { env, change }: Options = {}): Promise<Situation> {
   async function fill(dataDir: string): Promise<string> {
     cpSync(join(inject("runFolder"), template), dataDir, { recursive: true });

@@ -9,7 +9,7 @@ import type {
   ContactRequest,
 } from "./permissionWindows.ts";
 
-/** Dialogs that one window has another show: what they are shown with, and how they end. */
+/** Dialogs that the host, or one window, has another window show: what they are shown with, and how they end. */
 export interface AskedDialogs {
   showDialog: { options: DialogOptions; answer: DialogResult };
   showAuthDialog: { options: AuthorisationOptions; answer: Code };

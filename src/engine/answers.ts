@@ -1,6 +1,6 @@
 import { UNREACHABLE } from "../common/codes/serverError.ts";
-import { isDiskFull } from "../common/diskFull.ts";
 import { i18n } from "../common/translator.ts";
+import { troubleOf } from "../common/trouble.ts";
 import type { Log } from "./log.ts";
 import { diskFullText } from "./warnings.ts";
 
@@ -74,7 +74,7 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
       if (error instanceof Refusal) return refusedAnswer(error);
       log.note(4, `[engine] ${command} failed: ${error instanceof Error ? error.stack : error}`);
       failed(error);
-      if (isDiskFull(error)) return refusedAnswer(new Refusal(FAILED, diskFullText()));
+      if (troubleOf(error) === "diskFull") return refusedAnswer(new Refusal(FAILED, diskFullText()));
       return isUnreachable(error) ? refusedAnswer(noConnection()) : failedAnswer;
     }
   };
@@ -92,7 +92,7 @@ export function answerWith<Table extends CommandTable<Table>, Needs extends { lo
 /** A store that is busy, cannot be read or cannot be opened. */
 export function isUnreachable(error: unknown): boolean {
   const code = error instanceof Error && "errcode" in error ? Number(error.errcode) & 0xff : 0;
-  return [5, 10, 14].includes(code) && !isDiskFull(error);
+  return [5, 10, 14].includes(code) && troubleOf(error) !== "diskFull";
 }
 
 /** Some callers look for the message in the data, others beside the code. */

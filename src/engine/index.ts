@@ -1,15 +1,9 @@
 import { EventEmitter } from "node:events";
 import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from "node:worker_threads";
 import type { EngineLibrary } from "../bridge/native.ts";
+import type { Failure } from "../common/trouble.ts";
 import { UNREACHABLE } from "./answers.ts";
-import {
-  type EngineFailure,
-  type EngineMessage,
-  type EngineOptions,
-  type HostMessage,
-  OPENING,
-  type OpenOutcome,
-} from "./thread.ts";
+import { type EngineMessage, type EngineOptions, type HostMessage, OPENING, type OpenOutcome } from "./thread.ts";
 
 /** A first start fills the stores, perhaps while the whole desktop is starting too. */
 const LONGEST_OPENING_MS = 30_000;
@@ -18,7 +12,9 @@ const LOST = JSON.stringify({ code: UNREACHABLE });
 
 export interface Engine extends EngineLibrary {
   /** Why the engine did not start, or why its thread has ended. */
-  lost: Promise<EngineFailure>;
+  lost: Promise<Failure>;
+  /** Where the store lies that this start has found damaged and replaced. */
+  damagedStore(): string | undefined;
 }
 
 /** The engine works in a thread of its own: the host's thread only posts and receives. */
@@ -28,9 +24,10 @@ export function openEngine(options: EngineOptions): Engine {
   const post = (message: HostMessage, transfer: MessagePort[] = []) => worker.postMessage(message, transfer);
   const pusher = new EventEmitter();
   const callbacks = new Map<number, (answerText: string) => void>();
-  const lost = Promise.withResolvers<EngineFailure>();
+  const lost = Promise.withResolvers<Failure>();
   let calls = 0;
   let ended = false;
+  let damagedStore: string | undefined;
 
   const settle = (call: number, answerText: string) => {
     const callback = callbacks.get(call);
@@ -51,6 +48,7 @@ export function openEngine(options: EngineOptions): Engine {
 
   return {
     lost: lost.promise,
+    damagedStore: () => damagedStore,
 
     invoke(command, argsText, callback) {
       if (ended) return void setImmediate(callback, LOST);
@@ -73,6 +71,7 @@ export function openEngine(options: EngineOptions): Engine {
         failure: { reason: "it does not answer" },
       };
       port1.close();
+      damagedStore = outcome.damaged;
       if (outcome.failure === undefined) return 0;
       lost.resolve({ ...outcome.failure, reason: `The engine cannot start: ${outcome.failure.reason}` });
       return 1;

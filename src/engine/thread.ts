@@ -1,5 +1,6 @@
 import type { MessagePort } from "node:worker_threads";
 import type { EngineEvents } from "../bridge/native.ts";
+import type { Failure } from "../common/trouble.ts";
 
 export interface EngineOptions {
   /** Where this installation keeps its own data. */
@@ -28,14 +29,12 @@ export type HostMessage =
   | { kind: "open"; startRecordText: string; outcome: MessagePort }
   | { kind: "listen" };
 
-export interface EngineFailure {
-  reason: string;
-  isDiskFull?: boolean;
-}
-
-/** The answer to "open": why the stores cannot be used, or nothing. */
+/** The answer to "open". */
 export interface OpenOutcome {
-  failure?: EngineFailure;
+  /** Why the stores cannot be used. */
+  failure?: Failure;
+  /** Where the installation's own store lies that had to be replaced. */
+  damaged?: string;
 }
 
 export type EngineMessage =

@@ -1,25 +1,48 @@
 import { customizationConfig } from "../common/customizationConfig.ts";
-import { isDiskFull } from "../common/diskFull.ts";
 import { i18n } from "../common/translator.ts";
+import { troubleOf } from "../common/trouble.ts";
 import type { Context } from "./context.ts";
+import { isSound } from "./data/mending.ts";
 
 const AGAIN_AFTER_MS = 10 * 60_000;
 
 const warnedAt = new Map<string, number>();
 
+function nowAndThen(subject: string, tell: () => void): void {
+  const now = performance.now();
+  if (now - (warnedAt.get(subject) ?? -AGAIN_AFTER_MS) < AGAIN_AFTER_MS) return;
+  warnedAt.set(subject, now);
+  tell();
+}
+
 /** Tells of something that is wrong with this machine. It is met again and again until somebody mends it. */
 export function warn({ emit }: Pick<Context, "emit">, text: string): void {
-  const now = performance.now();
-  if (now - (warnedAt.get(text) ?? -AGAIN_AFTER_MS) < AGAIN_AFTER_MS) return;
-  warnedAt.set(text, now);
-  emit("kelvoNotice", { title: customizationConfig[i18n.locale].appName, text });
+  nowAndThen(text, () => emit("kelvoNotice", { title: customizationConfig[i18n.locale].appName, text }));
 }
 
 export function diskFullText(): string {
   return i18n.t("磁盘空间不足，无法保存。请清理磁盘后重试");
 }
 
+/** A file that all clients share: none of them may replace it. */
+export function damagedText(file: string): string {
+  const { appName } = customizationConfig[i18n.locale];
+  return i18n.t("{a}已损坏。请在退出{b}后用备份替换该文件；没有备份时将其移走，下次启动会新建一个", {
+    a: file,
+    b: appName,
+  });
+}
+
 /** Much is stored without anybody waiting for the outcome: a draft, a setting, a file on its way. */
-export function warnOfFullDisk(context: Pick<Context, "emit">, failure: unknown): void {
-  if (isDiskFull(failure)) warn(context, diskFullText());
+export function warnOfTrouble(context: Context, failure: unknown): void {
+  const trouble = troubleOf(failure);
+  if (trouble === "diskFull") warn(context, diskFullText());
+  if (trouble === "damaged") warnOfDamage(context);
+}
+
+/** Pages offer to start anew, which mends the installation's own store and no other. */
+function warnOfDamage(context: Context): void {
+  const { installation, organisation, push } = context;
+  if (isSound(installation)) warn(context, damagedText(organisation.file));
+  else nowAndThen("storage/dataDamaged", () => push({ eventName: "storage/dataDamaged", eventData: {} }));
 }

@@ -1,24 +1,27 @@
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { parentPort, workerData } from "node:worker_threads";
-import { isDiskFull } from "../common/diskFull.ts";
 import { i18n } from "../common/translator.ts";
+import { failureOf } from "../common/trouble.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
 import { condensed, type ReadEvent } from "./condensing.ts";
 import type { Context } from "./context.ts";
 import { watchConnection } from "./data/connection.ts";
-import { type Follower, followEvents } from "./data/follow.ts";
-import { openInstallation } from "./data/installation.ts";
+import { type Follower, followEvents, hasFollowed } from "./data/follow.ts";
+import { type Installation, openMendedInstallation } from "./data/installation.ts";
+import { isEmptied } from "./data/mending.ts";
 import { openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
 import { hearing } from "./events.ts";
 import { openLog } from "./log.ts";
 import { removeAllRemains } from "./message/remains.ts";
 import { recall } from "./profile/facts.ts";
+import { restoreServer } from "./profile/server.ts";
 import { newSession } from "./profile/session.ts";
 import { type EngineMessage, type EngineThreadData, type HostMessage, type OpenOutcome, wakeHost } from "./thread.ts";
 import { obeyTrialOrders } from "./trial.ts";
-import { warnOfFullDisk } from "./warnings.ts";
+import { warnOfTrouble } from "./warnings.ts";
 
 if (!parentPort) throw new Error("Only openEngine starts this thread");
 const host = parentPort;
@@ -26,10 +29,12 @@ const { dataDir, organisationFile, trial, opened }: EngineThreadData = workerDat
 
 /** No command has a meaning of its own for this code. */
 const NOT_SIGNED_IN = 401;
+const FILLED_WITHIN_MS = 1000;
 
 const log = openLog(join(dataDir, "log"));
 let answer: Answer = answerWith(debug, { log });
 let follower: Follower | undefined;
+let heedFailure: (error: unknown) => void = () => {};
 
 host.on("message", async (message: HostMessage) => {
   switch (message.kind) {
@@ -44,7 +49,10 @@ host.on("message", async (message: HostMessage) => {
 });
 
 // Work that nobody waits for may fail; the commands of all pages still need their answers.
-process.on("uncaughtException", (error) => log.note(4, `[engine] ${error.stack}`));
+process.on("uncaughtException", (error) => {
+  log.note(4, `[engine] ${error.stack}`);
+  heedFailure(error);
+});
 
 function post(message: EngineMessage): void {
   host.postMessage(message);
@@ -52,21 +60,38 @@ function post(message: EngineMessage): void {
 
 function open(startRecordText: string): OpenOutcome {
   try {
-    const context = openStores(versionIn(startRecordText));
+    const { installation, damaged } = openMendedInstallation(dataDir);
+    if (damaged) log.note(4, `[engine] the store was damaged and is replaced. It lies in ${damaged}`);
+    if (hasLostOrganisation(installation)) {
+      return {
+        failure: { reason: `${organisationFile} holds no organisation`, trouble: "damaged", path: organisationFile },
+      };
+    }
+    // Whatever else stands in the place of one is named now, and not missed by one command after the other.
+    for (const folder of ["people", "pictures"]) mkdirSync(join(dataDir, folder), { recursive: true });
+    const context = openStores(versionIn(startRecordText), installation);
+    if (damaged) restoreServer(context);
     i18n.locale = recall(context.installation, "language") ?? i18n.locale;
     follower = followEvents(context.organisation, dataDir, (events) => {
       for (const event of condensed(events)) hear(event, context);
     });
     removeAllRemains(context);
-    answer = answerWith(commands, context, (error) => warnOfFullDisk(context, error));
+    heedFailure = (error) => warnOfTrouble(context, error);
+    answer = answerWith(commands, context, heedFailure);
     if (trial) answer = obeyTrialOrders(answer, context, () => openAgain(startRecordText));
     log.note(0, `[engine] started with ${startRecordText}`);
-    return {};
+    return { damaged };
   } catch (error) {
-    return {
-      failure: { reason: error instanceof Error ? error.message : String(error), isDiskFull: isDiskFull(error) },
-    };
+    return { failure: failureOf(error) };
   }
+}
+
+/** An empty file would become a new organisation, without a word about the old one. */
+function hasLostOrganisation(installation: Installation): boolean {
+  if (!isEmptied(organisationFile) || !hasFollowed(installation)) return false;
+  // Another client may be just about to fill a new one.
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, FILLED_WITHIN_MS);
+  return isEmptied(organisationFile);
 }
 
 function openAgain(startRecordText: string): void {
@@ -80,7 +105,7 @@ function versionIn(startRecordText: string): string {
   return [major, minor, revision].join(".");
 }
 
-function openStores(version: string): Context {
+function openStores(version: string, installation: Installation): Context {
   const session = newSession({ hasLiveColleagues: !trial });
   let released = false;
   const emit: Context["emit"] = (event, ...args) => {
@@ -98,7 +123,7 @@ function openStores(version: string): Context {
       if (session.userId) return session.userId;
       throw new Refusal(NOT_SIGNED_IN, i18n.t("请先登录"));
     },
-    installation: openInstallation(dataDir, "FULL"),
+    installation,
     organisation: watchConnection(openOrganisation(organisationFile), (isNetworkReachable) =>
       push({ eventName: "network/change", eventData: { isNetworkReachable } }),
     ),

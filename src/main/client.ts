@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { manifest } from "../common/manifest.ts";
+import type { Failure } from "../common/trouble.ts";
 import { openEngine } from "../engine/index.ts";
 import type { Shell } from "../shell/types.ts";
 import { registerAppScheme } from "./appScheme.ts";
@@ -7,7 +8,7 @@ import { serveAttachments } from "./attachments.ts";
 import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { serveDialogs } from "./dialogs.ts";
-import { type Failure, restartNotice, tellFailure } from "./failure.ts";
+import { repairDialog, restartNotice, tellFailure } from "./failure.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import type { Instance } from "./instance.ts";
@@ -49,7 +50,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
     tellFailure(failure, !options.trial);
     quitApp();
   };
-  shell.lost.then((reason) => giveUp({ reason }));
+  shell.lost.then(giveUp);
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quitApp);
   process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
   process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));
@@ -100,6 +101,9 @@ export async function startClient(options: StartOptions, instance: Instance, she
   const [{ debuggingPort }] = await Promise.all([shell.ready, firstShown]);
   menus.bindKeys(); // the first key that somebody presses may be one of them
   log("[app] ready");
+  const damagedStore = engine.damagedStore();
+  const window = mainWindow();
+  if (damagedStore && window) window.send("showDialog", window.id, repairDialog(damagedStore));
   if (options.trial) console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid }));
 
   // What the first picture does not need comes after it.

@@ -1,22 +1,29 @@
+import type { DialogOptions } from "../bridge/dialog.ts";
 import type { Notice } from "../bridge/native.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
+import type { Failure } from "../common/trouble.ts";
+import { damagedText } from "../engine/warnings.ts";
 import { showLastWords } from "../shell/desktopDialogs.ts";
 
-export interface Failure {
-  reason: string;
-  isDiskFull?: boolean;
+/** Why the client ends against its person's will. Started from the desktop it has no console that anybody reads. */
+export function tellFailure(failure: Failure, isWatchedByPerson: boolean): void {
+  const name = customizationConfig[i18n.locale].appName;
+  const advice = adviceOn(failure, name);
+  console.error(`${advice}\n${failure.reason}`);
+  process.exitCode = 1;
+  if (isWatchedByPerson) showLastWords(name, `${advice}\n\n${failure.reason.split("\n")[0]}`);
 }
 
-/** Why the client ends against its person's will. Started from the desktop it has no console that anybody reads. */
-export function tellFailure({ reason, isDiskFull }: Failure, isWatchedByPerson: boolean): void {
-  const name = customizationConfig[i18n.locale].appName;
-  const advice = isDiskFull
-    ? i18n.t("磁盘空间不足，{a}无法启动。请清理磁盘后重试", { a: name })
-    : i18n.t("程序无法继续运行，请重新启动{a}", { a: name });
-  console.error(`${advice}\n${reason}`);
-  process.exitCode = 1;
-  if (isWatchedByPerson) showLastWords(name, `${advice}\n\n${reason.split("\n")[0]}`);
+/** Only what nobody knows the reason of is left to another start. */
+function adviceOn({ trouble, path = "" }: Failure, name: string): string {
+  if (trouble === "diskFull") return i18n.t("磁盘空间不足，{a}无法启动。请清理磁盘后重试", { a: name });
+  if (path && trouble === "damaged") return damagedText(path);
+  if (path && trouble === "inUse") return i18n.t("{a}正被其他程序使用，请关闭该程序后重试", { a: path });
+  if (path && trouble === "unusable") {
+    return i18n.t("无法读写{a}。请检查该文件及其所在文件夹的权限；如果该位置被其他内容占用，请将其移走", { a: path });
+  }
+  return i18n.t("程序无法继续运行，请重新启动{a}", { a: name });
 }
 
 /** For whoever has seen the windows go and come back. */
@@ -25,4 +32,12 @@ export function restartNotice(): Notice {
     title: i18n.t("{a}遇到问题，已重新启动", { a: customizationConfig[i18n.locale].appName }),
     text: i18n.t("草稿和未发送的消息都已保留"),
   };
+}
+
+/** For whoever may find settings changed, or has to sign in again. */
+export function repairDialog(damagedStore: string): DialogOptions {
+  const message = i18n.t(
+    "本地数据曾损坏，现已修复。部分设置可能恢复默认，也可能需要重新登录；消息和草稿不受影响。原文件保留为：",
+  );
+  return { title: i18n.t("提示"), message: `${message}\n${damagedStore}`, buttons: [i18n.t("确定")] };
 }

@@ -1,7 +1,18 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, watch, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  watch,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setTimeout as sleep } from "node:timers/promises";
+import { namingFile, troubleOf } from "../common/trouble.ts";
 
 export interface Instance {
   /** Called with the last argument of each later start. */
@@ -12,7 +23,6 @@ export interface Instance {
 }
 
 const LOOK_AGAIN_AFTER_MS = 20;
-const SQLITE_BUSY = 5;
 
 /**
  * Makes this process the one client of its data folder. When another one is, that gets our last argument, and the
@@ -41,14 +51,18 @@ export async function claimInstance(dataDir: string, lastArgument: string | unde
 }
 
 function takeLock(file: string): DatabaseSync | undefined {
-  const lock = new DatabaseSync(file, { timeout: 0 });
+  let lock: DatabaseSync | undefined;
   try {
+    lock = new DatabaseSync(file, { timeout: 0 });
     lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE"); // needs no room on the disk, and leaves no file
     return lock;
   } catch (error) {
-    lock.close();
+    lock?.close();
+    const trouble = troubleOf(error);
+    // It never holds anything, and the next try can lock it. A new file would part us from another start with this one.
+    if (trouble === "damaged") truncateSync(file);
     // Any other failure, taken for a running client, would have this start wait for ever.
-    if (Reflect.get(Object(error), "errcode") !== SQLITE_BUSY) throw error;
+    else if (trouble !== "inUse") throw namingFile(file, error);
     return undefined;
   }
 }
@@ -58,13 +72,23 @@ function leave(word: string, lastArgument: string | undefined): void {
   renameSync(`${word}.part`, word);
 }
 
+/** One that cannot be read still says that somebody has started the client. */
+function readWord(file: string): string | undefined {
+  try {
+    return JSON.parse(readFileSync(file, "utf8")).lastArgument;
+  } catch {
+    return undefined;
+  }
+}
+
 function instance(lock: DatabaseSync, folder: string): Instance {
   let told: ((lastArgument: string | undefined) => void) | undefined;
   const takeStarts = () => {
     if (!told) return;
-    for (const name of readdirSync(folder).filter((name) => name.endsWith(".json"))) {
-      const file = join(folder, name);
-      const { lastArgument } = JSON.parse(readFileSync(file, "utf8"));
+    for (const found of readdirSync(folder, { withFileTypes: true })) {
+      if (!found.isFile() || !found.name.endsWith(".json")) continue;
+      const file = join(folder, found.name);
+      const lastArgument = readWord(file);
       rmSync(file);
       told(lastArgument);
     }

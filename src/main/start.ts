@@ -1,6 +1,6 @@
 import { flushCompileCache } from "node:module";
 import { join } from "node:path";
-import { isDiskFull } from "../common/diskFull.ts";
+import { failureOf } from "../common/trouble.ts";
 import { startShell } from "../shell/index.ts";
 import type { ShellThread } from "../shell/thread.ts";
 import { gpuMode } from "./gpuMode.ts";
@@ -12,7 +12,7 @@ export async function start(args: string[], shellThread: ShellThread): Promise<v
   const options = optionsOrEnd(args);
   const instance = await claimInstance(options.dataDir, args.at(-1)).catch(async (error) => {
     const { tellFailure } = await import("./failure.ts");
-    tellFailure({ reason: String(error), isDiskFull: isDiskFull(error) }, !options.trial);
+    tellFailure(failureOf(error), !options.trial);
   });
   if (!instance) process.exit();
 

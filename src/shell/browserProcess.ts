@@ -182,9 +182,18 @@ export function isBrowserOf(profileDir: string, pid: number): boolean {
 
 function writeFirstPreferences(profileDir: string) {
   const file = join(profileDir, PREFERENCES_FILE);
-  if (readText(file)) return; // an empty one is what a full disk has left
+  if (isJson(readText(file))) return; // a full disk or a power cut may have left another one
   mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(PREFERENCES));
+}
+
+function isJson(text = ""): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** The debugging port that the browser chose for itself. */

@@ -1,5 +1,6 @@
 import type { Display } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
+import { type Failure, failureOf } from "../common/trouble.ts";
 import { fromText, toText } from "../common/wire.ts";
 import { AppWindow, CONTROL } from "./appWindow.ts";
 import { askForFiles, askWithButtons, filtersOf, isFileChooserOffered } from "./desktopDialogs.ts";
@@ -24,7 +25,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   const windows = new Map<WindowId, AppWindow>();
   const questions = new Map<number, (answer: never) => void>();
   const ready = Promise.withResolvers<{ debuggingPort: number | undefined }>();
-  const lost = Promise.withResolvers<string>();
+  const lost = Promise.withResolvers<Failure>();
   const ended = Promise.withResolvers<void>();
   let displays: Display[] = [];
   let browserPid = 0;
@@ -76,7 +77,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       ready.resolve(browser);
     },
     failed: (reason) => {
-      if (!quitting) lost.resolve(reason);
+      if (!quitting) lost.resolve({ reason });
     },
     displays: (found) => {
       displays = found;
@@ -116,7 +117,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     browserEnded: () => {
       ended.resolve();
-      if (!quitting) lost.resolve("The browser has ended");
+      if (!quitting) lost.resolve({ reason: "The browser has ended" });
     },
     answered: (question, answer) => {
       questions.get(question)?.(answer as never);
@@ -124,7 +125,9 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
   };
   worker.on("message", ({ report, args }: ReportMessage) => (reports[report] as (...args: unknown[]) => void)(...args));
-  worker.on("error", (error) => reports.failed(`The shell has failed: ${error.stack}`));
+  worker.on("error", (error) => {
+    if (!quitting) lost.resolve({ ...failureOf(error), reason: `The shell has failed: ${error.stack}` });
+  });
   worker.on("exit", () => ended.resolve());
 
   const handleOf = ({ id }: ShellWindow) => ask<XWindow>((question) => orderWindow(id, "askHandle", question));

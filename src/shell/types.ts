@@ -3,6 +3,7 @@ import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts"
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
+import type { Failure } from "../common/trouble.ts";
 
 export interface WindowOptions {
   /** Path, query and hash of the page inside the client's own pages. */
@@ -167,7 +168,7 @@ export interface ShellDialogs {
 
 export interface Shell {
   /** Why no window can be opened any more: the browser has ended without being told to, or never came. */
-  lost: Promise<string>;
+  lost: Promise<Failure>;
   /** Displays are known from now on. The port is there in trials only. */
   ready: Promise<{ debuggingPort: number | undefined }>;
   /** Hidden until it is shown. */

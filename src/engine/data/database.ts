@@ -1,6 +1,7 @@
-import { mkdirSync } from "node:fs";
+import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
+import { namingFile, troubleOf } from "../../common/trouble.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
@@ -38,16 +39,19 @@ const LONGEST_WAIT_FOR_OTHERS_MS = 3000;
 const MOMENT_MS = 20;
 
 export function openDatabase(file: string, options: Options): Database {
+  let connection: DatabaseSync | undefined;
   try {
-    return open(file, options);
+    mkdirSync(dirname(file), { recursive: true });
+    if (existsSync(file)) accessSync(file, constants.W_OK); // else it opens for reading only, and each change fails
+    connection = new DatabaseSync(file, { timeout: LONGEST_WAIT_FOR_OTHERS_MS });
+    return prepare(connection, options);
   } catch (error) {
-    throw new Error(`${file}: ${error instanceof Error ? error.message : error}`, { cause: error });
+    connection?.close(); // left to itself it would do so later, and take the files of its successor with it
+    throw namingFile(file, error);
   }
 }
 
-function open(file: string, { versions, synchronous }: Options): Database {
-  mkdirSync(dirname(file), { recursive: true });
-  const connection = new DatabaseSync(file, { timeout: LONGEST_WAIT_FOR_OTHERS_MS });
+function prepare(connection: DatabaseSync, { versions, synchronous }: Options): Database {
   useWriteAheadLog(connection);
   connection.exec(`PRAGMA synchronous = ${synchronous}`);
 
@@ -90,13 +94,9 @@ function useWriteAheadLog(connection: DatabaseSync): void {
       connection.exec("PRAGMA journal_mode = WAL");
       return;
     } catch (error) {
-      if (!isBusy(error) || performance.now() > end) throw error;
+      if (troubleOf(error) !== "inUse" || performance.now() > end) throw error;
     }
   }
-}
-
-function isBusy(error: unknown): boolean {
-  return error instanceof Error && "errcode" in error && error.errcode === 5;
 }
 
 /** For a file that is open already: refuses every change. */

@@ -1,6 +1,6 @@
 import { type FSWatcher, watch } from "node:fs";
 import { paced } from "../../common/paced.ts";
-import { openInstallation } from "./installation.ts";
+import { type Installation, openInstallation } from "./installation.ts";
 import type { Organisation } from "./organisation.ts";
 
 export interface StoredEvent {
@@ -77,6 +77,11 @@ export function followEvents(
       places.close();
     },
   };
+}
+
+/** Whether this installation has ever heard of an organisation. */
+export function hasFollowed(installation: Installation): boolean {
+  return installation.row`SELECT 1 FROM heard_events` !== undefined;
 }
 
 function currentEnd(organisation: Organisation): { id: string; newest: number } {

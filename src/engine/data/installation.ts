@@ -1,5 +1,7 @@
 import { join } from "node:path";
+import { troubleOf } from "../../common/trouble.ts";
 import { type Database, openDatabase } from "./database.ts";
+import { isEmptied, isSound, replaceDamaged } from "./mending.ts";
 
 /** What belongs to this installation, whoever signs in. */
 export type Installation = Database;
@@ -11,6 +13,30 @@ const versions = [
   `CREATE TABLE local_files (file TEXT PRIMARY KEY, path TEXT NOT NULL) STRICT, WITHOUT ROWID;`,
 ];
 
+const fileIn = (dataDir: string) => join(dataDir, "engine.db");
+
 export function openInstallation(dataDir: string, synchronous: "NORMAL" | "FULL"): Installation {
-  return openDatabase(join(dataDir, "engine.db"), { versions, synchronous });
+  return openDatabase(fileIn(dataDir), { versions, synchronous });
+}
+
+/** For the start: a damaged store must not keep the client from it for ever. `damaged` is where that one lies then. */
+export function openMendedInstallation(dataDir: string): { installation: Installation; damaged?: string } {
+  const known = openIfSound(dataDir);
+  if (known) return { installation: known };
+  const make = (file: string) => openDatabase(file, { versions, synchronous: "FULL" }).close();
+  const damaged = replaceDamaged(fileIn(dataDir), make);
+  return { installation: openInstallation(dataDir, "FULL"), damaged };
+}
+
+function openIfSound(dataDir: string): Installation | undefined {
+  if (isEmptied(fileIn(dataDir))) return undefined;
+  try {
+    const installation = openInstallation(dataDir, "FULL");
+    if (isSound(installation)) return installation;
+    installation.close();
+  } catch (error) {
+    // Whoever holds a store, a full disk or a missing permission has not damaged it.
+    if (troubleOf(error) !== "damaged") throw error;
+  }
+  return undefined;
 }

@@ -7,7 +7,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import type { Context } from "../context.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
-import { warnOfFullDisk } from "../warnings.ts";
+import { warnOfTrouble } from "../warnings.ts";
 import { answerSoon } from "./colleagues.ts";
 import { Cancelled } from "./files.ts";
 import { newestNumber } from "./posting.ts";
@@ -105,7 +105,7 @@ async function finish(context: Context, { id, room, content, before, signal }: D
     letColleaguesAnswer(context, room, sent);
   } catch (error) {
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
-    warnOfFullDisk(context, error);
+    warnOfTrouble(context, error);
     markAsFailed(context, id);
     if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
     const messages = messagesById(organisation, context.me, [id]);

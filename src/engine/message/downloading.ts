@@ -1,12 +1,12 @@
-import { existsSync } from "node:fs";
 import { join, sep } from "node:path";
 import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/commands/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { hasContent } from "../data/mending.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
-import { warnOfFullDisk } from "../warnings.ts";
+import { warnOfTrouble } from "../warnings.ts";
 import { Cancelled, cachePlace, download, keepPlace, localFile, type Progress, safeName, storedFile } from "./files.ts";
 import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
@@ -27,7 +27,7 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
     if (asked.fileCacheType !== "image" || !asked.needThumbnail)
       return { fileLocalPath: await provide(context, asked) };
     const place = thumbnailPlace(context, asked.imageUrl);
-    if (existsSync(place)) return { fileLocalPath: place };
+    if (hasContent(place)) return { fileLocalPath: place };
     const picture = await provide(context, { ...asked, needThumbnail: false });
     await makeThumbnail(picture, place).catch(() => {
       throw new Refusal(FAILURE.unsupported);
@@ -48,7 +48,7 @@ function presentFile(context: Context, asked: PictureRequest | { fileId: string 
     ? [thumbnailPlace(context, id)]
     : [localFile(context, id), stored && cachePlace(context, stored)];
   // Pages are given no pictures from elsewhere, such as the sender's own file or a saved copy.
-  return places.find((place) => place?.startsWith(context.dataDir + sep) && existsSync(place)) ?? "";
+  return places.find((place) => place?.startsWith(context.dataDir + sep) && hasContent(place)) ?? "";
 }
 
 async function provide(context: Context, asked: PictureRequest | FileRequest): Promise<string> {
@@ -129,7 +129,7 @@ async function fetchFile(
     return path;
   } catch (error) {
     tell("file/onDownloadFinished");
-    warnOfFullDisk(context, error);
+    warnOfTrouble(context, error);
     throw new Refusal(error instanceof Cancelled ? FAILURE.cancelled : FAILURE.failed);
   }
 }

@@ -5,6 +5,7 @@ import { basename, dirname, extname, join } from "node:path";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
+import { hasContent } from "../data/mending.ts";
 import { plainName } from "../names.ts";
 import { pictureFile } from "../profile/pictures.ts";
 import { expectRemains, removeRemains } from "./remains.ts";
@@ -143,7 +144,7 @@ export function localFile(context: Context, id: string): string {
   if (kept && existsSync(kept.path)) return kept.path;
   const stored = storedFile(organisation, id);
   const cached = stored && cachePlace(context, stored);
-  if (cached && existsSync(cached)) return cached;
+  if (cached && hasContent(cached)) return cached;
   return stored ? "" : pictureFile(context, id);
 }
 

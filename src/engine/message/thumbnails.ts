@@ -1,10 +1,10 @@
 import { execFile } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import type { Context } from "../context.ts";
+import { hasContent } from "../data/mending.ts";
 import { safeName } from "./files.ts";
 
 const MAKER = join(import.meta.dirname, "makeThumbnail.ts");
@@ -19,7 +19,7 @@ export function thumbnailPlace({ dataDir, me }: Context, id: string): string {
 
 /** A small copy in a format that every browser shows. Fails when the file is no picture. */
 export function makeThumbnail(source: string, target: string): Promise<void> {
-  const made = last.then(() => (existsSync(target) ? undefined : make(source, target)));
+  const made = last.then(() => (hasContent(target) ? undefined : make(source, target)));
   last = made.catch(() => {});
   return made;
 }

@@ -34,7 +34,11 @@ export function recall<Name extends keyof Facts>(
 ): Facts[Name] | undefined {
   const fact = installation.row<{ value: string }>`
     SELECT value FROM facts WHERE owner = ${owner} AND name = ${name}`;
-  return fact && JSON.parse(fact.value);
+  try {
+    return fact && JSON.parse(fact.value);
+  } catch {
+    return undefined; // the disk has damaged it
+  }
 }
 
 export function remember<Name extends keyof Facts>(

@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Context } from "../context.ts";
 import type { Writer } from "../data/database.ts";
+import { hasContent } from "../data/mending.ts";
 
 /** Absolute path of the picture with this address, which then lies on this machine, or the empty text. */
 export function pictureFile(
@@ -13,7 +14,7 @@ export function pictureFile(
   if (!picture) return "";
   const folder = folderOf(dataDir);
   const file = join(folder, `${address.replace(/\W/g, "-")}.${picture.type}`);
-  if (existsSync(file)) return file;
+  if (hasContent(file)) return file;
   const { bytes } = organisation.row<{ bytes: Uint8Array }>`SELECT bytes FROM pictures WHERE address = ${address}`!;
   mkdirSync(folder, { recursive: true });
   // Under its own name only when complete: pages may load it at any time.

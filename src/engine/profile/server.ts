@@ -112,6 +112,13 @@ function keepServer(context: Context, found: Facts["server"]): void {
   keepHelpAddress(context);
 }
 
+/** After a repair: nobody needs to know the domain by heart that they have once typed. */
+export function restoreServer(context: Context): void {
+  const { installation, organisation } = context;
+  const known = recall(installation, "server");
+  keepServer(context, known ?? { agencyName: policy(organisation, "agencyName"), isConfigured: true });
+}
+
 /** Pages read it among their own values, before anybody has signed in. */
 export function keepHelpAddress({ installation, organisation }: Context): void {
   const helpUrl = policy(organisation, "helpUrl");

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openOrganisation } from "../data/organisation.ts";
@@ -38,9 +38,12 @@ test("a proxy is kept before anybody signs in, its password in no file in the cl
   expect(statSync(join(client.dataDir, "engine.key")).mode & 0o777).toBe(0o600);
 });
 
-test("without its key the password is gone, the rest is still there, and a new one can be set", async () => {
+test.each<[string, (key: string) => void]>([
+  ["gone", (key) => rmSync(key)],
+  ["cut short", (key) => truncateSync(key, 7)],
+])("with its key %s the password is lost, the rest is still there, and a new one can be set", async (_, damage) => {
   await client.ask("setting/setProxy", typed);
-  rmSync(join(client.dataDir, "engine.key"));
+  damage(join(client.dataDir, "engine.key"));
   expect((await client.ask("setting/getProxyInfo")).data).toMatchObject({ ...typed, proxyPassword: "" });
   await client.ask("setting/setProxy", typed);
   expect((await client.ask("setting/getProxyInfo")).data).toMatchObject(typed);

@@ -29,10 +29,11 @@ export function unseal(dataDir: string, sealed: string): string {
 
 function keyOf(dataDir: string): Buffer {
   const file = join(dataDir, "engine.key");
-  if (!existsSync(file)) {
-    // A key cut short by a crash would lock everything out for ever.
-    writeFileSync(`${file}.part`, randomBytes(KEY_LENGTH), { mode: 0o600 });
-    renameSync(`${file}.part`, file);
-  }
-  return readFileSync(file);
+  const known = existsSync(file) && readFileSync(file);
+  if (known && known.length === KEY_LENGTH) return known;
+  // A key cut short opens nothing, and nothing could be sealed with it.
+  const key = randomBytes(KEY_LENGTH);
+  writeFileSync(`${file}.part`, key, { mode: 0o600 });
+  renameSync(`${file}.part`, file);
+  return key;
 }

@@ -62,6 +62,20 @@ test("a page that is loaded again leaves the journal to a kill that comes soon a
   expect(after.get("kept")).toBe("words");
 });
 
+test("the oldest text comes back too when the browser has lost its local storage", async () => {
+  const clock = vi.spyOn(Date, "now").mockReturnValue(1e12);
+  const before = await startPage();
+  await before.set("old", "words");
+  clock.mockRestore();
+  await before.set("new", "word");
+  await (await startPage()).restore();
+  local = new Map();
+
+  const after = await startPage();
+  await after.restore();
+  expect(["old", "new"].map(after.get)).toEqual(["words", "word"]);
+});
+
 test("what is written while the journal is read is not replaced by older words", async () => {
   const texts = await afterKill();
   const restoring = texts.restore();

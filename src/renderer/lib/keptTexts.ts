@@ -2,7 +2,8 @@ import { error } from "./log.ts";
 
 /**
  * Local storage for what must outlast even a browser that is killed. The browser writes its local storage to disk
- * seconds late, at times a minute; so each change also goes into a journal, which it writes at once.
+ * seconds late, at times a minute, and begins a new one when that is damaged; so each change also goes into a journal,
+ * which it writes at once.
  */
 export const keptTexts = {
   get: (key: string): string | undefined => tooLarge.get(key) ?? localStorage.getItem(key) ?? undefined,
@@ -25,7 +26,10 @@ export const keptTexts = {
     try {
       const store = await journal();
       const entries = await answerOf<Change[]>(store.getAll());
-      for (const entry of entries) if (isKept(entry) && entry.stamp < known - LATEST_MS) store.delete(entry.key);
+      // The texts stay: only the journal has them when local storage is damaged.
+      for (const entry of entries) {
+        if (entry.text === undefined && isKept(entry) && entry.stamp < known - LATEST_MS) store.delete(entry.key);
+      }
       // In their order: the stamp in local storage says that it has all before it.
       const missed = entries
         .filter((entry) => !isKept(entry) && !changed.has(entry.key))

@@ -1,0 +1,59 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { openMendedInstallation } from "./installation.ts";
+
+const PAGE = 4096;
+const PATHS = 1000;
+
+let dataDir: string;
+let file: string;
+
+beforeEach(() => {
+  dataDir = mkdtempSync(join(tmpdir(), "kelvo-installation-"));
+  file = join(dataDir, "engine.db");
+  const { installation } = openMendedInstallation(dataDir);
+  installation.run`INSERT INTO facts VALUES ('', 'device', '"mine"')`;
+  installation.transaction(() => {
+    for (let at = 0; at < PATHS; at++) {
+      installation.run`INSERT INTO local_files VALUES (${String(at).padStart(8, "0")}, ${`/home/lin/${at}.pdf`})`;
+    }
+  });
+  installation.close();
+});
+
+afterEach(() => rmSync(dataDir, { recursive: true }));
+
+function spoil(from?: number, to?: number): void {
+  writeFileSync(file, readFileSync(file).fill("x", from, to));
+}
+
+/** Opens the store as the next start does. */
+function mend() {
+  const { installation, damaged } = openMendedInstallation(dataDir);
+  const found = {
+    damaged,
+    facts: installation.rows`SELECT * FROM facts`.length,
+    paths: installation.rows`SELECT * FROM local_files`.length,
+  };
+  installation.close();
+  return found;
+}
+
+test("around a bad page all other rows are kept, and each damaged store gets a name of its own", () => {
+  const middle = Math.floor(readFileSync(file).length / 2 / PAGE) * PAGE;
+  spoil(middle, middle + PAGE);
+  const damaged = readFileSync(file);
+  const first = mend();
+
+  expect(first).toMatchObject({ damaged: `${file}.damaged-1`, facts: 1 });
+  expect(first.paths).toBeGreaterThan(PATHS * 0.8);
+  expect(first.paths).toBeLessThan(PATHS);
+  expect(mend()).toEqual({ ...first, damaged: undefined });
+
+  spoil();
+  expect(mend()).toEqual({ damaged: `${file}.damaged-2`, facts: 0, paths: 0 });
+  expect(readFileSync(`${file}.damaged-1`).equals(damaged)).toBe(true);
+  expect(readdirSync(dataDir)).not.toContain("engine.db.new");
+});
