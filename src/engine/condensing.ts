@@ -18,17 +18,26 @@ export function condensed(stored: readonly StoredEvent[]): ReadEvent[] {
   const told: ReadEvent[] = [];
   for (const [place, { kind, event }] of stored.entries()) {
     if (kind === CHANGED && lastPlaces.get(kind + event) !== place) continue;
-    const next = { kind, event: JSON.parse(event) };
+    const next = { kind, event: read(event) };
     if (!joins(told.at(-1), next)) told.push(next);
   }
   return told;
 }
 
+/** Any program may have written it. Whoever hears an event without content fails alone. */
+function read(event: string): unknown {
+  try {
+    return JSON.parse(event);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Whether the messages of one event now stand with those of the one before. */
 function joins(before: ReadEvent | undefined, next: ReadEvent): boolean {
   if (before?.kind !== SENT || next.kind !== SENT) return false;
-  const [known, added] = [before.event, next.event] as [Events["messagesSent"], Events["messagesSent"]];
-  if (known.session !== added.session) return false;
+  const [known, added] = [before.event, next.event] as Partial<Events["messagesSent"]>[];
+  if (!Array.isArray(known?.ids) || !Array.isArray(added?.ids) || known.session !== added.session) return false;
   known.ids.push(...added.ids);
   return true;
 }

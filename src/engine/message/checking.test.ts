@@ -142,3 +142,16 @@ test("a damaged message is one that says so, and the others stand", async () => 
   );
   expect((await lin.ask("cabora/fetchForwardInfo", { fileId: "good" })).data).toMatchObject({ name: "表" });
 });
+
+test("news that cannot be read hold up no other", async () => {
+  const stored = openOrganisation(organisation.file);
+  stored.commit((change) => {
+    for (const event of ["", "{", "null", "{}"])
+      change.run`INSERT INTO events (kind, event) VALUES ('messagesSent', ${event})`;
+  });
+  stored.close();
+  const { data } = await send({ texts: [text("还在")] });
+  await chen.news();
+  const heard = chen.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  expect(heard.at(-1)).toMatchObject({ messageId: data.messageId });
+});
