@@ -183,12 +183,13 @@ test("near the end nobody misses what comes: it is listed, counted until it is s
   await guide(page, "1条新信息").waitFor({ state: "detached" });
 
   await listOf(page).evaluate((view) => view.scrollBy(0, -30));
-  await say("二", 1);
-  await guide(page, "1条新信息").waitFor();
+  await say("二", 12);
+  await guide(page, "12条新信息").waitFor();
+  await line(page, "二 12").waitFor();
   await openChat(page, PROJECT);
-  await line(page, "二 1").waitFor({ state: "detached" });
+  await line(page, "二 12").waitFor({ state: "detached" });
   await openChat(page, TOGETHER);
-  await comesIntoSight(line(page, "二 1"));
+  await comesIntoSight(line(page, "二 12"));
 });
 
 test("nothing is confirmed behind another tab or in a chat marked unread; what is in sight afterwards is", async () => {

@@ -77,6 +77,8 @@ export function useReading(element: Ref<HTMLElement | null>) {
       await load("bottom");
       await scroller.showRow(messageId, place);
     }
+    const view = scroller.shown();
+    if (view && opening.value === "done") rememberPlace(view);
     changed();
   }
 
@@ -137,12 +139,13 @@ export function useReading(element: Ref<HTMLElement | null>) {
     else if (isNearEnd) store.rememberPlace(undefined);
   }
 
-  /** The rows or the view have another size. */
+  /** The rows or the view have another size. Whoever has stopped near the end stays there when more comes below. */
   function changed(): void {
     scroller.update();
     const view = scroller.shown();
     if (!view || opening.value !== "done") return;
-    rememberPlace(view);
+    const isReadingBack = openingId !== undefined && getConversationVisibleMsg(openingId) !== undefined;
+    if (isReadingBack || isAtEnd.value || distanceToEnd(view) > FETCH_WITHIN_PX) rememberPlace(view);
     lookSoon();
   }
 
