@@ -10,9 +10,10 @@ import { roomOf } from "../src/engine/conversation/rooms.ts";
 import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { post } from "../src/engine/message/posting.ts";
+import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN, LIN, openChat, TOGETHER } from "./chatting.ts";
+import { CHEN, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { inStore, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -167,6 +168,26 @@ test("a white picture ends somewhere on the white page", async () => {
     .toBuffer();
   expect(edge).toBeLessThan(230);
   expect(Math.min(...inside)).toBe(255);
+});
+
+test("a contact card shows the person as known by now, unless they have left; a red packet is a line", async () => {
+  const { app, page } = await read([
+    (change) => contentWritten(change, "!redPacket 红包已发出", []),
+    (change) => contentWritten(change, "!contact a", [ZHOU]),
+    text({ text: "请联系她" }),
+  ]);
+  await page.getByText("红包已发出").first().waitFor();
+  const card = page.getByRole("button", { name: "个人名片" }).last();
+  await card.getByText("周若彤").waitFor();
+
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => {
+    change.run`UPDATE people SET status = 'left' WHERE id = ${ZHOU}`;
+    change.announce("peopleChanged", { userIds: [ZHOU] });
+  });
+  organisation.close();
+  await card.click();
+  await page.getByText(/管理员已将周若彤.*从单位中删除/).waitFor();
 });
 
 test("what may not cross networks stays shut from the first moment, in every window, until the rules change", async () => {

@@ -318,7 +318,9 @@ export type ControlContent =
         | Kind["kAgreeChatPermissionsApplyNotify"]
         | Kind["kApprovedChatPermissionsApplyNotify"]
         | Kind["kYouHaveNotChatPermissionsToSendMessage"]
-        | Kind["kAddFriendTips"];
+        | Kind["kAddFriendTips"]
+        | Kind["kRedPacket"]
+        | Kind["kMchRedPacketMsg"];
       controlContent: string;
     };
 

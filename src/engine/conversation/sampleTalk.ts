@@ -55,6 +55,8 @@ c 机房今晚 23:00 更换 UPS 电池，预计 40 分钟，业务不受影响
 a 收到，安排谁值守？
 c 我和南星都在
 a 注意安全，有情况随时打电话
+c 有急事也可以直接找这位同事
+c !contact b
 
 b The vendor asks whether we can share the schema before Friday.
 a Only the public part. @d could you prepare an export?
@@ -131,6 +133,7 @@ b 太好了，我正想找这个
 b 我整理成文档
 
 b 生日快乐！[蛋糕][庆祝]
+b !redPacket 生日红包已发出，请在手机上领取
 a 哈哈谢谢，你居然记得
 b 系统提醒的 [破涕为笑]
 
@@ -152,6 +155,6 @@ function read(talks: string): Line[][] {
     .map((talk) => talk.split("\n").map((line) => ({ speaker: speakerNamed(line[0]!), text: line.slice(2) })));
 }
 
-function speakerNamed(letter: string): number {
+export function speakerNamed(letter: string): number {
   return letter.charCodeAt(0) - "a".charCodeAt(0);
 }

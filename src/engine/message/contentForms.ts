@@ -249,6 +249,8 @@ const forms: Forms = {
   [Kind.kApprovedChatPermissionsApplyNotify]: line,
   [Kind.kYouHaveNotChatPermissionsToSendMessage]: line,
   [Kind.kAddFriendTips]: line,
+  [Kind.kRedPacket]: line,
+  [Kind.kMchRedPacketMsg]: line,
   [Kind.kAddRoomMember]: members,
   [Kind.kDeleteRoomMember]: members,
   [Kind.kCreateRoom]: members,

@@ -1,6 +1,7 @@
 import type { UserId } from "../../bridge/ids.ts";
 import type { MessageContent, TextItem } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { speakerNamed } from "../conversation/sampleTalk.ts";
 import type { Writer } from "../data/database.ts";
 import { drawPicture } from "./drawing.ts";
 import { addFile } from "./files.ts";
@@ -46,6 +47,10 @@ export function contentWritten(organisation: Writer, line: string, people: reado
         zoom: 15,
       };
     }
+    case "contact":
+      return contactCardOf(organisation, people[speakerNamed(rest)]!);
+    case "redPacket":
+      return { contentType: ContentType.kRedPacket, controlContent: rest };
     default:
       throw new Error(`Nobody can send "${line}"`);
   }
@@ -57,9 +62,22 @@ function itemsOf(line: string, people: readonly UserId[]): TextItem[] {
     .filter(Boolean)
     .map((part): TextItem => {
       if (part === "@0") return { atUserId: "0" as UserId };
-      if (/^@[a-z]$/.test(part)) return { atUserId: people[part.charCodeAt(1) - 97] ?? people[0]! };
+      if (/^@[a-z]$/.test(part)) return { atUserId: people[speakerNamed(part[1]!)] ?? people[0]! };
       return /^\[.+\]$/.test(part) ? { emotion: part } : { text: part };
     });
+}
+
+function contactCardOf(organisation: Writer, vid: UserId): MessageContent {
+  const shown = organisation.row<{
+    name: string;
+    englishName: string;
+    corpName: string;
+    job: string;
+    imageUrl: string;
+  }>`
+    SELECT people.name, english_name AS englishName, short_name AS corpName, position AS job, avatar AS imageUrl
+    FROM people JOIN companies ON companies.id = company WHERE people.id = ${vid}`!;
+  return { contentType: ContentType.PersonalCard, vid, ...shown, isExternal: false };
 }
 
 function pictureNamed(organisation: Writer, size: string): MessageContent {

@@ -2,6 +2,7 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import * as is from "../../../lib/message/kinds.ts";
 import BriefCard from "./BriefCard.vue";
 import ChatApplicationCard from "./ChatApplicationCard.vue";
+import ContactCard from "./ContactCard.vue";
 import type { CardProps } from "./contract.ts";
 import MiniProgramCard from "./MiniProgramCard.vue";
 import PictureCard from "./PictureCard.vue";
@@ -19,6 +20,7 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isStickerMsg, PictureCard],
   [is.isMinProgrameShareMsg, MiniProgramCard],
   [is.isChatApplyMsg, ChatApplicationCard],
+  [is.isPersonalCardMsg, ContactCard],
 ];
 
 /** All others show their one line. */
