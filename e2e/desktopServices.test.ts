@@ -102,7 +102,7 @@ test("files are chosen in the desktop's own dialog", async () => {
 
 test("a desktop without a portal has zenity", async () => {
   const log = join(folder, "asked");
-  program("zenity", `printf '%s\\n' "$@" > ${log}; echo "/a b/c.png///d.png"`);
+  program("zenity", `printf '%s\\n' "$GDK_BACKEND" "$@" > ${log}; echo "/a b/c.png///d.png"`);
   const { app, page } = await withoutServer();
   expect(await page.evaluate(() => ipcInvokeSync("can_choose_files"))).toBe(false);
   const result = await page.evaluate(() =>
@@ -112,7 +112,9 @@ test("a desktop without a portal has zenity", async () => {
     }),
   );
   expect(result).toEqual({ canceled: false, filePaths: ["/a b/c.png", "/d.png"] });
-  expect(readFileSync(log, "utf8")).toContain("--file-filter=Images | *.png *.PNG\n");
+  const [windowsAre, ...args] = readFileSync(log, "utf8").split("\n");
+  expect(windowsAre).toBe("x11"); // others cannot stay above the client's
+  expect(args).toContain("--file-filter=Images | *.png *.PNG");
 
   program("zenity", "exec sleep 60"); // still open when the client ends, and gone with it
   page.evaluate(() => ipcInvoke("choose_files", false, false)).catch(() => {});

@@ -135,7 +135,11 @@ export function showLastWords(title: string, message: string): void {
 
 /** Gives what it prints, without the last line's end. */
 async function zenity(parent: XWindow, args: string[]): Promise<string> {
-  const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], { stdio: ["ignore", "pipe", "ignore"] });
+  const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], {
+    stdio: ["ignore", "pipe", "ignore"],
+    // As a Wayland window it could not be attached to ours, and would fall behind it.
+    env: { ...process.env, GDK_BACKEND: "x11" },
+  });
   const end = () => dialog.kill();
   process.once("exit", end); // without us nobody waits for the answer
   const [output, [code]] = await Promise.all([text(dialog.stdout), once(dialog, "close")]).finally(() =>
