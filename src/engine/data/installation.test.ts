@@ -57,3 +57,12 @@ test("around a bad page all other rows are kept, and each damaged store gets a n
   expect(readFileSync(`${file}.damaged-1`).equals(damaged)).toBe(true);
   expect(readdirSync(dataDir)).not.toContain("engine.db.new");
 });
+
+test("a table whose own description is damaged takes no other with it", () => {
+  const described = readFileSync(file, "latin1").replace("path TEXT", "p'th TEXT");
+  writeFileSync(file, described, "latin1");
+  const middle = Math.floor(described.length / 2 / PAGE) * PAGE;
+  spoil(middle, middle + PAGE);
+
+  expect(mend()).toEqual({ damaged: `${file}.damaged-1`, facts: 1, paths: 0 });
+});

@@ -46,9 +46,11 @@ function salvage(damaged: string, fresh: string): void {
     to.exec("BEGIN");
     const tables = to.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").all();
     for (const { name } of tables) {
-      for (const row of readableRows(from, String(name))) {
-        const columns = Object.keys(row);
-        const add = to.prepare(`INSERT OR IGNORE INTO ${name} (${columns}) VALUES (${columns.map(() => "?")})`);
+      // Nothing that stands in the damaged store's own schema becomes part of a statement.
+      const columns = to.prepare("SELECT name FROM pragma_table_info(?)").all(name!);
+      const names = columns.map((column) => column.name).join();
+      const add = to.prepare(`INSERT OR IGNORE INTO ${name} (${names}) VALUES (${columns.map(() => "?")})`);
+      for (const row of readableRows(from, `SELECT ${names} FROM ${name}`)) {
         try {
           add.run(...Object.values(row));
         } catch (error) {
@@ -64,12 +66,12 @@ function salvage(damaged: string, fresh: string): void {
 }
 
 /** From both ends of the table as far as they go, some twice. The first column has to be that of its order. */
-function* readableRows(from: DatabaseSync, table: string): Generator<Record<string, SQLInputValue>> {
+function* readableRows(from: DatabaseSync, query: string): Generator<Record<string, SQLInputValue>> {
   for (const order of ["ASC", "DESC"]) {
     try {
       if (!from.isOpen) from.open();
       from.exec("PRAGMA writable_schema = ON"); // reads also a file that has been cut short
-      yield* from.prepare(`SELECT * FROM ${table} ORDER BY 1 ${order}`).iterate();
+      yield* from.prepare(`${query} ORDER BY 1 ${order}`).iterate();
     } catch {
       // This is where it cannot be read.
     }
