@@ -254,7 +254,7 @@ test("an own message shows who has read it, and can be recalled and written anew
 
   const messageId = (await own.getAttribute("id"))!.split(":")[1] as MessageId;
   await own.getByRole("button", { name: "未读" }).click();
-  await readers.getByRole("button", { name: "陈志远" }).click();
+  await readers.getByRole("button", { name: /^陈志远/ }).click();
   await page.getByRole("heading", { level: 1, name: "陈志远" }).waitFor();
 
   await openChat(page, PROJECT);
@@ -297,5 +297,5 @@ test("a change of administrators leads to who they are", async () => {
   await messages(page).first().waitFor();
   await ask(page, "conversation/addConversationAdmin", { conversationId: PROJECT, userIds: ["20000005" as UserId] });
   await messages(page).last().getByRole("button", { name: "查看详情" }).click();
-  await page.getByRole("button", { name: "许文博" }).waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "许文博" }).waitFor();
 });

@@ -36,7 +36,15 @@ const kinds: Record<string, Kind[]> = {
     ["showPublicBoard", { type: "view", ...at }, "群公告", 400, 600, at.x, at.y],
   ],
   "for people and choices": [
-    ["showProfileWin", { event: { screenX: 1800, screenY: 140 } }, "Kelvo", 320, 350, 1600, 140],
+    [
+      "showProfileWin",
+      { userInfo: { userId: "1" }, event: { screenX: 1800, screenY: 140 } },
+      "Kelvo",
+      320,
+      350,
+      1600,
+      140,
+    ],
     ["showUnitInfoWin", {}, "Kelvo", 500, 560],
     ["showAuthWin", { bounds: at }, "Kelvo", 300, 273, at.x, at.y],
     ["showPassiveAuthWin", { params: {}, screen }, "Kelvo", 400, 180],

@@ -1,7 +1,7 @@
 import type { CommandReply } from "./broadcast.ts";
 import type { DialogWindowMessages } from "./dialog.ts";
 import type { DialogMessages } from "./fileDialogs.ts";
-import type { Edges, Point } from "./geometry.ts";
+import type { Edges, Point, Size } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
@@ -27,6 +27,8 @@ export interface HostMessages
   [created: `window-created-${number}`]: [id: WindowId];
   /** The page component that the window was opened for has been drawn. */
   componentPainted: [];
+  /** What a person's card needs. Its window shows itself in that size. */
+  resizeProfileWin: [size: Size];
   /** Somebody points or types in the window for the first time. */
   windowUsed: [];
   sideNavListenerReady: [];

@@ -9,16 +9,35 @@ export interface CardPlace {
   event?: { screenX: number; screenY: number };
 }
 
-export interface ProfileCard extends CardPlace {
-  userInfo: UserRecord;
+/** Where the person was met. */
+export interface CardOrigin {
   /** Bits of `UserProfileFromType`. */
   isFrom?: number;
   fromConversationId?: ConversationId;
+}
+
+/** What a card hands over to the window behind it: a chat with the person, or an application to be their contact. */
+export type PersonAction = "write" | "add";
+
+export interface ProfileCard extends CardPlace, CardOrigin {
+  userInfo: UserRecord;
   /** One's own card offers a chat with oneself in place of editing. */
   isSelfForceSend?: boolean;
   /** From when the pointer leaves the card until it closes. */
   closeDelayTime?: number;
   title?: string;
+}
+
+/** What a card in the main window shall not cover. */
+export interface CardHints {
+  memberListWidth?: number;
+  isTopBar?: boolean;
+  messageTopBarWidth?: number;
+  ChatListSearchLeft?: number;
+  ChatListSearchwidth?: number;
+  /** Of the face in the list. */
+  iconTop?: number;
+  fromGroupManageInfoView?: boolean;
 }
 
 /** What the card's page asks for once it has measured itself. */

@@ -11,6 +11,7 @@ import type { MainWindowMessages } from "./mainWindowMessages.ts";
 import type { MenuPageMessages } from "./menu.ts";
 import type { AnyPush, NativeResult } from "./native.ts";
 import type { UserQuery, UserRecord } from "./people.ts";
+import type { CardOrigin, PersonAction } from "./profileCard.ts";
 import type { Pushes } from "./pushes.ts";
 import type { RelayedMessages } from "./relayedMessages.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
@@ -51,6 +52,8 @@ export interface WindowMessages
   /** With the id of another window that one is meant. */
   forceClose: [id?: WindowId];
   reGetUserSetting: [];
+  /** From the card of a person that was opened here. */
+  actOnPerson: [action: PersonAction, person: UserRecord, origin: CardOrigin];
   /** In a tab of the workbench. */
   openBlankNewUrlInWorkBench: [url: string];
 

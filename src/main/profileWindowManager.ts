@@ -1,56 +1,84 @@
 import type { Point, Size } from "../bridge/geometry.ts";
-import type { CardHiding, CardPlace, CardSize } from "../bridge/profileCard.ts";
+import type { WindowId } from "../bridge/ids.ts";
+import type { CardHiding, CardPlace, CardSize, ProfileCard } from "../bridge/profileCard.ts";
 import { profileShowMode, WindowType } from "../common/windowConfig.ts";
+import type { ShellWindow } from "../shell/types.ts";
 import type { MultiDisplayTool } from "./multiDisplayTool.ts";
 import type { WindowManager } from "./windowManager.ts";
+import { windowKinds } from "./windowManagerKinds.ts";
 import { cardPosition } from "./windowManagerPlaces.ts";
 
 const HIGHEST_CARD = 500;
 /** Time for the pointer to get from a name to its card. */
 const HIDES_AFTER_MS = 400;
 
+export type ProfileWindows = ReturnType<typeof createProfileWindowManager>;
+
+/** The window that shows a person's card. Its page knows how large it has to be. */
+export function createProfileWindowManager(manager: WindowManager, displays: MultiDisplayTool) {
+  const card = () => manager.windowOf(WindowType.profile);
+  let opener: ShellWindow | undefined;
+  let place: CardPlace = {};
+  let hiding: NodeJS.Timeout | undefined;
+
+  async function open(asker: ShellWindow, params: ProfileCard): Promise<WindowId | undefined> {
+    clearTimeout(hiding);
+    if (asker !== card()) opener = asker;
+    place = { event: params.event, showMode: params.showMode };
+    const option = await placeOfCard(manager, params, windowKinds.profile);
+    return manager.openWin("profile", { params, title: params.title, option });
+  }
+
+  async function resize({ width, height, isActive, ...place }: CardSize): Promise<void> {
+    const size = { width, height: Math.min(height, HIGHEST_CARD) };
+    const position = await placeOfCard(manager, place, size);
+    const window = card();
+    if (!window) return;
+    window.setMinimumSize(size.width, size.height);
+    displays.setBoundsInside(window, { ...window.getBounds(), ...size, ...position });
+    if (isActive) window.show();
+    else window.showInactive();
+  }
+
+  return {
+    open,
+    /** The card has been drawn, or has grown since. */
+    hasSize: (page: ShellWindow, size: Size) =>
+      page === card() ? resize({ ...place, ...size, isActive: true }) : undefined,
+
+    /** What pages can ask by name. */
+    forPages: {
+      isProfileWinShow: () => card()?.isVisible() ?? false,
+      isProfileWinFocused: () => card()?.isFocused() ?? false,
+      getProfileWinId: () => card()?.id,
+      /** The window from which the card was opened: what cannot be said on the card is said there. */
+      getPreviousWinId: () => (opener?.isDestroyed() ? undefined : opener?.id),
+      reSizeProfileWin: resize,
+
+      foucsOrblue(isFocused: boolean): void {
+        if (isFocused) card()?.focus();
+        else if (!opener?.isDestroyed()) opener?.focus();
+      },
+
+      hideDelay({ delayTime = HIDES_AFTER_MS, forceClose }: CardHiding = {}): void {
+        const window = card();
+        clearTimeout(hiding);
+        hiding = setTimeout(() => {
+          if (window && window === card() && (forceClose || !window.isFocused())) window.close();
+        }, delayTime);
+      },
+      keepShow: () => clearTimeout(hiding),
+      close(type: WindowType): void {
+        if (type === WindowType.profile) manager.closeWin(type);
+      },
+    },
+  };
+}
+
 /** Nothing when no click is known. */
-export async function placeOfCard(manager: WindowManager, place: CardPlace, size: Size): Promise<Point | undefined> {
+async function placeOfCard(manager: WindowManager, place: CardPlace, size: Size): Promise<Point | undefined> {
   const { event, showMode = profileShowMode.personal } = place;
   const main = manager.windowOf(WindowType.main)?.getBounds();
   if (!event || !main) return undefined;
   return cardPosition(showMode, { x: event.screenX, y: event.screenY }, size, main, await manager.pointerDisplay());
-}
-
-/** What pages can ask by name of the window that shows a person's card. */
-export function createProfileWindowManager(manager: WindowManager, displays: MultiDisplayTool) {
-  const card = () => manager.windowOf(WindowType.profile);
-  let hiding: NodeJS.Timeout | undefined;
-
-  return {
-    isProfileWinShow: () => card()?.isVisible() ?? false,
-    isProfileWinFocused: () => card()?.isFocused() ?? false,
-
-    async reSizeProfileWin({ width, height, isActive, ...place }: CardSize): Promise<void> {
-      const size = { width, height: Math.min(height, HIGHEST_CARD) };
-      const position = await placeOfCard(manager, place, size);
-      const window = card();
-      if (!window) return;
-      window.setMinimumSize(size.width, size.height);
-      displays.setBoundsInside(window, { ...window.getBounds(), ...size, ...position });
-      if (isActive) window.show();
-      else window.showInactive();
-    },
-
-    foucsOrblue(isFocused: boolean): void {
-      if (isFocused) card()?.focus();
-    },
-
-    hideDelay({ delayTime = HIDES_AFTER_MS, forceClose }: CardHiding = {}): void {
-      const window = card();
-      clearTimeout(hiding);
-      hiding = setTimeout(() => {
-        if (window && window === card() && (forceClose || !window.isFocused())) window.close();
-      }, delayTime);
-    },
-    keepShow: () => clearTimeout(hiding),
-    close(type: WindowType): void {
-      if (type === WindowType.profile) manager.closeWin(type);
-    },
-  };
 }

@@ -186,6 +186,9 @@ test("a card takes the size of its page within the screen, and goes unless it is
   expect(card.getBounds()).toEqual({ x: 700, y: 300, width: 320, height: 350 });
   await tell({ reSizeProfileWin: { width: 320, height: 800, isActive: true, event: { screenX: 700, screenY: 900 } } });
   expect(card.getBounds()).toEqual({ x: 700, y: 580, width: 320, height: 500 });
+  table.message({ window: card, kind: "own" }, "resizeProfileWin", [{ width: 320, height: 400 }]);
+  await expect.poll(card.getBounds).toEqual({ x: 700, y: 300, width: 320, height: 400 });
+  expect(await tell(["getProfileWinId", "getPreviousWinId"])).toEqual([card.id, main.id]);
 
   await tell({ hideDelay: { delayTime: 1 }, keepShow: [] });
   await new Promise((resolve) => setTimeout(resolve, 10));

@@ -113,7 +113,7 @@ export const windowKinds = {
     skipTaskbar: true,
   },
 
-  profile: { type: WindowType.profile, width: 320, height: 350, ...onTop },
+  profile: { type: WindowType.profile, width: 320, height: 350, ...onTop, isHidden: true },
   unitInfo: { type: WindowType.showUnitInfo, width: 500, height: 560, ...fixed, skipTaskbar: true },
   authWin: { type: WindowType.auth, width: 300, height: 273, ...fixed },
   authPassiveWin: { type: WindowType.authPassive, width: 400, height: 180, ...fixed },

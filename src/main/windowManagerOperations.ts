@@ -6,10 +6,9 @@ import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
 import type { ShellWindow } from "../shell/types.ts";
-import { placeOfCard } from "./profileWindowManager.ts";
+import type { ProfileWindows } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager } from "./windowManager.ts";
-import { windowKinds } from "./windowManagerKinds.ts";
 import { getImgWindowSize } from "./windowManagerPlaces.ts";
 
 type Operations = {
@@ -20,7 +19,7 @@ const MOST_BROWSER_WINDOWS = 3;
 const TOO_MANY_BROWSER_WINDOWS = -2;
 
 /** What a page can ask of the window manager by name. */
-export function operationsFor(asker: ShellWindow, manager: WindowManager): Operations {
+export function operationsFor(asker: ShellWindow, manager: WindowManager, cards: ProfileWindows): Operations {
   const { openWin } = manager;
   const { t } = i18n;
 
@@ -94,10 +93,7 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager): Opera
       });
     },
 
-    showProfileWin: async (params) => {
-      const option = await placeOfCard(manager, params, windowKinds.profile);
-      return openWin("profile", { params, title: params.title, option });
-    },
+    showProfileWin: (params) => cards.open(asker, params),
     showUnitInfoWin: (params) => openWin("unitInfo", { params }),
     showAuthWin: (options) =>
       openWin("authWin", {

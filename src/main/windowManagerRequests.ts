@@ -36,12 +36,13 @@ export function serveWindows({ shell, table, bridge, keepsReserve }: Surrounding
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve });
   const manager = createWindowManager({ shell, factory, displays, bridge });
-  const profileCard = createProfileWindowManager(manager, displays);
+  const cards = createProfileWindowManager(manager, displays);
   serveWindowEvents(table);
   serveRelays({ shell, table, factory });
   serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);
 
+  table.listen({ resizeProfileWin: ({ window }, size) => void cards.hasSize(window, size) });
   table.answer({
     prepare_window: factory.prepareWindow,
     update_logicWindow_option: ({ window }, option) => factory.applyOption(option, window),
@@ -50,8 +51,8 @@ export function serveWindows({ shell, table, bridge, keepsReserve }: Surrounding
     invoke_set_position_on_mult_displays: ({ window }, x, y, placing) =>
       displays.setPositionOnMultDisplays(window, x, y, placing),
     invoke_window_manager: ({ window }, spec) =>
-      runCallSpec(operationsFor(window, manager), unwrapIpcFunctions(spec, window) as typeof spec),
-    invoke_profile_manager: (_, spec) => runCallSpec(profileCard, spec),
+      runCallSpec(operationsFor(window, manager, cards), unwrapIpcFunctions(spec, window) as typeof spec),
+    invoke_profile_manager: (_, spec) => runCallSpec(cards.forPages, spec),
     invoke_window_with_type: ({ window }, type, name, ...args) => {
       const target = manager.windowOf(type);
       if (!target) return { msg: `win is null! type: ${type}` };

@@ -14,6 +14,7 @@ import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
 import { useMessage } from "./store/modules/Message.ts";
 import { useUser } from "./store/modules/User.ts";
+import { actOnPerson } from "./store/personActions.ts";
 
 const menuItems: Record<AppMenuTarget, () => void> = {
   about: windowManager.showAboutWin,
@@ -39,6 +40,7 @@ export function hearAppMessages(): void {
   ipcOn("forceClose", (id) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });
+  ipcOn("actOnPerson", (action, person, origin) => onceLoaded(() => actOnPerson(action, person, origin)));
   onSessionOver(() => onceLoaded(useMessage().clearCurrUserAllStoreCache));
   showForOthers();
   answerWindows("showAuthDialog", authorise);

@@ -2,6 +2,7 @@ import type { PageListener } from "../../bridge/channel.ts";
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { MsgKvsUpdate, PageMessage } from "../../bridge/pageMessage.ts";
+import type { CardHints, ProfileCard } from "../../bridge/profileCard.ts";
 
 /** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
 export interface BusEvents {
@@ -62,7 +63,8 @@ export interface BusEvents {
   "Event:showDialog": [options: { title: string; message: string; buttons: string[] }];
 
   // People
-  showProfileWin: [card: { params: unknown; event: MouseEvent }];
+  /** The frame of the main window shows the card. */
+  showProfileWin: [card: { params: ProfileCard & CardHints; event: MouseEvent }];
   closeProfileWin: [delay: { timeout?: number }];
   profileResize: [];
   hiddenUserDepartments: [users: { userId: UserId; allDepartmentInfo: unknown }[]];

@@ -15,5 +15,6 @@ export const windowPages: WindowPages = {
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
+  profile: () => import("../components/profileCard/CardWindow.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
 };

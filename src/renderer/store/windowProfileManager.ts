@@ -1,4 +1,5 @@
 import type { CallSpec } from "../../bridge/callSpec.ts";
+import type { WindowId } from "../../bridge/ids.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import type { CardHiding, CardSize, ProfileCard } from "../../bridge/profileCard.ts";
@@ -11,6 +12,8 @@ const ask = (spec: CallSpec) => ipcInvoke("invoke_profile_manager", spec);
 export const windowProfileManager = {
   isProfileWinShow: async () => (await ask("isProfileWinShow")) === true,
   isProfileWinFocused: async () => (await ask("isProfileWinFocused")) === true,
+  getPreviousWinId: async () => (await ask("getPreviousWinId")) as WindowId | undefined,
+  getProfileWinId: async () => (await ask("getProfileWinId")) as WindowId | undefined,
   reSizeProfileWin: (size: CardSize) => ask({ reSizeProfileWin: size }),
   foucsOrblue: (isFocused: boolean) => ask({ foucsOrblue: isFocused }),
   hideDelay: (hiding: CardHiding = {}) => ask({ hideDelay: hiding }),

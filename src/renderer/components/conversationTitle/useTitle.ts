@@ -1,6 +1,7 @@
 import { computed } from "vue";
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
+import { UserType } from "../../../common/codes/user.ts";
 import {
   conversationIsSingle,
   getConvName,
@@ -50,5 +51,11 @@ export function useTitle(conversation: () => ConversationInRow | undefined) {
     return conversation()?.convcorpname || externalCompanyName || corpany?.corpShortName || "";
   });
 
-  return { name, unit, title: computed(() => name.value + unit.value), company };
+  /** Whose chat it is. Applications have one too. */
+  const person = computed(() => {
+    const found = peer.value ? personOf(peer.value) : undefined;
+    return found && (found.userType ?? UserType.kNormal) < UserType.kApp ? found : undefined;
+  });
+
+  return { person, name, unit, title: computed(() => name.value + unit.value), company };
 }

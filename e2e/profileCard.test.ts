@@ -1,0 +1,134 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { CHEN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { listeningBrowser } from "./programs.ts";
+import { signedIn } from "./situations.ts";
+
+const TEAM = "平台迁移专项组";
+
+const cardOf = (page: Page, name: string | RegExp) => page.getByRole("dialog", { name });
+const member = (page: Page, name: string) =>
+  page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name });
+const openTeam = (page: Page) => page.getByRole("option", { name: TEAM }).click();
+const titleOf = (page: Page, name: string | RegExp) => page.getByRole("heading", { level: 1, name });
+
+/** Whatever was asked for `delayMs` ago has been answered now. */
+async function outwait(page: Page, delayMs: number) {
+  await ask(page, "debug/disturb", { command: "profile/getUser", delayMs, times: 1 });
+  await ask(page, "profile/getUser", { userId: CHEN });
+}
+
+test("whoever is clicked last is shown alone, and the card is whole and stays where it is", async () => {
+  const { page } = await signedIn();
+  await openTeam(page);
+  await ask(page, "debug/disturb", { command: "profile/getUser", delayMs: 500, times: 1 });
+  await member(page, "陈志远").click();
+  await member(page, "周若彤").click();
+  await cardOf(page, "周若彤").getByText("zhouruotong@qinghe.example").waitFor();
+  await outwait(page, 500);
+  expect(await page.getByRole("dialog").allInnerTexts()).toEqual([expect.not.stringMatching(/志远|8202/)]);
+
+  // The lowest name of the page, and an engine that takes its time.
+  await ask(page, "debug/disturb", { command: "profile/getUser", delayMs: 500, times: 1 });
+  await listOf(page).getByRole("button", { name: "陈志远" }).last().click();
+  const card = cardOf(page, "陈志远");
+  await card.getByRole("heading").waitFor();
+  const before = (await card.boundingBox())!;
+  await card.getByText("平台迁移专项组 技术负责人").waitFor();
+  const after = (await card.boundingBox())!;
+  expect([after.x, after.y]).toEqual([before.x, before.y]);
+  const [width, height] = await page.evaluate(() => [innerWidth, innerHeight]);
+  expect(after.x + after.width).toBeLessThan(width!);
+  expect(after.y + after.height).toBeLessThan(height!);
+});
+
+test("by keys alone a colleague gets another name, which all places take, and a letter", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const title = titleOf(page, "陈志远").getByRole("button");
+  await title.focus();
+  await page.keyboard.press("Enter");
+  const card = cardOf(page, "陈志远");
+  await card.and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Escape");
+  await title.and(page.locator(":focus")).waitFor();
+
+  await page.keyboard.press("Enter");
+  await card.and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await card.getByLabel("备注名").and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("老陈");
+  // What is written neither goes with a click elsewhere nor with a failure.
+  await page.mouse.click(600, 690);
+  await ask(page, "debug/disturb", { command: "profile/changeColleagueRemark", code: 1, times: 1 });
+  await card.getByLabel("备注名").press("Enter");
+  await card.getByText("保存失败，请重试").waitFor();
+  await card.getByLabel("备注名").press("Enter");
+  await card.getByRole("heading", { name: "老陈" }).waitFor();
+  await titleOf(page, "老陈").waitFor();
+  await page.getByRole("option", { name: "老陈" }).first().waitFor();
+
+  const history = await openHistory(app);
+  await openCardWindow(history, CHEN, "陈志远");
+  const window = await pageOf(app, "陈志远");
+  await window.getByRole("heading", { name: "老陈" }).waitFor();
+  await window.getByText("陈志远(Zhiyuan Chen)").waitFor();
+});
+
+const openCardWindow = (by: Page, userId: string, name: string, event = { screenX: 100, screenY: 100 }) =>
+  open(by, "showProfileWin", { userInfo: { userId, name }, title: name, isSelfForceSend: true, event });
+
+test("other windows show cards in one window of its own, which writes to the person and explains refusals there", async () => {
+  const { app, page } = await signedIn();
+  const history = await openHistory(app);
+  const id = await openCardWindow(history, ZHOU, "周若彤", { screenX: 100_000, screenY: 100_000 });
+  expect((await theWindow("周若彤")).bounds).toMatchObject({ width: 320 });
+  const window = await pageOf(app, "周若彤");
+  await window.getByText("zhouruotong@qinghe.example").waitFor();
+  const { width, height } = await page.evaluate(() => ({ width: screen.width, height: screen.height }));
+  const { x, y, ...size } = (await theWindow("周若彤")).bounds;
+  expect([x + size.width <= width, y + size.height <= height]).toEqual([true, true]);
+
+  expect(await openCardWindow(history, CHEN, "陈志远")).toBe(id);
+  await window.getByText("chenzhiyuan@qinghe.example").waitFor();
+  expect(await window.getByRole("dialog").innerText()).not.toContain("若彤");
+  await eventually(async () => expect((await theWindow("陈志远")).bounds).toMatchObject({ x: 100, y: 100 }));
+
+  await window.getByRole("button", { name: "发消息" }).click();
+  await titleOf(page, "陈志远").waitFor();
+  await eventually(() => expect(window.isClosed()).toBe(true));
+
+  // Yu wants to be asked before.
+  await openCardWindow(history, "20000019", "喻清和");
+  await (await pageOf(app, "喻清和")).getByRole("button", { name: "发消息" }).click();
+  await history.getByRole("dialog").getByRole("button").first().waitFor();
+});
+
+test("what a colleague writes about themselves runs nothing, opens nothing but web pages and adds no recipient", async () => {
+  const opened = listeningBrowser();
+  const link = (url: string) => ({ value: "", urlName: "主页", url });
+  const { page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => {
+        const name = "<img src=x onerror='document.title=1'>";
+        const email = "a@b.example?bcc=c@d.example";
+        const values = JSON.stringify({ 1: { value: name }, 3: link("javascript:document.title=2") });
+        change.run`UPDATE policies SET value = replace(value, 'true', 'false') WHERE key = 'customFields'`;
+        change.run`UPDATE people SET name = ${name}, email = ${email}, custom_values = ${values} WHERE id = ${CHEN}`;
+      }),
+  });
+  const title = await page.title();
+  await openChat(page, TOGETHER);
+  await titleOf(page, /img/).getByRole("button").click();
+  const card = page.getByRole("dialog");
+  await card.getByText("主页", { exact: true }).waitFor();
+  expect(await card.getByRole("button", { name: "主页" }).count()).toBe(0);
+  await card.getByRole("button", { name: "bcc" }).click();
+  await eventually(() => expect(opened()).toBe("mailto:a@b.example%3Fbcc%3Dc%40d.example"));
+  expect(await page.title()).toBe(title);
+  expect(await messages(page).count()).toBeGreaterThan(0);
+});

@@ -1,0 +1,68 @@
+import type { CustomField, DepartmentChain, UserRecord } from "../../../bridge/people.ts";
+import { UserProfileFromType } from "../../../common/codes/user.ts";
+import { isValidHttpUrl } from "../../../common/urlHelper.ts";
+import { limitName } from "../../lib/conversation/userNames.ts";
+import type { VisibleFields } from "./visibleFields.ts";
+
+type Person = Partial<UserRecord>;
+
+/** Strangers who were found by their number keep their real name to themselves. */
+export function hasMaskedName({ realName, isStranger }: Person, isFrom = 0): boolean {
+  return (isFrom & UserProfileFromType.addNewExternal) !== 0 && Boolean(realName) && isStranger === true;
+}
+
+/** What somebody is called where people of other companies are shown. */
+export function outsideName(person: Person, isFrom?: number): string {
+  if (hasMaskedName(person, isFrom)) return limitName(person);
+  const { remarkName, name = "", realName, saasRealName, isExternal } = person;
+  const names = isExternal ? [remarkName, saasRealName, realName, name] : [remarkName, name, saasRealName, realName];
+  const first = names.find(Boolean) ?? "";
+  return isExternal && first.includes("*") ? name : first;
+}
+
+/** Without a position of their own people have those that the departments give them. */
+export function positionOf(person: Person, { isOutside, isOwn }: Pick<VisibleFields, "isOutside" | "isOwn">): string {
+  const { position = "", externJob, allDepartmentInfo = [] } = person;
+  const places = allDepartmentInfo.flatMap(({ departmentIdInfoArray }) => departmentIdInfoArray);
+  if (!isOutside) return position || [...new Set(places.map(({ job }) => job).filter(Boolean))].join("、");
+  const mainJob = isOwn ? places.find(({ is_main_department }) => is_main_department)?.job : "";
+  return externJob || mainJob || position;
+}
+
+export interface FieldRow {
+  label: string;
+  value: string;
+  /** A web page to open. */
+  url?: string;
+}
+
+/** The fields that an organisation has added to the profile. Each is for colleagues or for everybody else. */
+export function customRows(
+  fields: readonly CustomField[] = [],
+  { isOutside, isOwn }: Pick<VisibleFields, "isOutside" | "isOwn">,
+): FieldRow[] {
+  const once = new Map(fields.toReversed().map((field) => [field.fieldId, field]));
+  return fields
+    .filter((field) => once.get(field.fieldId) === field)
+    .filter(({ isExternalField }) => (isExternalField ? isOutside : !(isOutside && isOwn)))
+    .map(({ name, fieldType, value, urlInfo }) =>
+      fieldType === 1 ? { label: name, value: urlInfo.name || urlInfo.url, url: urlInfo.url } : { label: name, value },
+    )
+    .filter(({ label, value, url }) => label && value && url !== "")
+    .map(({ url, ...row }) => (url && isValidHttpUrl(url) ? { ...row, url } : row));
+}
+
+/** The first carries the label. */
+export function departmentRows(chains: readonly DepartmentChain[] = [], hasJobs: boolean): string[] {
+  return chains
+    .filter(({ departmentChain }) => departmentChain)
+    .map(({ departmentChainDesc, departmentIdInfoArray }) => {
+      const job = hasJobs && departmentIdInfoArray.at(-1)?.job;
+      return job ? `${departmentChainDesc} ${job}` : departmentChainDesc;
+    });
+}
+
+/** Whatever else stands in an address is part of it: it adds no recipient and no text. */
+export function mailLink(address: string): string {
+  return `mailto:${encodeURIComponent(address).replace("%40", "@")}`;
+}

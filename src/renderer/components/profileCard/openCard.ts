@@ -1,0 +1,39 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import type { CardHints, ProfileCard } from "../../../bridge/profileCard.ts";
+import { UserProfileFromType, UserType } from "../../../common/codes/user.ts";
+import { pageHash, profileShowMode } from "../../../common/windowConfig.ts";
+import { isExternalConv, isGroupConversation } from "../../lib/conversation/rules.ts";
+import { inConversation } from "../../lib/conversation/userNames.ts";
+import { Event } from "../../lib/event.ts";
+import { windowProfileManager } from "../../store/windowProfileManager.ts";
+
+interface Origin extends Omit<ProfileCard, "userInfo" | "event" | "fromConversationId">, CardHints {
+  /** Where the person was met: there they have a nickname, and adding them tells the way. */
+  conversation?: ConversationRecord;
+}
+
+/** Shows who stands behind a face or a name. Applications are nobody. */
+export function openCard(
+  event: MouseEvent,
+  person: Partial<UserRecord> | undefined,
+  { conversation, ...place }: Origin = {},
+): void {
+  if (!person?.userId || (person.userType ?? 0) >= UserType.kApp) return;
+  const userInfo = inConversation(person as UserRecord, conversation);
+  const card = {
+    isSelfForceSend: true,
+    showMode: profileShowMode.personal,
+    isFrom: originIn(conversation),
+    fromConversationId: conversation?.conversationId,
+    ...place,
+  };
+  if (location.hash === pageHash.pooled) windowProfileManager.sendShowProfileEvent(userInfo, { ...card, event });
+  else Event.$emit("showProfileWin", { params: { ...card, userInfo }, event });
+}
+
+function originIn(conversation: ConversationRecord | undefined): number {
+  const { external, group, normal } = UserProfileFromType;
+  if (!conversation) return normal;
+  return (isGroupConversation(conversation) ? group : normal) | (isExternalConv(conversation) ? external : 0);
+}

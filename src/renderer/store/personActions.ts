@@ -1,0 +1,44 @@
+import { ipcSend } from "../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../bridge/people.ts";
+import type { CardOrigin, PersonAction } from "../../bridge/profileCard.ts";
+import { ExternalOperateType, UserProfileFromType } from "../../common/codes/user.ts";
+import type { CheckParams } from "../lib/permission/checker.ts";
+import { ACTION, ADD_CONTACT_FROM, CODE } from "../lib/permission/constant.ts";
+import { $permission } from "../lib/permission/permission.ts";
+import { externalContactTool } from "./externalContactTool.ts";
+import { useUser } from "./modules/User.ts";
+
+/** What a card leads to. It runs in the window behind the card: the card is gone before anything has to be explained. */
+export function actOnPerson(action: PersonAction, person: UserRecord, origin: CardOrigin): void {
+  if (action === "write") write(person);
+  else add(person, origin);
+}
+
+function write(person: UserRecord): void {
+  const me = useUser().currUserInfo.userId;
+  $permission.checkPermission({ action: ACTION.goChat, user: person }, ({ code }) => {
+    if (code === CODE.success && me) ipcSend("newConversitionByUserCard", [person.userId, me]);
+  });
+}
+
+function add(person: UserRecord, origin: CardOrigin): void {
+  const { userId, MVOpenId: openId, corpanyId, corpany } = person;
+  externalContactTool.doExternalPermissionOperation(
+    { uid: userId, openId, corpanyId: corpanyId || corpany?.corpanyId, type: ExternalOperateType.kAdd },
+    { action: ACTION.addContact, userId, openId, ...wayTo(person, origin) },
+  );
+}
+
+/** The other side is told where the person was met. */
+function wayTo(
+  { MVOpenId, senderOfPersonalCard }: UserRecord,
+  { isFrom = 0, fromConversationId: conversationId }: CardOrigin,
+): Pick<CheckParams, "addFrom" | "senderUserId" | "conversationId"> {
+  const { addNewExternal, group, personCard } = UserProfileFromType;
+  if (isFrom & addNewExternal && MVOpenId) return { addFrom: ADD_CONTACT_FROM.kAddFriendSearch };
+  if (isFrom & personCard) {
+    return { addFrom: ADD_CONTACT_FROM.kAddFriendCard, senderUserId: senderOfPersonalCard, conversationId };
+  }
+  if (isFrom & group) return { addFrom: ADD_CONTACT_FROM.kAddFriendRoom, conversationId };
+  return { addFrom: ADD_CONTACT_FROM.kAddFriendSingle };
+}
