@@ -52,7 +52,7 @@ export async function openLongChat(folder: string): Promise<{ app: App; page: Pa
   return { app, page };
 }
 
-async function typeLetters(page: Page, count: number): Promise<Letter[]> {
+export async function typeLetters(page: Page, count: number): Promise<Letter[]> {
   const recorder = await page.evaluateHandle(() => {
     const times: Letter[] = [];
     let pressedAt = 0;

@@ -1,9 +1,15 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
-import { distanceToEnd, field, listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { tellRoom } from "../src/engine/conversation/seats.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { post } from "../src/engine/message/posting.ts";
+import { organisationIn } from "./app.ts";
+import { CHEN, distanceToEnd, field, LIN, listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
@@ -162,6 +168,50 @@ test("guides lead up to the first unread message and down to the first new one",
   await page.keyboard.press("Enter");
   await comesIntoSight(line(page, "回来了"));
   await guide(page, /条新信息|回到最新位置/).waitFor({ state: "detached" });
+});
+
+test("thousands of messages are followed at the end, and those that were never drawn are there on the way up", async () => {
+  const { app, page } = await signedIn();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  onTestFinished(organisation.close);
+  const sayAtOnce = (word: string, count: number) =>
+    organisation.commit((change) => {
+      const room = roomOf(TOGETHER, LIN);
+      for (let number = 1; number <= count; number++) {
+        const content = { contentType: ContentType.TEXT, richMessage: [{ text: `${word} ${number}` }] };
+        post(change, { room, sender: CHEN, content, session: undefined });
+      }
+      tellRoom(change, room);
+    });
+  await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
+  sayAtOnce("未读", 25);
+  await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
+  await openChat(page, TOGETHER);
+  await guide(page, "25条新信息").waitFor();
+
+  sayAtOnce("潮", 2000);
+  await comesIntoSight(line(page, "潮 2000"));
+  await staysAtEnd(page);
+  expect(await messages(page).count()).toBeLessThan(500);
+  await page.locator(`[id="${TOGETHER}"]`).getByText("潮 2000").waitFor();
+
+  const passed = await listOf(page).evaluate(
+    (view) =>
+      new Promise<number[]>((resolve) => {
+        const seen = new Set<number>();
+        const goUp = () => {
+          for (const row of view.querySelectorAll("article")) seen.add(Number(/潮 (\d{4})/.exec(row.textContent)?.[1]));
+          view.scrollTop -= 300;
+          if (seen.has(1800)) resolve([...seen].sort((a, b) => b - a));
+          else requestAnimationFrame(goUp);
+        };
+        goUp();
+      }),
+  );
+  expect(passed).toEqual(passed.map((_, at) => 2000 - at));
+
+  await guide(page, "25条新信息").click();
+  await comesIntoSight(messages(page).filter({ hasText: "以下为新消息" }).getByText("未读 1", { exact: true }));
 });
 
 test("near the end nobody misses what comes: it is listed, counted until it is seen, and in sight after another chat", async () => {

@@ -8,18 +8,31 @@ export interface ReadEvent {
 
 const CHANGED: keyof Events = "conversationChanged";
 const SENT: keyof Events = "messagesSent";
+/** These tell how things are by now: a message may come before them as well. */
+const PASSABLE: readonly string[] = [CHANGED, "messagesRead"] satisfies (keyof Events)[];
 
 /**
  * The same in fewer events, for a flood of messages. The record of a conversation is made when its change is heard, so
- * the last change is enough; and messages that follow each other are told together.
+ * the last change is enough; and messages that follow each other are told together, but for those of this session:
+ * they have a push of their own.
  */
-export function condensed(stored: readonly StoredEvent[]): ReadEvent[] {
+export function condensed(stored: readonly StoredEvent[], session: string | undefined): ReadEvent[] {
   const lastPlaces = new Map(stored.map(({ kind, event }, place) => [kind + event, place]));
   const told: ReadEvent[] = [];
+  let sent: Events["messagesSent"] | undefined;
   for (const [place, { kind, event }] of stored.entries()) {
     if (kind === CHANGED && lastPlaces.get(kind + event) !== place) continue;
-    const next = { kind, event: read(event) };
-    if (!joins(told.at(-1), next)) told.push(next);
+    const next = read(event);
+    if (kind === SENT && isSent(next)) {
+      if (sent && (sent.session === session) === (next.session === session)) {
+        sent.ids.push(...next.ids);
+        continue;
+      }
+      sent = next;
+    } else if (!PASSABLE.includes(kind)) {
+      sent = undefined;
+    }
+    told.push({ kind, event: next });
   }
   return told;
 }
@@ -33,11 +46,5 @@ function read(event: string): unknown {
   }
 }
 
-/** Whether the messages of one event now stand with those of the one before. */
-function joins(before: ReadEvent | undefined, next: ReadEvent): boolean {
-  if (before?.kind !== SENT || next.kind !== SENT) return false;
-  const [known, added] = [before.event, next.event] as Partial<Events["messagesSent"]>[];
-  if (!Array.isArray(known?.ids) || !Array.isArray(added?.ids) || known.session !== added.session) return false;
-  known.ids.push(...added.ids);
-  return true;
-}
+const isSent = (event: unknown): event is Events["messagesSent"] =>
+  Array.isArray((event as Partial<Events["messagesSent"]> | undefined)?.ids);

@@ -73,7 +73,7 @@ function open(startRecordText: string): OpenOutcome {
     if (damaged) restoreServer(context);
     i18n.locale = recall(context.installation, "language") ?? i18n.locale;
     follower = followEvents(context.organisation, dataDir, (events) => {
-      for (const event of condensed(events)) hear(event, context);
+      for (const event of condensed(events, context.session.fingerprint)) hear(event, context);
     });
     removeAllRemains(context);
     heedFailure = (error) => warnOfTrouble(context, error);

@@ -18,8 +18,8 @@ export interface Follower {
 const LOOK_AGAIN_AFTER_MS = [10, 100];
 const CLOCK_MS = { watched: 1000, unwatched: 150 };
 const EVENTS_AT_ONCE = 500;
-/** Nobody notices the wait, and under a flood fewer words tell all that came meanwhile. */
-const PACE = { everyMs: 50, atOnce: 4 };
+/** Under a flood fewer words tell all that came meanwhile, and pages draw only the last of it. */
+const PACE = { everyMs: 200, atOnce: 6 };
 
 /**
  * Hears every event of the organisation once and in order, those that come close together at once. An installation

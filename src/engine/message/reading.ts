@@ -74,9 +74,10 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
         UPDATE messages SET confirmations = min(confirmations + 1, recipients)
         WHERE number IN (SELECT value FROM json_each(${numbers})) RETURNING id, room, sender, flag`;
       for (const [room, messages] of Map.groupBy(read, (message) => message.room)) {
-        for (const [sender, own] of Map.groupBy(messages, (message) => message.sender)) {
-          change.announce("messagesRead", { ids: own.map(({ id }) => id), userIds: [sender, me], msgtype: 1 });
-        }
+        const tell = (userId: UserId, concerned: typeof messages) =>
+          change.announce("messagesRead", { ids: concerned.map(({ id }) => id), userIds: [userId], msgtype: 1 });
+        tell(me, messages);
+        for (const [sender, own] of Map.groupBy(messages, (message) => message.sender)) tell(sender, own);
         const wantedReceipt = messages.some(({ flag }) => flag & MessageFlag.kEnterNeedReadMode);
         if (wantedReceipt) tellRoom(change, room, { only: [me] });
       }

@@ -20,6 +20,7 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
 
   /** Behind another tab it has no size, and says nothing true about its place. */
   const shown = () => (element.value?.clientHeight ? element.value : undefined);
+  const isPushedUp = () => performance.now() - pushedUpAt < HAND_LASTS_MS;
   const measure = (view: HTMLElement) => ({ offset: view.scrollTop, range: view.scrollHeight - view.clientHeight });
 
   function moveTo(view: HTMLElement, offset: number): void {
@@ -34,7 +35,7 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     const now = measure(view);
     const moved = now.offset - last.offset;
     // Rows may change at the very moment when somebody leaves the end. They must not be pulled back.
-    const isByHand = performance.now() - pushedUpAt < HAND_LASTS_MS || (moved < 0 && now.range >= last.range);
+    const isByHand = isPushedUp() || (moved < 0 && now.range >= last.range);
     const isEndMoved = now.range !== last.range && !isByHand;
     last = now;
     if (isAtEnd.value && isEndMoved) moveTo(view, now.range);
@@ -80,6 +81,7 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
   return {
     isAtEnd: readonly(isAtEnd),
     wantedId: readonly(wantedId),
+    isFollowing: () => isAtEnd.value && !isPushedUp(),
     shown,
     update,
     showEnd,

@@ -92,12 +92,25 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     return isRead && count > 0;
   }
 
+  /** For whoever is at the end. */
+  function keepNewest(count: number): void {
+    const older = messages.currMessages.value.slice(0, -count);
+    messages.DEL_MESSAGES(older.map(({ messageId }) => messageId));
+  }
+
   /** Where somebody reads: the first message in sight, or nothing at the end of the conversation. */
   function rememberPlace(messageId: MessageId | undefined, bottom?: number): void {
     if (state.currentConversationId) setConversationVisibleMsg(state.currentConversationId, messageId, bottom);
   }
 
-  return { selectConversation, showNewest, loadMsgItemCurrMessageById, loadConversationMessage, rememberPlace };
+  return {
+    selectConversation,
+    showNewest,
+    loadMsgItemCurrMessageById,
+    loadConversationMessage,
+    keepNewest,
+    rememberPlace,
+  };
 }
 
 /** Fills the place for messages, and begins above the unread ones. */

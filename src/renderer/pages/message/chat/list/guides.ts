@@ -1,5 +1,6 @@
 import { computed, type Ref, ref, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../../bridge/ids.ts";
+import { bigIntMoreThanOther } from "../../../../../common/bigIntTool.ts";
 import { hiddenEditor } from "../../../../lib/conversation/rules.ts";
 import { useBus } from "../../../../lib/listening.ts";
 import { t, tc } from "../../../../lib/translator.ts";
@@ -16,6 +17,13 @@ interface Guide {
 }
 
 const placeOf = (id: MessageId | undefined) => useMessage().currMessages.findIndex(({ messageId }) => messageId === id);
+
+/** Also when it is above all that is listed. */
+function isAbove(id: MessageId, shown: MessageId): boolean {
+  const place = placeOf(id);
+  const [first] = useMessage().currMessages;
+  return place < 0 ? bigIntMoreThanOther(id, first?.messageId ?? id) === -1 : place < placeOf(shown);
+}
 
 /** The way to the first unread message, when a chat comes into sight with it above the view. */
 export function useUpGuide({
@@ -59,7 +67,7 @@ export function useUpGuide({
     const first = candidate ?? (isAhead.value ? firstUnreadId.value : undefined);
     candidate = undefined;
     if (!top || !first) return;
-    isAhead.value = placeOf(first) < placeOf(top.messageId) && placeOf(first) >= 0;
+    isAhead.value = isAbove(first, top.messageId);
     if (isAhead.value) firstUnreadId.value = first;
   });
 

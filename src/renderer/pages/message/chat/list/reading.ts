@@ -13,6 +13,7 @@ import { useSeeing } from "./seeing.ts";
 const FETCH_WITHIN_PX = 1500;
 /** Nearer to the newest message nobody reads older ones: what comes is listed at once. */
 const NEAR_END_PX = 200;
+const LOWEST_ROW_PX = 36;
 const FOUND_FOR_MS = 800;
 
 export type Reading = ReturnType<typeof useReading>;
@@ -118,6 +119,18 @@ export function useReading(element: Ref<HTMLElement | null>) {
     isEndAwaited = false;
     showEnd();
   });
+
+  /** Of thousands that come one after the other only the newest are drawn. On the way up the others are read again. */
+  watch(
+    () => store.currMessages,
+    ({ length }) => {
+      const needed = Math.ceil(((element.value?.clientHeight ?? 0) + FETCH_WITHIN_PX) / LOWEST_ROW_PX);
+      // With a box at each message, some may be picked.
+      if (length <= 2 * needed || !scroller.isFollowing() || store.showMultiSelectCheckbox) return;
+      store.keepNewest(needed);
+      showEnd();
+    },
+  );
 
   /** Also what the engine is slow to take. */
   watch(
