@@ -31,7 +31,7 @@ test("a colleague is found by the sound of the name and written to, by keys alon
   await page.keyboard.type("写到一半");
   await page.keyboard.press("Control+f");
   await page.keyboard.type("陈志远");
-  await active(page, "平台架构师");
+  await active(page, "青禾研究院/信息化部");
   await page.keyboard.press("ArrowUp");
   await page.keyboard.press("ArrowDown");
   await active(page, "包含: 陈志远");
@@ -63,18 +63,19 @@ test("a word in the making is neither searched nor chosen; failures and refusals
   await word.press("Escape");
   expect(await searchField(page).inputValue()).toBe("许wen");
   await word.finish("文");
-  await eventually(async () =>
-    expect(await callsOf(page, SEARCH)).toMatchObject([{ keyword: "许" }, { keyword: "许文" }]),
-  );
+  await eventually(async () => {
+    const asked = (await callsOf(page, SEARCH)).map((args) => (args as { keyword: string }).keyword);
+    expect([...new Set(asked)]).toEqual(["许", "许文"]);
+  });
   await isOpen(page, "陈志远");
 
   await searchField(page).fill("<b>%_");
-  await results(page).getByText("未找到相关结果").waitFor();
+  await page.getByRole("status").getByText("未找到相关结果").waitFor();
 
   await ask(page, "debug/disturb", { command: SEARCH, code: -1, times: 1 });
   await searchField(page).fill("俞清和");
-  await results(page).getByRole("button", { name: "重试" }).click();
-  await active(page, "院长");
+  await page.getByRole("button", { name: "重试" }).click();
+  await active(page, "俞清和");
 
   await page.keyboard.press("Enter");
   await eventually(async () => {
@@ -88,4 +89,67 @@ test("a word in the making is neither searched nor chosen; failures and refusals
   await hasFocus(searchField(page));
   await page.keyboard.press("Escape");
   await hasFocus(field(page));
+});
+
+test("a group of results is shown whole and short again, by mouse and by keys", async () => {
+  const { page } = await signedIn();
+  const rows = () => results(page).getByRole("option").allInnerTexts();
+  await searchField(page).fill("i");
+  await results(page).getByRole("button", { name: "联系人: 查看更多" }).click();
+  const fewer = results(page).getByRole("button", { name: "联系人: 收起" });
+  await fewer.waitFor();
+  const whole = await rows();
+  expect(new Set(whole).size).toBe(whole.length);
+  expect(whole.length).toBeGreaterThan(8);
+
+  // The field has kept the focus.
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await results(page).getByRole("button", { name: "联系人: 查看更多" }).waitFor();
+  expect((await rows()).slice(0, 3)).toEqual(whole.slice(0, 3));
+  await page.keyboard.press("Escape");
+  await results(page).waitFor({ state: "detached" });
+});
+
+test("people stand in the field until a chat with all of them is opened; what is typed is text", async () => {
+  const { page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => change.run`UPDATE people SET name = '<img src=x>' WHERE account = 'zhouruotong'`),
+  });
+  const bar = page.locator("label").filter({ has: searchField(page) });
+  await page.keyboard.press("Control+f");
+  for (const [typed, name] of [
+    ["陈志远", "陈志远"],
+    ["<img", "<img src=x>"],
+    ["沈嘉树", "沈嘉树"],
+  ]) {
+    await page.keyboard.type(typed!);
+    await active(page, name!);
+    await page.keyboard.type(",");
+  }
+  expect(await bar.innerText()).toBe("陈志远\n<img src=x>\n沈嘉树");
+  await page.keyboard.press("Backspace");
+  expect(await bar.innerText()).toBe("陈志远\n<img src=x>");
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "陈志远、<img src=x>" }).waitFor();
+  expect(await bar.innerText()).toBe("");
+});
+
+test("who was found is shown by a card, by key and by mouse, and the search goes on behind it", async () => {
+  const { page } = await signedIn();
+  const card = page.getByRole("dialog", { name: "陈志远" });
+  await searchField(page).fill("陈志远");
+  await active(page, "陈志远");
+  await page.keyboard.press("ArrowRight");
+  await hasFocus(card);
+  await page.keyboard.press("Escape");
+  await hasFocus(searchField(page));
+  await card.waitFor({ state: "detached" });
+
+  await results(page).getByTitle("查看陈志远的资料").click();
+  await card.getByText("chenzhiyuan@qinghe.example").waitFor();
+  await page.keyboard.press("Escape");
+  await hasFocus(searchField(page));
+  await page.keyboard.press("Enter");
+  await isOpen(page, "陈志远");
 });

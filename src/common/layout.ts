@@ -7,6 +7,8 @@ export const defaultValue = {
   sideNavBar: 60,
   homeChat: 250,
   homeEditor: 150,
+  /** What a search has found is never narrower. */
+  homeSearchList: 320,
   homeSideBar: 120,
   homeSideBarMax: 200,
   historyPicker: 360,

@@ -23,3 +23,12 @@ export function isPicked(id: ConversationId, picked: readonly PickedTarget[], me
       : target.conversationId === id,
   );
 }
+
+/** Also by the chat with them. */
+export function isPersonPicked(id: UserId, picked: readonly PickedTarget[], me: UserId | undefined): boolean {
+  return picked.some((target) =>
+    "userId" in target
+      ? target.userId === id
+      : getUserIdFromSingleConv(conversation_cache.getConv(target.conversationId), me) === id,
+  );
+}

@@ -159,6 +159,9 @@ export const hiddenConversationHistory = (conversation: Some<"conversationId">):
 
 // What an id alone tells
 
+/** Notices of the drive and the document service are for Windows alone. */
+export const isOfferedHere = (id: string): boolean => !isCaboraNotificationConversation(id) || isWin32();
+
 export const isWorkbenAppConversation = (id: string): boolean => id.startsWith("O");
 export const isChatApplyConversation = (id: string): boolean => id === CHAT_APPLICATIONS;
 export const isEmergencyConversation = (id: string): boolean => id === "Y:10077";

@@ -7,15 +7,20 @@ interface Colours {
 
 const SYNTAX = /[\\^$.*+?()[\]{}|]/g;
 
+/** Splits a text so that every second part is one of the words. Nothing when there is no word. */
+export function hitsOf(words: readonly string[] = []): RegExp | undefined {
+  const patterns = words.filter(Boolean).map((word) => word.replace(SYNTAX, "\\$&"));
+  return patterns.length > 0 ? new RegExp(`(${patterns.join("|")})`, "gi") : undefined;
+}
+
 /** Marks what was searched for in markup. */
 export function addSearchKeyTag(
   words: string[] | undefined,
   markup: string,
   { textColor = "#267EF0", backgroundColor = "#fffb3c" }: Colours = {},
 ): string {
-  const patterns = words?.filter(Boolean).map((word) => word.replace(SYNTAX, "\\$&")) ?? [];
-  if (patterns.length === 0 || !markup) return markup;
-  const hits = new RegExp(`(${patterns.join("|")})`, "gi");
+  const hits = hitsOf(words);
+  if (!hits || !markup) return markup;
   const opening = `<span class="search_key_tag" style="background-color:${backgroundColor};color:${textColor}">`;
 
   const template = parseHarmless(markup);

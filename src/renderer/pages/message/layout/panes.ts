@@ -18,12 +18,17 @@ export interface Pane {
 
 /** However large the editor, some messages stay in sight. */
 const LEAST_FOR_MESSAGES = 160;
+const LEAST_BESIDE_FOUND = 40;
 const NARROWEST_DRAGGED_SIDE_BAR = 140;
 
 const within = (size: number, { least, most }: Limits) => Math.max(least, Math.min(most, Math.round(size)));
 
 /** A size that somebody has chosen once stays so in every chat, and after the next start. */
-function usePane(name: "homeChat" | "homeEditor" | "homeSideBar", shown: () => Limits, dragged = shown) {
+function usePane(
+  name: "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList",
+  shown: () => Limits,
+  dragged = shown,
+) {
   const wanted = ref(getValueFromCache(name));
   onMounted(async () => {
     wanted.value = await getValue(name);
@@ -77,6 +82,12 @@ export function useListPane(pageWidth: () => number): Pane {
 export function useEditorPane(columnHeight: () => number): Pane {
   return usePane("homeEditor", () => ({ least: defaultValue.homeEditor, most: columnHeight() - LEAST_FOR_MESSAGES }))
     .pane;
+}
+
+/** Lies over the chat, of which a little stays in sight. */
+export function useFoundPane(): Pane {
+  const most = () => innerWidth - defaultValue.sideNavBar - LEAST_BESIDE_FOUND;
+  return usePane("homeSearchList", () => ({ least: defaultValue.homeSearchList, most: most() })).pane;
 }
 
 export function useSideBarPane(): Pane {

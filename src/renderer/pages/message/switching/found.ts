@@ -2,8 +2,7 @@ import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
-import { ACTION, CODE } from "../../../lib/permission/constant.ts";
-import { $permission } from "../../../lib/permission/permission.ts";
+import { mayVisit } from "../../../lib/permission/visiting.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { openConversation, openExternalFolder } from "../chatList/opening.ts";
@@ -33,10 +32,6 @@ export async function openWith(people: UserId[]): Promise<boolean> {
   return conversation !== null && openFound(conversation.conversationId);
 }
 
-/** Somebody who has not accepted yet can be visited: the chat says what is missing. */
 export async function openWithPerson(user: UserRecord): Promise<boolean> {
-  const code = await new Promise((resolve) =>
-    $permission.checkPermission({ action: ACTION.goChat, user }, (result) => resolve(result.code)),
-  );
-  return (code === CODE.success || code === CODE.noChatPermissionByNotFriend) && openWith([user.userId]);
+  return (await mayVisit(user)) && openWith([user.userId]);
 }

@@ -1,9 +1,8 @@
 import { nextTick } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
-import { isCaboraNotificationConversation } from "../../../lib/conversation/rules.ts";
+import { isOfferedHere } from "../../../lib/conversation/rules.ts";
 import { Event } from "../../../lib/event.ts";
-import { isWin32 } from "../../../lib/platform.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { ConversationEntry, ConversationList } from "../../../store/modules/message/state.ts";
 import { isFolder } from "../chatList/folders.ts";
@@ -12,10 +11,8 @@ import { firstUnread, roundFrom } from "./unreadOrder.ts";
 
 // From one conversation to another without a click on its row.
 
-/** Notices of the drive and the document service are for Windows alone. */
 export function offered(entries: ConversationList): ConversationList {
-  if (isWin32()) return entries;
-  return entries.filter(({ conversationId }) => !isCaboraNotificationConversation(conversationId));
+  return entries.filter(({ conversationId }) => isOfferedHere(conversationId));
 }
 
 function shownList(): ConversationList {
