@@ -82,6 +82,18 @@ export function focusedWindow(): Promise<number> {
   return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_ACTIVE_WINDOW")).readUInt32LE());
 }
 
+/** Gives the window manager another name. Answers with the one it had. */
+export function renameWindowManager(name: string): Promise<string> {
+  return onDisplay(async ({ client, root }) => {
+    const [title, text] = await Promise.all([atom(client, "_NET_WM_NAME"), atom(client, "UTF8_STRING")]);
+    const manager = (await property(client, root, "_NET_SUPPORTING_WM_CHECK")).readUInt32LE();
+    const before = String(await property(client, manager, "_NET_WM_NAME"));
+    client.ChangeProperty(0, manager, title, text, 8, name);
+    await property(client, manager, "_NET_WM_NAME"); // answered after that
+    return before;
+  });
+}
+
 /** Whether a window's program has bound Ctrl+Q to itself. */
 export function isQuitKeyBound(window: number): Promise<boolean> {
   return onDisplay(async ({ client, root }) => {

@@ -1,8 +1,8 @@
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import { openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
-import type { DesktopWindow } from "./desktop.ts";
+import { type DesktopWindow, renameWindowManager } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, doubleClick, drag, press } from "./input.ts";
 import { signedIn, withoutServer } from "./situations.ts";
@@ -79,6 +79,18 @@ test("buttons and Escape do what they say, each to its own window", async () => 
   expect(await isMinimised()).toBeFalsy();
   await press("Escape");
   await eventually(async () => expect(await isMinimised()).toBe(true));
+});
+
+test("where windows cannot be minimised, no button offers it", async () => {
+  const name = await renameWindowManager("i3");
+  onTestFinished(async () => void (await renameWindowManager(name)));
+  const { page } = await signedIn();
+  const buttons = () =>
+    page
+      .getByRole("toolbar")
+      .getByRole("button")
+      .evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
+  await eventually(async () => expect(await buttons()).toEqual(["最大化"]));
 });
 
 test("a window of fixed size can fill the screen, and has its size again afterwards", async () => {

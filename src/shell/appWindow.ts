@@ -64,6 +64,10 @@ export class AppWindow implements ShellWindow {
     await this.#shelter.ask((question) => this.#shelter.order("askHandle", question));
   }
 
+  isMinimizable(): Promise<boolean> {
+    return this.#shelter.ask((question) => this.#shelter.order("askMinimizable", question));
+  }
+
   async isResponding(withinMs: number): Promise<boolean> {
     const answered = this.#shelter.ask<boolean>((question) => this.#shelter.order("isResponding", question));
     return Promise.race([answered, sleep(withinMs, false)]);

@@ -11,6 +11,7 @@ export interface WindowOrders {
   focus: [];
   blur: [];
   minimize: [];
+  askMinimizable: [question: number];
   setMaximized: [on: boolean];
   setFullScreen: [on: boolean];
   setAlwaysOnTop: [on: boolean];

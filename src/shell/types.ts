@@ -57,6 +57,8 @@ export interface ShellWindow {
   isFullScreen(): boolean;
   isNormal(): boolean;
   isResizable(): boolean;
+  /** Whether the desktop has a place for minimised windows. */
+  isMinimizable(): Promise<boolean>;
   isAlwaysOnTop(): boolean;
   /** Windows are made one after the other, which takes long on a busy machine. */
   whenMade(): Promise<void>;

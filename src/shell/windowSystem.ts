@@ -5,7 +5,16 @@ import { BOUNDING, rounded, SET } from "./corners.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
 import { NewWindows } from "./newWindows.ts";
 import { draggedBounds, readPointer } from "./pointer.ts";
-import { type Atoms, ask, connectToDisplay, internAtoms, readNumbers, treeOf, type XWindow } from "./xConnection.ts";
+import {
+  type Atoms,
+  ask,
+  connectToDisplay,
+  internAtoms,
+  readNumbers,
+  readText,
+  treeOf,
+  type XWindow,
+} from "./xConnection.ts";
 
 /** What the window manager, or the person through it, can change. */
 export interface WindowState {
@@ -211,6 +220,12 @@ export class WindowSystem {
 
   minimize(window: XWindow) {
     this.#x.SendClientMessage(this.#root, window, this.#atoms.WM_CHANGE_STATE, 32, [ICONIC]);
+  }
+
+  /** Of the window managers we know only i3 cannot. It leaves the wish unheard. */
+  async canMinimize(): Promise<boolean> {
+    const [manager = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_SUPPORTING_WM_CHECK);
+    return (await readText(this.#x, manager, this.#atoms._NET_WM_NAME)) !== "i3";
   }
 
   /** Minimises the windows of all other programs, or brings back those that were. */

@@ -60,6 +60,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   focus: ({ window }) => system.focus(window),
   blur: () => system.blur(),
   minimize: ({ window }) => system.minimize(window),
+  askMinimizable: async (_, question) => report("answered", question, await system.canMinimize()),
   setMaximized: ({ window }, on) => system.setState(window, on, "MAXIMIZED_VERT", "MAXIMIZED_HORZ"),
   setFullScreen: ({ window }, on) => system.setState(window, on, "FULLSCREEN"),
   setAlwaysOnTop: ({ window }, on) => system.setState(window, on, "ABOVE"),

@@ -10,6 +10,8 @@ const ATOMS = [
   "WM_NORMAL_HINTS",
   "_NET_ACTIVE_WINDOW",
   "_NET_CLIENT_LIST",
+  "_NET_SUPPORTING_WM_CHECK",
+  "_NET_WM_NAME",
   "_NET_WM_STATE",
   "_NET_WM_STATE_FULLSCREEN",
   "_NET_WM_STATE_MAXIMIZED_VERT",
@@ -39,10 +41,20 @@ export async function internAtoms(x: XClient): Promise<Atoms> {
 }
 
 /** A property that is made of 32-bit numbers. Empty when it is not set, or its window is gone. */
-export function readNumbers(x: XClient, window: XWindow, name: number): Promise<number[]> {
+export async function readNumbers(x: XClient, window: XWindow, name: number): Promise<number[]> {
+  const data = await readProperty(x, window, name);
+  return Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4));
+}
+
+/** Empty as above. */
+export async function readText(x: XClient, window: XWindow, name: number): Promise<string> {
+  return String(await readProperty(x, window, name));
+}
+
+function readProperty(x: XClient, window: XWindow, name: number): Promise<Buffer> {
   return ask<{ data: Buffer }>((reply) => x.GetProperty(0, window, name, 0, 0, 1024, reply)).then(
-    ({ data }) => Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4)),
-    () => [],
+    ({ data }) => data,
+    () => Buffer.alloc(0),
   );
 }
 

@@ -5,6 +5,7 @@ import { ipcInvoke, ipcInvokeCurrentWindow, ipcOn } from "../../../bridge/pageHe
 export const ownWindow = reactive({
   isLarge: false,
   isResizable: false,
+  isMinimizable: true,
   /** The page draws its own title bar: none is ever drawn around it. */
   hasOwnTopBar: false,
 });
@@ -20,6 +21,7 @@ export async function followOwnWindow(): Promise<void> {
   });
   addEventListener("resize", askWhetherResizable); // the pointer is inside already when somebody signs in
   ownWindow.isLarge = (await isMaximised()) || (await isFullScreen());
+  ownWindow.isMinimizable = (await ipcInvokeCurrentWindow("isMinimizable")) !== false;
 }
 
 /** Nobody tells when this changes: asked whenever the pointer comes in, before it can reach an edge. */
