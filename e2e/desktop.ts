@@ -82,6 +82,12 @@ export function focusedWindow(): Promise<number> {
   return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_ACTIVE_WINDOW")).readUInt32LE());
 }
 
+export function isOnAllWorkspaces(window: number): Promise<boolean> {
+  return onDisplay(
+    async ({ client }) => (await property(client, window, "_NET_WM_DESKTOP")).readUInt32LE() === 2 ** 32 - 1,
+  );
+}
+
 /** Gives the window manager another name. Answers with the one it had. */
 export function renameWindowManager(name: string): Promise<string> {
   return onDisplay(async ({ client, root }) => {

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, startApp, WITH_RESERVE } from "./app.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
-import { amidTooltips, askToClose, letHiddenWindowsEscape, listWindows } from "./desktop.ts";
+import { amidTooltips, askToClose, isOnAllWorkspaces, letHiddenWindowsEscape, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { withoutServer } from "./situations.ts";
@@ -43,6 +43,14 @@ test("a window opens in its size, once, and comes to the front when it is asked 
   expect(await titles()).toEqual(["Kelvo", "回执详情", "设置"]);
   const window = (await listWindows()).find(({ title }) => title === "设置");
   expect(window?.bounds).toEqual({ x: 669, y: 269, width: 582, height: 542 });
+});
+
+test("windows beside the main one are on all workspaces", async () => {
+  const { page } = await withoutServer();
+  await open(page, "showSettingWin");
+  const windows = await Promise.all(["Kelvo", "设置"].map(theWindow));
+  const areEverywhere = () => Promise.all(windows.map(({ id }) => isOnAllWorkspaces(id)));
+  await eventually(async () => expect(await areEverywhere()).toEqual([false, true]));
 });
 
 test("windows asked for at once each get their own parameters and place", async () => {

@@ -26,7 +26,7 @@ export interface WindowState {
 
 /** Extra states a window manager keeps for a window, named as it names them. */
 export type StateName =
-  "FULLSCREEN" | "MAXIMIZED_VERT" | "MAXIMIZED_HORZ" | "ABOVE" | "SKIP_TASKBAR" | "DEMANDS_ATTENTION";
+  "FULLSCREEN" | "MAXIMIZED_VERT" | "MAXIMIZED_HORZ" | "ABOVE" | "SKIP_TASKBAR" | "STICKY" | "DEMANDS_ATTENTION";
 
 export interface WindowSystemEvents {
   changed(window: XWindow, state: WindowState): void;
@@ -40,7 +40,6 @@ interface Dressed {
   /** The window in which it lies while it is not shown. */
   home: XWindow;
   wantedStates: Set<StateName>;
-  onAllWorkspaces: boolean;
   minimum?: Size;
   maximum?: Size;
   /** Radius of the corners that are cut out of it. */
@@ -135,7 +134,6 @@ export class WindowSystem {
       shown: false,
       home: this.#limbo,
       wantedStates: new Set(),
-      onAllWorkspaces: false,
       order: Promise.resolve(),
     });
   }
@@ -150,7 +148,7 @@ export class WindowSystem {
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
       this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
       if (!activate) this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
-      if (known.onAllWorkspaces)
+      if (known.wantedStates.has("STICKY"))
         this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_DESKTOP, ATOM.CARDINAL, 32, [ALL_WORKSPACES]);
       const taken = stateWritten(known); // a window hidden before that would stay in the manager's list for good
       this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
@@ -212,10 +210,9 @@ export class WindowSystem {
     this.#x.RaiseWindow(window);
   }
 
-  /** From its next showing on. */
+  /** From its next showing on. Some window managers heed this state, others only the workspace that a window names. */
   showOnAllWorkspaces(window: XWindow) {
-    const known = this.#windows.get(window);
-    if (known) known.onAllWorkspaces = true;
+    this.#windows.get(window)?.wantedStates.add("STICKY");
   }
 
   minimize(window: XWindow) {
