@@ -48,6 +48,18 @@ export const UserQuerySource = {
 } as const;
 export type UserQuerySource = ValueOf<typeof UserQuerySource>;
 
+/** Numbers by which the organisation names the fields of a profile that members cannot change. */
+export const ProfileField = {
+  name: 1,
+  gender: 2,
+  email: 4,
+  englishName: 5,
+  mobile: 6,
+  phone: 7,
+  position: 8,
+  avatar: 9,
+} as const;
+
 /** The profile card's layout. */
 export const UserProfileShowType = {
   InternalUserType: 0,

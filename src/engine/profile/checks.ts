@@ -2,12 +2,14 @@ import type { CheckCommands } from "../../bridge/commands/profileSignIn.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { LoginResult } from "../../bridge/signIn.ts";
 import { Obstacle } from "../../common/codes/signIn.ts";
+import { ProfileField } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 import { type Account, accountOf } from "./accounts.ts";
 import { digitsOf, isCode, phoneTarget, sendCode, wrongCode } from "./codes.ts";
+import { policy } from "./policies.ts";
 import { deviceOf } from "./session.ts";
 import { DEVICE_CHECKS, deviceLocked, isDeviceLocked, obstacleOf, proceed, provenSignIn } from "./signIn.ts";
 
@@ -24,12 +26,14 @@ type BindingCommand =
 export const binding: Handlers<Pick<CheckCommands, BindingCommand>> = {
   "profile/SendModifyMobileCheckCode": ({ internationCode, mobile }, context) => {
     const userId = whoBinds(context);
+    refuseFixed(context, userId);
     refuseTaken(context, userId, mobile);
     sendCode(context, "binding", phoneTarget(internationCode, mobile));
   },
 
   "profile/MobifyMobile": ({ internationCode, mobile, checkCode }, context) => {
     const userId = whoBinds(context);
+    refuseFixed(context, userId);
     refuseTaken(context, userId, mobile);
     if (!isCode(context, "binding", phoneTarget(internationCode, mobile), checkCode)) throw wrongCode();
     context.organisation.commit((change) => {
@@ -74,6 +78,13 @@ function whoBinds(context: Context): UserId {
   const mayBind = obstacle?.code === Obstacle.binding || (signIn.knowsColleague && isDeviceCheck(obstacle));
   if (obstacle && !mayBind) throw obstacle;
   return signIn.userId;
+}
+
+/** Where members cannot change their number, whoever lacks one can still bind it. */
+function refuseFixed({ organisation, session }: Context, userId: UserId): void {
+  if (!session.userId || !policy(organisation, "noEditDefaultFields").includes(ProfileField.mobile)) return;
+  const bound = organisation.row`SELECT 1 FROM people WHERE id = ${userId} AND mobile <> '' AND is_mobile_verified`;
+  if (bound) throw new Refusal(FAILED, i18n.t("你没有权限进行此操作"));
 }
 
 /** A sign-in by phone must find one person in each company. */

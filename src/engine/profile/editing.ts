@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import type { PeopleCommands } from "../../bridge/commands/profilePeople.ts";
+import { ProfileField } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
@@ -9,9 +10,6 @@ import { addPicture, removePicture } from "./pictures.ts";
 import { policy } from "./policies.ts";
 import type { CustomValues } from "./records.ts";
 import { spell } from "./spelling.ts";
-
-/** Numbers by which the organisation names the fields that members cannot change. */
-const Field = { name: 1, gender: 2, englishName: 5, phone: 7, avatar: 9 } as const;
 
 const LARGEST_PICTURE = 10 * 1024 * 1024;
 const PNG_BEGINS = Buffer.from("89504e470d0a1a0a", "hex");
@@ -30,7 +28,7 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
     if (!name) throw new Refusal(FAILED, i18n.t("姓名不能为空"));
     const { pinyin, initials } = await spell(name);
     const fixed = policy(organisation, "noEditDefaultFields");
-    const may = (field: keyof typeof Field) => !fixed.includes(Field[field]);
+    const may = (field: keyof typeof ProfileField) => !fixed.includes(ProfileField[field]);
 
     organisation.commit((change) => {
       const before = change.row<StoredProfile>`
@@ -55,7 +53,7 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
   },
 
   "profile/ModifyUserAvator": async ({ avatarUrl: file }, { organisation, me }) => {
-    if (policy(organisation, "noEditDefaultFields").includes(Field.avatar)) {
+    if (policy(organisation, "noEditDefaultFields").includes(ProfileField.avatar)) {
       throw new Refusal(FAILED, i18n.t("你没有权限进行此操作"));
     }
     if ((await stat(file)).size > LARGEST_PICTURE) throw new Refusal(FAILED, i18n.t("图片过大"));

@@ -101,6 +101,25 @@ test("the profile keeps what its owner may change, and tells why not", async () 
   ]);
 });
 
+test("where members cannot change their number, only those without one bind any", async () => {
+  const file = openOrganisation(organisation.file);
+  const fix = (fields: string) =>
+    file.commit((change) => change.run`UPDATE policies SET value = ${fields} WHERE key = 'noEditDefaultFields'`);
+  const phone = { internationCode: "86", mobile: "15499990066" };
+  const before = file.row<{ value: string }>`SELECT value FROM policies WHERE key = 'noEditDefaultFields'`!.value;
+  fix("[6]");
+
+  expect((await client.ask("profile/SendModifyMobileCheckCode", phone)).message).toContain("没有权限");
+  file.commit((change) => change.run`UPDATE people SET mobile = '', is_mobile_verified = 0 WHERE id = ${LIN}`);
+  expect((await client.ask("profile/SendModifyMobileCheckCode", phone)).code).toBe(0);
+  const bound = await client.ask("profile/MobifyMobile", { ...phone, checkCode: await client.lastCode() });
+  expect(bound.code).toBe(0);
+  expect((await client.ask("profile/MobifyMobile", { ...phone, checkCode: "000000" })).message).toContain("没有权限");
+
+  fix(before);
+  file.close();
+});
+
 test("a new picture has a new address, and only pictures are taken", async () => {
   const address = async () => (await client.ask("profile/getUser", { userId: LIN })).data.avatarUrl;
   const [picture, text] = [join(client.dataDir, "new.png"), join(client.dataDir, "secret.png")];

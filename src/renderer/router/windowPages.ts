@@ -12,6 +12,7 @@ export const windowPages: WindowPages = {
   authWin: () => import("../components/permission/AuthorisationWindow.vue"),
   authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
   contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
+  editprofile: () => import("../pages/editProfile/EditProfilePage.vue"),
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),

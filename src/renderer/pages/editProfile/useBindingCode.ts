@@ -1,0 +1,38 @@
+import { computed, onBeforeUnmount, ref } from "vue";
+import { requestInTime } from "../../lib/requestInTime.ts";
+import { t } from "../../lib/translator.ts";
+import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/verifyHelper.ts";
+
+const WAIT_MS = 60_000;
+
+/** Has a code sent to a number, once a minute and not without end. */
+export function useBindingCode() {
+  const until = ref(0);
+  const now = ref(0);
+  const isSending = ref(false);
+  const step = setInterval(() => {
+    now.value = performance.now();
+  }, 500);
+  onBeforeUnmount(() => clearInterval(step));
+  const left = computed(() => Math.max(0, Math.ceil((until.value - now.value) / 1000)));
+
+  /** Why there is none, or an empty text. */
+  async function send(internationCode: string, mobile: string): Promise<string> {
+    if (left.value > 0 || isSending.value || !mobile) return "";
+    isSending.value = true;
+    try {
+      const limit = await countLimitCheck(mobile);
+      if (limit.isOverLimit) return t(verifyHint.overLimit);
+      const { code, message } = await requestInTime("profile/SendModifyMobileCheckCode", { internationCode, mobile });
+      await updateVerifyCodeCount(mobile, limit.count);
+      if (code !== 0) return message || t("发送失败");
+      now.value = performance.now();
+      until.value = now.value + WAIT_MS;
+      return "";
+    } finally {
+      isSending.value = false;
+    }
+  }
+
+  return { left, send };
+}
