@@ -179,6 +179,11 @@ test("a contact card shows the person as known by now, unless they have left; a 
   await page.getByText("红包已发出").first().waitFor();
   const card = page.getByRole("button", { name: "个人名片" }).last();
   await card.getByText("周若彤").waitFor();
+  await card.click();
+  const profile = page.getByRole("dialog", { name: "周若彤" });
+  await profile.getByText("zhouruotong@qinghe.example").waitFor();
+  await page.keyboard.press("Escape");
+  await profile.waitFor({ state: "detached" });
 
   const organisation = openOrganisation(organisationIn(app.dataDir));
   organisation.commit((change) => {

@@ -32,7 +32,7 @@ export function openCard(
   else Event.$emit("showProfileWin", { params: { ...card, userInfo }, event });
 }
 
-function originIn(conversation: ConversationRecord | undefined): number {
+export function originIn(conversation: ConversationRecord | undefined): number {
   const { external, group, normal } = UserProfileFromType;
   if (!conversation) return normal;
   return (isGroupConversation(conversation) ? group : normal) | (isExternalConv(conversation) ? external : 0);
