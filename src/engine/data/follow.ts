@@ -1,5 +1,4 @@
 import { type FSWatcher, watch } from "node:fs";
-import { paced } from "../../common/paced.ts";
 import { type Installation, openInstallation } from "./installation.ts";
 import type { Organisation } from "./organisation.ts";
 
@@ -18,8 +17,11 @@ export interface Follower {
 const LOOK_AGAIN_AFTER_MS = [10, 100];
 const CLOCK_MS = { watched: 1000, unwatched: 150 };
 const EVENTS_AT_ONCE = 500;
-/** Under a flood fewer words tell all that came meanwhile, and pages draw only the last of it. */
-const PACE = { everyMs: 200, atOnce: 6 };
+/**
+ * For each event heard it waits a millisecond for more: nobody notices that in a talk, and a flood is soon heard in few
+ * large pieces. Fewer words tell them, and pages draw only the last of it.
+ */
+const LONGEST_REST_MS = 200;
 
 /**
  * Hears every event of the organisation once and in order, those that come close together at once. An installation
@@ -42,21 +44,23 @@ export function followEvents(
   let following = false;
   let watcher: FSWatcher | undefined;
   let clock: NodeJS.Timeout | undefined;
+  let rest: NodeJS.Timeout | undefined;
 
-  const hearNews = () => {
-    if (!following) return;
+  const look = () => {
+    if (!following || rest) return;
     const events = organisation.rows<StoredEvent>`
       SELECT number, kind, event FROM events WHERE number > ${last} ORDER BY number LIMIT ${EVENTS_AT_ONCE}`;
     const end = events.at(-1);
     if (!end) return;
     hear(events);
     last = end.number;
-    if (events.length === EVENTS_AT_ONCE) setImmediate(hearNews);
+    if (events.length === EVENTS_AT_ONCE) setImmediate(look);
+    else rest = setTimeout(endRest, Math.min(events.length, LONGEST_REST_MS));
     keepPlace(); // last: on a full disk it fails
   };
-  const hearSoon = paced(hearNews, PACE);
-  const look = () => {
-    if (following && organisation.row`SELECT 1 FROM events WHERE number > ${last} LIMIT 1`) hearSoon();
+  const endRest = () => {
+    rest = undefined;
+    look();
   };
 
   return {
