@@ -170,13 +170,16 @@ test("a white picture ends somewhere on the white page", async () => {
   expect(Math.min(...inside)).toBe(255);
 });
 
-test("a contact card shows the person as known by now, unless they have left; a red packet is a line", async () => {
+test("a contact card shows the person as known by now, unless they have left; others offer an authorisation", async () => {
   const { app, page } = await read([
     (change) => contentWritten(change, "!redPacket 红包已发出", []),
     (change) => contentWritten(change, "!contact a", [ZHOU]),
+    (change) => contentWritten(change, "!authorisation 会议|邀请你使用会议", []),
     text({ text: "请联系她" }),
   ]);
   await page.getByText("红包已发出").first().waitFor();
+  await page.getByRole("button", { name: "云服务授权" }).last().click();
+  await page.getByText("已授权").waitFor();
   const card = page.getByRole("button", { name: "个人名片" }).last();
   await card.getByText("周若彤").waitFor();
   await card.click();

@@ -57,6 +57,7 @@ export type MessageContent =
   | MeetingContent
   | EmergencyContent
   | ChatApplicationContent
+  | AuthorisationContent
   | ControlContent
   | { contentType: Kind["UNREADABLE"] };
 
@@ -280,6 +281,13 @@ export interface ChatApplicationContent {
   applyContent: string;
   /** 0 open, 1 approved */
   applyState: 0 | 1;
+}
+
+export interface AuthorisationContent {
+  contentType: Kind["kContentCloudServiceOpenTips"];
+  /** The service's name. */
+  tipsType: string;
+  tipsTitle: string;
 }
 
 /** Tells of an event: a line in the middle, without a bubble. The sender is who acted. */

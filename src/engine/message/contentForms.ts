@@ -237,6 +237,7 @@ const forms: Forms = {
     applyContent: words,
     applyState: oneOf(0, 1),
   }),
+  [Kind.kContentCloudServiceOpenTips]: record({ tipsType: words, tipsTitle: words }),
   [Kind.UNREADABLE]: () => {
     throw new Unfit();
   },

@@ -49,6 +49,10 @@ export function contentWritten(organisation: Writer, line: string, people: reado
     }
     case "contact":
       return contactCardOf(organisation, people[speakerNamed(rest)]!);
+    case "authorisation": {
+      const [tipsType = "", tipsTitle = ""] = parts;
+      return { contentType: ContentType.kContentCloudServiceOpenTips, tipsType, tipsTitle };
+    }
     case "redPacket":
       return { contentType: ContentType.kRedPacket, controlContent: rest };
     default:

@@ -1,5 +1,6 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import * as is from "../../../lib/message/kinds.ts";
+import AuthorisationCard from "./AuthorisationCard.vue";
 import BriefCard from "./BriefCard.vue";
 import ChatApplicationCard from "./ChatApplicationCard.vue";
 import ContactCard from "./ContactCard.vue";
@@ -21,6 +22,7 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isMinProgrameShareMsg, MiniProgramCard],
   [is.isChatApplyMsg, ChatApplicationCard],
   [is.isPersonalCardMsg, ContactCard],
+  [is.isCloudServiceAuthMsg, AuthorisationCard],
 ];
 
 /** All others show their one line. */
