@@ -2,11 +2,11 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { NativePush } from "../src/bridge/native.ts";
 import { type App, startApp } from "./app.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
-import { askToClose, listWindows } from "./desktop.ts";
+import { askToClose, currentWorkspace, focusedWindow, goToWorkspace, listWindows } from "./desktop.ts";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click } from "./input.ts";
@@ -109,6 +109,16 @@ test("a second start brings the first window back and hands over its link once",
   await startAgain(app, "dezaziduze://message?id=2");
   await eventually(async () => expect(await heard(page, "urljump")).toHaveLength(2));
   expect(await heard(page, "urljump")).toEqual([["dezaziduze://openconversation?id=1"], ["dezaziduze://message?id=2"]]);
+});
+
+test("a second start from another workspace leads to the window", async () => {
+  const { app } = await withoutServer();
+  const { id } = await theWindow("Kelvo");
+  onTestFinished(() => goToWorkspace(0));
+  await goToWorkspace(1);
+  await eventually(async () => expect(await currentWorkspace()).toBe(1));
+  await startAgain(app);
+  await eventually(async () => expect([await currentWorkspace(), await focusedWindow()]).toEqual([0, id]));
 });
 
 test("a start while the last client is ending counts", async () => {

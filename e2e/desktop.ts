@@ -88,6 +88,17 @@ export function isOnAllWorkspaces(window: number): Promise<boolean> {
   );
 }
 
+export function currentWorkspace(): Promise<number> {
+  return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_CURRENT_DESKTOP")).readUInt32LE());
+}
+
+/** Asks for it as the desktop's own switch does. */
+export function goToWorkspace(workspace: number): Promise<void> {
+  return onDisplay(async ({ client, root }) => {
+    client.SendClientMessage(root, root, await atom(client, "_NET_CURRENT_DESKTOP"), 32, [workspace, 0]);
+  });
+}
+
 /** Gives the window manager another name. Answers with the one it had. */
 export function renameWindowManager(name: string): Promise<string> {
   return onDisplay(async ({ client, root }) => {

@@ -54,6 +54,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     show: () => {
       isVisible = true;
     },
+    present: () => window.show?.(),
     close: () => {
       let refused = false;
       events.emit("close", {

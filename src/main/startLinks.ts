@@ -48,9 +48,7 @@ export function serveStartLinks(surroundings: Surroundings): void {
   instance.onSecondStart((lastArgument) => {
     const window = mainWindow();
     if (window) {
-      if (window.isMinimized()) window.restore();
-      window.show();
-      window.focus();
+      window.present();
     } else {
       log("########## createWindowWithBounds from app second-instance");
       createWindowWithBounds();

@@ -102,6 +102,11 @@ export class AppWindow implements ShellWindow {
     if (this.#visible) this.#shelter.order("focus");
   }
 
+  present() {
+    if (!this.#visible) this.show();
+    this.#shelter.order("present");
+  }
+
   blur() {
     if (this.#focused) this.#shelter.order("blur");
   }

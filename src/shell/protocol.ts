@@ -9,6 +9,7 @@ export interface WindowOrders {
   show: [activate: boolean];
   hide: [];
   focus: [];
+  present: [];
   blur: [];
   minimize: [];
   askMinimizable: [question: number];

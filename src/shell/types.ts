@@ -74,6 +74,8 @@ export interface ShellWindow {
   showInactive(): void;
   hide(): void;
   focus(): void;
+  /** For a person who has asked for this window: hidden, minimised or on another workspace, it comes before them. */
+  present(): void;
   blur(): void;
   minimize(): void;
   maximize(): void;

@@ -202,6 +202,17 @@ export class WindowSystem {
     this.#x.SendClientMessage(this.#root, window, this.#atoms._NET_ACTIVE_WINDOW, 32, [fromPerson, 0, 0]);
   }
 
+  /** The desktop goes to the window's workspace first: else some only mark the window in their task bar. */
+  present(window: XWindow) {
+    this.#inOrder(window, async () => {
+      const { _NET_CURRENT_DESKTOP, _NET_WM_DESKTOP } = this.#atoms;
+      const [workspace = ALL_WORKSPACES] = await readNumbers(this.#x, window, _NET_WM_DESKTOP);
+      if (workspace !== ALL_WORKSPACES)
+        this.#x.SendClientMessage(this.#root, this.#root, _NET_CURRENT_DESKTOP, 32, [workspace, 0]);
+      this.focus(window);
+    });
+  }
+
   blur() {
     this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
   }

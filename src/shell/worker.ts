@@ -58,6 +58,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   show: ({ window }, activate) => system.show(window, activate),
   hide: ({ window }) => system.hide(window),
   focus: ({ window }) => system.focus(window),
+  present: ({ window }) => system.present(window),
   blur: () => system.blur(),
   minimize: ({ window }) => system.minimize(window),
   askMinimizable: async (_, question) => report("answered", question, await system.canMinimize()),
