@@ -14,15 +14,15 @@ process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
 let copies = 0;
 
 /** An untouched file in which linxiaoyu has 5,000 conversations: one of 50,000 messages, one of 3,000 members. */
-export async function crowdedOrganisation(): Promise<string> {
-  const model = join(folder, "model.db");
+export async function crowdedOrganisation(people = 5000): Promise<string> {
+  const model = join(folder, `${people}.db`);
   if (!existsSync(model)) {
     const organisation = openOrganisation(model);
-    await addCrowd(organisation, CONVERSATIONS);
+    await addCrowd(organisation, people);
     addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: MESSAGES });
     organisation.close();
   }
-  const file = join(folder, `${++copies}.db`);
+  const file = join(folder, `copy-${++copies}.db`);
   copyFileSync(model, file);
   return file;
 }

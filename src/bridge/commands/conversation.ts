@@ -37,7 +37,7 @@ export interface ConversationListCommands {
       departmentInfos?: ChainsOfPerson[];
       conversations?: ConversationInRow[];
       /** Groups that were found by a member: the asker, and who matched. */
-      conversationUserListMap?: Record<ConversationId, [UserId, MatchedMember]>;
+      conversationUserListMap?: Record<ConversationId, readonly [UserId, MatchedMember]>;
       applicationConversationList?: ConversationInRow[];
       departmentList?: DepartmentRecord[];
       serverDepartmentList?: DepartmentRecord[];

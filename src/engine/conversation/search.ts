@@ -1,3 +1,4 @@
+import { setImmediate as otherCalls } from "node:timers/promises";
 import type {
   ConversationListCommands,
   MatchedMember,
@@ -39,11 +40,15 @@ export const search: Handlers<
 
   "conversation/searchUserAndConver": async (asked, context) => {
     switch (asked.searchType) {
-      case "user":
-        return foundPeople(asked, context);
+      case "user": {
+        const { users, matchItem } = foundPeople(context, asked);
+        return { users, matchItem };
+      }
       case "userAndConversation": {
         const spelled = await groupsSpelled(asked, context);
-        return { ...foundPeople(asked, context), ...foundConversations(asked, context, spelled) };
+        const people = peopleCalled(context, asked, ALL);
+        const { users, matchItem } = foundPeople(context, asked, people.slice(0, asked.userCount ?? 0));
+        return { users, matchItem, ...foundConversations(asked, context, people, spelled) };
       }
       case "collectionConversation": {
         const { conversations } = foundConversations({ ...asked, conversationCount: ALL }, context);
@@ -53,10 +58,9 @@ export const search: Handlers<
         return { departmentList: foundDepartments(asked, context) };
       case "server": {
         if (asked.serverSearchType === 2) return { serverDepartmentList: foundDepartments(asked, context) };
-        const { users, matchItem } = foundPeople(asked, context);
-        const userIds = users.map(({ userId }) => userId);
+        const { users, ...beside } = foundPeople(context, asked);
         // The best come last: clients take from the end what they add to their own.
-        return { users: users.reverse(), matchItem, departmentInfos: chainsOf(context, userIds) };
+        return { users: users.reverse(), ...beside };
       }
       case "messageManager":
         return foundMessages(asked, context);
@@ -67,6 +71,7 @@ export const search: Handlers<
 const SEPARATORS = /[\s,;|/，；、。]+/;
 const ALL = 10_000;
 const HITS_IN_A_CONVERSATION = 200;
+const SPELLED_AT_ONCE = 200;
 const idOf = ({ conversationId }: ConversationInRow) => conversationId;
 
 /** Of several people with one name the one with whom this person has most to do. */
@@ -96,20 +101,29 @@ function searchMessages(asked: MessageSearch, context: Context) {
   return { totalSize: hits.length, messages: messagesById(organisation, me, page) };
 }
 
-function foundPeople({ keyword = "", userCount = 0 }: PlaceSearch, context: Context) {
-  const { organisation, me } = context;
+function peopleCalled(context: Context, { keyword = "" }: PlaceSearch, most: number): UserId[] {
   const wanted = keyword.trim().toLowerCase();
-  const found = wanted ? findPeople(context, wanted, userCount) : [];
+  return wanted ? findPeople(context, wanted, most) : [];
+}
+
+function foundPeople(
+  context: Context,
+  asked: PlaceSearch,
+  found: readonly UserId[] = peopleCalled(context, asked, asked.userCount ?? 0),
+) {
+  const { organisation, me } = context;
+  const wanted = asked.keyword?.trim().toLowerCase() ?? "";
   const matchItem = organisation.rows<{ userId: UserId; frequence: number }>`
     SELECT value AS userId, coalesce(count, 0) AS frequence FROM json_each(${JSON.stringify(found)})
     LEFT JOIN contact_counts ON owner = ${me} AND person = value ORDER BY key`;
-  const chains = new Map(chainsOf(context, found).map(({ userId, allDepartmentInfo }) => [userId, allDepartmentInfo]));
+  const departmentInfos = chainsOf(context, found);
+  const chains = new Map(departmentInfos.map(({ userId, allDepartmentInfo }) => [userId, allDepartmentInfo]));
   const users = recordsOf(organisation, me, found).map((user) => ({
     ...user,
     searchUserDesc: whyFound(user, wanted),
     searchUserDepartmetChain: chains.get(user.userId)?.[0]?.departmentChain ?? "",
   }));
-  return { users, matchItem };
+  return { users, matchItem, departmentInfos };
 }
 
 /** Groups whose Chinese names sound like the letters typed, in full or by their initials. */
@@ -121,17 +135,24 @@ async function groupsSpelled({ keyword = "" }: PlaceSearch, { organisation, me }
     WHERE person = ${me} AND (is_member OR removed_at IS NULL) AND room GLOB '[RE]:*' AND name <> ''
     ORDER BY length(name), room`;
   const found: RoomId[] = [];
-  for (const { room, name } of groups) if (await soundsLike(name, typed)) found.push(room);
+  for (const [at, { room, name }] of groups.entries()) {
+    if (at % SPELLED_AT_ONCE === 0) await otherCalls(); // the first time each name has to be spelled
+    if (await soundsLike(name, typed)) found.push(room);
+  }
   return found;
 }
 
-function foundConversations(asked: PlaceSearch, context: Context, spelled: readonly RoomId[] = []) {
+function foundConversations(
+  asked: PlaceSearch,
+  context: Context,
+  people: readonly UserId[] = peopleCalled(context, asked, ALL),
+  spelled: readonly RoomId[] = [],
+) {
   const { organisation, me } = context;
   const { keyword = "", conversationCount = 0, appConversationCount = 0 } = asked;
   const wanted = keyword.trim().toLowerCase();
   const named = wanted ? roomsNamed(context, wanted, "group", conversationCount) : [];
   const groups = [...new Set([...named, ...spelled])].slice(0, conversationCount);
-  const people = wanted ? findPeople(context, wanted, ALL) : [];
   // The plus makes it go through the members of each group, not through thousands of found people for each group.
   const withMember = organisation.rows<{ room: RoomId; person: UserId }>`
     SELECT own.room, min(other.person) AS person FROM seats AS own
