@@ -153,3 +153,22 @@ test("who was found is shown by a card, by key and by mouse, and the search goes
   await page.keyboard.press("Enter");
   await isOpen(page, "陈志远");
 });
+
+test("somebody outside is found by their number and added", async () => {
+  const { page } = await signedIn();
+  await searchField(page).fill("15400001056");
+  await results(page).getByRole("option", { name: "网络查找手机号:15400001056" }).waitFor();
+  await page.keyboard.press("Enter");
+  const panel = page.getByRole("dialog", { name: "添加外部联系人" });
+  await panel.getByText("乔安娜").waitFor();
+  await hasFocus(panel.getByLabel("搜索手机号"));
+  await panel.getByRole("button", { name: "添加" }).click();
+  await panel.getByText("已添加").waitFor();
+
+  // Nobody answers to a number that is wrong, and Enter asks for the next one.
+  await panel.getByLabel("搜索手机号").fill("15400009999");
+  await page.keyboard.press("Enter");
+  await panel.getByText("无法找到该用户").waitFor();
+  await page.keyboard.press("Escape");
+  await panel.waitFor({ state: "detached" });
+});
