@@ -1,0 +1,92 @@
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
+import type { DataOf } from "../../../bridge/native.ts";
+import type { DepartmentRecord } from "../../../bridge/people.ts";
+import { requestInTime } from "../requestInTime.ts";
+import { MOST, type RankedUser, usersOf } from "./merging.ts";
+
+export interface ContactSearch {
+  keyword: string;
+  userCount: number;
+  departmentCount: number;
+  /** Colleagues alone. */
+  shouldFilterExternalUsers?: boolean;
+}
+
+export type ContactNode = RankedUser | DepartmentRecord | ConversationInRow;
+
+interface FoundContacts {
+  searchUsers: RankedUser[];
+  searchDepartments: DepartmentRecord[];
+  /** Groups that the person has saved. */
+  conversations: ConversationInRow[];
+  /** What the server adds to the nodes that a view has made of these. Until then it says that it is still searching. */
+  addFromServer: Promise<(shown: readonly ContactNode[]) => ContactNode[]>;
+  /** Of what is known here: nothing was found, or nobody has answered. */
+  hasFailed: boolean;
+}
+
+/** In the organisation's directory: first what is known here. */
+export async function searchContact(asked: ContactSearch): Promise<FoundContacts> {
+  const { keyword, userCount, departmentCount } = asked;
+  const [people, departments, saved] = await Promise.all([
+    ask({ searchType: "user", keyword, userCount }),
+    ask({ searchType: "department", keyword, departmentCount }),
+    ask({ searchType: "collectionConversation", keyword, conversationCount: MOST }),
+  ]);
+  return {
+    searchUsers: described(people.data, asked),
+    searchDepartments: (departments.data.departmentList ?? []).slice(0, departmentCount),
+    conversations: saved.data.conversations ?? [],
+    addFromServer: askServer(asked),
+    hasFailed: [people, departments, saved].some(({ code }) => code !== 0),
+  };
+}
+
+async function askServer(asked: ContactSearch): Promise<(shown: readonly ContactNode[]) => ContactNode[]> {
+  const { keyword, userCount, departmentCount } = asked;
+  const [people, departments] = await Promise.all([
+    ask({ searchType: "server", serverSearchType: 1, keyword, userCount }),
+    ask({ searchType: "server", serverSearchType: 2, keyword, departmentCount }),
+  ]);
+  return (shown) => {
+    const withPeople = withMore(shown, described(people.data, asked), "beforeDepartments");
+    return withMore(withPeople, departments.data.serverDepartmentList ?? [], "atEnd");
+  };
+}
+
+async function ask(search: Parameters<typeof requestInTime<"conversation/searchUserAndConver">>[1]) {
+  const { code, data } = await requestInTime("conversation/searchUserAndConver", search);
+  return { code, data: code === 0 ? data : {} };
+}
+
+/** Where nothing else says why somebody was found, their department tells who it is. */
+function described(
+  data: DataOf<"conversation/searchUserAndConver">,
+  { userCount, shouldFilterExternalUsers }: ContactSearch,
+): RankedUser[] {
+  const chains = new Map(
+    data.departmentInfos?.map(({ userId, allDepartmentInfo }) => [userId, allDepartmentInfo[0]?.departmentChain]),
+  );
+  const users = data.users?.filter(({ isExternal }) => !(shouldFilterExternalUsers && isExternal));
+  return usersOf({ ...data, users }, userCount).map((user) => ({
+    ...user,
+    searchUserDesc: user.searchUserDesc || user.searchUserDepartmetChain || chains.get(user.userId) || "",
+  }));
+}
+
+function withMore(
+  shown: readonly ContactNode[],
+  more: readonly ContactNode[],
+  place: "beforeDepartments" | "atEnd",
+): ContactNode[] {
+  const known = new Set(shown.map(nodeId));
+  const added = more.filter((node) => !known.has(nodeId(node))).slice(0, Math.max(0, MOST - shown.length));
+  const firstDepartment = shown.findIndex((node) => "departmentId" in node);
+  const at = place === "atEnd" || firstDepartment < 0 ? shown.length : firstDepartment;
+  return shown.toSpliced(at, 0, ...added);
+}
+
+export function nodeId(node: ContactNode): string {
+  if ("userId" in node) return node.userId;
+  return "departmentId" in node ? String(node.departmentId) : node.conversationId;
+}
