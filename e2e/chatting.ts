@@ -29,6 +29,27 @@ export async function sayMany(by: Asker, word: string, count: number) {
 export const distanceToEnd = (page: Page) =>
   listOf(page).evaluate((view) => view.scrollHeight - view.scrollTop - view.clientHeight);
 
+/** Scrolls up to a message. Gives the words of all that were passed on the way, from there on. */
+export async function readUpTo(page: Page, id: MessageId): Promise<Map<MessageId, string>> {
+  const passed = await listOf(page).evaluate(
+    (view, id) =>
+      new Promise<[MessageId, string][]>((resolve) => {
+        const seen = new Map<MessageId, string>();
+        const goUp = () => {
+          for (const row of view.querySelectorAll("article")) {
+            seen.set(row.id.replace("Message:", "") as MessageId, row.textContent);
+          }
+          view.scrollTop -= 300;
+          if (seen.has(id)) resolve([...seen].filter(([passed]) => BigInt(passed) >= BigInt(id)));
+          else requestAnimationFrame(goUp);
+        };
+        goUp();
+      }),
+    id,
+  );
+  return new Map(passed.sort(([a], [b]) => (BigInt(a) < BigInt(b) ? -1 : 1)));
+}
+
 /** As the host or another window would. */
 export const tell = <Name extends keyof WindowMessages>(page: Page, name: Name, ...args: WindowMessages[Name]) =>
   page.evaluate(async (message) => ipcInvoke("send_msg_by_winId", await ipcInvoke("get_curWinId"), ...message), [

@@ -9,7 +9,7 @@ import { tellRoom } from "../src/engine/conversation/seats.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { post } from "../src/engine/message/posting.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN, distanceToEnd, field, LIN, listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
+import { CHEN, distanceToEnd, field, LIN, listOf, messages, openChat, readUpTo, TOGETHER, tell } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
@@ -177,11 +177,12 @@ test("thousands of messages are followed at the end, and those that were never d
   const sayAtOnce = (word: string, count: number) =>
     organisation.commit((change) => {
       const room = roomOf(TOGETHER, LIN);
-      for (let number = 1; number <= count; number++) {
-        const content = { contentType: ContentType.TEXT, richMessage: [{ text: `${word} ${number}` }] };
-        post(change, { room, sender: CHEN, content, session: undefined });
-      }
+      const ids = Array.from({ length: count }, (_, at) => {
+        const content = { contentType: ContentType.TEXT, richMessage: [{ text: `${word} ${at + 1}` }] };
+        return post(change, { room, sender: CHEN, content, session: undefined });
+      });
       tellRoom(change, room);
+      return ids;
     });
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
   sayAtOnce("未读", 25);
@@ -189,26 +190,13 @@ test("thousands of messages are followed at the end, and those that were never d
   await openChat(page, TOGETHER);
   await guide(page, "25条新信息").waitFor();
 
-  sayAtOnce("潮", 2000);
+  const flood = sayAtOnce("潮", 2000);
   await comesIntoSight(line(page, "潮 2000"));
   await staysAtEnd(page);
   expect(await messages(page).count()).toBeLessThan(500);
   await page.locator(`[id="${TOGETHER}"]`).getByText("潮 2000").waitFor();
 
-  const passed = await listOf(page).evaluate(
-    (view) =>
-      new Promise<number[]>((resolve) => {
-        const seen = new Set<number>();
-        const goUp = () => {
-          for (const row of view.querySelectorAll("article")) seen.add(Number(/潮 (\d{4})/.exec(row.textContent)?.[1]));
-          view.scrollTop -= 300;
-          if (seen.has(1800)) resolve([...seen].sort((a, b) => b - a));
-          else requestAnimationFrame(goUp);
-        };
-        goUp();
-      }),
-  );
-  expect(passed).toEqual(passed.map((_, at) => 2000 - at));
+  expect([...(await readUpTo(page, flood[1800]!)).keys()]).toEqual(flood.slice(1800));
 
   await guide(page, "25条新信息").click();
   await comesIntoSight(messages(page).filter({ hasText: "以下为新消息" }).getByText("未读 1", { exact: true }));

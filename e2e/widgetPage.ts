@@ -1,7 +1,9 @@
 /** The page of widgets.test.ts: small parts side by side, and a list of what they have told their owner. */
 import { createApp, h, ref } from "vue";
+import type { PageMessage } from "../src/bridge/pageMessage.ts";
 import CommonInput from "../src/renderer/components/commonInput/CommonInput.vue";
 import CommonDialog from "../src/renderer/components/dialog/CommonDialog.vue";
+import FaultBoundary from "../src/renderer/components/messages/row/FaultBoundary.vue";
 import Popover from "../src/renderer/components/popover/Popover.vue";
 import QzBtn from "../src/renderer/components/qzbtn/QzBtn.vue";
 import UnreadCountView from "../src/renderer/components/unreadCount/UnreadCountView.vue";
@@ -24,6 +26,12 @@ const ask = () => {
 const keep = (text: string) => {
   domain.value = text;
 };
+function Card({ text }: { text?: string }) {
+  const failing = () => {
+    throw new Error(text);
+  };
+  return h(QzBtn, { onClick: failing }, () => text ?? failing());
+}
 addEventListener("keydown", ({ key }) => key === "F2" && page.told.push("key"));
 
 createApp(() => [
@@ -39,6 +47,7 @@ createApp(() => [
   h(Popover, { ref: popover }, { content: () => h(CommonInput, { title: "entry", onClick: tell("entry") }) }),
   h(QzBtn, { onClick: ask }, () => "ask"),
   h(CommonDialog, { inner: isAsking.value, options: question, onOnResult: tell("answer") }),
+  [{ text: "card" }, {}].map((card) => h(FaultBoundary, { message: {} as PageMessage }, () => h(Card, card))),
   [0, 9, 99, 100].map((unreadCount) => h(UnreadCountView, { unreadCount })),
   [0, 5].map((unreadCount) => h(UnreadCountView, { item: { unreadCount, isBlocked: true } })),
 ]).mount(document.body);

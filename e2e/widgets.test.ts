@@ -56,3 +56,12 @@ test("a busy button takes no click; badges count to 99, and muted ones not at al
   expect(await told()).toEqual([]);
   expect(await page.locator("b").allTextContents()).toEqual(["9", "99", "99+", ""]);
 });
+
+test("a card that cannot be drawn is a line that says so, and one whose click fails stays", async () => {
+  await page.getByText("[此消息无法显示]").waitFor();
+  const fault = page.waitForEvent("console");
+  await button(page, "card").click();
+  expect((await fault).text()).toContain("Error: card");
+  await button(page, "card").waitFor();
+  expect(await page.getByText("[此消息无法显示]").count()).toBe(1);
+});

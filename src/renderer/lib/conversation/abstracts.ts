@@ -82,7 +82,7 @@ export async function getMessageAbstract(
   }
   const userid = senderBefore(message, viewer, place);
   const mention = userid && mentionNotice(message, viewer, place);
-  const text = mention || (await describe(message, viewer));
+  const text = mention || (await describe(message, viewer).catch(unreadable));
   const hasColon = userid && !mention && !isRevoke(message) && !place.isSearchHit;
   return {
     text: hasColon ? t("：") + text : text,
@@ -90,6 +90,12 @@ export async function getMessageAbstract(
     ...(showConvName && { showConvName }),
     ...(isUnheard(message, viewer) && !place.isNotification && { isUnheard: true }),
   };
+}
+
+/** One odd message keeps no row from being drawn. */
+function unreadable(fault: unknown): string {
+  reportError(fault);
+  return t("[此消息无法显示]");
 }
 
 async function describe(message: PageMessage, viewer: Viewer): Promise<string> {

@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../common/codes/message.ts";
+import { getMessageAbstract } from "../conversation/abstracts.ts";
 import { calculateMsgItemSize } from "./pictures.ts";
+import { processMessages } from "./processing.ts";
 import { followSilence } from "./sendTimes.ts";
 
 test.each([
@@ -18,7 +21,26 @@ test.each([
   expect(page.filter((_, at) => marks[at]).join(" ")).toBe(expected);
 });
 
-const { IMAGE, VIDEO, TEXT } = ContentType;
+const { IMAGE, VIDEO, TEXT, UNREADABLE } = ContentType;
+
+test("a message that nothing can be made of is one that says so, in lists and in rows, and the others stand", async () => {
+  const report = vi.fn();
+  vi.stubGlobal("reportError", report);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const viewer = { user: { userId: "1" as UserId }, isEnglishNameFirst: false };
+  const said = (messageId: string, richMessage: unknown) =>
+    ({ messageId, conversationId: "R:1", contentType: TEXT, sender: "2", richMessage }) as PageMessage;
+  const [good, bad] = [said("1", [{ text: "早" }]), said("2", [{ text: 5 }])];
+
+  const made = await processMessages([good, bad, good], viewer);
+  expect(made.map(({ contentType, msgStr }) => [contentType, msgStr])).toEqual([
+    [TEXT, "早"],
+    [UNREADABLE, ""],
+    [TEXT, "早"],
+  ]);
+  expect((await getMessageAbstract(bad, viewer)).text).toContain("此消息无法显示");
+  expect(report).toHaveBeenCalledTimes(2);
+});
 
 test.each<[message: Partial<PageMessage>, width: number, height: number]>([
   [{ contentType: IMAGE, width: 600, height: 200 }, 300, 100],

@@ -2,7 +2,7 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageForwardedMessage, PageMessage, RichTextItem, SearchTags } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { MessageSource } from "../../../common/codes/message.ts";
+import { ContentType, MessageSource } from "../../../common/codes/message.ts";
 import type { Viewer } from "../conversation/userNames.ts";
 import { nickNameInConv } from "../conversation/userNames.ts";
 import { conversation_cache } from "../conversationCache.ts";
@@ -51,19 +51,26 @@ export async function processMessages(
     source === MessageSource.main ? [] : shown.flatMap((one) => [...sendersOf(one, viewer), ...strangersIn(one)]);
   const users: UsersById =
     people.length > 0 ? await userPool.getsByUserIdArr(people, { isSaasUsers: isForwarded }) : {};
-  return Promise.all(
-    shown.map(async (record) => {
-      const message = await processMessage(record, conversations.get(record.conversationId), viewer);
-      const [sendUser] = sendersOf(message, viewer).flatMap((id) => users[id] ?? []);
-      return {
-        ...message,
-        ...(sendUser && { sendUser }),
-        ...(sendUser && isForwarded && companyOf(message, sendUser)),
-        ...(tag && { searchTags: tag }),
-        ...(source === MessageSource.shareHistoryMsg && { isChecked: false }),
-      };
-    }),
-  );
+
+  async function makeReady(record: PageMessage): Promise<PageMessage> {
+    const message = await processMessage(record, conversations.get(record.conversationId), viewer);
+    const [sendUser] = sendersOf(message, viewer).flatMap((id) => users[id] ?? []);
+    return {
+      ...message,
+      ...(sendUser && { sendUser }),
+      ...(sendUser && isForwarded && companyOf(message, sendUser)),
+      ...(tag && { searchTags: tag }),
+      ...(source === MessageSource.shareHistoryMsg && { isChecked: false }),
+    };
+  }
+
+  /** The others stand, whatever is wrong with one. */
+  function makeUnreadable(record: PageMessage, fault: unknown): Promise<PageMessage> {
+    reportError(fault);
+    return makeReady({ ...record, contentType: ContentType.UNREADABLE, richMessage: undefined });
+  }
+
+  return Promise.all(shown.map((record) => makeReady(record).catch((fault) => makeUnreadable(record, fault))));
 }
 
 /** The best first. In a forwarded record, whoever works elsewhere is known by an id of the cloud service. */
