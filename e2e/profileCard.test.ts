@@ -82,6 +82,20 @@ test("by keys alone a colleague gets another name, which all places take, and a 
 const openCardWindow = (by: Page, userId: string, name: string, event = { screenX: 100, screenY: 100 }) =>
   open(by, "showProfileWin", { userInfo: { userId, name }, title: name, isSelfForceSend: true, event });
 
+test("what a record brings late stands beside the name that is being written, and is kept with it", async () => {
+  const { app, page } = await signedIn();
+  const history = await openHistory(app);
+  await openCardWindow(history, ZHOU, "周若彤");
+  const window = await pageOf(app, "周若彤");
+  await window.getByRole("button", { name: "添加备注和描述" }).click();
+  await window.getByLabel("备注名").fill("小周");
+  await ask(page, "profile/changeColleagueRemark", { userId: ZHOU, remark: "", description: "周五不在" });
+  await eventually(async () => expect(await window.getByLabel("描述").inputValue()).toBe("周五不在"));
+  await window.getByLabel("备注名").press("Enter");
+  await window.getByRole("heading", { name: "小周" }).waitFor();
+  expect((await ask(page, "profile/getUser", { userId: ZHOU })).data.description).toBe("周五不在");
+});
+
 test("other windows show cards in one window of its own, which writes to the person and explains refusals there", async () => {
   const { app, page } = await signedIn();
   const history = await openHistory(app);
