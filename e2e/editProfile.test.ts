@@ -111,6 +111,10 @@ test("a new mobile number is bound by the code that it gets", async () => {
   await dialog.locator("[role=alert] svg").waitFor();
   await dialog.getByRole("button", { name: "获取验证码" }).click();
   await dialog.getByText("秒后重新获取").waitFor();
+  await dialog.getByRole("button", { name: "取消" }).click();
+  await page.getByRole("group", { name: "手机" }).getByRole("button").click();
+  await dialog.getByText("秒后重新获取").waitFor();
+  await dialog.getByPlaceholder("手机号").fill("15499990777");
   const { text } = (await ask(main, "debug/lastNotice")).data;
   await dialog.getByPlaceholder("验证码").fill(/\d{6}/.exec(text.replace(/\+\d+ \d+/, ""))![0]);
   await dialog.getByRole("button", { name: "确定" }).click();

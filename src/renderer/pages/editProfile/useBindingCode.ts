@@ -5,10 +5,12 @@ import { countLimitCheck, updateVerifyCodeCount, verifyHint } from "../../lib/ve
 
 const WAIT_MS = 60_000;
 
+/** Goes on while the dialog is closed. */
+const until = ref(0);
+
 /** Has a code sent to a number, once a minute and not without end. */
 export function useBindingCode() {
-  const until = ref(0);
-  const now = ref(0);
+  const now = ref(performance.now());
   const isSending = ref(false);
   const step = setInterval(() => {
     now.value = performance.now();
