@@ -109,6 +109,11 @@ test("a group of results is shown whole and short again, by mouse and by keys", 
   expect((await rows()).slice(0, 3)).toEqual(whole.slice(0, 3));
   await page.keyboard.press("Escape");
   await results(page).waitFor({ state: "detached" });
+
+  await searchField(page).fill("i");
+  await searchField(page).blur();
+  await page.getByRole("button", { name: "清空" }).click();
+  await hasFocus(searchField(page));
 });
 
 test("people stand in the field until a chat with all of them is opened; what is typed is text", async () => {
