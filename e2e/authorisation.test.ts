@@ -44,6 +44,16 @@ test("the cloud service is authorised on the phone, whatever that answers first"
   expect(await callsOf(page, "profile/closeActiveAuthorization")).toHaveLength(1);
 
   await start();
+  const late = { command: "profile/authSaasService", code: 1, delayMs: 500, times: 1 } as const;
+  await ask(page, "debug/disturb", late);
+  await button(page, "授权").click();
+  await page.keyboard.press("Escape");
+  await dialog.waitFor({ state: "detached" });
+  await ask(page, "debug/disturb", { command: "profile/canUseVoip", delayMs: 1000, times: 1 });
+  await ask(page, "profile/canUseVoip");
+  expect(await page.getByText("授权失败").count()).toBe(0);
+
+  await start();
   await phoneAnswers(page, 7);
   await button(page, "授权").click();
   await toast("授权失败");
