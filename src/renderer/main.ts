@@ -20,6 +20,7 @@ import { getGeneralSetting } from "./lib/userSettingService.ts";
 import { router } from "./router/index.ts";
 import { openStore, pinia } from "./store/index.ts";
 import { useSetting } from "./store/modules/Setting.ts";
+import { unitMixin } from "./store/unitMixin.ts";
 
 installPageHelpers(openPageChannel());
 addEventListener("error", ({ message, filename }) => ipcWriteLog(`[HTML_ERROR]:${message} [in] ${filename}`));
@@ -27,7 +28,7 @@ addEventListener("popstate", () => ipcWriteLog(`[popstate] curr:${router.current
 
 const app = createApp(App).use(pinia).use(router).directive("drag", drag);
 app.config.errorHandler = reportError;
-appHelper.init({ $dialog, dialog, dialogBox, $toast });
+appHelper.init({ $dialog, dialog, dialogBox, $toast, unitName: unitMixin.unitName });
 hearAppMessages();
 installAppKeys();
 registGlobalHandler();

@@ -1,6 +1,7 @@
 import type { DialogOptions, DialogResult } from "../../bridge/dialog.ts";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcSend, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../bridge/people.ts";
 
 type OnResult = (result: DialogResult) => void;
 
@@ -29,6 +30,8 @@ export interface AppContext {
     hideAllWindow(): void;
   };
   $toast(options: ToastOptions): void;
+  /** What follows the name of somebody from another unit. */
+  unitName(user: Pick<UserRecord, "unitName">): string;
 }
 
 let context: AppContext;

@@ -3,6 +3,7 @@ import type { WindowId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { ApplicationEnd, ChatApplication } from "../../../bridge/permissionWindows.ts";
 import { UNREACHABLE } from "../../../common/codes/serverError.ts";
+import { appHelper } from "../appHelper.ts";
 import { askInWindow } from "../askingWindows.ts";
 import { requestInTime } from "../requestInTime.ts";
 import { t } from "../translator.ts";
@@ -71,7 +72,8 @@ async function hasToApply(question: ChatQuestion, { userId }: UserRecord): Promi
 }
 
 function showRefusal(users: UserRecord[], window?: WindowId): void {
-  const names = users.slice(0, MOST_NAMES).flatMap(({ name }) => name || []);
+  const { unitName } = appHelper.getContext();
+  const names = users.slice(0, MOST_NAMES).flatMap((user) => (user.name ? user.name + unitName(user) : []));
   const a = users.length < MOST_NAMES ? names.join("、") : t("{a}等", { a: names.join("、") });
   const hasLeft = users.length === 1 && users[0]?.isUserDeleted;
   const message = hasLeft ? t("管理员已将{a}从单位中删除", { a }) : t("你没有权限和{a}聊天/通话", { a });

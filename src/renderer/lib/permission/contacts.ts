@@ -71,6 +71,7 @@ export async function operate(request: ContactRequest, what: "check" | "add"): P
       ...{ userId, openId, corpanyId, senderUserId, conversationId, reason },
       ...{ operateType, addSource },
     });
+  const isBackAgain = what === "add" && userId && (await queryIsOnlyOtherSideFriend(userId));
   let answer = await ask(from);
   if (what === "add" && answer.code === SERVER_ERROR.QZErrInvalidAddFriendSource) {
     answer = await ask(ADD_CONTACT_FROM.kAddFriendNew);
@@ -78,7 +79,7 @@ export async function operate(request: ContactRequest, what: "check" | "add"): P
   const { code, data } = answer;
   if (code === 0 && what === "check") return { code: CODE.success, isStranger: data.isStranger };
   if (code === 0) {
-    if (!userId || !(await queryIsOnlyOtherSideFriend(userId))) showPermissionToast(t("已发送"));
+    showPermissionToast(isBackAgain ? t("已添加") : t("已发送"));
     return { code: CODE.success };
   }
   if (what === "check" && code === SERVER_ERROR.KAddNeedVerify) return { code: CODE.addNeedVerify, retryAdd: true };

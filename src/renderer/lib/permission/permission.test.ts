@@ -21,7 +21,7 @@ import { compareVersion } from "./util.ts";
 vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../../../bridge/pageHelpers.ts");
 
-const ann = { userId: "7" as UserId, name: "Ann" } as UserRecord;
+const ann = { userId: "7" as UserId, name: "Ann", unitName: "Bank" } as UserRecord;
 const bob = { userId: "8" as UserId, name: "Bob", isExternal: true, isAccepted: true } as UserRecord;
 
 /** The organisation allows everything. */
@@ -51,6 +51,7 @@ beforeEach(() => {
     dialog: { show: showIn(shown) },
     $toast: ({ tips }: { tips: string }) => shown.push(tips),
     dialogBox: { show: showIn(shownBeside) },
+    unitName: (user: UserRecord) => ` · ${user.unitName}`,
   } as unknown as AppContext);
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 600, height: 400 });
   vi.mocked(ipcInvoke).mockResolvedValue(true);
@@ -115,7 +116,7 @@ test.each<[string, CheckParams, Record<string, object>, number, string[]]>([
     30,
     ["你无权查看Bob的个人信息，也无权向Bob发起通话。"],
   ],
-  ["a call to somebody refused", voip, refused, 20, ["你没有权限和Ann聊天/通话"]],
+  ["a call to somebody refused", voip, refused, 20, ["你没有权限和Ann · Bank聊天/通话"]],
   ["a meeting without cloud services", { action: ACTION.meeting }, noCloud, 0, []],
   ["a chat", { action: ACTION.goChat, user: ann }, noCloud, 0, []],
   ["a chat with nobody", { action: ACTION.goChat, users: [] }, {}, 1, []],
@@ -198,6 +199,13 @@ test.each<[string, object[], Code, string[], number[]]>([
   expect(sent().map((args) => (args as { operateType: number }).operateType)).toEqual(operations);
 });
 
+test("whoever still has the person among their contacts is sent nothing", async () => {
+  const known = {
+    "profile/isOnlyOtherSideFriend": async () => ({ data: { isOnlyOtherSideFriend: sent().length < 2 } }),
+  };
+  expect([(await add([checked, { code: 0 }], known)).code, shown]).toEqual([CODE.success, ["已添加"]]);
+});
+
 test("whoever wants a word first gets what the person writes", async () => {
   const result = add([{ code: -2013 }]);
   await vi.waitFor(() => expect([...permissionDialogs]).toMatchObject([{ options: { userId: "8", from: 102 } }]));
@@ -232,7 +240,7 @@ test("of several people those are named who have to be left out", async () => {
 test("a window too small for a dialog has it shown beside it", async () => {
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue({ x: 0, y: 0, width: 499, height: 300 });
   await check(voip, refused);
-  await vi.waitFor(() => expect([shown, shownBeside]).toEqual([[], ["你没有权限和Ann聊天/通话"]]));
+  await vi.waitFor(() => expect([shown, shownBeside]).toEqual([[], ["你没有权限和Ann · Bank聊天/通话"]]));
 });
 
 test.each([
