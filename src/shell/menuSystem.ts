@@ -1,6 +1,7 @@
 import x11, { type Shape, type XClient, type XDisplay } from "x11";
 import type { Size } from "../bridge/geometry.ts";
 import type { MenuPlace } from "../bridge/menu.ts";
+import { union } from "../common/union.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
@@ -84,10 +85,14 @@ export class MenuSystem {
     this.#events = events;
     this.#frame = client.AllocID();
     const { width, height } = this.#size;
+    client.GrabServer();
     client.CreateWindow(this.#frame, this.#root, 0, 0, width, height, 0, 0, 0, 0, {
       overrideRedirect: 1,
       ...WITHOUT_GROUND,
     });
+    // Some window managers ask only when a window is new whether it is cut. Else its shadow would lie below all of it.
+    shape.Rectangles(SET, BOUNDING, this.#frame, 0, 0, [[0, 0, 1, 1]]);
+    client.UngrabServer();
     client.on("event", ({ type, wid, keycode, buttons, child, time }) => {
       if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
       else if (type === EVENT.buttonPress) this.#buttonPressed(child, time);
@@ -107,10 +112,15 @@ export class MenuSystem {
 
   /** Shows the window above all others, or changes its place and what of it is seen. */
   show(window: XWindow, { bounds, shown, corner }: MenuPlace) {
-    const parts = shown.flatMap((part) => rounded(part, corner));
-    this.#shape.Rectangles(SET, BOUNDING, this.#frame, 0, 0, parts);
     this.#makeRoom(window, bounds);
-    this.#x.ConfigureWindow(this.#frame, { x: bounds.x, y: bounds.y });
+    // No larger than what is seen: not every desktop can cut a window.
+    const { x, y, width, height } = union(shown);
+    const at = { x: bounds.x + x, y: bounds.y + y };
+    this.#x.ConfigureWindow(this.#frame, { x: at.x + 1, y: at.y, width, height });
+    this.#x.ConfigureWindow(window, { x: -x, y: -y });
+    const parts = shown.flatMap((part) => rounded(part, corner));
+    this.#shape.Rectangles(SET, BOUNDING, this.#frame, -x, -y, parts);
+    this.#x.ConfigureWindow(this.#frame, at); // some window managers see only when it moves what is cut out now
     if (this.#isOpen) return;
     this.#isOpen = true;
     this.#x.MapWindow(this.#frame);
@@ -131,7 +141,6 @@ export class MenuSystem {
   #makeRoom(window: XWindow, { width, height }: Size) {
     if (width <= this.#size.width && height <= this.#size.height) return;
     this.#size = { width: Math.max(width, this.#size.width), height: Math.max(height, this.#size.height) };
-    this.#x.ConfigureWindow(this.#frame, this.#size);
     this.#x.ConfigureWindow(window, this.#size);
   }
 

@@ -30,6 +30,9 @@ declare module "x11" {
     on(name: "error", listener: (error: Error) => void): void;
     on(name: "end", listener: () => void): void;
     AllocID(): number;
+    /** Until it is released, no other program hears or sees anything of the display. */
+    GrabServer(): void;
+    UngrabServer(): void;
     CreateWindow(
       id: number,
       parent: number,

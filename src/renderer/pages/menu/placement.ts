@@ -33,15 +33,3 @@ export function placeMenus(menus: Measured[], at: Point, area: Bounds): Bounds[]
 function within(start: number, length: number, from: number, room: number): number {
   return Math.max(from, Math.min(start, from + room - length));
 }
-
-/** The smallest bounds that hold all of them. */
-export function union(places: Bounds[]): Bounds {
-  const x = Math.min(...places.map((place) => place.x));
-  const y = Math.min(...places.map((place) => place.y));
-  return {
-    x,
-    y,
-    width: Math.max(...places.map((place) => place.x + place.width)) - x,
-    height: Math.max(...places.map((place) => place.y + place.height)) - y,
-  };
-}
