@@ -138,6 +138,13 @@ test("people stand in the field until a chat with all of them is opened; what is
   await page.keyboard.press("Enter");
   await page.getByRole("heading", { name: "陈志远、<img src=x>" }).waitFor();
   expect(await bar.innerText()).toBe("");
+
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("俞清和");
+  await active(page, "俞清和");
+  await page.keyboard.type(",\n");
+  await page.getByRole("dialog").getByText("对方通过你的申请后，才可以开始聊天").waitFor();
+  expect(await bar.innerText()).toBe("俞清和");
 });
 
 test("who was found is shown by a card, by key and by mouse, and the search goes on behind it", async () => {
