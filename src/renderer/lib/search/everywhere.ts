@@ -1,6 +1,7 @@
 import type { MatchedMember } from "../../../bridge/commands/conversation.ts";
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
+import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { requestInTime } from "../requestInTime.ts";
 import { type AppMap, filterAppsInAll } from "./apps.ts";
 import { FEW, MOST, mergeData, type RankedUser, usersOf, withoutRepeats } from "./merging.ts";
@@ -25,8 +26,9 @@ export async function chatSearch(
   keyword: string,
   { appMap, own }: { appMap: AppMap; own: readonly ConversationInRow[] },
 ): Promise<FoundEverywhere> {
-  const { users: near, apps, ...local } = await chatSearchLocal(keyword, USERS_AT_FIRST);
-  const far = chatSearchServer(keyword);
+  const { users: near, apps, isSilent, ...local } = await chatSearchLocal(keyword, USERS_AT_FIRST);
+  // Nobody waits twice for an engine that does not answer.
+  const far = isSilent ? Promise.resolve([]) : chatSearchServer(keyword);
   const isFar = near.length < FEW.user;
   const users = isFar ? mergeData(near, await far) : near;
   return {
@@ -54,6 +56,7 @@ async function chatSearchLocal(keyword: string, userCount: number) {
   const members = Object.entries(found.conversationUserListMap ?? {}).map(([id, [, member]]) => [id, member]);
   return {
     hasFailed: code !== 0,
+    isSilent: code === UNREACHABLE,
     users: usersOf(found, userCount),
     conversations: found.conversations ?? [],
     apps: found.applicationConversationList ?? [],

@@ -85,6 +85,14 @@ test.each<[string, object[], string]>([
   expect(found.apps.map(({ conversationId }) => conversationId).join(" ")).toBe(ids);
 });
 
+test("an engine that does not answer is asked once", async () => {
+  vi.mocked(request)
+    .mockReset()
+    .mockResolvedValue({ code: 4 } as never);
+  expect((await find()).hasFailed).toBe(true);
+  expect(request).toHaveBeenCalledOnce();
+});
+
 test("the workbench finds what it knows itself while the engine fails", async () => {
   vi.mocked(request).mockResolvedValue({ code: 4 } as never);
   const { hasFailed, apps } = await searchWorkbench("mail", workbench);
