@@ -7,6 +7,7 @@ import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median, quantile } from "../scripts/statistics.ts";
 import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
+import { waitingPage } from "./parts/pool.ts";
 
 const ROUNDS = { pooled: 20, cold: 5, crowded: 10 };
 /** Nothing else on the display has this colour. */
@@ -77,14 +78,6 @@ function markComponents(colour: number) {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(`.content > * { background: #${colour.toString(16)} !important; height: 100% }`);
   if (location.hash === "#/new") document.adoptedStyleSheets.push(sheet);
-}
-
-async function waitingPage(app: App): Promise<Page> {
-  for (; ; await sleep(50)) {
-    const page = app.pages().findLast((page) => page.url().endsWith("#/new"));
-    const isReady = page?.evaluate(() => document.querySelector(".content")?.children.length === 0);
-    if (page && (await isReady?.catch(() => false))) return page;
-  }
 }
 
 async function hasColour(client: XClient, root: number, x: number, y: number): Promise<boolean> {

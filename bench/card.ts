@@ -1,0 +1,77 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import type { App } from "../e2e/app.ts";
+import { startAs } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { median } from "../scripts/statistics.ts";
+import { WindowType } from "../src/common/windowConfig.ts";
+import { waitingPage } from "./parts/pool.ts";
+
+const ROUNDS = 20;
+const AT_REST_AFTER_MS = 600;
+
+/** From the click on a person to their painted card, in the main window and from another one. */
+export default async function card(): Promise<Figure[]> {
+  const { app, page } = await startAs("linxiaoyu");
+  await page.getByRole("option", { name: "平台迁移专项组" }).click();
+  await page.getByRole("complementary", { name: "群成员" }).getByRole("button").nth(5).waitFor();
+  const inMain = await clickMembers(page);
+
+  const history = await otherWindow(app);
+  const fromOther: number[] = [];
+  for (let round = 0; round <= ROUNDS; round++) {
+    await waitingPage(app);
+    await sleep(AT_REST_AFTER_MS);
+    fromOther.push(await openWindow(history, String(20_000_002 + round)));
+    await history.evaluate((type) => ipcInvoke("invoke_window_manager", { closeWin: [type] }), WindowType.profile);
+  }
+  await app.quit();
+  return [
+    { figure: "median", value: median(inMain), unit: "ms" },
+    { figure: "first", value: inMain[0]!, unit: "ms" },
+    { figure: "window-median", value: median(fromOther.slice(1)), unit: "ms" },
+  ];
+}
+
+async function otherWindow(app: App): Promise<Page> {
+  await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showHistoryWin: [] }));
+  for (; ; await sleep(50)) {
+    for (const page of app.pages()) if ((await page.title()) === "消息管理器") return page;
+  }
+}
+
+function clickMembers(page: Page): Promise<number[]> {
+  return page.evaluate(async (rounds) => {
+    const frame = () => new Promise(requestAnimationFrame);
+    const members = document.querySelectorAll<HTMLElement>("aside button.member");
+    const times: number[] = [];
+    for (let round = 0; round <= rounds; round++) {
+      const member = members[round % members.length]!;
+      const name = member.title.split("(")[0]!;
+      const start = performance.now();
+      member.click();
+      const isShown = () => {
+        const card = document.querySelector("[role=dialog]");
+        return card && getComputedStyle(card).visibility === "visible" && card.textContent.includes(name);
+      };
+      do await frame();
+      while (!isShown());
+      // What a frame finds in place it paints; the next one begins after that.
+      await frame();
+      times.push(performance.now() - start);
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    return times;
+  }, ROUNDS);
+}
+
+/** The window comes to the screen with its card drawn. */
+async function openWindow(page: Page, userId: string): Promise<number> {
+  return page.evaluate(async (userId) => {
+    const start = performance.now();
+    const card = { userInfo: { userId, name: userId }, event: { screenX: 100, screenY: 100 } };
+    ipcInvoke("invoke_window_manager", { showProfileWin: [card] } as never);
+    while (!(await ipcInvoke("invoke_profile_manager", "isProfileWinShow")));
+    return performance.now() - start;
+  }, userId);
+}
