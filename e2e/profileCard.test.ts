@@ -146,3 +146,17 @@ test("what a colleague writes about themselves runs nothing, opens nothing but w
   expect(await page.title()).toBe(title);
   expect(await messages(page).count()).toBeGreaterThan(0);
 });
+
+test("somebody outside who has applied is accepted on their card, which shows what it may at once", async () => {
+  const { app } = await signedIn();
+  const history = await openHistory(app);
+  await openCardWindow(history, "20000056", "乔安娜");
+  const window = await pageOf(app, "乔安娜");
+  const accept = window.getByRole("button", { name: "通过验证" });
+  await accept.waitFor();
+  expect(await window.getByRole("dialog").innerText()).not.toMatch(/视觉设计师|15400001056/);
+  await accept.click();
+  await window.getByRole("button", { name: "发消息" }).waitFor();
+  await window.getByText("视觉设计师").waitFor();
+  await window.getByText("15400001056").waitFor();
+});

@@ -60,7 +60,7 @@ test("a first start by mouse: organisation, account, password, frame", async () 
   await frameOf(page, "林晓雨").waitFor();
   await expectSize(FRAME);
   const card = await openOwnCard(page, "林晓雨");
-  await card.getByText("青禾研究院").waitFor();
+  await card.getByText("青禾研究院").first().waitFor();
   await eventually(async () => {
     const width = await card.locator("img").evaluate((picture) => (picture as HTMLImageElement).naturalWidth);
     expect(width).toBeGreaterThan(0);
@@ -191,7 +191,7 @@ test("a phone number signs in with its code, to the one organisation or to the c
   await button(page, "云麓设计").click();
   await button(page, "进入").click();
   await frameOf(page, "周若彤").waitFor();
-  await (await openOwnCard(page, "周若彤")).getByText("云麓设计").waitFor();
+  await (await openOwnCard(page, "周若彤")).getByText("云麓设计").first().waitFor();
 });
 
 test("the wait for another code goes on while its form is left", async () => {

@@ -55,7 +55,7 @@ export function frameOf(page: Page, name: string) {
 
 export async function openOwnCard(page: Page, name: string): Promise<Locator> {
   await frameOf(page, name).click();
-  return page.getByRole("complementary", { name, exact: true });
+  return page.getByRole("dialog", { name, exact: true });
 }
 
 export async function signOut(page: Page, name: string): Promise<void> {

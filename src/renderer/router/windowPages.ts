@@ -18,4 +18,5 @@ export const windowPages: WindowPages = {
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   profile: () => import("../components/profileCard/CardWindow.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
+  unitInfo: () => import("../components/profileCard/UnitWindow.vue"),
 };

@@ -38,15 +38,16 @@ export function useCardPerson(card: () => ProfileCard) {
       if (isShown()) isReady.value = true;
     }, COMPLETE_WITHIN_MS);
     const [found, isCallable] = await Promise.all([
+      // By way of the main window, which then also tells of changes.
       inTime(
-        user.getUser({
-          ...{ userId, isQueryUserInfo: true, needAvatar: true, needDeparts: true },
+        userPool.getByUserId(userId, {
+          ...{ isQueryUserInfo: true, needAvatar: true, needDeparts: true },
           source: UserQuerySource.kPROFILE,
         }),
       ),
       inTime($permission.isVoipPermissionOpened()),
     ]);
-    if (isShown() && found) record.value = userPool.set(found);
+    if (isShown() && found) record.value = found;
     if (isShown() && visible.value.isOutside) await readSettings(isShown);
     clearTimeout(late);
     if (!isShown()) return;
