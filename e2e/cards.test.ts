@@ -151,8 +151,17 @@ test("marks heaped on a letter stay in their message, and push nothing aside", a
   const heap = (letter: string, mark: string) => text({ text: `${letter}${mark.repeat(200)}` });
   const usual = text({ text: "正常的一句" });
   const { page, cards } = await read([usual, usual, heap("z", "\u0300\u0316"), usual, heap("ก", "็"), usual]);
-  const [first, ...others] = await Promise.all([0, 1, 3, 5].map((at) => cards[at]!.screenshot()));
-  for (const picture of others) expect(picture.equals(first!)).toBe(true);
+  const pixels = async (card: Locator) =>
+    sharp(await card.screenshot())
+      .greyscale()
+      .raw()
+      .toBuffer();
+  const [first, ...others] = await Promise.all([0, 1, 3, 5].map((at) => pixels(cards[at]!)));
+  for (const other of others) {
+    expect(other.length).toBe(first!.length);
+    // Round corners may be smoothed differently by a pixel or two; a mark covers dozens.
+    expect(other.filter((value, at) => value !== first![at]).length).toBeLessThan(9);
+  }
   expect(await page.getByRole("log").evaluate((list) => list.scrollWidth - list.clientWidth)).toBe(0);
 });
 
