@@ -1,4 +1,4 @@
-import { defaultValue } from "../../../../common/layout.ts";
+import { defaultValue } from "../../../common/layout.ts";
 
 const { homeChat, mainWinSize } = defaultValue;
 

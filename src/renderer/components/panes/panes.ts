@@ -1,6 +1,6 @@
-import { computed, onMounted, onScopeDispose, ref } from "vue";
-import { defaultValue } from "../../../../common/layout.ts";
-import { getValue, getValueFromCache, saveLayoutSize } from "../../../lib/windowTool.ts";
+import { computed, onMounted, onScopeDispose, type Ref, ref } from "vue";
+import { defaultValue } from "../../../common/layout.ts";
+import { getValue, getValueFromCache, saveLayoutSize } from "../../lib/windowTool.ts";
 import { listInNarrowerWindow, widestList } from "./sizes.ts";
 
 interface Limits {
@@ -23,13 +23,15 @@ const NARROWEST_DRAGGED_SIDE_BAR = 140;
 
 const within = (size: number, { least, most }: Limits) => Math.max(least, Math.min(most, Math.round(size)));
 
+type PaneName = "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList";
+
+/** One for all panes of that name: the lists of two tabs are equally wide. */
+const wantedSizes: Partial<Record<PaneName, Ref<number>>> = {};
+
 /** A size that somebody has chosen once stays so in every chat, and after the next start. */
-function usePane(
-  name: "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList",
-  shown: () => Limits,
-  dragged = shown,
-) {
-  const wanted = ref(getValueFromCache(name));
+function usePane(name: PaneName, shown: () => Limits, dragged = shown) {
+  wantedSizes[name] ??= ref(getValueFromCache(name));
+  const wanted = wantedSizes[name];
   onMounted(async () => {
     wanted.value = await getValue(name);
   });
