@@ -1,6 +1,6 @@
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { DataOf } from "../../../bridge/native.ts";
-import type { DepartmentRecord } from "../../../bridge/people.ts";
+import type { DepartmentRecord, UserRecord } from "../../../bridge/people.ts";
 import { requestInTime } from "../requestInTime.ts";
 import { MOST, type RankedUser, usersOf } from "./merging.ts";
 
@@ -86,7 +86,10 @@ function withMore(
   return shown.toSpliced(at, 0, ...added);
 }
 
-export function nodeId(node: ContactNode): string {
+/** Of a person, a department or a conversation. */
+export function nodeId(
+  node: Pick<UserRecord, "userId"> | Pick<DepartmentRecord, "departmentId"> | Pick<ConversationInRow, "conversationId">,
+): string {
   if ("userId" in node) return node.userId;
   return "departmentId" in node ? String(node.departmentId) : node.conversationId;
 }
