@@ -118,8 +118,11 @@ export interface HostRequests extends SettingsRequests {
   /** Fails when nothing is at this absolute path, or nothing that a page may use. */
   open_file: { args: [path: string]; answer: void };
   show_item_in_folder: { args: [path: string]; answer: void };
-  /** Takes the place of a file that is there. Both are the client's own or lie where the person has chosen. */
-  copy_file: { args: [source: string, destination: string]; answer: void };
+  /**
+   * Takes the place of a file that is there, or with `sparesOthers` a similar name. Both are the client's own or lie
+   * where the person has chosen.
+   */
+  copy_file: { args: [source: string, destination: string, sparesOthers?: boolean]; answer: void };
   /** Without those that are gone or cannot be read. */
   look_at_files: { args: [paths: string[]]; answer: FoundFile[] };
   /** The same, and a folder has the size of all files beneath it. */

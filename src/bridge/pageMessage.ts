@@ -31,6 +31,10 @@ export interface PageMessage extends MessageFields, AnyContent {
   checkFileResultType?: number;
   checkFileResultInfo?: string;
   checkFileResultDetail?: { virusState: number; virusInfo: string; dlpState: number; dlpInfo: string } | null;
+  /** It has ended without a result. */
+  checkFileFailed?: boolean;
+  /** Inside a forwarded record: under which id the file is checked. */
+  fileCheckMesasgeId?: MessageId;
   /** Of entries in a list of files: 0 a file, 1 a picture, 3 a video. */
   messageType?: number;
   /** No rule between networks applies to it. */

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { copyFile, realpath, rename, rm } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, sep } from "node:path";
+import { freePlace } from "../engine/message/files.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";
@@ -39,8 +40,10 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke }: Surroundings
       const file = await allowed(path, "read");
       if (!(await showInFileManager(file))) await open(dirname(file));
     },
-    copy_file: async (_, source, destination) =>
-      copyWhole(await allowed(source, "read"), await allowed(destination, "write")),
+    copy_file: async (_, source, destination, sparesOthers) => {
+      const place = await allowed(destination, "write");
+      await copyWhole(await allowed(source, "read"), sparesOthers ? () => freePlace(place) : () => place);
+    },
   });
 }
 
@@ -57,11 +60,11 @@ async function open(file: string): Promise<void> {
 }
 
 /** A copy that does not fit on the disk leaves the file alone that it was to replace. */
-async function copyWhole(source: string, destination: string): Promise<void> {
-  const part = join(dirname(destination), `.${randomUUID()}.part`);
+async function copyWhole(source: string, destination: () => string): Promise<void> {
+  const part = join(dirname(destination()), `.${randomUUID()}.part`);
   try {
     await copyFile(source, part);
-    await rename(part, destination);
+    await rename(part, destination());
   } finally {
     await rm(part, { force: true });
   }

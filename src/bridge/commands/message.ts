@@ -57,6 +57,8 @@ export interface MessageCommands {
     data: { fileLocalPath: string; files?: { fileId: string; path: string }[] };
   };
   "message/downloadFile": { args: PictureRequest | FileRequest; data: { fileLocalPath: string } };
+  /** Goes on with what the safety check has held back with a warning: the person wants it all the same. */
+  "message/downloadDependFile": { args: { messageId: MessageId }; data: { fileLocalPath: string } };
   "message/cancelDownload": { args: { messageId: MessageId; fileId: string }; data: void };
 }
 

@@ -159,6 +159,9 @@ export const FileStatus = {
 } as const;
 export type FileStatus = ValueOf<typeof FileStatus>;
 
+/** What the organisation's safety check says of a file. All above mean that it could not be checked. */
+export const FileVerdict = { running: 0, passed: 1, blocked: 2, warning: 3 } as const;
+
 export const RetryState = {
   Idle: 0,
   Handle: 1,

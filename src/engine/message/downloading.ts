@@ -10,7 +10,8 @@ import { warnOfTrouble } from "../warnings.ts";
 import { Cancelled, cachePlace, download, keepPlace, localFile, type Progress, safeName, storedFile } from "./files.ts";
 import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
-type DownloadingCommand = "message/getCachedFile" | "message/downloadFile" | "message/cancelDownload";
+type DownloadingCommand =
+  "message/getCachedFile" | "message/downloadFile" | "message/downloadDependFile" | "message/cancelDownload";
 
 const FAILURE = { failed: 1, cancelled: 2, unsupported: 3, missing: 9 } as const;
 
@@ -33,6 +34,10 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
       throw new Refusal(FAILURE.unsupported);
     });
     return { fileLocalPath: place };
+  },
+
+  "message/downloadDependFile": () => {
+    throw new Refusal(FAILURE.missing);
   },
 
   "message/cancelDownload": ({ fileId }) => {

@@ -157,7 +157,8 @@ export function cachePlace({ dataDir, me }: Context, { id, name }: StoredFile): 
   return join(dataDir, "people", me, "files", id, safeName(name));
 }
 
-function freePlace(wanted: string): string {
+/** This one, or a similar name when there is a file. */
+export function freePlace(wanted: string): string {
   const extension = extname(wanted);
   const stem = join(dirname(wanted), basename(wanted, extension));
   let place = wanted;

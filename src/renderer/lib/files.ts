@@ -4,9 +4,9 @@ import { relativeToAbsolute } from "./filePathUtil.ts";
 import { error } from "./log.ts";
 
 /** Whether the copy is there. Whoever wanted it has to be told when it is not. */
-export async function copyFile(source: string, destination: string): Promise<boolean> {
+export async function copyFile(source: string, destination: string, sparesOthers = false): Promise<boolean> {
   try {
-    await ipcInvoke("copy_file", relativeToAbsolute(source), relativeToAbsolute(destination));
+    await ipcInvoke("copy_file", relativeToAbsolute(source), relativeToAbsolute(destination), sparesOthers);
     return true;
   } catch (cause) {
     error(`copyfile error: ${cause}`);

@@ -1,7 +1,7 @@
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { toast } from "../appHelper.ts";
-import { relativeToAbsolute } from "../filePathUtil.ts";
+import { fileInLocal, relativeToAbsolute } from "../filePathUtil.ts";
 import { isFileExist } from "../files.ts";
 import { openLocationMessage } from "../links/location.ts";
 import { checkUrlHost, isLink } from "../links/rules.ts";
@@ -11,6 +11,7 @@ import { ACTION, CODE } from "../permission/constant.ts";
 import { $permission } from "../permission/permission.ts";
 import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
+import { isImage } from "./fileTexts.ts";
 import {
   isFileMsg,
   isForwardMsg,
@@ -31,6 +32,19 @@ export async function openFile(path: string): Promise<void> {
     error(`openFile failed, ${cause}`);
     toast(t("打开失败"));
   });
+}
+
+/** For files that belong to no message. Fails when no program takes the file. */
+export async function openFileCom(path: string, { isImg, ...picture }: PictureHints = {}): Promise<void> {
+  if (!(await isFileExist(path, false))) return error("openFile failed,filePath is empty");
+  const message = { fileLocalPath: fileInLocal(path), ...picture } as PageMessage;
+  if (isImg || isImage(path)) await openWindowsImg(message, false);
+  else await pellix.openFile(path);
+}
+
+/** What is known of a picture besides its path. */
+interface PictureHints extends Partial<PageMessage> {
+  isImg?: boolean;
 }
 
 /** The viewer takes its size from the picture. `files`: those that it can go through. */

@@ -1,4 +1,5 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, MessageSource } from "../../../../common/codes/message.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
@@ -43,17 +44,34 @@ export function downloadActions(
   }
 
   /** The local address, or the empty text. Every window learns how it has ended. */
-  async function ipcDownloadFile({ message, source = MessageSource.main }: Shown): Promise<string> {
-    const { uniqid, messageId, conversationId, fileIndex = 0, name = "", size = 0 } = message;
+  function ipcDownloadFile(shown: Shown): Promise<string> {
+    const { message } = shown;
+    const { messageId, fileIndex = 0, name = "", size = 0 } = message;
+    return follow(shown, () =>
+      request("message/downloadFile", {
+        ...{ messageId, index: fileIndex, fileId: fileIdOf(message), fileName: name, fileSize: size },
+        fileTime: Math.ceil(Date.now() / 1000),
+        isNeedDownloadProgress: !isVoiceMsg(message) && !isVideoMsg(message),
+        ...(isFileMsg(message) && { fileCheckMesasgeId: message.fileCheckMesasgeId ?? messageId }),
+      }),
+    );
+  }
+
+  /** The person takes the file in spite of a warning. */
+  function acceptDownload(shown: Shown): Promise<string> {
+    const { messageId, fileCheckMesasgeId = messageId } = shown.message;
+    return follow(shown, () => request("message/downloadDependFile", { messageId: fileCheckMesasgeId }));
+  }
+
+  async function follow(
+    { message, source = MessageSource.main }: Shown,
+    load: () => Promise<NativeResult<{ fileLocalPath: string }>>,
+  ): Promise<string> {
+    const { uniqid, messageId, conversationId } = message;
     const task = createFileLoad(message, source, FileStatus.downloading);
     UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "add", task });
     updateShown({ message, source }, { fileStatus: FileStatus.downloading });
-    const { code, data } = await request("message/downloadFile", {
-      ...{ messageId, index: fileIndex, fileId: fileIdOf(message), fileName: name, fileSize: size },
-      fileTime: Math.ceil(Date.now() / 1000),
-      isNeedDownloadProgress: !isVoiceMsg(message) && !isVideoMsg(message),
-      ...(isFileMsg(message) && { fileCheckMesasgeId: messageId }),
-    });
+    const { code, data } = await load();
     UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "delete", task });
     const fileLocalPath = (code === 0 && fileInLocal(data.fileLocalPath)) || "";
     const kvs = fileLocalPath
@@ -63,7 +81,29 @@ export function downloadActions(
     return fileLocalPath;
   }
 
-  return { imageCheckAndDownload, checkAutoDownload, ipcDownloadFile };
+  /** Where others still wait for the same file, it goes on for them. */
+  async function ipcCancelDownloadFile({ message }: Shown): Promise<void> {
+    await request("message/cancelDownload", { messageId: message.messageId, fileId: fileIdOf(message) });
+  }
+
+  /** It can be sent again. */
+  async function ipcCancelUpload({ messageId }: PageMessage): Promise<void> {
+    await request("message/cancelUpload", { messageId });
+  }
+
+  async function ipcCancelCompress({ messageId }: PageMessage): Promise<void> {
+    await request("message/cancelCompress", { messageId });
+  }
+
+  return {
+    imageCheckAndDownload,
+    checkAutoDownload,
+    ipcDownloadFile,
+    acceptDownload,
+    ipcCancelDownloadFile,
+    ipcCancelUpload,
+    ipcCancelCompress,
+  };
 }
 
 /** A video from another company cannot be played before it is here. */

@@ -18,7 +18,7 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
   }
 
   /** One that failed. It stays where it is until the engine has taken it. */
-  async function resendMessage({ messageId }: MessageEntry): Promise<boolean> {
+  async function resendMessage({ messageId }: Pick<MessageEntry, "messageId">): Promise<boolean> {
     const { code, message } = await requestInTime("message/resendMessage", { messageId });
     if (code === 0) return true;
     error(`[resendMessage] ${messageId}: ${code}`);

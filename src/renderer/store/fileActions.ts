@@ -1,0 +1,111 @@
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../bridge/pageMessage.ts";
+import { MessageSource } from "../../common/codes/message.ts";
+import { toast } from "../lib/appHelper.ts";
+import { crosssNetworkManager } from "../lib/crossNetwork.ts";
+import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
+import { isAvailable, selector } from "../lib/filedialog.ts";
+import { relativeToAbsolute } from "../lib/filePathUtil.ts";
+import { copyFile, isFileExist } from "../lib/files.ts";
+import { previewFileOnline } from "../lib/links/addresses.ts";
+import { getMessageFileLocalPath } from "../lib/message/files.ts";
+import { getFileFilters } from "../lib/message/fileTexts.ts";
+import { isImageMsg, isStickerMsg } from "../lib/message/kinds.ts";
+import { openFile, openWindowsImg } from "../lib/message/opening.ts";
+import { isSendFail } from "../lib/message/state.ts";
+import type { TransferKind } from "../lib/message/transferTasks.ts";
+import { findPicture } from "../lib/messageTool/pictures.ts";
+import { pellix } from "../lib/pellix.ts";
+import { t } from "../lib/translator.ts";
+import { handleCheckFile } from "./fileVerdicts.ts";
+import { useMessage } from "./modules/Message.ts";
+import type { Shown } from "./modules/message/downloading.ts";
+
+/*
+ * What can be done with the file of a message, be it a document, a picture or a video, wherever the message is shown.
+ * Every road to a file leads through here: rules between networks, permissions and the safety check are asked first,
+ * and the person learns why something cannot be had.
+ */
+
+/** Shows a picture in its window, and hands any other file to its program. What is missing is fetched first. */
+export async function openMsg(shown: Shown): Promise<void> {
+  const { message, source = MessageSource.main } = shown;
+  if (isStickerMsg(message) || !(await mayBeHad(shown))) return;
+  if (isImageMsg(message)) return openWindowsImg(message, source === MessageSource.main);
+  const present = await presentFile(message);
+  if (!present && message.onlyOnlinePreview) return previewFileOnline(message);
+  const path = present || (isSendFail(message) ? "" : await useMessage().ipcDownloadFile(shown));
+  if (path) await openFile(path);
+}
+
+/** Where the file lies then; empty when it was refused or did not arrive. Its card tells the latter. */
+export async function downloadMsg(shown: Shown): Promise<string> {
+  return (await mayBeHad(shown)) ? useMessage().ipcDownloadFile(shown) : "";
+}
+
+export async function cancelTransfer(shown: Shown, kind: TransferKind): Promise<void> {
+  const store = useMessage();
+  if (kind === "download") await store.ipcCancelDownloadFile(shown);
+  if (kind === "upload") await store.ipcCancelUpload(shown.message);
+  if (kind === "compress") await store.ipcCancelCompress(shown.message);
+}
+
+/** "另存为...": a copy where the person wants it. */
+export async function saveMsgAs(shown: Shown): Promise<void> {
+  if (!(await mayBeHad(shown))) return;
+  const name = nameOf(shown.message);
+  // The desktop's dialog asks before a file is replaced. In a folder that was chosen nothing is.
+  const isFolderChosen = isAvailable();
+  const place = isFolderChosen ? await askForFolder(name) : await askForPlace(name);
+  if (!place) return;
+  const path = (await presentFile(shown.message)) || (await fetchFile(shown));
+  if (!path || !(await copyFile(path, place, isFolderChosen))) toast(t("保存失败，请重试"));
+}
+
+export async function showMsgInFolder({ message }: Shown): Promise<void> {
+  if (!(await judgePermissionAndJumpToPermission(message))) return;
+  const path = await presentFile(message);
+  if (path) await pellix.showItemInFolder(path).catch(() => toast(t("打开失败")));
+  else toast(t("文件不存在"));
+}
+
+async function mayBeHad(shown: Shown): Promise<boolean> {
+  const { message } = shown;
+  const { checkIsLimitedInCache, ACTION } = crosssNetworkManager;
+  if (checkIsLimitedInCache({ message, action: ACTION.open })) return false;
+  const store = useMessage();
+  const isFlagged = handleCheckFile(message, {
+    resend: () => store.resendMessage(message),
+    download: () => store.ipcDownloadFile(shown),
+    acceptDownload: () => store.acceptDownload(shown),
+  });
+  return !isFlagged && judgePermissionAndJumpToPermission(message);
+}
+
+/** The absolute path as long as the file is there. */
+async function presentFile(message: PageMessage): Promise<string> {
+  const path = relativeToAbsolute(getMessageFileLocalPath(message));
+  return (await isFileExist(path)) ? path : "";
+}
+
+async function fetchFile(shown: Shown): Promise<string> {
+  if (!isImageMsg(shown.message) && !isStickerMsg(shown.message)) return useMessage().ipcDownloadFile(shown);
+  return (await findPicture(shown.message)).fileLocalPath ?? "";
+}
+
+/** Names come from other people: only their last part may lead to a place. */
+function nameOf(message: PageMessage): string {
+  const name = message.name || getMessageFileLocalPath(message);
+  return name.slice(name.lastIndexOf("/") + 1) || t("图片");
+}
+
+// Both are empty when the person has changed their mind.
+
+async function askForPlace(name: string): Promise<string> {
+  return (await ipcInvoke("show_save_dailog", { defaultPath: name, filters: getFileFilters(name) })).filePath;
+}
+
+async function askForFolder(name: string): Promise<string> {
+  const [folder] = await selector(false, true).catch(() => []);
+  return folder ? `${folder}/${name}` : "";
+}

@@ -1,0 +1,111 @@
+import type { DialogOptions } from "../../bridge/dialog.ts";
+import type { PageMessage } from "../../bridge/pageMessage.ts";
+import { FileVerdict } from "../../common/codes/message.ts";
+import { appHelper } from "../lib/appHelper.ts";
+import { t } from "../lib/translator.ts";
+import { useMessage } from "./modules/Message.ts";
+
+/** How it goes on after the organisation's check has found something in a file. */
+interface Ways {
+  resend: () => void;
+  /** From the start: the file is checked once more. */
+  download: () => void;
+  /** The person takes it in spite of a warning. */
+  acceptDownload: () => void;
+}
+
+type Finding = "virus" | "dlp";
+
+/** One at a time: the next click on a file does not bring a second one. */
+let isAsking = false;
+
+/** Whether something was found. Then a dialog says so, and offers what is left to do. */
+export function handleCheckFile(message: PageMessage, ways: Ways): boolean {
+  if (!message.checkFileResultType) return false;
+  if (!isAsking) explain(message, ways);
+  return true;
+}
+
+async function explain(message: PageMessage, { resend, download, acceptDownload }: Ways): Promise<void> {
+  const isSending = Boolean(message.sendStatus) && message.sendStatus !== "sendOk";
+  const isWarning = message.checkFileResultType === FileVerdict.warning;
+  for (const finding of findingsOf(message)) {
+    const isVirus = finding === "virus";
+    const question = isWarning ? warning(isVirus, isSending) : refusal(isVirus, isSending);
+    if (!(await asks(question, () => showFinding(message, finding)))) return;
+    if (!isWarning) break;
+  }
+  forget(message);
+  if (isSending) resend();
+  else if (isWarning) acceptDownload();
+  else download();
+}
+
+/** A file may hold both. Each has to be accepted. */
+function findingsOf({ checkFileResultType, checkFileResultDetail }: PageMessage): Finding[] {
+  const { virusState, dlpState } = checkFileResultDetail ?? {};
+  const found: Finding[] = [];
+  if (virusState === checkFileResultType) found.push("virus");
+  if (dlpState === checkFileResultType || found.length === 0) found.push("dlp");
+  return found;
+}
+
+type Question = Pick<DialogOptions, "message" | "buttons">;
+
+function warning(isVirus: boolean, isSending: boolean): Question {
+  if (isSending) {
+    return {
+      message: isVirus ? t("文件可能包含病毒，是否继续发送？") : t("文件可能包含敏感信息，是否继续发送？"),
+      buttons: [t("取消"), t("继续发送")],
+    };
+  }
+  return {
+    message: isVirus ? t("文件可能包含病毒，是否继续下载？") : t("文件可能包含敏感信息，是否继续下载？"),
+    buttons: [t("取消"), t("继续下载")],
+  };
+}
+
+function refusal(isVirus: boolean, isSending: boolean): Question {
+  if (isSending) {
+    return {
+      message: isVirus ? t("文件存在病毒，发送不成功") : t("文件存在敏感信息，发送不成功"),
+      buttons: [t("取消"), t("重新发送")],
+    };
+  }
+  return {
+    message: isVirus ? t("文件存在病毒，下载不成功") : t("文件存在敏感信息，下载不成功"),
+    buttons: [t("确定"), t("重新下载")],
+  };
+}
+
+/** Whether the person wants to go on. */
+function asks(question: Question, showMore: () => void): Promise<boolean> {
+  isAsking = true;
+  const options = { title: t("提示"), subMessage: t("查看详细信息"), showClose: true, partMount: true, ...question };
+  return new Promise((answer) =>
+    appHelper.getContext().dialog.show(options, (result) => {
+      if ("subMessageClick" in result) return showMore();
+      isAsking = false;
+      answer("index" in result && result.index === 1);
+    }),
+  );
+}
+
+function showFinding({ checkFileResultDetail, checkFileResultInfo = "" }: PageMessage, finding: Finding): void {
+  const isVirus = finding === "virus";
+  const text = isVirus ? checkFileResultDetail?.virusInfo : checkFileResultDetail?.dlpInfo;
+  appHelper.getContext().dialog.show({
+    title: isVirus ? t("文件存在的病毒信息") : t("文件存在的敏感信息"),
+    message: text || checkFileResultInfo,
+    showClose: true,
+    isHideFooter: true,
+    isFileCheckInfo: true,
+    partMount: true,
+  });
+}
+
+/** The next check decides anew. */
+function forget({ uniqid, messageId, conversationId }: PageMessage): void {
+  const kvs = { checkFileResultType: 0, checkFileResultInfo: "", checkFileResultDetail: null, msgErrorStr: "" };
+  useMessage().updateMsgKvsBroadcast({ uniqid, messageId, conversationId, kvs });
+}
