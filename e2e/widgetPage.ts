@@ -3,9 +3,12 @@ import { createApp, h, ref } from "vue";
 import type { PageMessage } from "../src/bridge/pageMessage.ts";
 import CommonInput from "../src/renderer/components/commonInput/CommonInput.vue";
 import CommonDialog from "../src/renderer/components/dialog/CommonDialog.vue";
+import ListEnd from "../src/renderer/components/listEnd/ListEnd.vue";
 import FaultBoundary from "../src/renderer/components/messages/row/FaultBoundary.vue";
 import Popover from "../src/renderer/components/popover/Popover.vue";
 import QzBtn from "../src/renderer/components/qzbtn/QzBtn.vue";
+import SearchBar from "../src/renderer/components/searchBar/SearchBar.vue";
+import TagInput, { type SearchTag } from "../src/renderer/components/tagInput/TagInput.vue";
 import UnreadCountView from "../src/renderer/components/unreadCount/UnreadCountView.vue";
 import { Event } from "../src/renderer/lib/event.ts";
 
@@ -20,6 +23,22 @@ const popover = ref<InstanceType<typeof Popover>>();
 const isAsking = ref(false);
 const domain = ref("");
 const question = { title: "question" };
+const typed = ref("");
+const conditions = ref<readonly SearchTag[]>([
+  { key: "from", title: "from", text: "ada" },
+  { key: "day", title: "day", text: "<b>today</b>" },
+]);
+const isListShown = ref(false);
+const rows = ref(0);
+const showList = () => {
+  isListShown.value = true;
+};
+/** The third time it fails. */
+async function loadRows() {
+  page.told.push(`load ${rows.value}`);
+  if (page.told.length === 3) throw new Error("No more today");
+  rows.value += 3;
+}
 const ask = () => {
   isAsking.value = true;
 };
@@ -50,4 +69,29 @@ createApp(() => [
   [{ text: "card" }, {}].map((card) => h(FaultBoundary, { message: {} as PageMessage }, () => h(Card, card))),
   [0, 9, 99, 100].map((unreadCount) => h(UnreadCountView, { unreadCount })),
   [0, 5].map((unreadCount) => h(UnreadCountView, { item: { unreadCount, isBlocked: true } })),
-]).mount(document.body);
+  ["hidden", "seen"].map((name) =>
+    h(
+      "div",
+      { style: { display: name === "hidden" ? "none" : "" } },
+      h(SearchBar, { modelValue: "", placeHolder: name }),
+    ),
+  ),
+  h(TagInput, {
+    placeholder: "conditions",
+    modelValue: typed.value,
+    "onUpdate:modelValue": (text) => {
+      typed.value = text;
+    },
+    tags: conditions.value,
+    "onUpdate:tags": (tags) => {
+      conditions.value = tags;
+    },
+  }),
+  h(QzBtn, { onClick: showList }, () => "show list"),
+  h("div", { id: "list", style: { height: "100px", overflow: "auto", display: isListShown.value ? "" : "none" } }, [
+    Array.from({ length: rows.value }, (_, row) => h("p", { key: row, style: { height: "30px", margin: 0 } }, row)),
+    h(ListEnd, { load: loadRows, distance: 10 }),
+  ]),
+])
+  .directive("drag", {})
+  .mount(document.body);

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { launchBrowser, scriptOf } from "./pieces.ts";
 import { button } from "./signIn.ts";
 import type {} from "./widgetPage.ts";
+import { compose } from "./writing.ts";
 
 let browser: Browser;
 let script: string;
@@ -64,4 +65,46 @@ test("a card that cannot be drawn is a line that says so, and one whose click fa
   expect((await fault).text()).toContain("Error: card");
   await button(page, "card").waitFor();
   expect(await page.getByText("[此消息无法显示]").count()).toBe(1);
+});
+
+test("of the search fields only the one in sight takes the key, and it keeps what was typed as it is", async () => {
+  await page.getByLabel("domain").focus();
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("&lt");
+  expect(await page.getByLabel("seen").inputValue()).toBe("&lt");
+});
+
+test("conditions stand before what is typed, are chosen by keys and clicks, and are texts", async () => {
+  const entry = page.getByPlaceholder("conditions");
+  const field = page.locator("label").filter({ has: entry });
+  await entry.focus();
+  const word = await compose(page, "gai");
+  await word.press("Backspace");
+  await word.finish("<i>改");
+  expect(await field.innerText()).toContain("<b>today</b>");
+  await page.keyboard.press("Home");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("Delete");
+  expect(await field.innerText()).not.toContain("ada");
+  expect(await field.innerText()).toContain("<b>today</b>");
+  await page.keyboard.press("Backspace");
+  expect((await field.innerText()).trim()).toBe("");
+  await page.keyboard.press("End");
+  await page.keyboard.press("Backspace");
+  expect(await entry.inputValue()).toBe("<i>");
+});
+
+test("a list that is shown late is filled, and goes on at its end, also after a failure", async () => {
+  await button(page, "show list").click();
+  await expect.poll(told).toEqual(["load 0", "load 3"]);
+  const list = page.locator("#list");
+  const scrollTo = (top: number) => list.evaluate((element, top) => element.scrollTo(0, top), top);
+  await scrollTo(999);
+  await expect.poll(told).toEqual(["load 0", "load 3", "load 6"]);
+  await scrollTo(0);
+  await page.clock.runFor(100);
+  await scrollTo(999);
+  await expect.poll(told).toEqual(["load 0", "load 3", "load 6", "load 6"]);
+  await expect.poll(() => list.locator("p").count()).toBe(9);
 });
