@@ -77,6 +77,13 @@ export interface UserRecord {
   senderOfPersonalCard?: UserId;
 }
 
+/** What rows show of a person, and what permissions ask about. Departments of thousands come in these. */
+export type UserInRow = Pick<
+  UserRecord,
+  "userId" | "name" | "englishName" | "remarkName" | "userType" | "isUserDeleted" | "isExternal" | "unitName"
+> &
+  Partial<Pick<UserRecord, "corpany" | "corpanyId" | "externalCompanyName" | "realName" | "isAccepted">>;
+
 /** What somebody shows to people of other companies. */
 export interface ExternalFieldSetting {
   isShowMobile_ex: boolean;
@@ -120,6 +127,8 @@ export interface DepartmentRecord {
   superiorDepartmentId?: DepartmentId;
   superiorName: string;
   parentDepartmentName: string;
+  /** Of a department that the server has found: it has to hear this before it can be looked into. */
+  serverCode?: string;
 }
 
 export interface CorpRecord {

@@ -5,6 +5,7 @@ import type {
   DepartmentId,
   DepartmentRecord,
   SaasUserRecord,
+  UserInRow,
   UserRecord,
 } from "../people.ts";
 
@@ -134,7 +135,7 @@ export interface DirectoryCommands {
   "profile/getDepartments": { args: { departmentId: DepartmentId }; data: { departments: DepartmentRecord[] } };
   "profile/getDepartmentUsers": {
     args: { departmentId: DepartmentId; type?: "recursive" };
-    data: { users: UserRecord[] };
+    data: { users: UserInRow[] };
   };
   "profile/getDepartmentUserCount": {
     args: { departmentId: DepartmentId; type?: "recursive" };
@@ -159,9 +160,9 @@ export interface UnitCommands {
   };
   "profile/GetNodesByDepartment": {
     args: { departmentId: DepartmentId };
-    data: { users: UserRecord[]; departments: DepartmentRecord[] };
+    data: { users: UserInRow[]; departments: DepartmentRecord[] };
   };
-  "profile/GetAllUsersByParty": { args: { departmentId: DepartmentId }; data: { userInfos: UserRecord[] } };
+  "profile/GetAllUsersByParty": { args: { departmentId: DepartmentId }; data: { userInfos: UserInRow[] } };
   "profile/CheckCanSelectAll": { args: { departmentIds: DepartmentId[] }; data: Record<DepartmentId, boolean> };
   "profile/bigarchClickTabReload": { args: { partyIds: DepartmentId[] }; data: { change_partyids: DepartmentId[] } };
   "profile/isPartyidsMatchUnitid": {

@@ -1,55 +1,283 @@
-import type { UserId } from "../../bridge/ids.ts";
-import { request } from "../../bridge/ipcBridge.ts";
-import type { DepartmentId, DepartmentRecord } from "../../bridge/people.ts";
+import type { ChainsOfPerson } from "../../bridge/commands/profilePeople.ts";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ArgsOf, Command, DataOf } from "../../bridge/native.ts";
+import type { DepartmentId, DepartmentRecord, UserInRow } from "../../bridge/people.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { UserType } from "../../common/codes/user.ts";
+import { createMemberListInfoForDisplay } from "./conversation/memberOrder.ts";
+import { conversationSortFun } from "./conversation/order.ts";
+import { isExternalConv, isGroupConversation } from "./conversation/rules.ts";
+import { conversation_cache } from "./conversationCache.ts";
+import { $permission } from "./permission/permission.ts";
+import { requestInTime } from "./requestInTime.ts";
 import { forceGetSwitch, getSwitch } from "./switches.ts";
+import { userPool } from "./userPool.ts";
 
-/** How the directory is asked: organisations that are divided into units have commands of their own. */
-export interface ContactApi {
-  /** Whether the person belongs to a unit. */
+type Directory = (UserInRow | DepartmentRecord)[];
+
+/**
+ * How the directory is asked. What cannot be read rejects where an empty list would pass for an empty department;
+ * questions with yes and no, and those for single records, say no.
+ */
+export interface ContactApi extends SharedApi, DividedApi {}
+
+/** What depends on whether the organisation is divided into units: those have commands of their own. */
+interface DividedApi {
+  getMainUnit(): Promise<DepartmentRecord | undefined>;
+  getRootDepartment(): Promise<DepartmentRecord | undefined>;
+  isContactVisible(): Promise<boolean>;
+  /** People first. "notReady": it is on its way to this machine, and a push tells when it is here. */
+  getDepartmentChildren(id: DepartmentId): Promise<Directory | "notReady">;
+  /** Whoever is below it, each once. */
+  getDepartAllMembers(id: DepartmentId): Promise<UserInRow[]>;
+  /** Whether the person at this client belongs to a unit. */
   isUnitDivision(userId?: UserId): Promise<boolean>;
   getCurrUserUnitId(userId?: UserId): Promise<DepartmentId | null>;
-  getDepartmentInfo(id: DepartmentId, needSuperiorDept?: boolean): Promise<DepartmentRecord | undefined>;
+  getDepartmentInfo(id: DepartmentId): Promise<DepartmentRecord | undefined>;
   /** In the order asked, without those that cannot be read. */
   getDepartmentsByIds(ids: DepartmentId[]): Promise<DepartmentRecord[]>;
+  /** Which of them may be picked with everybody in them. */
+  canSelectAllBatch(ids: DepartmentId[]): Promise<ReadonlySet<DepartmentId>>;
+  /** Lets the engine look into a department that only the server knows. */
+  saveSearchParty(serverCode: string): Promise<void>;
+  /** Which of these have changed since they were read. Where there are no units, pushes tell all of it. */
+  getNeedRefreshIds(ids: DepartmentId[]): Promise<DepartmentId[]>;
+  isPartyidsMatchUnitid(ids: DepartmentId[], unitId: DepartmentId): Promise<DepartmentId[]>;
+}
+
+type SharedApi = typeof shared;
+
+/** Rejects unless the engine has done it. */
+async function read<Name extends Command>(command: Name, args: ArgsOf<Name>): Promise<DataOf<Name>> {
+  const { code, data } = await requestInTime<Name>(command, args);
+  if (code !== 0) throw new Error(`${command}: ${code}`);
+  return data;
+}
+
+/** A refusal says that there is none. Silence says nothing: an empty directory would be a lie. */
+function found<Answer extends { code: number; data: unknown }>({ code, data }: Answer): Answer["data"] | undefined {
+  if (code === UNREACHABLE) throw new Error("The directory cannot be reached");
+  return code === 0 ? data : undefined;
+}
+
+const shared = {
+  /** Stands for a directory that is hidden. */
+  async companyName(): Promise<string> {
+    const { code, data } = await requestInTime("profile/getLoginConfig", { queryCanAutoLogin: false });
+    return code === 0 ? data.corpName : "";
+  },
+
+  /** Whether there are people, or groups with them, for whom the cloud service has to be authorised. */
+  async hasCollectOutContact(): Promise<boolean> {
+    const { code, data } = await requestInTime("conversation/containExternalFrequentContact");
+    return code === 0 && data.result;
+  },
+  async hasCollectOutConversation(): Promise<boolean> {
+    const { code, data } = await requestInTime("conversation/hasCollectSaasConversation");
+    return code === 0 && data.result;
+  },
+
+  isAuthorized: async () => (await $permission.isSupportCloudService()) && (await $permission.isAuthorized()),
+  isUnitExternalContactOpened: () => $permission.isExternalContactOpened(),
+  isExternalContactOpened: () => $permission.isExternalPermissionOpened(),
+
+  /** People and then departments. */
+  async getFrequentContacts(): Promise<Directory> {
+    const [{ userIdList }, { departmentIdList }] = await Promise.all([
+      read("conversation/getFrequentContacts", undefined),
+      read("conversation/getFrequentDepartments", { isSort: true }),
+    ]);
+    const [people, departments] = await Promise.all([
+      userPool.getsByUserIdArr(userIdList, { arraytype: true }),
+      currentContactApi.getDepartmentsByIds(departmentIdList.map(Number)),
+    ]);
+    return [...people, ...departments];
+  },
+  getCollectedConv: async () => (await read("conversation/getAllCollected", {})).conversations,
+  getExternalContacts: async (): Promise<UserInRow[]> => (await read("profile/getAllExternalUsers", undefined)).lists,
+
+  /** Those that this window knows, newest first. */
+  getAllConv: () => groups().filter((group) => !isExternalConv(group)),
+  getAllOutConv: () => groups().filter(isExternalConv),
+
+  /** People only, in the order of the member list. */
+  async getConvUsers(conversationId: ConversationId): Promise<UserInRow[]> {
+    const [{ users }, isEnglishNameFirst] = await Promise.all([
+      read("profile/getGroupMembersDisplayInfo", { conversationId }),
+      getSwitch(FeatureSwitchKey.isNickNameHasPriority),
+    ]);
+    const conversation = conversation_cache.peekConv(conversationId);
+    const { mem } = createMemberListInfoForDisplay(
+      {
+        convid: conversationId,
+        creatorId: conversation?.creatorId ?? "",
+        memberListInfo: users,
+        hasManualDispOrder: conversation?.orderType === 1,
+      },
+      { isEnglishNameFirst: Boolean(isEnglishNameFirst) },
+    );
+    return mem.flatMap((row) => ("userId" in row && row.userType < UserType.kApp ? row : []));
+  },
+
+  async getApplyUnreadCount(): Promise<number> {
+    const { code, data } = await requestInTime("profile/getUnReadExternalApplyCount");
+    return code === 0 ? data.result : 0;
+  },
+
+  getUserPaths: (userIds: UserId[]): Promise<ChainsOfPerson[]> => read("profile/getAllDepartmentChains", { userIds }),
+
+  /** Each path goes from the top by the departments to the person. Whoever is in none has their own id alone. */
+  async getUserCompletePaths(userIds: UserId[]): Promise<Map<UserId, string[]>> {
+    const paths = await read("profile/getAllDepartmentIdPaths", { userIds });
+    return new Map(userIds.filter(Boolean).map((userId) => [userId, paths[userId] ?? [userId]]));
+  },
+
+  async getDepartmentUserCount(departmentId: DepartmentId): Promise<number> {
+    return (await read("profile/getDepartmentUserCount", { departmentId, type: "recursive" })).count;
+  },
+
+  async needSyncInitData(): Promise<boolean> {
+    const { needSyncUserOrDepartmentData } = await requestInTime("profile/needSyncUserOrDepartmentData", {
+      departmentId: 0,
+    });
+    return Boolean(needSyncUserOrDepartmentData);
+  },
+  /** "profile/organizationProcess" tells how far it is. */
+  syncAllOrganizationInfo(): void {
+    requestInTime("profile/syncAllOrganizationInfo");
+  },
+};
+
+function groups(): Readonly<ConversationRecord>[] {
+  return conversation_cache.peekAll().filter(isGroupConversation).toSorted(conversationSortFun);
 }
 
 const classic: ContactApi = {
+  ...shared,
+
+  async getMainUnit() {
+    return found(await requestInTime("profile/getMainUnit"));
+  },
+
+  async getRootDepartment() {
+    return found(await requestInTime("profile/getRootParty"));
+  },
+
+  async isContactVisible() {
+    const { code, data } = await requestInTime("profile/organizationLimitDisplay", {});
+    return code !== 0 || !data.limit;
+  },
+
+  async getDepartmentChildren(departmentId) {
+    const [missing, outdated] = await Promise.all([
+      requestInTime("profile/needSyncUserOrDepartmentData", { departmentId }),
+      departmentId === 0 ? undefined : requestInTime("profile/hasNeedUpdateTypeUserByDepartment", { departmentId }),
+    ]);
+    if (missing.needSyncUserOrDepartmentData || outdated?.hasNeedUpdateTypeUserByDepartment) {
+      await read("profile/syncSubUserAndDepartmentNodesData", { departmentIds: [departmentId] });
+      return "notReady";
+    }
+    const [{ users }, { departments }] = await Promise.all([
+      read("profile/getDepartmentUsers", { departmentId }),
+      read("profile/getDepartments", { departmentId }),
+    ]);
+    return [...users, ...departments];
+  },
+
+  async getDepartAllMembers(departmentId) {
+    return (await read("profile/getDepartmentUsers", { departmentId, type: "recursive" })).users;
+  },
+
   async isUnitDivision(userId) {
-    const { code, data } = await request("profile/hasUnitOrAdminDivisionByUser", { userId: userId ?? "" });
+    const { code, data } = await requestInTime("profile/hasUnitOrAdminDivisionByUser", { userId: userId ?? "" });
     return code === 0 && data.res;
   },
 
   async getCurrUserUnitId(userId) {
     if (!(await classic.isUnitDivision(userId))) return null;
-    const { code, data } = await request("profile/getLoginUserMainUnitId");
+    const { code, data } = await requestInTime("profile/getLoginUserMainUnitId");
     return code === 0 ? data.departmentId : null;
   },
 
-  async getDepartmentInfo(departmentId, needSuperiorDept = false) {
-    const { code, data } = await request("profile/getDepartmentInfo", { departmentId, needSuperiorDept });
+  async getDepartmentInfo(departmentId) {
+    const { code, data } = await requestInTime("profile/getDepartmentInfo", { departmentId });
     return code === 0 ? data : undefined;
   },
 
   async getDepartmentsByIds(ids) {
-    const departments = await Promise.all(ids.map((id) => classic.getDepartmentInfo(id)));
+    const departments = await Promise.all(ids.map(classic.getDepartmentInfo));
     return departments.filter((department) => department !== undefined);
   },
+
+  canSelectAllBatch: async (ids) => new Set(ids),
+  saveSearchParty: async () => {},
+  getNeedRefreshIds: async () => [],
+  isPartyidsMatchUnitid: async (ids) => ids,
 };
 
+/** The engine's word for a unit that it has begun to load. */
+const UNIT_IS_LOADING = 100;
+const HIDDEN = 200;
+
 const byUnits: ContactApi = {
+  ...shared,
+
+  async getMainUnit() {
+    return found(await requestInTime("profile/bigarchGetMainUnit"))?.department;
+  },
+
+  async getRootDepartment() {
+    return found(await requestInTime("profile/bigarchGetRootParty"))?.department;
+  },
+
+  isContactVisible: async () => (await requestInTime("profile/bigarchGetRootParty")).code !== HIDDEN,
+
+  async getDepartmentChildren(departmentId) {
+    const { code, data } = await requestInTime("profile/GetNodesByDepartment", { departmentId });
+    if (code === UNIT_IS_LOADING) return "notReady";
+    if (code !== 0) throw new Error(`profile/GetNodesByDepartment: ${code}`);
+    return [...data.users, ...data.departments];
+  },
+
+  async getDepartAllMembers(departmentId) {
+    return (await read("profile/GetAllUsersByParty", { departmentId })).userInfos;
+  },
+
   isUnitDivision: async () => (await byUnits.getCurrUserUnitId()) !== null,
 
   async getCurrUserUnitId() {
-    const { code, data } = await request("profile/bigarchGetMainUnit");
+    const { code, data } = await requestInTime("profile/bigarchGetMainUnit");
     return code === 0 ? data.department.departmentId : null;
   },
 
   getDepartmentInfo: async (id) => (await byUnits.getDepartmentsByIds([id]))[0],
 
   async getDepartmentsByIds(departmentIds) {
-    const { code, data } = await request("profile/bigarchBatchGetParty", { departmentIds });
+    const { code, data } = await requestInTime("profile/bigarchBatchGetParty", { departmentIds });
     return code === 0 ? data.departments : [];
+  },
+
+  async canSelectAllBatch(departmentIds) {
+    if (departmentIds.length === 0) return new Set();
+    const { code, data } = await requestInTime("profile/CheckCanSelectAll", { departmentIds });
+    return new Set(departmentIds.filter((id) => code === 0 && data[id]));
+  },
+
+  async saveSearchParty(serverCode) {
+    await requestInTime("profile/saveServerSearchParty", { serverCode });
+  },
+
+  async getNeedRefreshIds(partyIds) {
+    const { code, data } = await requestInTime("profile/bigarchClickTabReload", { partyIds });
+    return code === 0 ? data.change_partyids : [];
+  },
+
+  async isPartyidsMatchUnitid(partyids, unitid) {
+    if (partyids.length === 0) return [];
+    const { code, data } = await requestInTime("profile/isPartyidsMatchUnitid", { partyids, unitid });
+    return code === 0 ? data.match_partyids : [];
   },
 };
 

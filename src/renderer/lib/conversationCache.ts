@@ -29,6 +29,9 @@ export const conversation_cache = {
   /** Not a copy, and good for the moment only: groups of thousands are too large to be copied for every message. */
   peekConv: (id: ConversationId): Readonly<ConversationRecord> | undefined => records.get(id),
 
+  /** As `peekConv`, in no order. */
+  peekAll: (): Readonly<ConversationRecord>[] => [...records.values()],
+
   setConv(record: ConversationRecord): void {
     records.set(record.conversationId, copy(record));
     changed.add(record.conversationId);

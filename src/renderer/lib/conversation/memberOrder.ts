@@ -49,7 +49,10 @@ export function compareExternalInfo(a: UserRecord, b: UserRecord): number {
   return compareName(getCoprName(a), getCoprName(b));
 }
 
-export function getCoprName({ externalCompanyName, corpany }: UserRecord): string {
+export function getCoprName({
+  externalCompanyName,
+  corpany,
+}: Pick<UserRecord, "externalCompanyName" | "corpany">): string {
   return externalCompanyName || corpany?.corpShortName || corpany?.name || "";
 }
 

@@ -1,5 +1,6 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
-import type { DepartmentRecord, UserRecord } from "../../../bridge/people.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
 import type { ValueOf } from "../../../common/valueOf.ts";
 
 /** What a row of the directory stands for. Folders have this number as their id too; other windows name them by it. */
@@ -38,11 +39,16 @@ export interface TreeContext {
   canSelectDep?: boolean;
   /** The groups with other companies too. */
   showOutConv?: boolean;
+  /** Its members are offered by `currentConversation`. */
+  conversationId?: ConversationId;
   /** What cannot be opened here, and the words that say so. */
   forbidden?: Partial<Record<NodeKind, { tips: string }>>;
   /** Folders that stand open from the start. */
   flat?: readonly NodeKind[];
 }
+
+/** Whatever the directory has a row for. Nobody changes one in place. */
+export type ContactRecord = Readonly<UserInRow> | Readonly<DepartmentRecord> | Readonly<ConversationRecord>;
 
 /** One row, before a tree has made a node of it. */
 export interface NodeConfig {
@@ -52,7 +58,7 @@ export interface NodeConfig {
   name: string;
   /** In pixels. */
   size: number;
-  record?: UserRecord | DepartmentRecord | ConversationRecord;
+  record?: ContactRecord;
   isLeaf?: boolean;
   showCheckbox?: boolean;
   /** In place of the box: a button that ticks all rows below. */

@@ -1,6 +1,6 @@
 import type { DialogResult } from "../../../bridge/dialog.ts";
 import type { WindowId } from "../../../bridge/ids.ts";
-import type { UserRecord } from "../../../bridge/people.ts";
+import type { UserInRow } from "../../../bridge/people.ts";
 import type { ApplicationEnd, ChatApplication } from "../../../bridge/permissionWindows.ts";
 import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { appHelper } from "../appHelper.ts";
@@ -20,13 +20,13 @@ export interface ChatResult {
     /** The engine has said nothing. What it refuses it lets pass: it looks at each message by itself. */
     | typeof CODE.noAnswer;
   /** Whom a chat has to do without. */
-  noPermissionUsers: UserRecord[];
+  noPermissionUsers: UserInRow[];
   noPermissionUserObj: { [Id in keyof UsersById]: Id };
 }
 
 export interface ChatQuestion {
   action: Action;
-  users: UserRecord[];
+  users: UserInRow[];
   forSendMsg?: boolean;
   serverOnly?: boolean;
   /** False: a refusal is told by the caller. */
@@ -63,7 +63,7 @@ export async function checkChatPermission(question: ChatQuestion): Promise<ChatR
   };
 }
 
-async function hasToApply(question: ChatQuestion, { userId }: UserRecord): Promise<boolean> {
+async function hasToApply(question: ChatQuestion, { userId }: UserInRow): Promise<boolean> {
   const { action, forSendMsg = true, serverOnly = false } = question;
   const needCheckTempPermission = action === ACTION.goChat || action === ACTION.voip;
   const asked = { userId, forSendMsg, serverOnly, needCheckTempPermission };
@@ -71,7 +71,7 @@ async function hasToApply(question: ChatQuestion, { userId }: UserRecord): Promi
   return code === 0 && data.result;
 }
 
-function showRefusal(users: UserRecord[], window?: WindowId): void {
+function showRefusal(users: UserInRow[], window?: WindowId): void {
   const { unitName } = appHelper.getContext();
   const names = users.slice(0, MOST_NAMES).flatMap((user) => (user.name ? user.name + unitName(user) : []));
   const a = users.length < MOST_NAMES ? names.join("、") : t("{a}等", { a: names.join("、") });
@@ -80,7 +80,7 @@ function showRefusal(users: UserRecord[], window?: WindowId): void {
   showPermissionDialog({ message, buttons: [t("确定")] }, undefined, window);
 }
 
-function offerApplication(action: Action, user: UserRecord, window?: WindowId): void {
+function offerApplication(action: Action, user: UserInRow, window?: WindowId): void {
   const question = { message: whyToApply(action, user), buttons: [t("取消"), t("申请聊天")], showClose: true };
   const answered = (answer: DialogResult) => {
     if ("index" in answer && answer.index === 1) applyForChat({ userId: user.userId }, window);
@@ -88,7 +88,7 @@ function offerApplication(action: Action, user: UserRecord, window?: WindowId): 
   showPermissionDialog(question, answered, window);
 }
 
-function whyToApply(action: Action, { remarkName, name }: UserRecord): string {
+function whyToApply(action: Action, { remarkName, name }: UserInRow): string {
   const person = { 0: remarkName || name };
   switch (action) {
     case ACTION.addGroupMember:

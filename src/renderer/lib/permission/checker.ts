@@ -1,6 +1,6 @@
 import type { DialogResult } from "../../../bridge/dialog.ts";
 import type { UserId, WindowId } from "../../../bridge/ids.ts";
-import type { UserRecord } from "../../../bridge/people.ts";
+import type { UserInRow } from "../../../bridge/people.ts";
 import { AUTH_TYPE } from "../../../common/codes/authorisation.ts";
 import { kMvCorpId } from "../../../common/codes/user.ts";
 import { inTime } from "../../../common/inTime.ts";
@@ -33,8 +33,8 @@ import { showPermissionDialog, showPermissionToast } from "./util.ts";
 export interface CheckParams {
   action: Action;
   userId?: UserId;
-  user?: UserRecord;
-  users?: UserRecord[];
+  user?: UserInRow;
+  users?: UserInRow[];
   /** Only whether the cloud service is authorised. */
   onlyAuth?: boolean;
   /** The engine has said that the authorisation is no longer valid. */
@@ -67,7 +67,7 @@ export interface CloudState {
 }
 
 interface Run extends CheckParams {
-  users: UserRecord[];
+  users: UserInRow[];
 }
 
 /** Ends the check unless it is a success. What is wrong has been said by then. */
@@ -106,7 +106,7 @@ export async function check(params: CheckParams, cloud: CloudState): Promise<Che
   return result;
 }
 
-async function usersOf({ user, userId, users }: CheckParams): Promise<UserRecord[]> {
+async function usersOf({ user, userId, users }: CheckParams): Promise<UserInRow[]> {
   if (user) return [user];
   if (users?.length) return users;
   const found = userId && (await userPool.getByUserId(userId));

@@ -1,0 +1,32 @@
+import type { ContactJump } from "../../../bridge/contactJump.ts";
+import type { DepartmentId } from "../../../bridge/people.ts";
+import { currentContactApi } from "../contactApi.ts";
+import { requestInTime } from "../requestInTime.ts";
+
+// Paths as `ContactTree` jumps to them: the ids of the rows from the top down, joined by "/".
+
+/** Empty when nobody knows such a department. */
+export async function getDepPath(departmentId: DepartmentId): Promise<string> {
+  const { code, data } = await requestInTime("profile/getDepartmentChainWithDepartmentId", { departmentId });
+  return code === 0 ? data.departmentIds.join("/") : "";
+}
+
+/** Empty when it leads nowhere. */
+export async function computeContactPath(jump: ContactJump): Promise<string> {
+  const { type, userId, isJumpToDepartment, departmentIds = [] } = jump;
+  if (type !== undefined) return [type, userId].filter((id) => id !== undefined).join("/");
+  if (departmentIds.length === 0) return "";
+  if (isJumpToDepartment) return departmentIds.join("/");
+  const shown = departmentIds.slice(await firstShown(jump, departmentIds));
+  return shown.length > 0 && userId ? [...shown, userId].join("/") : shown.join("/");
+}
+
+/** Where there are units, what the directory shows of a person's departments may begin below the top. */
+async function firstShown(jump: ContactJump, departmentIds: readonly DepartmentId[]): Promise<number> {
+  const { departmentChain = "", departmentChainDesc = "" } = jump;
+  const unit = await currentContactApi.getMainUnit().catch(() => undefined);
+  if (!unit || !departmentIds.includes(unit.departmentId)) return 0;
+  const [first = ""] = departmentChainDesc.split("/");
+  const place = departmentChain.split("/").indexOf(first);
+  return place < 0 ? departmentIds.length : place;
+}
