@@ -82,6 +82,14 @@ export interface PictureContent {
   height: number;
 }
 
+/** What the safety check has found in a file, by `FileVerdict`: bad programs, and what must not leave the organisation. */
+export interface FileFindings {
+  virusState: number;
+  virusInfo: string;
+  dlpState: number;
+  dlpInfo: string;
+}
+
 export interface FileContent {
   contentType: Kind["FILE"] | Kind["CONTENT_FLODER"] | Kind["kContentFileP2P"] | Kind["MV_FILE"];
   fileId: string;

@@ -3,7 +3,7 @@ import type { TypingStatus } from "./commands/conversation.ts";
 import type { MessageRestrictions } from "./commands/setting.ts";
 import type { ConversationRecord } from "./conversation.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
-import type { MessageRecord } from "./message.ts";
+import type { FileFindings, MessageRecord } from "./message.ts";
 import type { MsgKvsUpdate } from "./pageMessage.ts";
 import type { DepartmentChain, DepartmentId, UserRecord } from "./people.ts";
 import type { LoginResult, LoginTypeRecord } from "./signIn.ts";
@@ -156,6 +156,8 @@ export interface Pushes {
   "file/onDownloadStart": FileTransfer;
   "file/onDownloadProgress": FileTransfer;
   "file/onDownloadFinished": FileTransfer;
+  /** Once when the safety check begins, and once with what it has found. `isSend`: 0 an upload, 1 a download. */
+  "file/fileCheckState": FileFindings & { messageId: MessageId; isSend: 0 | 1 };
 
   // After each sign-in, in this order.
   "initialData/conversationDidBeginLoading": Nothing;

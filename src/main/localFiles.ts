@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { copyFile, realpath, rename, rm } from "node:fs/promises";
-import { basename, dirname, extname, isAbsolute, join, sep } from "node:path";
+import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { freePlace } from "../engine/message/files.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
@@ -55,7 +55,7 @@ function placeOf(path: string): Promise<string> {
 /** Opens a file or folder with the program that the desktop has for it. */
 async function open(file: string): Promise<void> {
   // Some desktops run what such a file names, and it may have come with a message.
-  if (extname(file).toLowerCase() === ".desktop") throw new Error(`Launchers are not opened: ${file}`);
+  if (/\.desktop$/i.test(file)) throw new Error(`Launchers are not opened: ${file}`);
   if (!(await takes("xdg-open", file))) throw new Error(`No program opens ${file}`);
 }
 

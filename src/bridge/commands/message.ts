@@ -82,7 +82,7 @@ export interface FileRequest {
   isNeedDownloadProgress?: boolean;
   /** Empty: the engine chooses. */
   saveFilePath?: string;
-  fileCheckMesasgeId?: string;
+  fileCheckMesasgeId?: MessageId;
 }
 
 export type OutgoingContent =

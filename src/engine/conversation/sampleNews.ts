@@ -56,6 +56,8 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
       5,
       text("你好，我是青禾助手。想查日程、找人或者随便聊聊，都可以直接问我。"),
     ),
+    from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 27, text("!expired 班车时刻表（去年冬季）.pdf 204800")),
+    from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 4.5, text("!preview 员工手册（仅供在线阅读）.pdf 716800")),
     ...[1, 2, 3, 4].flatMap((daysAgo) => [shuttle(daysAgo), menu(daysAgo + 0.3)]),
     from("ANNOUNCE", "ANNOUNCE", 4, {
       contentType: ContentType.APPNEWS,

@@ -1,6 +1,7 @@
 import { addConversations } from "../conversation/sample.ts";
 import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
+import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
@@ -51,6 +52,7 @@ const versions = [
   stickerTable,
   sensitiveWordTable,
   clientIdColumn,
+  fileRuleTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

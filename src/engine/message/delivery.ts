@@ -9,6 +9,7 @@ import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { answerSoon } from "./colleagues.ts";
+import { isWarning, verdictIn } from "./fileCheck.ts";
 import { Cancelled } from "./files.ts";
 import { newestNumber } from "./posting.ts";
 import { messagesById } from "./records.ts";
@@ -23,6 +24,8 @@ const LARGEST_AWAITED = 10 * 1024 * 1024;
 const uploads = new Map<MessageId, AbortController>();
 /** A full disk takes not even the word that a message has failed. The next sign-in makes up for it. */
 export const unmarkedFailures = new Set<MessageId>();
+/** The safety check has warned of these files. Whoever sends one again wants it sent all the same. */
+const warnedOf = new Set<MessageId>();
 /** What is being sent in each room and has to arrive before what comes after it. */
 const ahead = new Map<RoomId, Promise<unknown>>();
 
@@ -42,7 +45,7 @@ export function tellSender(
   context: Context,
   eventName: SendPush,
   id: MessageId,
-  more: Partial<MessageRecord> = {},
+  more: Partial<MessageRecord> & Partial<ReturnType<typeof verdictIn>> = {},
 ): void {
   const messages = messagesById(context.organisation, context.me, [id]);
   if (messages.length === 0) return;
@@ -92,7 +95,8 @@ async function finish(context: Context, { id, room, content, before, signal }: D
   const { organisation, push, session, log } = context;
   try {
     if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
-    const sent = needsUpload(content) ? await uploaded(context, id, content, signal) : content;
+    const isAccepted = warnedOf.delete(id);
+    const sent = needsUpload(content) ? await uploaded(context, id, content, { signal, isAccepted }) : content;
     await before;
     organisation.commit((change) => {
       // It arrives now, whatever was said since it was begun.
@@ -107,7 +111,10 @@ async function finish(context: Context, { id, room, content, before, signal }: D
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
     warnOfTrouble(context, error);
     markAsFailed(context, id);
-    if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
+    if (!(error instanceof Cancelled)) {
+      if (isWarning(error)) warnedOf.add(id);
+      return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail", ...verdictIn(error) });
+    }
     const messages = messagesById(organisation, context.me, [id]);
     push({
       eventName: "message/sendEnd",

@@ -1,5 +1,6 @@
 import { join, sep } from "node:path";
 import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/commands/message.ts";
+import type { MessageId } from "../../bridge/ids.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { Refusal } from "../answers.ts";
@@ -7,15 +8,28 @@ import type { Context, Handlers } from "../context.ts";
 import { hasContent } from "../data/mending.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { warnOfTrouble } from "../warnings.ts";
-import { Cancelled, cachePlace, download, keepPlace, localFile, type Progress, safeName, storedFile } from "./files.ts";
+import { beginCheck, conclude, isWarning } from "./fileCheck.ts";
+import {
+  Cancelled,
+  cachePlace,
+  download,
+  Expired,
+  keepPlace,
+  localFile,
+  type Progress,
+  safeName,
+  storedFile,
+} from "./files.ts";
 import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
 type DownloadingCommand =
   "message/getCachedFile" | "message/downloadFile" | "message/downloadDependFile" | "message/cancelDownload";
 
-const FAILURE = { failed: 1, cancelled: 2, unsupported: 3, missing: 9 } as const;
+const FAILURE = { failed: 1, cancelled: 2, unsupported: 3, missing: 9, expired: 15 } as const;
 
 const downloads = new Map<string, { controller: AbortController; path: Promise<string> }>();
+/** What the safety check has held back with a warning, by the id under which it was checked. */
+const heldBack = new Map<MessageId, FileRequest>();
 
 export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = {
   "message/getCachedFile": (asked, context) => {
@@ -36,12 +50,18 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
     return { fileLocalPath: place };
   },
 
-  "message/downloadDependFile": () => {
-    throw new Refusal(FAILURE.missing);
+  "message/downloadDependFile": async ({ messageId }, context) => {
+    const asked = heldBack.get(messageId);
+    if (!asked) throw new Refusal(FAILURE.failed);
+    return { fileLocalPath: await provide(context, asked, true) };
   },
 
   "message/cancelDownload": ({ fileId }) => {
-    for (const [key, { controller }] of downloads) if (key.startsWith(`${fileId}\n`)) controller.abort();
+    for (const [key, { controller }] of downloads) {
+      if (!key.startsWith(`${fileId}\n`)) continue;
+      controller.abort();
+      downloads.delete(key); // whoever asks from now on wants it
+    }
   },
 };
 
@@ -56,14 +76,14 @@ function presentFile(context: Context, asked: PictureRequest | { fileId: string 
   return places.find((place) => place?.startsWith(context.dataDir + sep) && hasContent(place)) ?? "";
 }
 
-async function provide(context: Context, asked: PictureRequest | FileRequest): Promise<string> {
+async function provide(context: Context, asked: PictureRequest | FileRequest, isAccepted = false): Promise<string> {
   const id = idIn(asked);
   const target = asked.fileCacheType === undefined ? (asked.saveFilePath ?? "") : "";
   const present = target ? "" : presentFile(context, asked);
   if (present) return present;
   // Whoever asks again waits for the same transfer.
   const key = `${id}\n${asked.fileCacheType ?? target}`;
-  const running = downloads.get(key) ?? begin(context, id, target, asked);
+  const running = downloads.get(key) ?? begin(context, id, target, asked, isAccepted);
   downloads.set(key, running);
   try {
     return await running.path;
@@ -76,9 +96,9 @@ function idIn(asked: PictureRequest | FileRequest): string {
   return "imageUrl" in asked ? asked.imageUrl : asked.fileId;
 }
 
-function begin(context: Context, id: string, target: string, asked: PictureRequest | FileRequest) {
+function begin(context: Context, id: string, target: string, asked: PictureRequest | FileRequest, isAccepted: boolean) {
   const controller = new AbortController();
-  return { controller, path: fetchFile(context, id, target, asked, controller.signal) };
+  return { controller, path: fetchFile(context, id, target, asked, { signal: controller.signal, isAccepted }) };
 }
 
 /** People look for files in the folder of their choice. Pictures and voices are only kept ready to be shown. */
@@ -93,7 +113,7 @@ async function fetchFile(
   id: string,
   target: string,
   asked: PictureRequest | FileRequest,
-  signal: AbortSignal,
+  { signal, isAccepted }: { signal: AbortSignal; isAccepted: boolean },
 ): Promise<string> {
   const stored = storedFile(context.organisation, id);
   if (!stored) throw new Refusal(FAILURE.missing);
@@ -103,6 +123,8 @@ async function fetchFile(
     : target || cachePlace(context, stored);
   const isTold = asked.fileCacheType === undefined && asked.isNeedDownloadProgress === true;
   const messageId = asked.fileCacheType === undefined ? (asked.messageId ?? "") : "";
+  const checkedAs = asked.fileCacheType === undefined ? (asked.fileCheckMesasgeId ?? messageId) : "";
+  const check = beginCheck(context.organisation, stored.name);
   let last: Partial<Progress> = { total: stored.size };
   const tell = (
     eventName: "file/onDownloadStart" | "file/onDownloadProgress" | "file/onDownloadFinished",
@@ -128,13 +150,23 @@ async function fetchFile(
   };
   tell("file/onDownloadStart");
   try {
-    const path = await download(context, stored, wanted, { report, signal, sparesOthers: isKept });
+    // Pictures are fetched to be seen: nobody can be asked whether they want them in spite of a warning.
+    const isWarned = isAccepted || asked.fileCacheType === "image";
+    const accept = () => conclude(context, { check, messageId: checkedAs, isSend: 1, isAccepted: isWarned });
+    const path = await download(context, stored, wanted, { report, signal, check, accept, sparesOthers: isKept });
     if (asked.fileCacheType !== "image") keepPlace(context, id, path);
+    last = { ...last, current: stored.size };
     tell("file/onDownloadFinished", true);
     return path;
   } catch (error) {
     tell("file/onDownloadFinished");
     warnOfTrouble(context, error);
-    throw new Refusal(error instanceof Cancelled ? FAILURE.cancelled : FAILURE.failed);
+    if (checkedAs && asked.fileCacheType === undefined && isWarning(error)) heldBack.set(checkedAs, asked);
+    throw new Refusal(codeOf(error));
   }
+}
+
+function codeOf(error: unknown): number {
+  if (error instanceof Cancelled) return FAILURE.cancelled;
+  return error instanceof Expired ? FAILURE.expired : FAILURE.failed;
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { safeName } from "./files.ts";
 
 const organisation = createOrganisation();
 const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
@@ -21,6 +22,22 @@ beforeAll(async () => {
 });
 
 afterAll(() => organisation.close());
+
+const CHINESE = "青".repeat(90);
+
+test.each([
+  ["../../.bashrc", ".bashrc"],
+  ["C:\\a\\b.txt", "C:_a_b.txt"],
+  ["-rf", "-rf"],
+  ["a#b%20c.pdf", "a#b%20c.pdf"],
+  ["上\n下.txt", "上 下.txt"],
+  ["发票\u202efdp.exe", "发票fdp.exe"],
+  ["..", "file"],
+  [`${CHINESE}.docx`, `${CHINESE.slice(0, 78)}.docx`],
+  [`a.${CHINESE}`, `a.${CHINESE.slice(0, 79)}`],
+])("a file called %j comes as %j", (name, safe) => {
+  expect(safeName(name)).toBe(safe);
+});
 
 test("pages of files lead away from their anchor, to both ends", async () => {
   const page = async (anchor?: MessageId, direction: 1 | -1 = 1) => {

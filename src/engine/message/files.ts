@@ -8,7 +8,8 @@ import type { Reader, Writer } from "../data/database.ts";
 import { hasContent } from "../data/mending.ts";
 import { plainName } from "../names.ts";
 import { pictureFile } from "../profile/pictures.ts";
-import { expectRemains, removeRemains } from "./remains.ts";
+import type { FileCheck } from "./fileCheck.ts";
+import { expectRemains, removeUpload } from "./remains.ts";
 
 /** Other commands and clients come between two parts. A file of one part is too quick to leave remains. */
 const PART = 1024 * 1024;
@@ -29,19 +30,34 @@ export type Report = (progress: Progress) => void;
 
 export class Cancelled extends Error {}
 
+/** The organisation keeps its name and size, and no longer the file. */
+export class Expired extends Error {}
+
+/** In the id of every file that was sent under the safety check. Pages wait for the check's word on these. */
+const CHECKED = "!=!=:";
+
+interface TransferOptions {
+  report?: Report;
+  signal?: AbortSignal;
+  /** Sees all of the file on its way. */
+  check?: FileCheck;
+  /** The last word on a file that has arrived. It throws when nobody may have it. */
+  accept?: () => void;
+}
+
 /** Copies a file to the organisation, where all who get its message find it. */
 export async function upload(
   context: Context,
   path: string,
   name: string,
-  { report = () => {}, signal }: { report?: Report; signal?: AbortSignal } = {},
+  { report = () => {}, signal, check, accept = () => {} }: TransferOptions = {},
 ): Promise<StoredFile> {
-  const { organisation } = context;
+  const { organisation, log } = context;
   const file = await open(path);
-  const id = randomUUID();
+  const id = randomUUID() + (check ? CHECKED : "");
+  const { size } = await file.stat();
+  const ended = size > PART ? expectRemains(context, { upload: id }) : () => {};
   try {
-    const { size } = await file.stat();
-    const ended = size > PART ? expectRemains(context, { upload: id }) : undefined;
     organisation.commit((change) => change.run`INSERT INTO files VALUES (${id}, ${name}, ${size})`);
     const tell = reporter(size, report);
     const bytes = new Uint8Array(PART);
@@ -49,16 +65,17 @@ export async function upload(
       const { bytesRead } = await file.read(bytes, 0, PART, sent);
       if (bytesRead === 0) throw new Error("The file has become shorter");
       if (signal?.aborted) throw new Cancelled();
-      organisation.commit(
-        (change) => change.run`INSERT INTO file_parts VALUES (${id}, ${place}, ${bytes.subarray(0, bytesRead)})`,
-      );
+      const part = bytes.subarray(0, bytesRead);
+      check?.read(part);
+      organisation.commit((change) => change.run`INSERT INTO file_parts VALUES (${id}, ${place}, ${part})`);
       sent += bytesRead;
       tell(sent);
     }
-    ended?.();
+    accept();
+    ended();
     return { id, name, size };
   } catch (error) {
-    removeRemains(context, { upload: id });
+    removeUpload(context, id).then(ended, (cause) => log.note(3, `[engine] parts of ${id} stay: ${cause}`));
     throw error;
   } finally {
     await file.close();
@@ -70,52 +87,68 @@ export async function download(
   context: Context,
   { id, size }: StoredFile,
   target: string,
-  { report = () => {}, signal, sparesOthers = false }: DownloadOptions = {},
+  { report = () => {}, signal, check, accept = () => {}, sparesOthers = false }: DownloadOptions = {},
 ): Promise<string> {
   mkdirSync(dirname(target), { recursive: true });
-  const part = `${target}.${randomUUID()}.part`;
-  const ended = size > PART ? expectRemains(context, { file: part }) : undefined;
+  // Not under a longer form of its name: that may be as long as names can be.
+  const part = join(dirname(target), `.${randomUUID()}.part`);
+  const ended = size > PART ? expectRemains(context, { file: part }) : () => {};
   const file = await open(part, "wx");
   try {
     const tell = reporter(size, report);
     for (let place = 0, loaded = 0; loaded < size; place++) {
       const stored = context.organisation.row<{ bytes: Uint8Array }>`
         SELECT bytes FROM file_parts WHERE file = ${id} AND place = ${place}`;
-      if (!stored) throw new Error(`A part of the file ${id} is missing`);
+      if (!stored) throw place === 0 ? new Expired() : new Error(`A part of the file ${id} is missing`);
+      check?.read(stored.bytes);
       await file.appendFile(stored.bytes); // `write` takes what fits on a full disk, and calls that success
       if (signal?.aborted) throw new Cancelled();
       loaded += stored.bytes.length;
       tell(loaded);
     }
     await file.close();
+    accept();
     // Chosen and taken in one go: another file of this name may have arrived meanwhile.
     const place = sparesOthers ? freePlace(target) : target;
     renameSync(part, place);
-    ended?.();
     return place;
   } catch (error) {
     await file.close().catch(() => {});
     await rm(part, { force: true });
     throw error;
+  } finally {
+    ended();
   }
 }
 
-interface DownloadOptions {
-  report?: Report;
-  signal?: AbortSignal;
+interface DownloadOptions extends TransferOptions {
   /** Takes a similar name when there is a file of this one. */
   sparesOthers?: boolean;
 }
 
+const MEASURED_MS = 1000;
+const REPORTED_EVERY_MS = 100;
+
+/** Tells how far a transfer is, no oftener than anybody can see, and how much of it was done in the last second. */
 export function reporter(total: number, report: Report): (current: number) => void {
+  const marks = [{ current: 0, at: performance.now() }];
   let progressCounter = 0;
-  let base = 0;
-  let since = performance.now();
   return (current) => {
-    const now = performance.now();
     progressCounter += 1;
-    report({ current, total, currentTransferBaseValue: base, transferTime: now - since, progressCounter });
-    [base, since] = [current, now];
+    const now = performance.now();
+    if (progressCounter > 1 && now - marks.at(-1)!.at < REPORTED_EVERY_MS) return;
+    while (marks.length > 1 && now - marks[1]!.at >= MEASURED_MS) marks.shift();
+    const [base] = marks;
+    report({
+      current,
+      total,
+      currentTransferBaseValue: base!.current,
+      transferTime: now - base!.at,
+      progressCounter,
+    });
+    marks.push({ current, at: now });
+    // Before the first part nothing was on its way.
+    if (marks[0]!.current === 0) marks.shift();
   };
 }
 
@@ -166,7 +199,17 @@ export function freePlace(wanted: string): string {
   return place;
 }
 
+/** In bytes. File systems take 255: there is room left for a number behind it. */
+const LONGEST_NAME = 240;
+const LONGEST_EXTENSION = 20;
+
+/** Names come from other people: this one leads nowhere, and every file system takes it. */
 export function safeName(name: string): string {
   const safe = basename(plainName(name).replaceAll("\\", "_"));
-  return /^\.*$/.test(safe) ? "file" : safe;
+  if (/^\.*$/.test(safe)) return "file";
+  const end = extname(safe);
+  const extension = end.length > LONGEST_EXTENSION ? "" : end;
+  const stem = [...basename(safe, extension)];
+  while (Buffer.byteLength(stem.join("") + extension) > LONGEST_NAME) stem.pop();
+  return stem.join("") + extension;
 }

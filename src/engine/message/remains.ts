@@ -1,40 +1,59 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as rest } from "node:timers/promises";
 import type { Context } from "../context.ts";
 import { recall, remember } from "../profile/facts.ts";
 
 /** What lies around of a transfer that did not end: parts in the organisation's file, or half a file on this machine. */
 export type Remains = { upload: string } | { file: string };
 
-type Stores = Pick<Context, "installation" | "organisation">;
-
-/** To be told before a transfer begins, in case the program is killed. Answers what to call when it has ended. */
-export function expectRemains({ installation }: Stores, remains: Remains): () => void {
+/** To be told before a transfer begins, in case the program is killed. Answers what to call when nothing is left. */
+export function expectRemains({ installation }: Pick<Context, "installation">, remains: Remains): () => void {
   const all = () => recall(installation, "remains") ?? [];
   remember(installation, "remains", [...all(), remains]);
-  const isOther = (noted: Remains) => JSON.stringify(noted) !== JSON.stringify(remains);
-  return () => remember(installation, "remains", all().filter(isOther));
+  return () => forget(installation, remains);
 }
 
-export function removeRemains({ organisation }: Stores, remains: Remains): void {
-  if ("file" in remains) rmSync(remains.file, { force: true });
-  else {
-    organisation.commit((change) => {
-      change.run`DELETE FROM file_parts WHERE file = ${remains.upload}`;
-      change.run`DELETE FROM files WHERE id = ${remains.upload}`;
-    });
+function forget(installation: Context["installation"], remains: Remains): void {
+  const isOther = (noted: Remains) => JSON.stringify(noted) !== JSON.stringify(remains);
+  remember(installation, "remains", (recall(installation, "remains") ?? []).filter(isOther));
+}
+
+/**
+ * Nobody waits for this, and it lets everybody pass: the organisation's file is free most of the time, and this client
+ * answers between two parts.
+ */
+export async function removeUpload({ organisation }: Pick<Context, "organisation">, id: string): Promise<void> {
+  for (;;) {
+    const begun = performance.now();
+    const part = organisation.commit(
+      (change) =>
+        change.row`
+          DELETE FROM file_parts WHERE rowid = (SELECT rowid FROM file_parts WHERE file = ${id} LIMIT 1) RETURNING place`,
+    );
+    if (!part) break;
+    await rest(2 * (performance.now() - begun));
   }
+  organisation.commit((change) => change.run`DELETE FROM files WHERE id = ${id}`);
 }
 
 /** At a start, when nothing is on its way. What fails now is tried again at the next. */
 export function removeAllRemains(context: Context): void {
   const { installation, dataDir, log } = context;
+  const failed = (error: unknown) => log.note(3, `[engine] remains of transfers stay: ${error}`);
   try {
     rmSync(join(dataDir, "packing"), { recursive: true, force: true });
-    const all = recall(installation, "remains") ?? [];
-    for (const remains of all) removeRemains(context, remains);
-    if (all.length > 0) remember(installation, "remains", []);
+    for (const remains of recall(installation, "remains") ?? []) {
+      if ("upload" in remains) {
+        removeUpload(context, remains.upload)
+          .then(() => forget(installation, remains))
+          .catch(failed);
+      } else {
+        rmSync(remains.file, { force: true });
+        forget(installation, remains);
+      }
+    }
   } catch (error) {
-    log.note(3, `[engine] remains of transfers stay: ${error}`);
+    failed(error);
   }
 }

@@ -6,6 +6,7 @@ import type { FileContent, MessageContent, PictureContent, VideoContent } from "
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import type { Context } from "../context.ts";
+import { beginCheck, conclude } from "./fileCheck.ts";
 import { keepPlace, type Report, type StoredFile, upload } from "./files.ts";
 import { pack } from "./packing.ts";
 
@@ -15,12 +16,18 @@ export function needsUpload(content: MessageContent): content is Uploaded {
   return "path" in content && content.path !== "" && content.url === "";
 }
 
+interface Options {
+  signal: AbortSignal;
+  /** Its sender knows of the safety check's warning. */
+  isAccepted: boolean;
+}
+
 /** The content as everybody can see it. */
 export async function uploaded(
   context: Context,
   messageId: MessageId,
   content: Uploaded,
-  signal: AbortSignal,
+  { signal, isAccepted }: Options,
 ): Promise<MessageContent> {
   /** Tells the sending client how far the work is, which answers the file's id when there is one by then. */
   async function told<Done extends StoredFile | void>(
@@ -36,12 +43,16 @@ export async function uploaded(
       state = { ...state, ...progress };
       context.push({ eventName: `file/on${step}Progress`, eventData: state });
     });
-    const eventData = { ...state, isSuccess: true, fileId: done?.id ?? "" };
+    const eventData = { ...state, current: state.total, isSuccess: true, fileId: done?.id ?? "" };
     context.push({ eventName: `file/on${step}Finished`, eventData });
     return done;
   }
   const send = (path: string, name: string) =>
-    told("Upload", (report) => upload(context, path, name, { report, signal }));
+    told("Upload", (report) => {
+      const check = beginCheck(context.organisation, name);
+      const accept = () => conclude(context, { check, messageId, isSend: 0, isAccepted });
+      return upload(context, path, name, { report, signal, check, accept });
+    });
 
   async function sendPacked(): Promise<StoredFile> {
     const packed = join(context.dataDir, "packing", `${messageId}.zip`);

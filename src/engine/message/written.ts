@@ -16,9 +16,12 @@ export function contentWritten(organisation: Writer, line: string, people: reado
   switch (kind) {
     case "picture":
       return pictureNamed(organisation, rest);
-    case "file": {
+    case "file":
+    case "expired":
+    case "preview": {
       const [, name = "", size = "0"] = /^(.+) (\d+)$/.exec(rest) ?? [];
       const fileId = fileNamed(organisation, name, () => Buffer.alloc(Number(size), `${name}\n`));
+      if (kind === "expired") organisation.run`DELETE FROM file_parts WHERE file = ${fileId}`;
       return {
         contentType: ContentType.FILE,
         fileId,
@@ -27,9 +30,9 @@ export function contentWritten(organisation: Writer, line: string, people: reado
         path: "",
         size: Number(size),
         fileState: 0,
-        isFileExpired: false,
-        onlyOnlinePreview: false,
-        canOnlinePreview: false,
+        isFileExpired: kind === "expired",
+        onlyOnlinePreview: kind === "preview",
+        canOnlinePreview: kind === "preview",
       };
     }
     case "link": {

@@ -1,0 +1,141 @@
+import { createHash } from "node:crypto";
+import type { MessageId } from "../../bridge/ids.ts";
+import type { FileFindings } from "../../bridge/message.ts";
+import { FileVerdict } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
+import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import { switchValue } from "../data/switches.ts";
+
+/** What the organisation looks for in files. Each rule blocks a file (2) or warns of it (3). */
+export const fileRuleTable = `
+  CREATE TABLE file_rules (
+    kind TEXT NOT NULL CHECK (kind IN ('word', 'sha256')), -- a word in a file's name or text, or the hash of a bad file
+    pattern TEXT NOT NULL CHECK (pattern <> ''),
+    verdict INTEGER NOT NULL CHECK (verdict IN (2, 3)),
+    info TEXT NOT NULL DEFAULT '',
+    PRIMARY KEY (kind, pattern)
+  ) STRICT, WITHOUT ROWID;`;
+
+interface Rule {
+  kind: "word" | "sha256";
+  pattern: string;
+  verdict: 2 | 3;
+  info: string;
+}
+
+/** Looks through a file while it passes by. */
+export interface FileCheck {
+  read(part: Uint8Array): void;
+  findings(): FileFindings;
+}
+
+const has = ({ virusState, dlpState }: FileFindings, verdict: number): boolean =>
+  virusState === verdict || dlpState === verdict;
+
+/** Nothing when the organisation does not check files. */
+export function beginCheck(organisation: Reader, name: string): FileCheck | undefined {
+  if (switchValue(organisation, "isOpenFileCheck") !== true) return undefined;
+  const rules = organisation.rows<Rule>`SELECT kind, pattern, verdict, info FROM file_rules ORDER BY verdict`;
+  const words = rules.filter(({ kind }) => kind === "word");
+  const longest = Math.max(0, ...words.map(({ pattern }) => pattern.length));
+  const hash = createHash("sha256");
+  const found = new Set<Rule>();
+  let decoder: TextDecoder | undefined;
+  let isBegun = false;
+  /** A word may begin in one part and end in the next. */
+  let rest = "";
+
+  function search(text: string): void {
+    const lower = text.toLowerCase();
+    for (const word of words) if (lower.includes(word.pattern.toLowerCase())) found.add(word);
+  }
+
+  search(name);
+  return {
+    read(part) {
+      hash.update(part);
+      if (!isBegun && words.length > 0) decoder = decoderOf(part);
+      isBegun = true;
+      if (!decoder) return;
+      const text = rest + decoder.decode(part, { stream: true });
+      search(text);
+      rest = text.slice(-longest);
+    },
+    findings() {
+      const sum = hash.digest("hex");
+      const virus = rules.find(({ kind, pattern }) => kind === "sha256" && pattern.toLowerCase() === sum);
+      // A word that blocks counts before one that warns.
+      const word = words.find((rule) => found.has(rule));
+      return {
+        virusState: virus?.verdict ?? FileVerdict.passed,
+        virusInfo: virus ? virus.info || virus.pattern : "",
+        dlpState: word?.verdict ?? FileVerdict.passed,
+        dlpInfo: word ? word.info || i18n.t("含有“{a}”", { a: word.pattern }) : "",
+      };
+    },
+  };
+}
+
+/** Plain text is in UTF-8 or, from older programs, in the national standard. What has empty bytes is none. */
+function decoderOf(start: Uint8Array): TextDecoder | undefined {
+  if (start.includes(0)) return undefined;
+  try {
+    new TextDecoder("utf-8", { fatal: true }).decode(start, { stream: true });
+    return new TextDecoder("utf-8");
+  } catch {
+    return new TextDecoder("gb18030");
+  }
+}
+
+/** What stops a file that is sent or fetched. */
+class Flagged extends Error {
+  readonly findings: FileFindings;
+
+  constructor(findings: FileFindings) {
+    super("The safety check has found something");
+    this.findings = findings;
+  }
+}
+
+interface Checked {
+  check: FileCheck | undefined;
+  messageId: MessageId | "";
+  isSend: 0 | 1;
+  /** The person knows of a warning and wants the file. */
+  isAccepted: boolean;
+}
+
+/** Tells the client what has been found, and lets pass what may. */
+export function conclude({ push }: Pick<Context, "push">, { check, messageId, isSend, isAccepted }: Checked): void {
+  if (!check) return;
+  const tell = (findings: FileFindings) =>
+    messageId && push({ eventName: "file/fileCheckState", eventData: { messageId, isSend, ...findings } });
+  tell(nothingFound(FileVerdict.running));
+  const findings = check.findings();
+  const isStopped = has(findings, FileVerdict.blocked) || (has(findings, FileVerdict.warning) && !isAccepted);
+  tell(isStopped ? findings : nothingFound(FileVerdict.passed));
+  if (isStopped) throw new Flagged(findings);
+}
+
+const nothingFound = (state: number): FileFindings => ({
+  virusState: state,
+  virusInfo: "",
+  dlpState: state,
+  dlpInfo: "",
+});
+
+/** What a transfer was stopped by, as its message tells it to pages. */
+export function verdictIn(error: unknown) {
+  if (!(error instanceof Flagged)) return {};
+  const { findings } = error;
+  const type = has(findings, FileVerdict.blocked) ? FileVerdict.blocked : FileVerdict.warning;
+  return {
+    checkFileResultType: type,
+    checkFileResultInfo: findings.virusState === type ? findings.virusInfo : findings.dlpInfo,
+    checkFileResultDetail: findings,
+  };
+}
+
+/** The person may have the file all the same. */
+export const isWarning = (error: unknown): boolean => verdictIn(error).checkFileResultType === FileVerdict.warning;
