@@ -1,8 +1,9 @@
 /**
  * Makes an organisation's file for trials:
- * `node_modules/.bin/node scripts/makeOrganisation.ts FILE [PEOPLE] [CONVERSATIONS] [MESSAGES]`.
+ * `node_modules/.bin/node scripts/makeOrganisation.ts FILE [PEOPLE] [CONVERSATIONS] [MESSAGES] [--units]`.
  * The conversations are those of linxiaoyu, the messages lie in one of them.
  */
+import { parseArgs } from "node:util";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { spell } from "../src/engine/profile/spelling.ts";
 import { addChats } from "./makeChats.ts";
@@ -29,11 +30,18 @@ const FIELDS = [
 const POSITIONS = ["工程师", "高级工程师", "项目经理", "分析师", "设计师", "专员", "主管", "助理"];
 
 const PEOPLE_IN_A_TEAM = 20;
+/** So many of all work in one department. */
+const SHARE_OF_THE_LARGEST = 0.2;
+/** One in so many is in a second team too. */
+const IN_TWO_TEAMS = 23;
 const FIRST_PERSON = 20_100_001;
 const FIRST_DEPARTMENT = 1_000;
 const ROOT = 100;
 
-/** Puts so many more people into the directory, in teams three levels down. All have the sample's password. */
+/**
+ * Puts so many more people into the directory: a fifth into one department, the others into teams three levels down.
+ * All have the sample's password.
+ */
 export async function addCrowd(organisation: Organisation, count: number): Promise<void> {
   const names = Array.from({ length: count }, (_, index) => nameOf(index));
   const spellings = new Map(
@@ -53,9 +61,14 @@ export async function addCrowd(organisation: Organisation, count: number): Promi
     };
     const regions = REGIONS.map((region) => addDepartment(ROOT, `${region}分院`));
     const fields = regions.flatMap((region) => FIELDS.map((field) => addDepartment(region, `${field}部`)));
-    const teams = Array.from({ length: Math.ceil(count / PEOPLE_IN_A_TEAM) }, (_, index) =>
+    const inLargest = Math.floor(count * SHARE_OF_THE_LARGEST);
+    const teams = Array.from({ length: Math.ceil((count - inLargest) / PEOPLE_IN_A_TEAM) }, (_, index) =>
       addDepartment(fields[index % fields.length]!, `${Math.floor(index / fields.length) + 1}组`),
     );
+    const largest = addDepartment(ROOT, "客户服务中心");
+    const addMember = (department: number, person: string, job: string, isMain = 1) =>
+      change.run`
+        INSERT OR IGNORE INTO members (department, person, job, is_main) VALUES (${department}, ${person}, ${job}, ${isMain})`;
 
     for (const [index, name] of names.entries()) {
       const id = String(FIRST_PERSON + index);
@@ -72,9 +85,18 @@ export async function addCrowd(organisation: Organisation, count: number): Promi
           ${String(100_000 + index)}, ${`${account}@qinghe.example`}, ${position}, ${name},
           ${String(FIRST_PERSON + 10_000_000 + index)}
         )`;
-      change.run`INSERT INTO members (department, person, job) VALUES (${teams[index % teams.length]!}, ${id}, ${position})`;
+      addMember(index < inLargest ? largest : teams[index % teams.length]!, id, position);
+      if (index % IN_TWO_TEAMS === 0) addMember(teams[(index + 1) % teams.length]!, id, "项目成员", 0);
       change.run`INSERT INTO accounts (person, password) VALUES (${id}, ${password})`;
     }
+  });
+}
+
+/** Makes every department below the top a unit, and has clients ask for the directory as such organisations have it. */
+export function divideIntoUnits(organisation: Organisation): void {
+  organisation.commit((change) => {
+    change.run`UPDATE departments SET is_unit = 1 WHERE parent = ${ROOT}`;
+    change.run`UPDATE switches SET value = 'true' WHERE key = 'qz254_unit_arch'`;
   });
 }
 
@@ -87,11 +109,13 @@ function nameOf(index: number): string {
 }
 
 if (import.meta.main) {
-  const [file, ...given] = process.argv.slice(2);
+  const { positionals, values } = parseArgs({ allowPositionals: true, options: { units: { type: "boolean" } } });
+  const [file, ...given] = positionals;
   const [people = 5000, conversations = 5000, messages = 50_000] = given.map(Number);
   if (!file || given.some((count) => !/^\d+$/.test(count))) throw new Error("Which file, and how many of each?");
   const organisation = openOrganisation(file);
   await addCrowd(organisation, people);
+  if (values.units) divideIntoUnits(organisation);
   addChats(organisation, "linxiaoyu", { conversations, messages });
   organisation.close();
 }

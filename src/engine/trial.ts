@@ -2,6 +2,7 @@ import type { DebugCommands } from "../bridge/commands/debug.ts";
 import { type Answer, answerWith, hasEntry } from "./answers.ts";
 import type { Context, Handlers } from "./context.ts";
 import type { Push } from "./events.ts";
+import { changePushes, synchronise } from "./profile/directory.ts";
 
 export type TrialOrder =
   | "debug/pushEvent"
@@ -12,7 +13,9 @@ export type TrialOrder =
   | "debug/openStores"
   | "debug/listCalls"
   | "debug/lastNotice"
-  | "debug/wakeColleagues";
+  | "debug/wakeColleagues"
+  | "debug/synchronise"
+  | "debug/awaitDepartments";
 
 type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
 
@@ -60,6 +63,17 @@ export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () 
 
     "debug/wakeColleagues": () => {
       context.session.hasLiveColleagues = true;
+    },
+
+    "debug/synchronise": ({ percent, code }) => {
+      context.session.directoryPercent = percent;
+      synchronise(context, code);
+    },
+
+    "debug/awaitDepartments": ({ departmentIds }) => {
+      const arrived = [...context.session.awaitedDepartments].filter((id) => !departmentIds.includes(id));
+      context.session.awaitedDepartments = new Set(departmentIds);
+      for (const push of changePushes(context, { departmentIds: arrived })) context.push(push);
     },
 
     "debug/lastNotice": () => context.session.notice ?? { title: "", text: "" },

@@ -1,4 +1,5 @@
 import type { EngineEvents, Notice } from "../native.ts";
+import type { DepartmentId } from "../people.ts";
 
 export interface LogEntry {
   /** 0 normal … 4 error */
@@ -39,5 +40,9 @@ export interface DebugCommands {
   "debug/lastNotice": { args: void; data: Notice };
   /** From now on colleagues who are signed in nowhere answer, as they do outside of trials. */
   "debug/wakeColleagues": { args: void; data: void };
+  /** So much of the directory has arrived, or with a code: its way has failed there. At 100 it can be used. */
+  "debug/synchronise": { args: { percent: number; code?: number }; data: void };
+  /** From now on these departments and units are on their way, with all below them. The others have arrived. */
+  "debug/awaitDepartments": { args: { departmentIds: DepartmentId[] }; data: void };
   "debug/listCalls": { args: void | { command?: string }; data: { calls: { command: string; args: unknown }[] } };
 }

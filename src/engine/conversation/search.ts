@@ -10,7 +10,7 @@ import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { DepartmentRecord } from "../../bridge/people.ts";
 import type { Context, Handlers } from "../context.ts";
 import { messagesById } from "../message/records.ts";
-import { chainsOf } from "../profile/directory.ts";
+import { chainsOf, seesDirectory } from "../profile/directory.ts";
 import { recordsOf } from "../profile/records.ts";
 import { findPeople, whyFound } from "../profile/search.ts";
 import { soundsLike } from "../profile/spelling.ts";
@@ -31,7 +31,8 @@ export const search: Handlers<
 
   "conversation/findOptimumUsers": ({ userNames }, context) => {
     const names = [...new Set(userNames.split(SEPARATORS).filter(Boolean))];
-    const matches = names.map((name) => ({ name, userId: personCalled(context, name) }));
+    const isHidden = !seesDirectory(context);
+    const matches = names.map((name) => ({ name, userId: isHidden ? undefined : personCalled(context, name) }));
     return {
       matchUserIds: [...new Set(matches.flatMap(({ userId }) => userId ?? []))],
       unMatchStings: matches.filter(({ userId }) => !userId).map(({ name }) => name),
@@ -201,9 +202,10 @@ function roomsNamed({ organisation, me }: Context, keyword: string, kind: "group
   return rooms.map(({ room }) => room);
 }
 
-function foundDepartments({ keyword = "", departmentCount = 0 }: PlaceSearch, { organisation, me }: Context) {
+function foundDepartments({ keyword = "", departmentCount = 0 }: PlaceSearch, context: Context) {
+  const { organisation, me } = context;
   const wanted = keyword.trim().toLowerCase();
-  if (!wanted) return [];
+  if (!wanted || !seesDirectory(context)) return [];
   const departments = organisation.rows<Omit<DepartmentRecord, "parentDepartmentName">>`
     SELECT departments.id AS departmentId, departments.name, above.id AS superiorDepartmentId,
       coalesce(above.name, '') AS superiorName

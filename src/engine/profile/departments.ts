@@ -122,8 +122,15 @@ export function chainOf({ way, job, isMain }: Place): DepartmentChain {
 export function unitsOf(organisation: Reader, userIds: readonly UserId[]): Map<UserId, Department> {
   const units = new Map<UserId, Department>();
   if (!organisation.row`SELECT 1 FROM departments WHERE is_unit LIMIT 1`) return units;
-  for (const [userId, [main]] of placesOf(organisation, userIds)) {
-    const unit = main?.way.findLast(({ isUnit }) => isUnit);
+  const people = organisation.rows<{ userId: UserId; department: DepartmentId }>`
+    SELECT value AS userId, department FROM json_each(${JSON.stringify(userIds)}) AS asked
+    CROSS JOIN members ON person = asked.value AND department =
+      (SELECT department FROM members WHERE person = asked.value ORDER BY is_main DESC, department LIMIT 1)`;
+  const departments = [...new Set(people.map(({ department }) => department))];
+  const wayTo = waysDown(organisation, departments);
+  const unitOf = new Map(departments.map((id) => [id, wayTo(id).findLast(({ isUnit }) => isUnit)]));
+  for (const { userId, department } of people) {
+    const unit = unitOf.get(department);
     if (unit) units.set(userId, unit);
   }
   return units;

@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
 import { openOrganisation } from "../data/organisation.ts";
+import { administrator } from "../testing/administrator.ts";
 import { createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -42,6 +43,10 @@ test("who may not see the directory finds nobody in it, but sees the departments
   expect((await client.ask("profile/getAllDepartmentChains", { userIds: [CHEN] })).data).toEqual([]);
   const found = await client.ask("profile/search", { searchType: "user", keyword: "陈", userCount: 5 });
   expect(found.data.userIdList).toEqual([]);
+  const department = { searchType: "department", keyword: "信息", departmentCount: 5 } as const;
+  expect((await client.ask("conversation/searchUserAndConver", department)).data.departmentList).toEqual([]);
+  const pasted = await client.ask("conversation/findOptimumUsers", { userNames: "陈志远" });
+  expect(pasted.data).toEqual({ matchUserIds: [], unMatchStings: ["陈志远"] });
   await client.ask("profile/getUser", { userId: CHEN, isQueryUserInfo: true });
   expect(client.heard("profile/queryedLocalUserInfo")).toMatchObject([
     { departmentInfos: [{ userId: CHEN, allDepartmentInfo: [{ departmentIds: [100, 120] }, {}] }] },
@@ -76,4 +81,56 @@ test("in an organisation with units everybody belongs to the nearest one above",
   expect((await client.ask("profile/getLoginUserShownUnit")).data.departmentIds).toEqual([100, 120]);
   const { data } = await client.ask("profile/getUserList", { userIds: ["20000008", "20000004"] as UserId[] });
   expect(data.users.map(({ unitName }) => unitName)).toEqual(["信息化部", "青禾研究院"]);
+});
+
+test("every client hears whose rows have changed", async () => {
+  const client = await organisation.signedIn("gaoyuanhang");
+  const admin = administrator(organisation.file);
+  const heardOf = async (act: () => void) => {
+    await client.news();
+    act();
+    await client.news();
+    return client.heard("profile/organizationUpdateEnd").at(-1);
+  };
+
+  expect(await heardOf(() => admin.addMember(140, CHEN))).toMatchObject({
+    departmentIdList: [140],
+    needReloadTree: false,
+  });
+  const { data } = await client.ask("profile/getDepartmentUsers", { departmentId: 140 });
+  expect(data.users.map(({ userId }) => userId)).toContain(CHEN);
+  expect(await heardOf(() => admin.removeMember(140, CHEN))).toMatchObject({ departmentIdList: [140] });
+  expect(await heardOf(() => admin.renameDepartment(140, "人事部"))).toMatchObject({ departmentIdList: [100] });
+  expect(await heardOf(() => admin.renameDepartment(100, "青禾院"))).toMatchObject({ needReloadTree: true });
+  admin.close();
+});
+
+test("a trial holds the directory back, as a whole or some departments", async () => {
+  const client = await organisation.signedIn("xuwenbo");
+  const isMissing = async (departmentId: number) => {
+    const whole = await client.ask("profile/needSyncUserOrDepartmentData", { departmentId });
+    const own = await client.ask("profile/hasNeedUpdateTypeUserByDepartment", { departmentId });
+    return whole.needSyncUserOrDepartmentData || own.hasNeedUpdateTypeUserByDepartment;
+  };
+
+  await client.ask("debug/synchronise", { percent: 30, code: 4 });
+  expect(await isMissing(0)).toBe(true);
+  await client.ask("profile/syncAllOrganizationInfo");
+  await client.ask("debug/synchronise", { percent: 100 });
+  expect(await isMissing(0)).toBe(false);
+  await client.news();
+  const told = client.heard("profile/organizationProcess");
+  expect(told.map(({ code, syncBigOrganizationProcess }) => [code, syncBigOrganizationProcess])).toEqual([
+    [4, 30],
+    [0, 30],
+    [0, 100],
+  ]);
+
+  await client.ask("debug/awaitDepartments", { departmentIds: [120] });
+  expect([await isMissing(121), await isMissing(130)]).toEqual([true, false]);
+  expect((await client.ask("profile/GetNodesByDepartment", { departmentId: 121 })).code).toBe(100);
+  await client.ask("debug/awaitDepartments", { departmentIds: [] });
+  expect((await client.ask("profile/GetNodesByDepartment", { departmentId: 121 })).code).toBe(0);
+  await client.news();
+  expect(client.heard("profile/organizationUpdateEnd").at(-1)).toMatchObject({ departmentIdList: [120] });
 });

@@ -16,17 +16,22 @@ import {
   unitsOf,
   waysDown,
 } from "./departments.ts";
-import { recordsOf } from "./records.ts";
+import { colleaguesInRows } from "./rows.ts";
 
-/** The directory lies in the organisation's file: a client has all of it at any time, and nothing to fetch first. */
+/**
+ * The directory lies in the organisation's file: a client has all of it at any time, and nothing to fetch first, unless
+ * a trial wants it otherwise.
+ */
 export const directory: Handlers<DirectoryCommands> = {
-  "profile/needSyncUserOrDepartmentData": () => new Beside({ needSyncUserOrDepartmentData: false }, undefined),
+  "profile/needSyncUserOrDepartmentData": ({ departmentId }, { session }) =>
+    new Beside({ needSyncUserOrDepartmentData: departmentId === 0 && session.directoryPercent < 100 }, undefined),
 
-  "profile/hasNeedUpdateTypeUserByDepartment": () =>
-    new Beside({ hasNeedUpdateTypeUserByDepartment: false }, undefined),
+  "profile/hasNeedUpdateTypeUserByDepartment": ({ departmentId }, context) =>
+    new Beside({ hasNeedUpdateTypeUserByDepartment: isAwaited(context, departmentId) }, undefined),
 
-  "profile/syncSubUserAndDepartmentNodesData": ({ departmentIds }, context) =>
-    context.push(treePush(context, departmentIds)),
+  "profile/syncSubUserAndDepartmentNodesData": ({ departmentIds }, context) => {
+    if (!departmentIds.some((id) => isAwaited(context, id))) context.push(treePush(context, departmentIds));
+  },
 
   "profile/syncAllOrganizationInfo": (_, context) => synchronise(context),
 
@@ -59,10 +64,9 @@ export const directory: Handlers<DirectoryCommands> = {
 
   "profile/getDepartments": ({ departmentId }, context) => ({ departments: departmentsIn(context, departmentId) }),
 
-  "profile/getDepartmentUsers": ({ departmentId, type }, context) => {
-    const { organisation, me } = context;
-    return { users: recordsOf(organisation, me, membersOf(organisation, scopeOf(context, departmentId, type))) };
-  },
+  "profile/getDepartmentUsers": async ({ departmentId, type }, context) => ({
+    users: await colleaguesInRows(context, membersOf(context.organisation, scopeOf(context, departmentId, type))),
+  }),
 
   "profile/getDepartmentUserCount": ({ departmentId, type }, context) => ({
     count: countMembers(context.organisation, scopeOf(context, departmentId, type)),
@@ -159,15 +163,29 @@ export function chainsOf(context: Context, userIds: readonly UserId[]): ChainsOf
   return [...places].map(([userId, places]) => ({ userId, allDepartmentInfo: places.map(chainOf) }));
 }
 
-/** Nothing has to be fetched: clients wait for these pushes all the same. */
-function synchronise(context: Context): void {
-  const eventData = { code: 0, syncBigOrganizationProcess: 100 };
+/** Mostly nothing has to be fetched: clients wait for these pushes all the same. A code says that it has failed. */
+export function synchronise(context: Context, code = 0): void {
+  const { directoryPercent } = context.session;
+  const eventData = { code, syncBigOrganizationProcess: directoryPercent };
   context.push({ eventName: "profile/organizationProcess", eventData });
-  context.push(treePush(context, []));
+  if (directoryPercent === 100) context.push(treePush(context, []));
 }
 
-/** Other people or departments belong to these departments. Where there are units, clients read those again. */
-export function changePushes(context: Context, departmentIds: DepartmentId[]): Push[] {
+/** With all departments below it. */
+export function isAwaited({ organisation, session }: Context, id: DepartmentId): boolean {
+  const { awaitedDepartments } = session;
+  return awaitedDepartments.size > 0 && waysDown(organisation, [id])(id).some(({ id }) => awaitedDepartments.has(id));
+}
+
+export interface DirectoryChange {
+  /** Other people or departments belong to them, or those are called otherwise. */
+  departmentIds: DepartmentId[];
+  /** What stands at the top has changed. */
+  isNewTree?: boolean;
+}
+
+/** Where there are units, clients read those again. */
+export function changePushes(context: Context, { departmentIds, isNewTree }: DirectoryChange): Push[] {
   const own = ownDepartments(context, departmentIds);
   if (own.length === 0) return [];
   const wayTo = waysDown(context.organisation, own);
@@ -178,13 +196,13 @@ export function changePushes(context: Context, departmentIds: DepartmentId[]): P
       eventData: { unit_department: { departmentId }, status: 1, percent: 100 },
     }),
   );
-  return [treePush(context, own), ...unitPushes];
+  return [treePush(context, own, isNewTree), ...unitPushes];
 }
 
-function treePush(context: Context, departmentIdList: DepartmentId[]): Push {
+function treePush(context: Context, departmentIdList: DepartmentId[], needReloadTree = false): Push {
   const isLimitDisplayOrganization = !seesDirectory(context);
   return {
     eventName: "profile/organizationUpdateEnd",
-    eventData: { needReloadTree: false, isLimitDisplayOrganization, departmentIdList },
+    eventData: { needReloadTree, isLimitDisplayOrganization, departmentIdList },
   };
 }

@@ -1,7 +1,6 @@
 import type { UserId } from "../../bridge/ids.ts";
-import type { DepartmentId } from "../../bridge/people.ts";
 import type { Hearing, Push } from "../events.ts";
-import { changePushes } from "./directory.ts";
+import { changePushes, type DirectoryChange } from "./directory.ts";
 import { hearInvitation, type Invitation } from "./permissions.ts";
 import { hearPresence, type PresenceChange } from "./presence.ts";
 import { recordsOf } from "./records.ts";
@@ -13,8 +12,7 @@ export interface ProfileEvents {
   /** Their records are no longer what they were, for everybody or for one viewer. */
   peopleChanged: { userIds: UserId[]; viewer?: UserId };
   invited: Invitation;
-  /** Other people or departments belong to these departments. */
-  directoryChanged: { departmentIds: DepartmentId[] };
+  directoryChanged: DirectoryChange;
 }
 
 /** Clients ignore longer lists. */
@@ -37,6 +35,5 @@ export const profileHearing: Hearing<ProfileEvents> = {
     return pushes;
   },
 
-  directoryChanged: ({ departmentIds }, context) =>
-    context.session.userId ? changePushes(context, departmentIds) : [],
+  directoryChanged: (change, context) => (context.session.userId ? changePushes(context, change) : []),
 };

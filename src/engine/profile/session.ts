@@ -34,6 +34,9 @@ export interface Session {
   heartbeat?: NodeJS.Timeout;
   /** Colleagues whom nobody plays answer by themselves. Tests have their quiet. */
   hasLiveColleagues: boolean;
+  /** How much of the directory has arrived, and which departments have not. Only trials hold anything back. */
+  directoryPercent: number;
+  awaitedDepartments: ReadonlySet<DepartmentId>;
   /** The organisation's configuration as this client saw it last, by the push that tells of a change. */
   seenConfiguration: Map<string, string>;
 }
@@ -44,7 +47,14 @@ export interface SessionEnd {
 }
 
 export function newSession({ hasLiveColleagues = false } = {}): Session {
-  return { codes: new Map(), watched: new Set(), hasLiveColleagues, seenConfiguration: new Map() };
+  return {
+    codes: new Map(),
+    watched: new Set(),
+    hasLiveColleagues,
+    seenConfiguration: new Map(),
+    directoryPercent: 100,
+    awaitedDepartments: new Set(),
+  };
 }
 
 export function deviceOf(installation: Installation): string {

@@ -1,8 +1,12 @@
 import type { UnitCommands } from "../../bridge/commands/profilePeople.ts";
+import { Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import { departmentsOf, membersOf, waysDown } from "./departments.ts";
-import { departmentsIn, mainUnitOf, ownDepartments, rootOf, scopeOf } from "./directory.ts";
-import { recordsOf } from "./records.ts";
+import { departmentsIn, isAwaited, mainUnitOf, ownDepartments, rootOf, scopeOf } from "./directory.ts";
+import { colleaguesInRows } from "./rows.ts";
+
+/** A push tells when the unit is there. */
+const LOADING = 100;
 
 /** The directory as clients ask for it where the organisation is divided into units. */
 export const units: Handlers<UnitCommands> = {
@@ -14,19 +18,17 @@ export const units: Handlers<UnitCommands> = {
     departments: departmentsOf(context.organisation, ownDepartments(context, departmentIds)),
   }),
 
-  "profile/GetNodesByDepartment": ({ departmentId }, context) => {
-    const { organisation, me } = context;
+  "profile/GetNodesByDepartment": async ({ departmentId }, context) => {
+    if (isAwaited(context, departmentId)) throw new Refusal(LOADING);
     return {
-      users: recordsOf(organisation, me, membersOf(organisation, scopeOf(context, departmentId))),
+      users: await colleaguesInRows(context, membersOf(context.organisation, scopeOf(context, departmentId))),
       departments: departmentsIn(context, departmentId),
     };
   },
 
-  "profile/GetAllUsersByParty": ({ departmentId }, context) => {
-    const { organisation, me } = context;
-    return {
-      userInfos: recordsOf(organisation, me, membersOf(organisation, scopeOf(context, departmentId, "recursive"))),
-    };
+  "profile/GetAllUsersByParty": async ({ departmentId }, context) => {
+    const members = membersOf(context.organisation, scopeOf(context, departmentId, "recursive"));
+    return { userInfos: await colleaguesInRows(context, members) };
   },
 
   "profile/CheckCanSelectAll": ({ departmentIds }) => Object.fromEntries(departmentIds.map((id) => [id, true])),
