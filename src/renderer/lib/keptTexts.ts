@@ -10,13 +10,14 @@ export const keptTexts = {
 
   /** Without a text the key goes. Done when it outlasts a kill, or cannot. */
   set(key: string, text: string | undefined): Promise<void> {
-    const stamp = Math.max(Date.now(), lastStamp() + 1);
     stampAtStart ??= lastStamp();
     changed.add(key);
-    if (unwritten.length === 0) writing = Promise.resolve().then(writeJournal);
-    unwritten.push(apply({ key, text, stamp }));
-    return writing;
+    unwritten.push(apply({ key, text, stamp: Math.max(Date.now(), lastStamp() + 1) }));
+    return Promise.resolve().then(writeJournal);
   },
+
+  /** For whoever waits: the write begins before the page draws what has changed. Done when all outlasts a kill. */
+  writeAtOnce: (): Promise<void> => writeJournal(),
 
   /** After a start: makes up for what local storage has missed, and answers the keys of that. */
   async restore(): Promise<string[]> {
@@ -68,7 +69,8 @@ const changed = new Set<string>();
 const tooLarge = new Map<string, string>();
 let unwritten: Change[] = [];
 let writing: Promise<void> = Promise.resolve();
-let database: Promise<IDBDatabase> | undefined;
+let opening: Promise<IDBDatabase> | undefined;
+let database: IDBDatabase | undefined;
 
 const lastStamp = () => Number(localStorage.getItem(STAMP));
 
@@ -88,11 +90,15 @@ function apply({ key, text, stamp }: Change): Change {
 }
 
 /** What was changed in one go is written whole or not at all: a text is in its draft or on its way, never in both. */
-async function writeJournal(): Promise<void> {
-  const changes = unwritten;
+function writeJournal(): Promise<void> {
+  if (unwritten.length > 0) writing = write(unwritten);
   unwritten = [];
+  return writing;
+}
+
+async function write(changes: Change[]): Promise<void> {
   try {
-    const store = await journal();
+    const store = database ? storeOf(database) : await journal();
     const written = new Promise<unknown>((resolve) => {
       store.transaction.oncomplete = resolve;
       store.transaction.onabort = () => resolve(error(`[keptTexts] ${store.transaction.error}`));
@@ -106,8 +112,13 @@ async function writeJournal(): Promise<void> {
 }
 
 async function journal(): Promise<IDBObjectStore> {
-  database ??= openDatabase();
-  return (await database).transaction(JOURNAL, "readwrite", { durability: "relaxed" }).objectStore(JOURNAL);
+  opening ??= openDatabase();
+  database = await opening;
+  return storeOf(database);
+}
+
+function storeOf(database: IDBDatabase): IDBObjectStore {
+  return database.transaction(JOURNAL, "readwrite", { durability: "relaxed" }).objectStore(JOURNAL);
 }
 
 function openDatabase(): Promise<IDBDatabase> {

@@ -26,7 +26,8 @@ export const outbox = {
 
   /** Done when it is kept. Until then a kill would bring back the draft. */
   add(userId: UserId, added: OnItsWay[]): Promise<void> {
-    return write(userId, [...outbox.read(userId), ...added]);
+    write(userId, [...outbox.read(userId), ...added]);
+    return keptTexts.writeAtOnce();
   },
 
   remove(userId: UserId, gone: Pick<OnItsWay, "clientId">[]): void {
@@ -39,6 +40,6 @@ export const outbox = {
   },
 };
 
-function write(userId: UserId, entries: OnItsWay[]): Promise<void> {
-  return keptTexts.set(keyOf(userId), entries.length > 0 ? JSON.stringify(entries) : undefined);
+function write(userId: UserId, entries: OnItsWay[]): void {
+  keptTexts.set(keyOf(userId), entries.length > 0 ? JSON.stringify(entries) : undefined);
 }

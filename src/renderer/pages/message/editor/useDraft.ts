@@ -31,6 +31,13 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     store.updateConversationDraft(shownId, { content, needConfirmMsg: needConfirmMsg.value });
   }
 
+  /** What stands in the box is on its way. */
+  function drop(): void {
+    needConfirmMsg.value = false;
+    isEmpty.value = true;
+    store.updateConversationDraft(shownId, { content: { ops: [] }, needConfirmMsg: false });
+  }
+
   function askForReceipt(isWanted: boolean): void {
     needConfirmMsg.value = isWanted;
     keep();
@@ -65,5 +72,5 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
   watch(() => store.draftsRestored, load);
   onScopeDispose(leave);
 
-  return { needConfirmMsg, isEmpty, askForReceipt, load, keep };
+  return { needConfirmMsg, isEmpty, askForReceipt, load, keep, drop };
 }

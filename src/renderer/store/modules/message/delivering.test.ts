@@ -41,10 +41,8 @@ vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
 vi.mock("../../../lib/keptTexts.ts", () => ({
   keptTexts: {
     get: (key: string) => page.kept.get(key),
-    set: (key: string, text?: string) => {
-      page.kept.set(key, text);
-      return page.written;
-    },
+    set: (key: string, text?: string) => void page.kept.set(key, text),
+    writeAtOnce: () => page.written,
     restore: async () => [],
   },
 }));

@@ -62,12 +62,8 @@ export function deliveringActions(
     const entries = partsOf(content).map(
       (pieces): OnItsWay => ({ clientId: crypto.randomUUID(), conversationId, pieces, needConfirmMsg }),
     );
-    const kept = outbox.add(userId, entries);
-    await follow(userId, entries, "refused", async () => {
-      // What the engine has must not be in the draft any more, whenever the program ends.
-      await inTime(kept);
-      return begin(userId, conversationId, entries);
-    });
+    const kept = inTime(outbox.add(userId, entries));
+    await follow(userId, entries, "refused", () => begin(userId, conversationId, entries, kept));
   }
 
   /** Failed ones of one conversation. The engine may have got some after all. Refused, they stay apart as they are. */
@@ -112,12 +108,19 @@ export function deliveringActions(
   }
 
   /** One after the other leaves for the engine. */
-  async function begin(userId: UserId, id: ConversationId, entries: OnItsWay[]): Promise<Leaving[]> {
+  async function begin(
+    userId: UserId,
+    id: ConversationId,
+    entries: OnItsWay[],
+    kept?: Promise<void>,
+  ): Promise<Leaving[]> {
     const isAllowed = await inTime(mayWrite(id).catch(failed));
     if (isAllowed === undefined) return [];
     const leaving: Leaving[] = [];
     for (const entry of entries) {
       const message = isAllowed && (await prepare(entry).catch(failed));
+      // What the engine has must not be in the draft any more, whenever the program ends.
+      await kept;
       leaving.push({ entry, outcome: message && signedIn() === userId ? send(message) : "refused" });
     }
     return leaving;
