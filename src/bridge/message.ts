@@ -36,6 +36,10 @@ export interface MessageFields {
   sequence: number;
   serviceId: string;
   isContainSensitiveWords: boolean;
+  /** Of a file that the safety check stopped. 0 or nothing: it has found nothing. */
+  checkFileResultType?: number;
+  checkFileResultInfo?: string;
+  checkFileResultDetail?: FileFindings | null;
 }
 
 export type MessageContent =

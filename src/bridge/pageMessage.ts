@@ -1,6 +1,6 @@
 import type { CollectionType, ContentType, FileStatus, MessageSource } from "../common/codes/message.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
-import type { ArticlesContent, FileFindings, MemberCompany, MessageContent, MessageFields } from "./message.ts";
+import type { ArticlesContent, MemberCompany, MessageContent, MessageFields } from "./message.ts";
 import type { CorpRecord, ExternalFieldSetting, UserRecord } from "./people.ts";
 
 /** Every field that any member of the union has. */
@@ -28,10 +28,7 @@ export interface PageMessage extends MessageFields, AnyContent {
   tipsTitle?: string;
   msg?: string;
   confirmTips?: string;
-  checkFileResultType?: number;
-  checkFileResultInfo?: string;
-  checkFileResultDetail?: FileFindings | null;
-  /** It has ended without a result. */
+  /** The safety check has ended without a result. */
   checkFileFailed?: boolean;
   /** Inside a forwarded record: under which id the file is checked. */
   fileCheckMesasgeId?: MessageId;

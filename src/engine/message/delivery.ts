@@ -9,7 +9,7 @@ import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { answerSoon } from "./colleagues.ts";
-import { isWarning, verdictIn } from "./fileCheck.ts";
+import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { Cancelled } from "./files.ts";
 import { newestNumber } from "./posting.ts";
 import { messagesById } from "./records.ts";
@@ -24,8 +24,6 @@ const LARGEST_AWAITED = 10 * 1024 * 1024;
 const uploads = new Map<MessageId, AbortController>();
 /** A full disk takes not even the word that a message has failed. The next sign-in makes up for it. */
 export const unmarkedFailures = new Set<MessageId>();
-/** The safety check has warned of these files. Whoever sends one again wants it sent all the same. */
-const warnedOf = new Set<MessageId>();
 /** What is being sent in each room and has to arrive before what comes after it. */
 const ahead = new Map<RoomId, Promise<unknown>>();
 
@@ -45,7 +43,7 @@ export function tellSender(
   context: Context,
   eventName: SendPush,
   id: MessageId,
-  more: Partial<MessageRecord> & Partial<ReturnType<typeof verdictIn>> = {},
+  more: Partial<MessageRecord> = {},
 ): void {
   const messages = messagesById(context.organisation, context.me, [id]);
   if (messages.length === 0) return;
@@ -67,13 +65,14 @@ export function deliver(context: Context, id: MessageId): void {
   const { room } = stored;
   const content: MessageContent = JSON.parse(stored.content);
   const controller = new AbortController();
+  const { isAccepted } = beginAgain(id);
   uploads.set(id, controller);
   const isPacked = needsUpload(content) && content.contentType === ContentType.CONTENT_FLODER;
   tellSender(context, "message/sending", id, isPacked ? { sendStatus: "compressFile" } : {});
   const before = ahead.get(room);
   // The answer comes first: pages connect what follows with it.
   const delivery = nextTurn()
-    .then(() => finish(context, { id, room, content, before, signal: controller.signal }))
+    .then(() => finish(context, { id, room, content, before, isAccepted, signal: controller.signal }))
     .finally(() => uploads.delete(id));
   if (needsUpload(content) && content.size > LARGEST_AWAITED) return;
   // One that fails early has others before it still.
@@ -88,14 +87,14 @@ interface Delivery {
   room: RoomId;
   content: MessageContent;
   before: Promise<unknown> | undefined;
+  isAccepted: boolean;
   signal: AbortSignal;
 }
 
-async function finish(context: Context, { id, room, content, before, signal }: Delivery): Promise<void> {
+async function finish(context: Context, { id, room, content, before, isAccepted, signal }: Delivery): Promise<void> {
   const { organisation, push, session, log } = context;
   try {
     if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
-    const isAccepted = warnedOf.delete(id);
     const sent = needsUpload(content) ? await uploaded(context, id, content, { signal, isAccepted }) : content;
     await before;
     organisation.commit((change) => {
@@ -111,10 +110,8 @@ async function finish(context: Context, { id, room, content, before, signal }: D
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
     warnOfTrouble(context, error);
     markAsFailed(context, id);
-    if (!(error instanceof Cancelled)) {
-      if (isWarning(error)) warnedOf.add(id);
-      return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail", ...verdictIn(error) });
-    }
+    noteStopped(id, error);
+    if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
     const messages = messagesById(organisation, context.me, [id]);
     push({
       eventName: "message/sendEnd",

@@ -8,7 +8,7 @@ import type { Context, Handlers } from "../context.ts";
 import { hasContent } from "../data/mending.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { warnOfTrouble } from "../warnings.ts";
-import { beginCheck, conclude, isWarning } from "./fileCheck.ts";
+import { beginCheck, conclude, isOnlyWarned } from "./fileCheck.ts";
 import {
   Cancelled,
   cachePlace,
@@ -29,7 +29,9 @@ const FAILURE = { failed: 1, cancelled: 2, unsupported: 3, missing: 9, expired: 
 
 const downloads = new Map<string, { controller: AbortController; path: Promise<string> }>();
 /** What the safety check has held back with a warning, by the id under which it was checked. */
-const heldBack = new Map<MessageId, FileRequest>();
+const heldBack = new Map<MessageId | "", FileRequest>();
+
+class Missing extends Error {}
 
 export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = {
   "message/getCachedFile": (asked, context) => {
@@ -87,6 +89,11 @@ async function provide(context: Context, asked: PictureRequest | FileRequest, is
   downloads.set(key, running);
   try {
     return await running.path;
+  } catch (error) {
+    if (asked.fileCacheType === undefined && isOnlyWarned(error)) {
+      heldBack.set(asked.fileCheckMesasgeId ?? asked.messageId ?? "", asked);
+    }
+    throw new Refusal(codeOf(error));
   } finally {
     if (downloads.get(key) === running) downloads.delete(key);
   }
@@ -116,7 +123,7 @@ async function fetchFile(
   { signal, isAccepted }: { signal: AbortSignal; isAccepted: boolean },
 ): Promise<string> {
   const stored = storedFile(context.organisation, id);
-  if (!stored) throw new Refusal(FAILURE.missing);
+  if (!stored) throw new Missing();
   const isKept = !target && belongsToPerson(context, asked);
   const wanted = isKept
     ? join(downloadFolderOf(context), safeName(stored.name))
@@ -161,12 +168,12 @@ async function fetchFile(
   } catch (error) {
     tell("file/onDownloadFinished");
     warnOfTrouble(context, error);
-    if (checkedAs && asked.fileCacheType === undefined && isWarning(error)) heldBack.set(checkedAs, asked);
-    throw new Refusal(codeOf(error));
+    throw error;
   }
 }
 
 function codeOf(error: unknown): number {
   if (error instanceof Cancelled) return FAILURE.cancelled;
+  if (error instanceof Missing) return FAILURE.missing;
   return error instanceof Expired ? FAILURE.expired : FAILURE.failed;
 }

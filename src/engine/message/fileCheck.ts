@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import type { MessageId } from "../../bridge/ids.ts";
-import type { FileFindings } from "../../bridge/message.ts";
+import type { FileFindings, MessageFields } from "../../bridge/message.ts";
 import { FileVerdict } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Context } from "../context.ts";
@@ -125,17 +125,33 @@ const nothingFound = (state: number): FileFindings => ({
   dlpInfo: "",
 });
 
-/** What a transfer was stopped by, as its message tells it to pages. */
-export function verdictIn(error: unknown) {
-  if (!(error instanceof Flagged)) return {};
-  const { findings } = error;
-  const type = has(findings, FileVerdict.blocked) ? FileVerdict.blocked : FileVerdict.warning;
+const isWarning = (findings: FileFindings) => !has(findings, FileVerdict.blocked);
+
+/** The person may have the file all the same. */
+export const isOnlyWarned = (error: unknown): boolean => error instanceof Flagged && isWarning(error.findings);
+
+/** Until they are sent once more. The next start checks them anew. */
+const stopped = new Map<MessageId, FileFindings>();
+
+export function noteStopped(id: MessageId, error: unknown): void {
+  if (error instanceof Flagged) stopped.set(id, error.findings);
+}
+
+/** Whoever sends a file again that the check has warned of wants it sent all the same. */
+export function beginAgain(id: MessageId): { isAccepted: boolean } {
+  const findings = stopped.get(id);
+  stopped.delete(id);
+  return { isAccepted: findings !== undefined && isWarning(findings) };
+}
+
+/** What a message tells of the check that stopped it. */
+export function verdictOf(id: MessageId): Partial<MessageFields> {
+  const findings = stopped.get(id);
+  if (!findings) return {};
+  const type = isWarning(findings) ? FileVerdict.warning : FileVerdict.blocked;
   return {
     checkFileResultType: type,
     checkFileResultInfo: findings.virusState === type ? findings.virusInfo : findings.dlpInfo,
     checkFileResultDetail: findings,
   };
 }
-
-/** The person may have the file all the same. */
-export const isWarning = (error: unknown): boolean => verdictIn(error).checkFileResultType === FileVerdict.warning;

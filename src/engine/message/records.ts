@@ -6,6 +6,7 @@ import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { readable, type Sentence } from "./checking.ts";
+import { verdictOf } from "./fileCheck.ts";
 
 interface StoredMessage {
   number: number;
@@ -110,6 +111,7 @@ function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId):
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",
     isContainSensitiveWords,
+    ...verdictOf(message.id),
   };
   return { ...content, ...fields };
 }

@@ -16,10 +16,14 @@ export interface FileLoad {
   /** By `getMessageTag`: the message as each list has it. */
   messageTags: Record<string, PageMessage>;
   isP2p: boolean;
+  /** Tells it from an earlier transfer of the same file, whose end may be told late. */
+  serial: number;
   /** Where a direct transfer stood when the server took it over. */
   prePersent: number;
   preP2pPersent: number;
 }
+
+let lastSerial = 0;
 
 export function createFileLoad(
   message: PageMessage,
@@ -30,7 +34,7 @@ export function createFileLoad(
 ): FileLoad {
   const messageTags = { [getMessageTag(source, message)]: message };
   const progress = { persent: 0, speed: "0B/S", remainTime: 0, prePersent: 0, preP2pPersent: 0 } as const;
-  return { ...progress, sources: [source], message, fileStatus, type, messageTags, isP2p };
+  return { ...progress, sources: [source], message, fileStatus, type, messageTags, isP2p, serial: ++lastSerial };
 }
 
 export function getTaskKeyFromQueue(message: SomeMessage, kind: TransferKind = "download"): string {
@@ -42,6 +46,14 @@ export function getMessageTag(source: MessageSource, { messageId }: Pick<PageMes
   return tagsOf(source) + messageId;
 }
 
+/** Whether this list shows the transfer with this message. The open chat and the bar beside it show the same ones. */
+export function needShowDownloadProgress(source: MessageSource, message: PageMessage, task: FileLoad): boolean {
+  return listsBeside(source).some((list) => getMessageTag(list, message) in task.messageTags);
+}
+
+const BESIDE_EACH_OTHER: MessageSource[] = [MessageSource.main, MessageSource.sideHistoryMsg];
+const listsBeside = (source: MessageSource) => (BESIDE_EACH_OTHER.includes(source) ? BESIDE_EACH_OTHER : [source]);
+
 const tagsOf = (source: MessageSource) => `source:${source}&messageId:`;
 
 /** A list that joins a running transfer knows nothing of its progress. */
@@ -49,6 +61,7 @@ export function joinTasks(running: FileLoad, added: FileLoad): FileLoad {
   const isFresh = added.persent === 0 && added.type !== "compress";
   return {
     ...(isFresh ? { ...added, ...running } : { ...running, ...added }),
+    serial: running.serial,
     sources: [...new Set([...running.sources, ...added.sources])],
     fileStatus: added.fileStatus,
     messageTags: { ...running.messageTags, ...added.messageTags },

@@ -106,11 +106,11 @@ async function processMessage(
     isNetworkLimited: crosssNetworkManager.markOf(record),
     ...calculateMsgItemSize(record),
     ...((isImageMsg(record) || isStickerMsg(record)) && !isRevoke(record) && knownPicture(record)),
-    // A check that held a file back is over.
-    ...(record.sendStatus === "sendOk" && {
-      checkFileResultType: 0,
-      checkFileResultInfo: "",
-      checkFileResultDetail: null,
+    // Sent or on its way once more: what a check has found before is over.
+    ...(record.sendStatus && {
+      checkFileResultType: record.checkFileResultType ?? 0,
+      checkFileResultInfo: record.checkFileResultInfo ?? "",
+      checkFileResultDetail: record.checkFileResultDetail ?? null,
     }),
     ...(isFileMsg(record) && {
       fileExt: getFileExtFromFilePath(record.name ?? ""),

@@ -22,7 +22,8 @@ export const useMessage = defineStore("Message", () => {
   const loading = loadingActions(state, lists, pushes);
   const opened = openedConversation(state, lists, loading);
   const { handleListPush, ...lastMessages } = listPushes(state, lists, loading, pushes);
-  const { handleChatPush, handleUpdatePush, noteAccepted, ...messages } = messageActions(state, lists);
+  const { handleChatPush, handleUpdatePush, handleTransferPush, forgetTransfers, noteAccepted, ...messages } =
+    messageActions(state, lists);
   const groups = groupActions(lists, loading, opened);
   return {
     ...toRefs(state),
@@ -34,7 +35,7 @@ export const useMessage = defineStore("Message", () => {
     ...lastMessages,
     ...messages,
     ...passingOnActions({ ...opened, ...groups, ...messages, openId: () => state.currentConversationId }),
-    ...sessionActions(state, pushes),
+    ...sessionActions(state, pushes, forgetTransfers),
     ...attentionMutations(state),
     ...emotionMutations(state),
     /** Every push comes in here, once in each window. */
@@ -43,6 +44,7 @@ export const useMessage = defineStore("Message", () => {
       handleChatPush(push);
       if (push.eventName === "message/sending") noteAccepted(push.eventData.messages);
       handleUpdatePush(push);
+      handleTransferPush(push);
     },
   };
 });

@@ -3,12 +3,11 @@ import type { NativeResult } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, MessageSource } from "../../../../common/codes/message.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
-import { getErrMsgByErrCode } from "../../../lib/message/fileTexts.ts";
+import { error } from "../../../lib/log.ts";
 import { isFileMsg, isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
-import { createFileLoad } from "../../../lib/message/transferTasks.ts";
 import { autoDownloadLimit, fileIdOf, ipcGetCachedFile } from "../../../lib/messageTool/files.ts";
 import { findPicture } from "../../../lib/messageTool/pictures.ts";
-import type { TransferMutations } from "./transfers.ts";
+import type { TransferActions } from "./transfers.ts";
 import type { UpdateActions } from "./updates.ts";
 
 export type DownloadActions = ReturnType<typeof downloadActions>;
@@ -19,13 +18,10 @@ export interface Shown {
   source?: MessageSource;
 }
 
-const CANCELLED = 2;
-const EXPIRED = 15;
-
 /** How the files and pictures of messages come to this machine. */
 export function downloadActions(
-  { updateShown, updateMsgKvsBroadcast }: UpdateActions,
-  { UPDATE_FILE_MESSAGE_TO_QUEUE }: TransferMutations,
+  { updateShown }: UpdateActions,
+  { beginDownload, endDownload, cancelDownload }: TransferActions,
 ) {
   /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
   async function imageCheckAndDownload({ isUnreadable, ...shown }: Shown & { isUnreadable?: boolean }) {
@@ -67,22 +63,19 @@ export function downloadActions(
     { message, source = MessageSource.main }: Shown,
     load: () => Promise<NativeResult<{ fileLocalPath: string }>>,
   ): Promise<string> {
-    const { uniqid, messageId, conversationId } = message;
-    const task = createFileLoad(message, source, FileStatus.downloading);
-    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "add", task });
-    updateShown({ message, source }, { fileStatus: FileStatus.downloading });
+    if (!fileIdOf(message)) {
+      error(`[download] ${message.messageId} has no file`);
+      return "";
+    }
+    const serial = beginDownload(message, source);
     const { code, data } = await load();
-    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "delete", task });
     const fileLocalPath = (code === 0 && fileInLocal(data.fileLocalPath)) || "";
-    const kvs = fileLocalPath
-      ? { fileLocalPath, fileStatus: FileStatus.downloadSuccess, msgErrorStr: "" }
-      : failure(code);
-    updateMsgKvsBroadcast({ uniqid, messageId, conversationId, source, kvs });
+    endDownload(message, serial, { fileLocalPath, code });
     return fileLocalPath;
   }
 
-  /** Where others still wait for the same file, it goes on for them. */
-  async function ipcCancelDownloadFile({ message }: Shown): Promise<void> {
+  async function ipcCancelDownloadFile({ message, source = MessageSource.main }: Shown): Promise<void> {
+    if (!cancelDownload(message, source)) return;
     await request("message/cancelDownload", { messageId: message.messageId, fileId: fileIdOf(message) });
   }
 
@@ -113,12 +106,4 @@ async function comesUnasked(message: PageMessage): Promise<boolean> {
   if (message.onlyOnlinePreview) return false;
   const limit = isVideoMsg(message) && message.isSaasMessage ? Number.POSITIVE_INFINITY : await autoDownloadLimit();
   return limit !== undefined && (message.size ?? 0) <= limit;
-}
-
-function failure(code: number): Partial<PageMessage> {
-  return {
-    fileStatus: code === CANCELLED ? FileStatus.downloadCancel : FileStatus.downloadFailed,
-    msgErrorStr: getErrMsgByErrCode(code, false),
-    ...(code === EXPIRED && { isFileExpired: true }),
-  };
 }

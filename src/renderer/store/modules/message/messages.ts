@@ -21,7 +21,7 @@ import { readStateActions } from "./readState.ts";
 import { selectingActions } from "./selecting.ts";
 import { sendingActions } from "./sending.ts";
 import type { MessageState } from "./state.ts";
-import { transferMutations } from "./transfers.ts";
+import { transferActions } from "./transfers.ts";
 import { updateActions } from "./updates.ts";
 
 /**
@@ -35,7 +35,7 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
   const drafts = draftActions();
   const histories = historyMutations(state);
   const updates = updateActions(state, messages, histories);
-  const transfers = transferMutations(state);
+  const transfers = transferActions(state, updates);
   const downloads = downloadActions(updates, transfers);
   const completing = completingActions(updates, downloads);
 

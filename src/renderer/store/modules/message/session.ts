@@ -17,7 +17,7 @@ import type { PushOrder } from "./pushOrder.ts";
 import { type MessageState, startState } from "./state.ts";
 
 /** The end of a session: nothing of the person may outlast it. */
-export function sessionActions(state: MessageState, pushes: PushOrder) {
+export function sessionActions(state: MessageState, pushes: PushOrder, forgetTransfers: () => void) {
   function RESET_STATE(): void {
     Object.assign(state, startState());
   }
@@ -26,6 +26,7 @@ export function sessionActions(state: MessageState, pushes: PushOrder) {
   function LOGOUT(): void {
     RESET_STATE();
     pushes.forget();
+    forgetTransfers();
     userPool.clear();
     fileCache.clear();
     corpConfig.clear();

@@ -3,7 +3,6 @@ import type { TemplateConversation } from "../../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { RetryState } from "../../../../common/codes/message.ts";
 import { paced } from "../../../../common/paced.ts";
-import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { type Emotions, noEmotions } from "./emotions.ts";
 import { type HistoryState, noHistory } from "./history.ts";
 import type { RetryTask } from "./updates.ts";
@@ -43,7 +42,6 @@ export interface MessageState extends ConversationLists, HistoryState {
   /** This person has never signed in here before. */
   firstLoginAccount: boolean;
   emotions: Emotions;
-  fileMessagePretreatmentQueue: Readonly<Record<string, FileLoad>>;
   retryTaskMap: readonly RetryTask[];
   retryState: RetryState;
   isReadReceiptMode: boolean;
@@ -68,7 +66,6 @@ export function startState(): MessageState {
     firstLoginAccount: false,
     emotions: noEmotions(),
     ...noHistory(),
-    fileMessagePretreatmentQueue: {},
     retryTaskMap: [],
     retryState: RetryState.Idle,
     isReadReceiptMode: false,

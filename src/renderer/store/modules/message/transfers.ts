@@ -1,17 +1,67 @@
-import type { SomeMessage } from "../../../lib/message/kinds.ts";
+import { computed, shallowReactive } from "vue";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { Pushes } from "../../../../bridge/pushes.ts";
+import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
+import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
+import { Event } from "../../../lib/event.ts";
+import { getErrMsgByErrCode } from "../../../lib/message/fileTexts.ts";
+import { isFileMsg, type SomeMessage } from "../../../lib/message/kinds.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { getMsgUniqid } from "../../../lib/message/records.ts";
 import {
+  percentOf,
+  type Reported,
+  toTenths,
+  withCheck,
+  withPacking,
+  withProgress,
+} from "../../../lib/message/transferProgress.ts";
+import {
+  createFileLoad,
   type FileLoad,
   getTaskKeyFromQueue,
   joinTasks,
   type TransferKind,
   withoutScene,
 } from "../../../lib/message/transferTasks.ts";
+import { fileIdOf, ipcGetCachedFile } from "../../../lib/messageTool/files.ts";
+import { getSwitch } from "../../../lib/switches.ts";
 import type { MessageState } from "./state.ts";
+import type { UpdateActions } from "./updates.ts";
 
-export type TransferMutations = ReturnType<typeof transferMutations>;
+export type TransferActions = ReturnType<typeof transferActions>;
 
-/** The files that are on their way, one task for each. */
-export function transferMutations(state: Pick<MessageState, "fileMessagePretreatmentQueue">) {
+const CANCELLED = 2;
+const EXPIRED = 15;
+/** A file is in its place a moment after the engine has told of its end. */
+const SETTLED_AFTER_MS = 400;
+/** Until the engine tells the first bytes, the bar of an upload creeps: it can take a while to begin. */
+const CREEPING = { everyMs: 1100, by: 0.1 };
+const FAR_ENOUGH = 10;
+/** Files with this in their id are done when the safety check says so. */
+const CHECKED = "!=!=:";
+
+/**
+ * The files that are on their way, one task for each. A card follows its own task: what the engine tells redraws one
+ * card, however many there are.
+ */
+export function transferActions(
+  state: Pick<MessageState, "currentConversationId">,
+  { updateShown, updateMsgKvsBroadcast }: Pick<UpdateActions, "updateShown" | "updateMsgKvsBroadcast">,
+) {
+  const tasks = shallowReactive<Record<string, FileLoad>>({});
+  const creeping = new Set<string>();
+  let clock: ReturnType<typeof setInterval> | undefined;
+  let isChecked = false;
+
+  const find = (message: SomeMessage, kind?: TransferKind): FileLoad | undefined =>
+    tasks[getTaskKeyFromQueue(message, kind)];
+  const keep = (task: FileLoad) => {
+    tasks[getTaskKeyFromQueue(task.message, task.type)] = task;
+  };
+
   /** "removeScene": the task's first list stops showing the transfer with the task's message. */
   function UPDATE_FILE_MESSAGE_TO_QUEUE({
     operation,
@@ -21,20 +71,222 @@ export function transferMutations(state: Pick<MessageState, "fileMessagePretreat
     task: FileLoad;
   }): void {
     const key = getTaskKeyFromQueue(task.message, task.type);
-    const queue = { ...state.fileMessagePretreatmentQueue };
-    const running = queue[key];
+    const running = tasks[key];
     const [source] = task.sources;
-    if (operation === "delete") delete queue[key];
-    if (operation === "add") queue[key] = running ? joinTasks(running, task) : task;
-    if (operation === "removeScene" && running) {
-      queue[key] = source === undefined ? running : withoutScene(running, source, task.message);
+    if (operation === "delete") delete tasks[key];
+    if (operation === "add") tasks[key] = running ? joinTasks(running, task) : task;
+    if (operation === "removeScene" && running && source !== undefined) {
+      tasks[key] = withoutScene(running, source, task.message);
     }
-    state.fileMessagePretreatmentQueue = queue;
+  }
+
+  /** For every list that shows the transfer, in every window. */
+  function mark(task: FileLoad, kvs: Partial<PageMessage>): void {
+    for (const [tag, message] of Object.entries(task.messageTags)) {
+      const { messageId, conversationId, uniqid = getMsgUniqid(message) } = message;
+      const source = Number(/\d+/.exec(tag)) as MessageSource;
+      updateMsgKvsBroadcast({ uniqid, fileId: fileIdOf(message), messageId, conversationId, source, kvs });
+    }
+  }
+
+  // Downloads
+
+  /** Answers the task's number, by which its end is told. */
+  function beginDownload(message: PageMessage, source: MessageSource): number {
+    const task = createFileLoad(message, source, FileStatus.downloading);
+    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "add", task });
+    updateShown({ message, source }, { fileStatus: FileStatus.downloading, msgErrorStr: "" });
+    return find(message)?.serial ?? task.serial;
+  }
+
+  /** Whoever learns of the end first tells it to all who wait. */
+  function endDownload(
+    message: SomeMessage,
+    serial: number | undefined,
+    { fileLocalPath, code }: { fileLocalPath: string; code: number },
+  ): void {
+    const task = find(message);
+    if (!task || task.serial !== serial) return;
+    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "delete", task });
+    if (fileLocalPath) mark(task, { fileStatus: FileStatus.downloadSuccess, fileLocalPath, msgErrorStr: "" });
+    else if (code === CANCELLED || task.fileStatus === FileStatus.downloadCancel) {
+      mark(task, { fileStatus: FileStatus.downloadCancel });
+    } else {
+      const msgErrorStr = getErrMsgByErrCode(code, false);
+      mark(task, { fileStatus: FileStatus.downloadFailed, msgErrorStr, isFileExpired: code === EXPIRED });
+    }
+  }
+
+  /** Whether the engine is to stop it. It goes on for other messages with the same file, and for other lists. */
+  function cancelDownload(message: PageMessage, source: MessageSource): boolean {
+    const task = find(message);
+    if (!task || Object.keys(task.messageTags).length < 2) {
+      if (task) keep({ ...task, fileStatus: FileStatus.downloadCancel });
+      return true;
+    }
+    const own = createFileLoad(message, source, FileStatus.downloadCancel);
+    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "removeScene", task: own });
+    updateShown({ message, source }, { fileStatus: FileStatus.downloadCancel });
+    return false;
+  }
+
+  async function settle(report: Pick<Reported, "messageId" | "fileId" | "isSuccess">): Promise<void> {
+    const serial = find(report as SomeMessage)?.serial;
+    if (serial === undefined) return;
+    await new Promise((resolve) => setTimeout(resolve, SETTLED_AFTER_MS));
+    const fileLocalPath = report.isSuccess ? await ipcGetCachedFile(report.fileId ?? "") : "";
+    endDownload(report as SomeMessage, serial, { fileLocalPath, code: 0 });
+  }
+
+  // Uploads
+
+  function beginUpload(message: PageMessage): void {
+    keep(createFileLoad(message, MessageSource.main, FileStatus.uploading, "upload"));
+    creeping.add(message.messageId);
+    clock ??= setInterval(creep, CREEPING.everyMs);
+  }
+
+  function creep(): void {
+    for (const id of creeping) {
+      const task = tasks[id];
+      if (task) tasks[id] = { ...task, persent: toTenths(task.persent + CREEPING.by) };
+      else creeping.delete(id);
+    }
+    if (creeping.size === 0) stopClock();
+  }
+
+  function stopCreeping(id: string): void {
+    creeping.delete(id);
+    if (creeping.size === 0) stopClock();
+  }
+
+  function stopClock(): void {
+    clearInterval(clock);
+    clock = undefined;
+  }
+
+  function endUpload({ messageId }: { messageId: MessageId | "" }): void {
+    stopCreeping(messageId);
+    delete tasks[messageId];
+  }
+
+  /** Somebody may have come to the chat, or to this window, while the transfer was running. */
+  function joinUpload({ messageId, isP2p }: Reported, type: "upload" | "compress"): void {
+    const conversationId = state.currentConversationId;
+    const message =
+      conversationId && messageId && message_cache.getMessage(getMsgUniqid({ conversationId, messageId }));
+    const status = type === "upload" ? FileStatus.uploading : FileStatus.compressProgress;
+    if (message) keep(createFileLoad(message, MessageSource.main, status, type, isP2p));
+  }
+
+  function heedUpload(task: FileLoad, report: Reported): void {
+    const isAhead = percentOf(report) > task.persent || task.isP2p || task.preP2pPersent > 0;
+    if (isAhead || task.persent > FAR_ENOUGH) stopCreeping(task.message.messageId);
+    if (isAhead) keep(withProgress(task, report));
+  }
+
+  // The safety check
+
+  function heedCheck(found: Pushes["file/fileCheckState"]): void {
+    const { messageId, isSend, virusState, dlpState } = found;
+    const task = isSend === 0 ? tasks[messageId] : Object.values(tasks).find((task) => isCheckedAs(task, messageId));
+    if (!task) return;
+    const isRunning = virusState === FileVerdict.running && dlpState === FileVerdict.running;
+    if (isRunning) {
+      stopCreeping(messageId);
+      keep(withCheck(task));
+    }
+    // What is sent comes back as failed, with all that was found.
+    else if (isSend !== 0) conclude(task, found);
+  }
+
+  function conclude(task: FileLoad, found: Pushes["file/fileCheckState"]): void {
+    const { messageId, virusState, virusInfo, dlpState, dlpInfo } = found;
+    const type = [FileVerdict.blocked, FileVerdict.warning].find((state) => [virusState, dlpState].includes(state));
+    if (type) {
+      mark(task, {
+        checkFileResultType: type,
+        checkFileResultInfo: virusState === type ? virusInfo : dlpInfo,
+        checkFileResultDetail: { virusState, virusInfo, dlpState, dlpInfo },
+      });
+      setTimeout(() => Event.$emit("downloadMessageCheckFileResult", messageId), SETTLED_AFTER_MS);
+    } else if (Math.max(virusState, dlpState) > FileVerdict.warning) mark(task, { checkFileFailed: true });
+    settle({ messageId, fileId: fileIdOf(task.message), isSuccess: true });
+  }
+
+  function handleTransferPush({ eventName, eventData }: AnyPush): void {
+    switch (eventName) {
+      case "message/sending":
+        for (const message of eventData.messages) if (isFileMsg(message)) beginUpload(message);
+        break;
+      case "message/sendEnd":
+      case "message/sendFailed":
+        for (const message of eventData.messages) endUpload(message);
+        break;
+      case "file/onDownloadStart":
+        getSwitch(FeatureSwitchKey.isOpenFileCheck).then((isOn) => {
+          isChecked = isOn === true;
+        });
+        break;
+      case "file/onDownloadProgress": {
+        const task = find(eventData as SomeMessage);
+        if (task) keep(withProgress(task, eventData, { isChecked }));
+        break;
+      }
+      case "file/onDownloadFinished":
+        if (!isChecked || !eventData.fileId.includes(CHECKED)) settle(eventData);
+        break;
+      case "file/fileCheckState":
+        heedCheck(eventData);
+        break;
+      case "file/onCompressStart":
+        stopCreeping(eventData.messageId);
+        joinUpload(eventData, "compress");
+        break;
+      case "file/onCompressProgress": {
+        const task = find(eventData as SomeMessage);
+        if (task) keep(withPacking(task, eventData));
+        else joinUpload(eventData, "compress");
+        break;
+      }
+      case "file/onCompressFinished":
+        delete tasks[getTaskKeyFromQueue(eventData as SomeMessage)];
+        break;
+      case "file/onUploadStart": {
+        const task = find(eventData as SomeMessage, "upload");
+        if (task) keep(withProgress(task, eventData, { isStart: true }));
+        else joinUpload(eventData, "upload");
+        break;
+      }
+      case "file/onUploadProgress": {
+        const task = find(eventData as SomeMessage, "upload");
+        if (task) heedUpload(task, eventData);
+        else joinUpload(eventData, "upload");
+        break;
+      }
+      case "file/onUploadFinished":
+        endUpload(eventData);
+        break;
+    }
+  }
+
+  function forgetTransfers(): void {
+    for (const key of Object.keys(tasks)) delete tasks[key];
+    creeping.clear();
+    stopClock();
   }
 
   return {
+    fileMessagePretreatmentQueue: computed(() => tasks),
+    findInFileMsgRetreatmentQueue: find,
     UPDATE_FILE_MESSAGE_TO_QUEUE,
-    findInFileMsgRetreatmentQueue: (message: SomeMessage, kind?: TransferKind): FileLoad | undefined =>
-      state.fileMessagePretreatmentQueue[getTaskKeyFromQueue(message, kind)],
+    beginDownload,
+    endDownload,
+    cancelDownload,
+    handleTransferPush,
+    forgetTransfers,
   };
 }
+
+const isCheckedAs = ({ messageTags }: FileLoad, id: MessageId): boolean =>
+  Object.values(messageTags).some(({ messageId, fileCheckMesasgeId = messageId }) => fileCheckMesasgeId === id);
