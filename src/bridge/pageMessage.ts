@@ -32,6 +32,10 @@ export interface PageMessage extends MessageFields, AnyContent {
   checkFileFailed?: boolean;
   /** Inside a forwarded record: under which id the file is checked. */
   fileCheckMesasgeId?: MessageId;
+  // Of a direct transfer, which leaves the file on two devices.
+  sendDeviceId?: string;
+  recieveDeviceId?: string;
+  selfDeviceId?: string;
   /** Of entries in a list of files: 0 a file, 1 a picture, 3 a video. */
   messageType?: number;
   /** No rule between networks applies to it. */

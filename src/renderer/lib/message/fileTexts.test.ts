@@ -1,12 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  getErrMsgByErrCode,
-  getFileFilters,
-  getFileTypeImgSrcByFileExt,
-  isImage,
-  readablizeBytes,
-  readablizeSimpleBytes,
-} from "./fileTexts.ts";
+import { getErrMsgByErrCode, getFileFilters, isImage, readablizeBytes, readablizeSimpleBytes } from "./fileTexts.ts";
 import { calculateEmotionSize, getImageScaleW } from "./pictureSize.ts";
 
 test.each([
@@ -28,14 +21,6 @@ test.each([
   [5, "", ""],
 ])("failure %i is called %j or %j", (code, upload, download) => {
   expect([getErrMsgByErrCode(code), getErrMsgByErrCode(code, false)]).toEqual([upload, download]);
-});
-
-test("icons go by extension, in any case", () => {
-  expect(["DOCX", "7z", "constructor"].map(getFileTypeImgSrcByFileExt)).toEqual([
-    "static/image/fileType/word.svg",
-    "static/image/fileType/unknown@2x.png",
-    "static/image/fileType/unknown@2x.png",
-  ]);
 });
 
 test.each([

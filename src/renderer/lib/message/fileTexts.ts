@@ -41,26 +41,6 @@ export function getFileFilters(path: string): FileFilter[] {
   return [{ name: "ALL", extensions: ["*"] }, ...(extension ? [own] : [])];
 }
 
-const ICONS: Record<string, string[]> = {
-  "compress.svg": ["zip", "rar", "7zip", "tar"],
-  "txt.svg": ["txt"],
-  "word.svg": ["doc", "docx", "docm"],
-  "PowerPoint.svg": ["ppt", "pptx"],
-  "Rexcel.svg": ["xls", "xlsx"],
-  "pdf.svg": ["pdf"],
-  "pic.svg": ["png", "jpg", "jpeg", "gif"],
-  "audio.svg": ["mp3", "wav"],
-  "media.svg": ["rm", "rmvb", "wmv", "mp4", "mov"],
-  "folder.svg": ["folder"],
-  // A folder that is being packed.
-  "compressing.svg": ["compress"],
-};
-
-export function getFileTypeImgSrcByFileExt(extension: string): string {
-  const icon = Object.keys(ICONS).find((name) => ICONS[name]?.includes(extension.toLowerCase()));
-  return `static/image/fileType/${icon ?? "unknown@2x.png"}`;
-}
-
 /** What went wrong with a file, by the engine's code. One text stands for both ways. */
 const FAILURES: Record<number, string | [upload: string, download: string]> = {
   1: ["上传失败", "下载失败，请重试"],

@@ -5,6 +5,7 @@ import BriefCard from "./BriefCard.vue";
 import ChatApplicationCard from "./ChatApplicationCard.vue";
 import ContactCard from "./ContactCard.vue";
 import type { CardProps } from "./contract.ts";
+import FileCard from "./FileCard.vue";
 import MiniProgramCard from "./MiniProgramCard.vue";
 import PictureCard from "./PictureCard.vue";
 import TextCard from "./TextCard.vue";
@@ -19,6 +20,8 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isTextMsg, TextCard],
   [is.isImageMsg, PictureCard],
   [is.isStickerMsg, PictureCard],
+  [is.isFileMsg, FileCard],
+  [is.isCaboraFileMsg, FileCard],
   [is.isMinProgrameShareMsg, MiniProgramCard],
   [is.isChatApplyMsg, ChatApplicationCard],
   [is.isPersonalCardMsg, ContactCard],

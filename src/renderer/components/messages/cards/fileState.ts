@@ -1,0 +1,87 @@
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
+import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
+import { isP2pFile } from "../../../lib/message/kinds.ts";
+import type { FileLoad } from "../../../lib/message/transferTasks.ts";
+import { t } from "../../../lib/translator.ts";
+
+/** What the disk says of the file that the message has led to. Nothing before it was asked. */
+export interface OnDisk {
+  isThere?: boolean;
+  isEmpty?: boolean;
+}
+
+export type FileButton = "cancel" | "download" | "retry";
+
+/** Its sender's device has it still, and no server. */
+const NOT_UPLOADED = "FileP2pPrefixKey";
+
+const isNotUploaded = (message: PageMessage) =>
+  isP2pFile(message) && (message.fileId?.startsWith(NOT_UPLOADED) ?? false);
+
+/** What can be done with the file beside its card. One that could not be sent is sent again from its row. */
+export function fileButtonOf(
+  message: PageMessage,
+  task: FileLoad | undefined,
+  { isThere, isEmpty }: OnDisk,
+  source: MessageSource,
+): FileButton | undefined {
+  if (task) return source === MessageSource.favorite && task.type === "upload" ? undefined : "cancel";
+  const { sendStatus, fileStatus, isSelf, checkFileResultType } = message;
+  if (message.isFileExpired || (isSelf && sendStatus !== "sendOk") || sendStatus === "sending") return undefined;
+  const isFlagged = Boolean(checkFileResultType);
+  if (!(isFlagged && source === MessageSource.main) && (isEmpty || fileStatus === FileStatus.downloadFailed)) {
+    return "retry";
+  }
+  const isWanted = !fileStatus || fileStatus === FileStatus.downloadSuccess || fileStatus === FileStatus.downloadCancel;
+  const isBarred = isFlagged || message.isNetworkLimited || message.onlyOnlinePreview || isNotUploaded(message);
+  return isWanted && !isBarred && isThere === false ? "download" : undefined;
+}
+
+export interface FileWords {
+  texts: string[];
+  isBad?: boolean;
+}
+
+/** The line below the name: how large the file is, how far it is on its way, or why it cannot be had. */
+export function fileWordsOf(
+  message: PageMessage,
+  task: FileLoad | undefined,
+  { isThere }: OnDisk,
+  source: MessageSource,
+): FileWords {
+  if (task) return { texts: progressOf(task, source) };
+  const verdict = verdictOf(message);
+  const problem = verdict || problemOf(message) || (isP2pFile(message) && !isThere && missingOf(message, source));
+  if (problem) return { texts: [problem], isBad: !message.isFileExpired };
+  return { texts: [message.fileSizeStr || readablizeBytes(message.size ?? 0)] };
+}
+
+function progressOf({ type, speed, remainTime, persent, isP2p }: FileLoad, source: MessageSource): string[] {
+  const isKept = source === MessageSource.favorite && type === "upload";
+  const isTimed = Boolean(remainTime) && remainTime !== "0";
+  if (type === "upload" && !isTimed) return [isKept ? t("上传中（{a}%）", { a: persent }) : `${persent}%`];
+  if (isP2p) return [t("局域网加速（{a}）", { a: speed })];
+  const left = isTimed && type !== "compress" ? [t("剩余 {a}", { a: remainTime })] : [];
+  return [isKept ? t("上传中（{a}）", { a: speed }) : speed, ...left];
+}
+
+function verdictOf({ sendStatus, checkFileResultType, checkFileFailed }: PageMessage): string {
+  if (checkFileResultType === FileVerdict.warning) return sendStatus ? t("发送已停止") : t("下载已停止");
+  if (!checkFileResultType && !checkFileFailed) return "";
+  return sendStatus ? t("发送失败") : t("下载失败");
+}
+
+function problemOf({ sendStatus, fileStatus, msgErrorStr, isFileExpired }: PageMessage): string {
+  if (isFileExpired) return t("文件已过期或已被清理");
+  const hasFailed = sendStatus === "sendFail" || fileStatus === FileStatus.downloadFailed;
+  return hasFailed ? msgErrorStr || t("下载失败") : "";
+}
+
+/** A direct transfer leaves the file on two devices only. */
+function missingOf(message: PageMessage, source: MessageSource): string {
+  const { isSelf, selfDeviceId, sendDeviceId, recieveDeviceId } = message;
+  const isElsewhere = (isSelf ? sendDeviceId : recieveDeviceId) !== selfDeviceId;
+  if (isElsewhere && source !== MessageSource.favorite) return t("已在其他设备接收");
+  return isNotUploaded(message) || !message.fileId ? t("文件不存在") : "";
+}

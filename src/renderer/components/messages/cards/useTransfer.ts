@@ -1,0 +1,38 @@
+import { computed } from "vue";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { MessageSource } from "../../../../common/codes/message.ts";
+import { useFileOnDisk } from "../../../lib/filesOnDisk.ts";
+import { getMessageFileLocalPath } from "../../../lib/message/files.ts";
+import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
+import { cancelTransfer, downloadMsg } from "../../../store/fileActions.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { fileButtonOf, type OnDisk } from "./fileState.ts";
+
+/** How far the file of a message is in this list, and what its card offers for it. */
+export function useTransfer(message: () => PageMessage, source: () => MessageSource) {
+  const store = useMessage();
+  const { found, lookAgain } = useFileOnDisk(() => getMessageFileLocalPath(message()));
+
+  const task = computed(() => {
+    const download = store.findInFileMsgRetreatmentQueue(message());
+    const running = download ?? store.findInFileMsgRetreatmentQueue(message(), "upload");
+    return running && needShowDownloadProgress(source(), message(), running) ? running : undefined;
+  });
+
+  const onDisk = computed((): OnDisk => {
+    if (!found.value) return {};
+    if (found.value === "missing") return { isThere: false };
+    const isEmpty = !found.value.isFolder && found.value.size === 0 && (message().size ?? 0) > 0;
+    return { isThere: true, isEmpty };
+  });
+
+  const button = computed(() => fileButtonOf(message(), task.value, onDisk.value, source()));
+
+  function press(): void {
+    const shown = { message: message(), source: source() };
+    if (task.value) cancelTransfer(shown, task.value.type);
+    else downloadMsg(shown);
+  }
+
+  return { task, onDisk, button, press, lookAgain };
+}
