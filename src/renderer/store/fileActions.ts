@@ -43,6 +43,13 @@ export async function downloadMsg(shown: Shown): Promise<string> {
   return (await mayBeHad(shown)) ? useMessage().ipcDownloadFile(shown) : "";
 }
 
+/** What could not be sent. A file that the safety check stopped goes on only when the person wants it to. */
+export function resendMsg({ message }: Shown): void {
+  const store = useMessage();
+  const resend = () => void store.resendMessage(message);
+  if (!handleCheckFile(message, { resend, download: resend, acceptDownload: resend })) resend();
+}
+
 export async function cancelTransfer(shown: Shown, kind: TransferKind): Promise<void> {
   const store = useMessage();
   if (kind === "download") await store.ipcCancelDownloadFile(shown);

@@ -209,7 +209,7 @@ export function transferActions(
         checkFileResultInfo: virusState === type ? virusInfo : dlpInfo,
         checkFileResultDetail: { virusState, virusInfo, dlpState, dlpInfo },
       });
-      setTimeout(() => Event.$emit("downloadMessageCheckFileResult", messageId), SETTLED_AFTER_MS);
+      tellSoon("downloadMessageCheckFileResult", messageId);
     } else if (Math.max(virusState, dlpState) > FileVerdict.warning) mark(task, { checkFileFailed: true });
     settle({ messageId, fileId: fileIdOf(task.message), isSuccess: true });
   }
@@ -220,8 +220,13 @@ export function transferActions(
         for (const message of eventData.messages) if (isFileMsg(message)) beginUpload(message);
         break;
       case "message/sendEnd":
-      case "message/sendFailed":
         for (const message of eventData.messages) endUpload(message);
+        break;
+      case "message/sendFailed":
+        for (const message of eventData.messages) {
+          endUpload(message);
+          if (message.checkFileResultType) tellSoon("sendMessageCheckFileResult", message.messageId);
+        }
         break;
       case "file/onDownloadStart":
         getSwitch(FeatureSwitchKey.isOpenFileCheck).then((isOn) => {
@@ -286,6 +291,11 @@ export function transferActions(
     handleTransferPush,
     forgetTransfers,
   };
+}
+
+/** Once the message shows what was found. */
+function tellSoon(name: "sendMessageCheckFileResult" | "downloadMessageCheckFileResult", id: MessageId): void {
+  setTimeout(() => Event.$emit(name, id), SETTLED_AFTER_MS);
 }
 
 const isCheckedAs = ({ messageTags }: FileLoad, id: MessageId): boolean =>

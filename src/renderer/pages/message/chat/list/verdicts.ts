@@ -1,0 +1,24 @@
+import type { MessageId } from "../../../../../bridge/ids.ts";
+import { useBus } from "../../../../lib/listening.ts";
+import { message_cache } from "../../../../lib/message/messageCache.ts";
+import { getMsgUniqid } from "../../../../lib/message/records.ts";
+import { downloadMsg, resendMsg } from "../../../../store/fileActions.ts";
+import { useMessage } from "../../../../store/modules/Message.ts";
+
+/** When the safety check stops a file of the open chat, the person learns it at once, and what is left to do. */
+export function useVerdicts(): void {
+  const store = useMessage();
+  function listed(messageId: MessageId) {
+    const conversationId = store.currentConversationId;
+    return conversationId && message_cache.getMessage(getMsgUniqid({ conversationId, messageId }));
+  }
+
+  useBus("downloadMessageCheckFileResult", (result) => {
+    const message = typeof result === "string" && listed(result);
+    if (message && message.checkFileResultType) downloadMsg({ message });
+  });
+  useBus("sendMessageCheckFileResult", (id) => {
+    const message = listed(id);
+    if (message && message.checkFileResultType) resendMsg({ message });
+  });
+}
