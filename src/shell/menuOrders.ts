@@ -31,7 +31,7 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
       (await menus()).show(page.window, inPixels);
     },
     async takeInMenu({ window }: Page) {
-      await system.cursor(); // an answer means that the size which was ordered before has been set
+      await system.settled(window); // a size that was ordered before would come after the menu's own
       system.putInto(window, (await menus()).makeFit(window));
     },
     bindKeys: async ({ window }: Page, accelerators: string[]) => (await menus()).bindKeys(window, accelerators),

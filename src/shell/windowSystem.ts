@@ -46,12 +46,14 @@ interface Dressed {
   corner?: number;
   /** Showing and hiding take a few steps with the window manager: one after the other. */
   order: Promise<void>;
-  stateWritten?: () => void;
+  /** Whether the window manager has it in its hands, as far as that has said so. */
+  isManaged: boolean;
+  managedRead?: () => void;
 }
 
 const EVENT = { create: 16, destroy: 17, reparent: 21, configure: 22, property: 28 };
 const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_SIZE_HINTS: 41 };
-const ICONIC = 3;
+const [WITHDRAWN, ICONIC] = [0, 3];
 const ALL_WORKSPACES = 0xffffffff;
 const REPLACE = 0;
 const POINTER_ROOT = 1;
@@ -129,13 +131,16 @@ export class WindowSystem {
     this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_CLASS, ATOM.STRING, 8, "kelvo\0Kelvo\0");
     this.#x.ReparentWindow(window, this.#limbo, 0, 0);
     this.#x.ChangeWindowAttributes(window, { overrideRedirect: 0 });
-    this.#windows.set(window, {
+    const dressed: Dressed = {
       state: { bounds: { x: 0, y: 0, width: 0, height: 0 }, minimized: false, maximized: false, fullScreen: false },
       shown: false,
       home: this.#limbo,
       wantedStates: new Set(),
       order: Promise.resolve(),
-    });
+      isManaged: false,
+    };
+    this.#windows.set(window, dressed);
+    this.#readManaged(window, dressed); // the window manager may have been quicker
   }
 
   // ---------- Showing and hiding ----------
@@ -150,10 +155,9 @@ export class WindowSystem {
       if (!activate) this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
       if (known.wantedStates.has("STICKY"))
         this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_DESKTOP, ATOM.CARDINAL, 32, [ALL_WORKSPACES]);
-      const taken = stateWritten(known); // a window hidden before that would stay in the manager's list for good
       this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
       this.#x.ConfigureWindow(window, bounds);
-      await taken;
+      await untilManaged(known, true);
       if (activate) this.focus(window);
     });
   }
@@ -174,19 +178,28 @@ export class WindowSystem {
     });
   }
 
+  /** Until the display has done all that was ordered for the window. */
+  async settled(window: XWindow) {
+    await this.#windows.get(window)?.order;
+    await this.cursor(); // answered after that
+  }
+
   /** On a busy machine the window manager may have heard of a new window before it was hidden, and fetches it. */
   #keepHidden(window: XWindow) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
       const tree = await treeOf(this.#x, window).catch(() => undefined);
-      if (tree && tree.parent !== known.home) await this.#withdraw(window, known);
+      if (tree && (known.isManaged || tree.parent !== known.home)) await this.#withdraw(window, known);
     });
   }
 
   async #withdraw(window: XWindow, known: Dressed) {
-    const released = stateWritten(known); // before that the window manager would take it back
     this.#x.UnmapWindow(window);
-    await released;
+    // Of a window that lies in one of ours the window manager hears nothing else.
+    const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
+    const unmapped = { name: "UnmapNotify", event: this.#root, wid: window, fromConfigure: 0 } as const;
+    this.#x.SendEvent(this.#root, 0, SubstructureNotify | SubstructureRedirect, unmapped);
+    await untilManaged(known, false); // before that it would take the window back
     this.#x.ReparentWindow(window, known.home, 0, 0);
     this.#x.MapWindow(window);
   }
@@ -352,13 +365,20 @@ export class WindowSystem {
     if (!known) {
       if (atom === _MOTIF_WM_HINTS) await this.newWindows.frameNamed(window);
     } else if (atom === WM_STATE) {
-      known.stateWritten?.();
-      if (known.shown) await this.#readState(window, known);
+      await this.#readManaged(window, known);
     } else if (atom === _NET_WM_STATE) {
       if (known.shown) await this.#readState(window, known);
     } else if (atom === WM_NORMAL_HINTS) {
       await this.#writeSizeLimits(window, known);
     }
+  }
+
+  async #readManaged(window: XWindow, known: Dressed) {
+    const [state = WITHDRAWN] = await readNumbers(this.#x, window, this.#atoms.WM_STATE);
+    known.isManaged = state !== WITHDRAWN;
+    known.managedRead?.();
+    if (known.shown) await this.#readState(window, known);
+    else if (known.isManaged) this.#keepHidden(window);
   }
 
   async #readState(window: XWindow, known: Dressed) {
@@ -407,10 +427,13 @@ export class WindowSystem {
   }
 }
 
-/** The window manager writes a window's state when it has taken it, and when it has let it go. */
-function stateWritten(window: Dressed): Promise<void> {
+/** Until the window manager has taken the window, or has let it go. */
+function untilManaged(window: Dressed, wanted: boolean): Promise<void> {
   return new Promise((resolve) => {
-    window.stateWritten = resolve;
+    window.managedRead = () => {
+      if (window.isManaged === wanted) resolve();
+    };
+    window.managedRead();
     setTimeout(resolve, MANAGER_ANSWERS_WITHIN_MS);
   });
 }

@@ -74,6 +74,12 @@ declare module "x11" {
       length: number,
       reply: Reply<{ type: number; data: Buffer }>,
     ): void;
+    SendEvent(
+      destination: number,
+      propagate: 0 | 1,
+      eventMask: number,
+      event: { name: "UnmapNotify"; event: number; wid: number; fromConfigure: 0 | 1 },
+    ): void;
     SendClientMessage(
       destination: number,
       window: number,
