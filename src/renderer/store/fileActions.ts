@@ -1,13 +1,16 @@
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { MessageSource } from "../../common/codes/message.ts";
+import type { ValueOf } from "../../common/valueOf.ts";
 import { toast } from "../lib/appHelper.ts";
+import { copyPicture, copyText } from "../lib/clipboard.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isAvailable, selector } from "../lib/filedialog.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { copyFile, isFileExist } from "../lib/files.ts";
 import { previewFileOnline } from "../lib/links/addresses.ts";
+import { error } from "../lib/log.ts";
 import { getMessageFileLocalPath } from "../lib/message/files.ts";
 import { getFileFilters } from "../lib/message/fileTexts.ts";
 import { isImageMsg, isStickerMsg } from "../lib/message/kinds.ts";
@@ -26,6 +29,8 @@ import type { Shown } from "./modules/message/downloading.ts";
  * Every road to a file leads through here: rules between networks, permissions and the safety check are asked first,
  * and the person learns why something cannot be had.
  */
+
+const { ACTION } = crosssNetworkManager;
 
 /** Shows a picture in its window, and hands any other file to its program. What is missing is fetched first. */
 export async function openMsg(shown: Shown): Promise<void> {
@@ -69,6 +74,23 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
   if (!path || !(await copyFile(path, place, isFolderChosen))) toast(t("保存失败，请重试"));
 }
 
+/** A picture goes to the clipboard itself, any other file as its path: text boxes make the file of it again. */
+export async function copyMsgFile(shown: Shown): Promise<void> {
+  if (!(await mayBeHad(shown, ACTION.copy))) return;
+  const path = (await presentFile(shown.message)) || (await fetchFile(shown));
+  if (!path) return;
+  const copying = isImageMsg(shown.message) ? copyPictureOf(shown.message) : copyText(relativeToAbsolute(path));
+  await copying.catch((cause) => {
+    error(`copying the file of ${shown.message.messageId} failed, ${cause}`);
+    toast(t("复制失败"));
+  });
+}
+
+/** The sender's own file lies where pages cannot read it: then there is the copy that is shown. */
+function copyPictureOf({ fileLocalPath = "", imageLocalPath = "" }: PageMessage): Promise<void> {
+  return copyPicture(fileLocalPath).catch(() => copyPicture(imageLocalPath));
+}
+
 export async function showMsgInFolder({ message }: Shown): Promise<void> {
   if (!(await judgePermissionAndJumpToPermission(message))) return;
   const path = await presentFile(message);
@@ -76,10 +98,9 @@ export async function showMsgInFolder({ message }: Shown): Promise<void> {
   else toast(t("文件不存在"));
 }
 
-async function mayBeHad(shown: Shown): Promise<boolean> {
+async function mayBeHad(shown: Shown, action: ValueOf<typeof ACTION> = ACTION.open): Promise<boolean> {
   const { message } = shown;
-  const { checkIsLimitedInCache, ACTION } = crosssNetworkManager;
-  if (checkIsLimitedInCache({ message, action: ACTION.open })) return false;
+  if (crosssNetworkManager.checkIsLimitedInCache({ message, action })) return false;
   const store = useMessage();
   const isFlagged = handleCheckFile(message, {
     resend: () => store.resendMessage(message),

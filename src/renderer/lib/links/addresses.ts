@@ -1,5 +1,7 @@
 import { request } from "../../../bridge/ipcBridge.ts";
+import { toast } from "../appHelper.ts";
 import { fileInLocal } from "../filePathUtil.ts";
+import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
 
 /** What a card or an avatar names, as a page can load it. Secure addresses are reached on the usual port, whatever they say. */
@@ -29,4 +31,5 @@ export async function checkOAuth(url: string): Promise<string> {
 export async function previewFileOnline({ fileId = "" }: { fileId?: string } = {}): Promise<void> {
   const { code, data } = await request("conversation/getPreviewFileUrl", { fileId });
   if (code === 0 && data.result) await windowManager.showBrowserWin({ url: data.result });
+  else toast(t("暂时无法预览该文件"));
 }

@@ -1,0 +1,94 @@
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { ValueOf } from "../../../../common/valueOf.ts";
+import { isCaboraFileMsg, isFileMsg, isImageMsg, isP2pFile, isVideoMsg } from "../../../lib/message/kinds.ts";
+import { isSendFail, isSending } from "../../../lib/message/state.ts";
+
+/** Where the menu is shown. */
+export const Scene = {
+  message: 0,
+  history: 1,
+  favorite: 2,
+  sideHistory: 3,
+  forward: 4,
+  downloadFailed: 5,
+  meetingAttach: 6,
+} as const;
+export type Scene = ValueOf<typeof Scene>;
+
+export type MessageAction =
+  "open" | "download" | "cancel" | "preview" | "copy" | "fileSaveAs" | "openInForder" | "line";
+
+/** What the message's record does not tell. */
+export interface MenuFlags {
+  /** The file lies on this machine. */
+  isOnDisk?: boolean;
+  isLoading?: boolean;
+  /** The organisation checks files. */
+  isCheckOn?: boolean;
+}
+
+export interface MessageMenuEntry {
+  action: MessageAction;
+  isEnabled: boolean;
+}
+
+const NEEDS_FILE: MessageAction[] = ["open", "copy", "fileSaveAs", "openInForder"];
+const OF_LIMITED: MessageAction[] = ["preview"];
+
+/** What can be done with a message in a list of this kind, from top to bottom. */
+export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags = {}): MessageMenuEntry[] {
+  const actions = withoutLooseLines(actionsOf(message, scene, flags));
+  return actions.map((action) => ({ action, isEnabled: isEnabled(action, message, scene, flags) }));
+}
+
+function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] {
+  const listed = isImageMsg(message)
+    ? ofPicture(scene)
+    : isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message)
+      ? ofFile(message, scene, flags)
+      : [];
+  return message.isNetworkLimited ? listed.filter((action) => OF_LIMITED.includes(action)) : listed;
+}
+
+function ofPicture(scene: Scene): MessageAction[] {
+  if (scene === Scene.downloadFailed || scene === Scene.meetingAttach) return [];
+  const isShort = scene === Scene.message;
+  return ["open", "copy", "line", "fileSaveAs", ...(isShort ? ["openInForder" as const] : [])];
+}
+
+function ofFile(message: PageMessage, scene: Scene, { isOnDisk, isLoading }: MenuFlags): MessageAction[] {
+  if (scene === Scene.downloadFailed || scene === Scene.meetingAttach) return [];
+  const { isFileExpired, onlyOnlinePreview, canOnlinePreview, isSaasMessage } = message;
+  if (onlyOnlinePreview && !isOnDisk) return ["preview"];
+  const isMissing = !isOnDisk && !isFileExpired && !isSendFail(message) && !isSending(message);
+  const transfer: MessageAction[] = isLoading ? ["cancel"] : isMissing ? ["download"] : [];
+  const isUnreadyVideo = isSaasMessage && isVideoMsg(message) && !isOnDisk;
+  return [
+    "open",
+    ...transfer,
+    ...(canOnlinePreview ? ["preview" as const] : []),
+    ...(isFileExpired || isUnreadyVideo ? [] : ["copy" as const]),
+    "line",
+    "fileSaveAs",
+    "openInForder",
+  ];
+}
+
+/** A line parts two groups: it stands neither at an end nor beside another one. */
+function withoutLooseLines(actions: MessageAction[]): MessageAction[] {
+  return actions.filter((action, at) => action !== "line" || (at > 0 && (actions[at + 1] ?? "line") !== "line"));
+}
+
+function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, flags: MenuFlags): boolean {
+  const { isOnDisk = false, isCheckOn } = flags;
+  if (isP2pFile(message) && !isOnDisk && NEEDS_FILE.includes(action)) return false;
+  if (action === "cancel") return true;
+  if (action === "preview" && isSending(message)) return false;
+  if (scene === Scene.favorite) return true;
+  if (message.checkFileResultType) return false;
+  if (action === "open" || action === "openInForder") return isOnDisk;
+  if (isSendFail(message)) return false;
+  // Another company's file is checked when it is fetched.
+  if (isFileMsg(message) && message.isSaasMessage && isCheckOn && NEEDS_FILE.includes(action)) return isOnDisk;
+  return !message.isFileExpired || isOnDisk;
+}
