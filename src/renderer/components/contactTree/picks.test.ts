@@ -9,19 +9,21 @@ import { Picks } from "./picks.ts";
 vi.mock("../../../bridge/ipcBridge.ts");
 
 const person = (userId: string) => ({ userId: userId as UserId, name: userId }) as UserRecord;
-const department = (departmentId: number, memberCount?: number) => ({
-  config: {
-    nodeId: String(departmentId),
-    type: NodeKind.department,
-    name: "",
-    size: 32,
-    record: { departmentId } as DepartmentRecord,
-  },
-  memberCount,
-});
-
-/** ada stands in two departments below 1, bo in one, cy in none. */
+/** ada stands in two departments below 1, bo in one, cy in none. Nobody picks dee. */
 const PATHS: Record<string, string[]> = { ada: ["1/11/ada", "1/12/ada"], bo: ["1/11/bo"] };
+const MEMBERS = { 1: 3, 11: 2, 12: 2, 13: 1 };
+
+async function states(picks: Picks) {
+  const all: Record<string, string> = {};
+  for (const [id, count] of Object.entries(MEMBERS)) {
+    const record = { departmentId: Number(id) } as DepartmentRecord;
+    const config = { nodeId: id, type: NodeKind.department, name: "", size: 32, record, loadCount: async () => count };
+    picks.stateOf({ config });
+    await new Promise(setImmediate);
+    all[id] = picks.stateOf({ config });
+  }
+  return all;
+}
 
 beforeEach(() => {
   vi.mocked(request).mockImplementation(async () => ({ code: 0, data: PATHS }) as never);
@@ -32,16 +34,9 @@ test("a person in two departments is one pick, and counts once in what is above 
   await picks.add([person("ada"), person("cy"), person("ada")]);
   await picks.add([person("bo"), person("cy")]);
   expect(picks.list.map((record) => "name" in record && record.name)).toEqual(["ada", "cy", "bo"]);
-  expect(
-    [department(1, 2), department(1, 3), department(12), department(13, 1)].map((node) => picks.stateOf(node)),
-  ).toEqual(["all", "partial", "partial", "none"]);
-
+  expect(await states(picks)).toEqual({ 1: "partial", 11: "all", 12: "partial", 13: "none" });
   picks.remove(["ada"]);
-  expect([department(1, 2), department(11, 1), department(12, 1)].map((node) => picks.stateOf(node))).toEqual([
-    "partial",
-    "all",
-    "none",
-  ]);
+  expect(await states(picks)).toEqual({ 1: "partial", 11: "partial", 12: "none", 13: "none" });
 });
 
 test("whoever was removed before the engine named the departments counts nowhere", async () => {
@@ -49,8 +44,15 @@ test("whoever was removed before the engine named the departments counts nowhere
   const added = picks.add([person("ada"), person("bo")]);
   picks.remove(["ada"]);
   await added;
-  expect(picks.stateOf(department(11, 1))).toBe("all");
-  expect(picks.stateOf(department(12, 1))).toBe("none");
+  expect(await states(picks)).toEqual({ 1: "partial", 11: "partial", 12: "none", 13: "none" });
+});
+
+test("somebody who moves counts where they are now", async () => {
+  const picks = new Picks();
+  await picks.add([person("bo")]);
+  vi.mocked(request).mockResolvedValue({ code: 0, data: { bo: ["1/13/bo"] } } as never);
+  await picks.departmentsChanged();
+  expect(await states(picks)).toEqual({ 1: "partial", 11: "none", 12: "none", 13: "all" });
 });
 
 test("a disabled tick stays until everything goes", async () => {

@@ -7,6 +7,7 @@ import type { TreeNode } from "./node.ts";
 
 export type Pickable = NonNullable<NodeConfig["record"]>;
 export type TickState = "none" | "partial" | "all";
+type Row = Pick<TreeNode, "config" | "children">;
 
 /**
  * What is ticked. A host makes one and gives it to all its trees. Ticks belong to people, not to rows: whoever stands
@@ -16,9 +17,12 @@ export class Picks {
   readonly #picked = shallowReactive(new Map<string, Pickable>());
   readonly #disabled = shallowReactive(new Set<string>());
   /** Of each person picked, all departments they are below. */
-  readonly #departments = new Map<string, Set<string>>();
+  readonly #departments = new Map<string, ReadonlySet<string>>();
   /** How many people picked are below a department. */
   readonly #below = shallowReactive(new Map<string, number>());
+  /** How many people there are below a department, each counted once. */
+  readonly #members = shallowReactive(new Map<string, number>());
+  readonly #counted = new Map<string, NodeConfig>();
   readonly #list = computed(() => [...this.#picked.values()]);
 
   /** In the order added. */
@@ -28,24 +32,11 @@ export class Picks {
 
   /** Whoever is picked already keeps the place. Resolves when the departments know of it too. */
   async add(records: readonly Pickable[]): Promise<void> {
-    const userIds: UserId[] = [];
-    for (const record of records) {
+    const added = records.filter((record) => {
       const id = nodeId(record);
-      if (this.#picked.has(id)) continue;
-      this.#picked.set(id, record);
-      if ("userId" in record) userIds.push(record.userId);
-    }
-    if (userIds.length === 0) return;
-    const { code, data } = await request("profile/getAllDepartmentIdPaths", { userIds });
-    if (code !== 0) return;
-    const changes = new Map<string, number>();
-    for (const id of userIds) {
-      if (!this.#picked.has(id) || this.#departments.has(id)) continue;
-      const departments = new Set(data[id]?.flatMap((path) => path.split("/").slice(0, -1)));
-      this.#departments.set(id, departments);
-      for (const department of departments) changes.set(department, (changes.get(department) ?? 0) + 1);
-    }
-    this.#count(changes);
+      return !this.#picked.has(id) && this.#picked.set(id, record);
+    });
+    await this.#locate(added);
   }
 
   /** What is disabled stays as it is. */
@@ -71,28 +62,66 @@ export class Picks {
     return this.#disabled.has(id);
   }
 
-  /** Of a department: whether the people below it are picked. "all" needs its `memberCount`. */
-  stateOf({ config, memberCount }: Pick<TreeNode, "config" | "memberCount">): TickState {
-    const id = config.record ? nodeId(config.record) : config.nodeId;
+  /** Of a department, or of a group with its people. Where departments are picked as such, `has` tells about them. */
+  stateOf({ config, children = [] }: Row): TickState {
+    if (config.checkAllBtn) {
+      const ids = children.map(({ nodeId }) => nodeId).filter((id) => !this.#disabled.has(id));
+      return ids.length > 0 && ids.every((id) => this.#picked.has(id)) ? "all" : "none";
+    }
+    const id = config.nodeId;
     if (this.#picked.has(id)) return "all";
     const below = this.#below.get(id) ?? 0;
     if (below === 0) return "none";
-    return memberCount && below >= memberCount ? "all" : "partial";
+    // Only here it matters, and only for rows in sight.
+    if (!this.#counted.has(id)) this.#countMembers(config);
+    return below >= (this.#members.get(id) ?? Number.POSITIVE_INFINITY) ? "all" : "partial";
+  }
+
+  /** People have come into departments, or left them. */
+  async departmentsChanged(): Promise<void> {
+    await Promise.all([
+      this.#locate(this.list),
+      ...[...this.#counted.values()].map((config) => this.#countMembers(config)),
+    ]);
+  }
+
+  async #countMembers(config: NodeConfig): Promise<void> {
+    this.#counted.set(config.nodeId, config);
+    const count = await config.loadCount?.().catch(() => undefined);
+    if (count !== undefined) this.#members.set(config.nodeId, count);
+  }
+
+  /** Counts people in the departments they are in now. */
+  async #locate(records: readonly Pickable[]): Promise<void> {
+    const userIds = records.flatMap((record): UserId[] => ("userId" in record ? [record.userId] : []));
+    if (userIds.length === 0) return;
+    const { code, data } = await request("profile/getAllDepartmentIdPaths", { userIds });
+    if (code !== 0) return;
+    const changes = new Map<string, number>();
+    for (const id of userIds.filter((id) => this.#picked.has(id))) {
+      const departments = new Set(data[id]?.flatMap((path) => path.split("/").slice(0, -1)));
+      count(changes, this.#departments.get(id), -1);
+      count(changes, departments, 1);
+      this.#departments.set(id, departments);
+    }
+    this.#apply(changes);
   }
 
   #drop(ids: readonly string[]): void {
     const changes = new Map<string, number>();
     for (const id of ids) {
-      if (!this.#picked.delete(id)) continue;
-      for (const department of this.#departments.get(id) ?? [])
-        changes.set(department, (changes.get(department) ?? 0) - 1);
+      this.#picked.delete(id);
+      count(changes, this.#departments.get(id), -1);
       this.#departments.delete(id);
     }
-    this.#count(changes);
+    this.#apply(changes);
   }
 
-  #count(changes: ReadonlyMap<string, number>): void {
-    for (const [department, change] of changes)
-      this.#below.set(department, (this.#below.get(department) ?? 0) + change);
+  #apply(changes: ReadonlyMap<string, number>): void {
+    for (const [id, change] of changes) this.#below.set(id, (this.#below.get(id) ?? 0) + change);
   }
+}
+
+function count(changes: Map<string, number>, departments: Iterable<string> = [], change: 1 | -1): void {
+  for (const id of departments) changes.set(id, (changes.get(id) ?? 0) + change);
 }

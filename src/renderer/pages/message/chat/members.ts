@@ -1,13 +1,12 @@
-import { computed, onScopeDispose, shallowReactive, shallowRef, watch } from "vue";
-import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import { computed, onScopeDispose, shallowRef, watch } from "vue";
+import type { ConversationId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
-import { ownPresence, type Presence } from "../../../components/presence/presence.ts";
+import { usePresences } from "../../../components/presence/presences.ts";
 import type { MemberRow } from "../../../lib/conversation/memberOrder.ts";
-import { useBus, usePushes } from "../../../lib/listening.ts";
+import { useBus } from "../../../lib/listening.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
-import { useUser } from "../../../store/modules/User.ts";
 import { isWorthAsking, pollingInterval } from "./polling.ts";
 
 /** A crowd keeps the engine busy for a while: it is asked for when somebody stays, and kept for their return. */
@@ -17,9 +16,7 @@ const STAYS_AFTER_MS = 500;
 /** The open group's members in the order of the list, and who of them is there. */
 export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   const store = useMessage();
-  const user = useUser();
   const rows = shallowRef<readonly MemberRow[]>([]);
-  const states = shallowReactive(new Map<UserId, number>());
   const userIds = computed(() => rows.value.flatMap((row) => ("userId" in row ? row.userId : [])));
 
   let lastCrowd: { version: string; rows: readonly MemberRow[] } | undefined;
@@ -40,13 +37,6 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     const limit = await getSwitch(FeatureSwitchKey.queryLimit);
     if (isWorthAsking(members.length, limit)) request("conversation/queryUsersOnlineStatus", { userIds: members });
   }
-
-  usePushes(({ eventName, eventData }) => {
-    if (eventName !== "users/onlineStatusChange") return;
-    for (const entry of eventData.usersStatus) {
-      for (const [userId, state] of Object.entries(entry)) states.set(userId as UserId, state);
-    }
-  });
 
   /** Their company decides where people from outside stand. */
   useBus("updateExternalConvMember", (users) => {
@@ -97,13 +87,5 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     { immediate: true },
   );
 
-  /** Nothing as long as nobody knows: to call somebody offline who is there costs an answer. */
-  function presenceOf(userId: UserId): Presence | undefined {
-    if (userId === user.currUserInfo.userId) return ownPresence();
-    const state = states.get(userId);
-    if (state === undefined || state === 1) return state && "online";
-    return state === 2 ? "offline" : "away";
-  }
-
-  return { rows, count: computed(() => userIds.value.length), presenceOf };
+  return { rows, count: computed(() => userIds.value.length), presenceOf: usePresences() };
 }

@@ -1,0 +1,123 @@
+import { watch } from "vue";
+import { currentContactApi } from "../../lib/contactApi.ts";
+import { nodeConfigFactory, type TopKind } from "../../lib/directory/folders.ts";
+import {
+  type Children,
+  type ContactRecord,
+  type NodeConfig,
+  NodeKind,
+  type TreeContext,
+} from "../../lib/directory/nodes.ts";
+import { toNodeConfigs } from "../../lib/directory/rows.ts";
+import { Event } from "../../lib/event.ts";
+import { usePushes } from "../../lib/listening.ts";
+import { TOP } from "./node.ts";
+import { useTree } from "./useTree.ts";
+
+interface Shown {
+  kinds?: readonly TopKind[];
+  records?: readonly ContactRecord[];
+  context: TreeContext;
+}
+
+interface Hearer {
+  /** 0 to 100, or -1: failed. */
+  progress(progress: number): void;
+  /** The cloud service is authorised. */
+  authorised(): void;
+  /** People have come into departments, or left them. */
+  departmentsChanged(): void;
+  /** Rows are there that could not be found before. */
+  arrived(): void;
+}
+
+/** A tree of the organisation, or of given records, that keeps itself current. */
+export function useDirectory(shown: () => Shown, tell: Hearer) {
+  let isChecked = false;
+  let isSyncing = false;
+
+  const tree = useTree(async (): Promise<Children> => {
+    const { kinds = [], records, context } = shown();
+    if (records) return toNodeConfigs(records, context);
+    if (!isChecked && (await currentContactApi.needSyncInitData())) sync();
+    isChecked = true;
+    if (isSyncing) return "notReady";
+    const tops = await Promise.all(kinds.map((kind) => nodeConfigFactory[kind](context)));
+    tell.progress(100);
+    return withLines(tops.filter((top) => top !== undefined));
+  });
+  watch(shown, () => refreshFolders());
+
+  /** Reads everything anew from the server. What is there stays meanwhile. */
+  function sync(): void {
+    isSyncing = true;
+    tell.progress(0);
+    currentContactApi.syncAllOrganizationInfo();
+  }
+
+  /** With the top rows: a folder comes and goes with what is in it. */
+  function refreshFolders(...ids: (NodeKind | number)[]): void {
+    const names = new Set([TOP, ...ids.map(String)]);
+    tree.refresh((id) => names.has(id));
+  }
+
+  const openDepartments = () =>
+    tree.rows.value.flatMap(({ isOpen, config: { record } }) =>
+      isOpen && record && "departmentId" in record ? record.departmentId : [],
+    );
+
+  usePushes(async ({ eventName, eventData }) => {
+    switch (eventName) {
+      case "profile/organizationProcess": {
+        if (!isSyncing) return;
+        const progress = eventData.code === 0 ? eventData.syncBigOrganizationProcess : -1;
+        tell.progress(progress);
+        if (progress < 100) return;
+        isSyncing = false;
+        tree.refresh(() => true);
+        return tell.arrived();
+      }
+      case "profile/authSaasServiceSuccessNoti":
+        tell.authorised();
+        return refreshFolders(NodeKind.external);
+      case "profile/frequentContactsListChange":
+      case "profile/frequentDepartmentListChange":
+        return refreshFolders(NodeKind.collect);
+      case "conversation/setCollected":
+        return refreshFolders(NodeKind.collectConversation);
+      case "profile/externalListChange":
+        return refreshFolders(NodeKind.external);
+      case "profile/applyUserChange":
+        return refreshFolders();
+      case "profile/organizationUpdateEnd":
+        Event.$emit("onChangeContactVisible", !eventData.isLimitDisplayOrganization);
+        if (eventData.needReloadTree) tree.refresh(() => true);
+        else refreshFolders(...eventData.departmentIdList);
+        return tell.departmentsChanged();
+      case "profile/OtherUnitLoadStatusNotify": {
+        const { unit_department: unit, status, percent } = eventData;
+        if (!unit || status !== 1 || percent !== 100) return;
+        refreshFolders(...(await currentContactApi.isPartyidsMatchUnitid(openDepartments(), unit.departmentId)));
+        tell.departmentsChanged();
+        return tell.arrived();
+      }
+    }
+  });
+
+  return {
+    ...tree,
+    sync,
+    /** Where no pushes tell of changes, for whoever comes back to the tree. */
+    async refreshChanged(): Promise<void> {
+      const changed = await currentContactApi.getNeedRefreshIds(openDepartments());
+      if (changed.length > 0) refreshFolders(...changed);
+    },
+  };
+}
+
+function withLines(tops: readonly NodeConfig[]): NodeConfig[] {
+  return tops.flatMap((top, at) => {
+    const line = { nodeId: `line-${at}`, type: NodeKind.line, name: "", size: 15, isLeaf: true };
+    return at === 0 ? top : [line, top];
+  });
+}

@@ -1,0 +1,151 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope } from "vue";
+import { type Children, type NodeConfig, NodeKind } from "../../lib/directory/nodes.ts";
+import { type Tree, useTree } from "./useTree.ts";
+
+const person = (nodeId: string): NodeConfig => ({ nodeId, type: NodeKind.user, name: nodeId, size: 32, isLeaf: true });
+const folder = (nodeId: string, more?: Partial<NodeConfig>): NodeConfig => ({
+  nodeId,
+  type: NodeKind.department,
+  name: nodeId,
+  size: 32,
+  loadData: () => load(nodeId),
+  ...more,
+});
+
+/** What stands below each folder now, and the questions that wait for an answer. */
+let directory: Record<string, Children | Error>;
+let asked: string[];
+let hold: Promise<void> | undefined;
+let tree: Tree;
+let scope: EffectScope;
+
+async function load(id: string): Promise<Children> {
+  asked.push(id);
+  await hold;
+  const answer = directory[id] ?? [];
+  if (answer instanceof Error) throw answer;
+  return answer;
+}
+
+const settled = () => new Promise(setImmediate);
+/** One word for each row, indented, with what stands in place of others. */
+const shown = () => tree.rows.value.map(({ level, config, note }) => " ".repeat(level) + (note ?? config.name));
+const row = (path: string) => tree.rows.value.find((node) => node.path === path)!;
+
+beforeEach(async () => {
+  directory = {
+    top: [folder("a", { flat: true }), folder("b")],
+    a: [person("ann"), folder("c")],
+    b: [person("bob")],
+    c: [person("ann")],
+  };
+  asked = [];
+  hold = undefined;
+  scope = effectScope();
+  tree = scope.run(() => useTree(() => load("top")))!;
+  await settled();
+  return () => scope.stop();
+});
+
+test("folders are read when they are opened, and stay as they were when others close above them", async () => {
+  expect(shown()).toEqual(["a", " ann", " c", "b"]);
+  await tree.toggle(row("a/c"));
+  await tree.toggle(row("a"));
+  expect(shown()).toEqual(["a", "b"]);
+  await tree.toggle(row("a"));
+  expect(shown()).toEqual(["a", " ann", " c", "  ann", "b"]);
+  expect(asked).toEqual(["top", "a", "c"]);
+});
+
+test("a folder clicked again while it is read is read once", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  hold = promise;
+  for (const isOpen of [true, false, true]) {
+    tree.toggle(row("b"));
+    await settled();
+    expect(row("b").isOpen).toBe(isOpen);
+  }
+  resolve();
+  await settled();
+  expect(shown()).toEqual(["a", " ann", " c", "b", " bob"]);
+  expect(asked).toEqual(["top", "a", "b"]);
+});
+
+test("what changes while it is read is read once more, and the older answer does not stay", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  hold = promise;
+  tree.toggle(row("b"));
+  await settled();
+  tree.refresh((id) => id === "b");
+  tree.refresh((id) => id === "b");
+  directory.b = [person("bea")];
+  resolve();
+  await settled();
+  expect(asked).toEqual(["top", "a", "b", "b"]);
+  expect(shown()).toEqual(["a", " ann", " c", "b", " bea"]);
+});
+
+test("one that cannot be read says so, and the next click tries again", async () => {
+  directory.b = new Error("gone");
+  await tree.toggle(row("b"));
+  expect(shown().slice(-2)).toEqual(["b", " failed"]);
+  directory.b = [person("bob")];
+  await tree.toggle(row("b"));
+  expect(shown().slice(-2)).toEqual(["b", " bob"]);
+});
+
+test("one that fails to be read again keeps its rows", async () => {
+  directory.a = new Error("gone");
+  tree.refresh((id) => id === "a");
+  await settled();
+  expect(shown()).toEqual(["a", " failed", " ann", " c", "b"]);
+});
+
+test("a slow one says so after a while, one that is still on its way until a push comes", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { promise, resolve } = Promise.withResolvers<void>();
+  hold = promise;
+  directory.b = "notReady";
+  tree.toggle(row("b"));
+  await settled();
+  vi.advanceTimersByTime(199);
+  expect(shown().slice(-1)).toEqual(["b"]);
+  vi.advanceTimersByTime(1);
+  expect(shown().slice(-2)).toEqual(["b", " loading"]);
+  vi.useRealTimers();
+  resolve();
+  await settled();
+  expect(shown().slice(-2)).toEqual(["b", " loading"]);
+  directory.b = [person("bob")];
+  tree.refresh((id) => id === "b");
+  await settled();
+  expect(shown().slice(-2)).toEqual(["b", " bob"]);
+});
+
+test("changes below a closed folder wait until it is opened", async () => {
+  await tree.toggle(row("b"));
+  await tree.toggle(row("b"));
+  directory.b = [person("bea")];
+  tree.refresh((id) => id === "b");
+  expect(asked).toEqual(["top", "a", "b"]);
+  await tree.toggle(row("b"));
+  expect(shown().slice(-2)).toEqual(["b", " bea"]);
+});
+
+test("a path opens whatever is above it", async () => {
+  expect(await tree.reveal("a/c/ann")).toBe(true);
+  expect(shown()).toEqual(["a", " ann", " c", "  ann", "b"]);
+  expect(await tree.reveal("b/ann")).toBe(false);
+  expect(await tree.reveal("x/ann")).toBe(false);
+});
+
+test("a folder that may not be opened stays closed, and is asked about once", async () => {
+  const mayOpen = vi.fn(async () => false);
+  directory.top = [folder("a", { checkExpandAuth: mayOpen }), folder("b", { forbidden: true })];
+  tree = scope.run(() => useTree(() => load("top")))!;
+  await settled();
+  await Promise.all([tree.toggle(row("a")), tree.toggle(row("a")), tree.toggle(row("b")), tree.reveal("b/bob")]);
+  expect(shown()).toEqual(["a", "b"]);
+  expect(mayOpen).toHaveBeenCalledOnce();
+});
