@@ -77,12 +77,27 @@ export interface UserRecord {
   senderOfPersonalCard?: UserId;
 }
 
-/** What rows show of a person, and what permissions ask about. Departments of thousands come in these. */
-export type UserInRow = Pick<
-  UserRecord,
-  "userId" | "name" | "englishName" | "remarkName" | "userType" | "isUserDeleted" | "isExternal" | "unitName"
-> &
-  Partial<Pick<UserRecord, "corpany" | "corpanyId" | "externalCompanyName" | "realName" | "isAccepted">>;
+/**
+ * What rows show of a person, and what permissions ask about. Departments of thousands come in these, without whatever
+ * is empty, false or usual.
+ */
+export type UserInRow = Pick<UserRecord, "userId" | "name"> &
+  Partial<
+    Pick<
+      UserRecord,
+      | "englishName"
+      | "remarkName"
+      | "userType"
+      | "unitName"
+      | "isUserDeleted"
+      | "isExternal"
+      | "isAccepted"
+      | "realName"
+      | "corpany"
+      | "corpanyId"
+      | "externalCompanyName"
+    >
+  >;
 
 /** What somebody shows to people of other companies. */
 export interface ExternalFieldSetting {

@@ -107,6 +107,12 @@ export interface PeopleCommands {
   "profile/getIsForceAgentConfig": { args: void; data: void; beside: { isForceAgentConfig: boolean } };
 }
 
+/** A long list is asked for part by part: the others' answers find their way in between. `total` tells its length. */
+export interface ListPart {
+  from?: number;
+  most?: number;
+}
+
 export interface DirectoryCommands {
   "profile/needSyncUserOrDepartmentData": {
     args: { departmentId: DepartmentId };
@@ -134,8 +140,8 @@ export interface DirectoryCommands {
   };
   "profile/getDepartments": { args: { departmentId: DepartmentId }; data: { departments: DepartmentRecord[] } };
   "profile/getDepartmentUsers": {
-    args: { departmentId: DepartmentId; type?: "recursive" };
-    data: { users: UserInRow[] };
+    args: { departmentId: DepartmentId; type?: "recursive" } & ListPart;
+    data: { users: UserInRow[]; total: number };
   };
   "profile/getDepartmentUserCount": {
     args: { departmentId: DepartmentId; type?: "recursive" };
@@ -159,10 +165,13 @@ export interface UnitCommands {
     data: { departments: DepartmentRecord[] };
   };
   "profile/GetNodesByDepartment": {
-    args: { departmentId: DepartmentId };
-    data: { users: UserInRow[]; departments: DepartmentRecord[] };
+    args: { departmentId: DepartmentId } & ListPart;
+    data: { users: UserInRow[]; total: number; departments: DepartmentRecord[] };
   };
-  "profile/GetAllUsersByParty": { args: { departmentId: DepartmentId }; data: { userInfos: UserInRow[] } };
+  "profile/GetAllUsersByParty": {
+    args: { departmentId: DepartmentId } & ListPart;
+    data: { userInfos: UserInRow[]; total: number };
+  };
   "profile/CheckCanSelectAll": { args: { departmentIds: DepartmentId[] }; data: Record<DepartmentId, boolean> };
   "profile/bigarchClickTabReload": { args: { partyIds: DepartmentId[] }; data: { change_partyids: DepartmentId[] } };
   "profile/isPartyidsMatchUnitid": {

@@ -11,12 +11,11 @@ import {
   departmentsBelow,
   departmentsOf,
   departmentsWithin,
-  membersOf,
   placesOf,
   unitsOf,
   waysDown,
 } from "./departments.ts";
-import { colleaguesInRows } from "./rows.ts";
+import { listMembers } from "./rows.ts";
 
 /**
  * The directory lies in the organisation's file: a client has all of it at any time, and nothing to fetch first, unless
@@ -64,9 +63,10 @@ export const directory: Handlers<DirectoryCommands> = {
 
   "profile/getDepartments": ({ departmentId }, context) => ({ departments: departmentsIn(context, departmentId) }),
 
-  "profile/getDepartmentUsers": async ({ departmentId, type }, context) => ({
-    users: await colleaguesInRows(context, membersOf(context.organisation, scopeOf(context, departmentId, type))),
-  }),
+  "profile/getDepartmentUsers": ({ departmentId, type, ...part }, context) => {
+    const { people: users, total } = listMembers(context, scopeOf(context, departmentId, type), part);
+    return { users, total };
+  },
 
   "profile/getDepartmentUserCount": ({ departmentId, type }, context) => ({
     count: countMembers(context.organisation, scopeOf(context, departmentId, type)),

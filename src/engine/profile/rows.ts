@@ -1,26 +1,28 @@
-import { setImmediate as otherCalls } from "node:timers/promises";
+import type { ListPart } from "../../bridge/commands/profilePeople.ts";
 import type { UserId } from "../../bridge/ids.ts";
-import type { UserInRow } from "../../bridge/people.ts";
+import type { DepartmentId, UserInRow, UserRecord } from "../../bridge/people.ts";
 import type { Context } from "../context.ts";
-import { unitsOf } from "./departments.ts";
+import { membersOf, unitsOf } from "./departments.ts";
 import { Hidden } from "./hidden.ts";
 
-/** Few milliseconds' work. */
-const AT_ONCE = 500;
-
-/** Colleagues as rows show them, in the order asked. However many there are, other commands are answered meanwhile. */
-export async function colleaguesInRows(context: Context, userIds: readonly UserId[]): Promise<UserInRow[]> {
-  const rows: UserInRow[] = [];
-  for (let start = 0; start < userIds.length; start += AT_ONCE) {
-    if (start > 0) await otherCalls();
-    rows.push(...readRows(context, userIds.slice(start, start + AT_ONCE)));
-  }
-  return rows;
+/** The people in these departments. Whoever asks for the next part gets it from the list that was begun. */
+export function listMembers(
+  context: Context,
+  departmentIds: readonly DepartmentId[],
+  { from = 0, most = Number.POSITIVE_INFINITY }: ListPart,
+): { people: UserInRow[]; total: number } {
+  const { organisation, session } = context;
+  const scope = departmentIds.join();
+  const begun = from > 0 && session.listed?.scope === scope ? session.listed.userIds : undefined;
+  const userIds = begun ?? membersOf(organisation, departmentIds);
+  const total = userIds.length;
+  session.listed = from + most < total ? { scope, userIds } : undefined;
+  return { people: colleaguesInRows(context, userIds.slice(from, from + most)), total };
 }
 
-function readRows({ organisation, me }: Context, userIds: readonly UserId[]): UserInRow[] {
+function colleaguesInRows({ organisation, me }: Context, userIds: readonly UserId[]): UserInRow[] {
   const people = organisation.rows<
-    Pick<UserInRow, "userId" | "name" | "englishName" | "userType"> & { hides: number; remark: string | null }
+    Pick<UserRecord, "userId" | "name" | "englishName" | "userType"> & { hides: number; remark: string | null }
   >`
     SELECT people.id AS userId, people.name, english_name AS englishName, people.type AS userType, hides,
       remarks.name AS remark
@@ -30,16 +32,15 @@ function readRows({ organisation, me }: Context, userIds: readonly UserId[]): Us
     ORDER BY asked.key`;
   const units = unitsOf(organisation, userIds);
   return people.map(({ userId, name, englishName, userType, hides, remark }) => {
-    const show = (text: string, field: keyof typeof Hidden) => (hides & Hidden[field] && userId !== me ? "" : text);
+    const shows = (field: keyof typeof Hidden) => !(hides & Hidden[field]) || userId === me;
+    const unitName = units.get(userId)?.name;
     return {
       userId,
       name,
-      englishName: show(englishName, "englishName"),
-      remarkName: remark ?? "",
-      userType,
-      unitName: show(units.get(userId)?.name ?? "", "unit"),
-      isUserDeleted: false,
-      isExternal: false,
+      ...(userType && { userType }),
+      ...(remark && { remarkName: remark }),
+      ...(englishName && shows("englishName") && { englishName }),
+      ...(unitName && shows("unit") && { unitName }),
     };
   });
 }

@@ -34,6 +34,8 @@ export interface Session {
   heartbeat?: NodeJS.Timeout;
   /** Colleagues whom nobody plays answer by themselves. Tests have their quiet. */
   hasLiveColleagues: boolean;
+  /** Who is in the departments that a page reads part by part. */
+  listed?: { scope: string; userIds: UserId[] };
   /** How much of the directory has arrived, and which departments have not. Only trials hold anything back. */
   directoryPercent: number;
   awaitedDepartments: ReadonlySet<DepartmentId>;

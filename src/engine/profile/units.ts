@@ -1,9 +1,9 @@
 import type { UnitCommands } from "../../bridge/commands/profilePeople.ts";
 import { Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
-import { departmentsOf, membersOf, waysDown } from "./departments.ts";
+import { departmentsOf, waysDown } from "./departments.ts";
 import { departmentsIn, isAwaited, mainUnitOf, ownDepartments, rootOf, scopeOf } from "./directory.ts";
-import { colleaguesInRows } from "./rows.ts";
+import { listMembers } from "./rows.ts";
 
 /** A push tells when the unit is there. */
 const LOADING = 100;
@@ -18,17 +18,15 @@ export const units: Handlers<UnitCommands> = {
     departments: departmentsOf(context.organisation, ownDepartments(context, departmentIds)),
   }),
 
-  "profile/GetNodesByDepartment": async ({ departmentId }, context) => {
+  "profile/GetNodesByDepartment": ({ departmentId, ...part }, context) => {
     if (isAwaited(context, departmentId)) throw new Refusal(LOADING);
-    return {
-      users: await colleaguesInRows(context, membersOf(context.organisation, scopeOf(context, departmentId))),
-      departments: departmentsIn(context, departmentId),
-    };
+    const { people: users, total } = listMembers(context, scopeOf(context, departmentId), part);
+    return { users, total, departments: departmentsIn(context, departmentId) };
   },
 
-  "profile/GetAllUsersByParty": async ({ departmentId }, context) => {
-    const members = membersOf(context.organisation, scopeOf(context, departmentId, "recursive"));
-    return { userInfos: await colleaguesInRows(context, members) };
+  "profile/GetAllUsersByParty": ({ departmentId, ...part }, context) => {
+    const { people: userInfos, total } = listMembers(context, scopeOf(context, departmentId, "recursive"), part);
+    return { userInfos, total };
   },
 
   "profile/CheckCanSelectAll": ({ departmentIds }) => Object.fromEntries(departmentIds.map((id) => [id, true])),

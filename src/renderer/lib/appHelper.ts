@@ -31,7 +31,7 @@ export interface AppContext {
   };
   $toast(options: ToastOptions): void;
   /** What follows the name of somebody from another unit. */
-  unitName(user: Pick<UserRecord, "unitName">): string;
+  unitName(user: Partial<Pick<UserRecord, "unitName">>): string;
 }
 
 let context: AppContext;

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from "pinia";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { addCrowd } from "../../../scripts/makeOrganisation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import { openOrganisation } from "../../engine/data/organisation.ts";
@@ -32,6 +33,7 @@ beforeAll(async () => {
   [lin, guest] = await Promise.all([organisation.signedIn("linxiaoyu"), organisation.signedIn("guest")]);
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE departments SET is_unit = 1 WHERE id = ${UNIT}`);
+  await addCrowd(file, 1100);
   file.close();
 });
 
@@ -88,6 +90,13 @@ describe.each([
   ])("tells %s", async (_, ask, expected) => {
     page.client = lin;
     expect(await ask(contacts.currentContactApi)).toEqual(expected);
+  });
+
+  test("tells more people than come at once, each once", async () => {
+    page.client = lin;
+    const people = await contacts.currentContactApi.getDepartAllMembers(ROOT);
+    expect(new Set(people.map(nodeId)).size).toBe(people.length);
+    expect(await contacts.currentContactApi.getDepartmentUserCount(ROOT)).toBe(people.length);
   });
 
   test("shows nobody to whom it is hidden", async () => {

@@ -1,4 +1,4 @@
-import type { ChainsOfPerson } from "../../bridge/commands/profilePeople.ts";
+import type { ChainsOfPerson, ListPart } from "../../bridge/commands/profilePeople.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { ArgsOf, Command, DataOf } from "../../bridge/native.ts";
@@ -49,11 +49,32 @@ interface DividedApi {
 
 type SharedApi = typeof shared;
 
+class Unread extends Error {
+  readonly code: number;
+
+  constructor(command: Command, code: number) {
+    super(`${command}: ${code}`);
+    this.code = code;
+  }
+}
+
 /** Rejects unless the engine has done it. */
 async function read<Name extends Command>(command: Name, args: ArgsOf<Name>): Promise<DataOf<Name>> {
   const { code, data } = await requestInTime<Name>(command, args);
-  if (code !== 0) throw new Error(`${command}: ${code}`);
+  if (code !== 0) throw new Unread(command, code);
   return data;
+}
+
+const PEOPLE_AT_A_TIME = 1000;
+
+/** However many there are, nobody's message waits for all of them. */
+async function readPeople(readPart: (part: ListPart) => Promise<{ users: UserInRow[]; total: number }>) {
+  const people: UserInRow[] = [];
+  for (;;) {
+    const { users, total } = await readPart({ from: people.length, most: PEOPLE_AT_A_TIME });
+    people.push(...users);
+    if (users.length === 0 || people.length >= total) return people;
+  }
 }
 
 /** A refusal says that there is none. Silence says nothing: an empty directory would be a lie. */
@@ -179,16 +200,15 @@ const classic: ContactApi = {
       await read("profile/syncSubUserAndDepartmentNodesData", { departmentIds: [departmentId] });
       return "notReady";
     }
-    const [{ users }, { departments }] = await Promise.all([
-      read("profile/getDepartmentUsers", { departmentId }),
+    const [people, { departments }] = await Promise.all([
+      readPeople((part) => read("profile/getDepartmentUsers", { departmentId, ...part })),
       read("profile/getDepartments", { departmentId }),
     ]);
-    return [...users, ...departments];
+    return [...people, ...departments];
   },
 
-  async getDepartAllMembers(departmentId) {
-    return (await read("profile/getDepartmentUsers", { departmentId, type: "recursive" })).users;
-  },
+  getDepartAllMembers: (departmentId) =>
+    readPeople((part) => read("profile/getDepartmentUsers", { departmentId, type: "recursive", ...part })),
 
   async isUnitDivision(userId) {
     const { code, data } = await requestInTime("profile/hasUnitOrAdminDivisionByUser", { userId: userId ?? "" });
@@ -235,15 +255,25 @@ const byUnits: ContactApi = {
   isContactVisible: async () => (await requestInTime("profile/bigarchGetRootParty")).code !== HIDDEN,
 
   async getDepartmentChildren(departmentId) {
-    const { code, data } = await requestInTime("profile/GetNodesByDepartment", { departmentId });
-    if (code === UNIT_IS_LOADING) return "notReady";
-    if (code !== 0) throw new Error(`profile/GetNodesByDepartment: ${code}`);
-    return [...data.users, ...data.departments];
+    let departments: DepartmentRecord[] = [];
+    try {
+      const people = await readPeople(async (part) => {
+        const answer = await read("profile/GetNodesByDepartment", { departmentId, ...part });
+        departments = answer.departments;
+        return answer;
+      });
+      return [...people, ...departments];
+    } catch (cause) {
+      if (cause instanceof Unread && cause.code === UNIT_IS_LOADING) return "notReady";
+      throw cause;
+    }
   },
 
-  async getDepartAllMembers(departmentId) {
-    return (await read("profile/GetAllUsersByParty", { departmentId })).userInfos;
-  },
+  getDepartAllMembers: (departmentId) =>
+    readPeople(async (part) => {
+      const { userInfos: users, total } = await read("profile/GetAllUsersByParty", { departmentId, ...part });
+      return { users, total };
+    }),
 
   isUnitDivision: async () => (await byUnits.getCurrUserUnitId()) !== null,
 

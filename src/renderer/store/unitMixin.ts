@@ -4,7 +4,7 @@ import { currentContactApi } from "../lib/contactApi.ts";
 import { getSwitch } from "../lib/switches.ts";
 import { useUser } from "./modules/User.ts";
 
-type Person = Pick<UserRecord, "unitName">;
+type Person = Partial<Pick<UserRecord, "unitName">>;
 
 /** Some organisations are divided into units: names tell there from which other unit somebody is. */
 export const unitMixin = {
