@@ -31,11 +31,10 @@ export const search: Handlers<
 
   "conversation/findOptimumUsers": ({ userNames }, context) => {
     const names = [...new Set(userNames.split(SEPARATORS).filter(Boolean))];
-    const isHidden = !seesDirectory(context);
-    const matches = names.map((name) => ({ name, userId: isHidden ? undefined : personCalled(context, name) }));
+    const found = seesDirectory(context) ? peopleByName(context, names) : new Map<string, UserId>();
     return {
-      matchUserIds: [...new Set(matches.flatMap(({ userId }) => userId ?? []))],
-      unMatchStings: matches.filter(({ userId }) => !userId).map(({ name }) => name),
+      matchUserIds: [...new Set(names.flatMap((name) => found.get(name.toLowerCase()) ?? []))],
+      unMatchStings: names.filter((name) => !found.has(name.toLowerCase())),
     };
   },
 
@@ -75,13 +74,22 @@ const HITS_IN_A_CONVERSATION = 200;
 const SPELLED_AT_ONCE = 200;
 const idOf = ({ conversationId }: ConversationInRow) => conversationId;
 
-/** Of several people with one name the one with whom this person has most to do. */
-function personCalled({ organisation, me }: Context, name: string): UserId | undefined {
-  return organisation.row<{ id: UserId }>`
-    SELECT id FROM people LEFT JOIN contact_counts ON owner = ${me} AND person = id
+/** By the name in small letters. Of several people with one name the one with whom this person has most to do. */
+function peopleByName({ organisation, me }: Context, names: readonly string[]): Map<string, UserId> {
+  const asked = JSON.stringify(names.map((name) => name.toLowerCase()));
+  // However many names there are, everybody is looked at once.
+  const people = organisation.rows<{ id: UserId; name: string; englishName: string; account: string }>`
+    WITH asked AS MATERIALIZED (SELECT value FROM json_each(${asked}))
+    SELECT id, lower(name) AS name, lower(replace(english_name, ' ', '')) AS englishName, lower(account) AS account
+    FROM people LEFT JOIN contact_counts ON owner = ${me} AND person = id
     WHERE company = (SELECT company FROM people WHERE id = ${me}) AND status = 'member'
-      AND lower(${name}) IN (lower(name), lower(replace(english_name, ' ', '')), lower(account))
-    ORDER BY count DESC, id LIMIT 1`?.id;
+      AND (lower(name) IN asked OR lower(replace(english_name, ' ', '')) IN asked OR lower(account) IN asked)
+    ORDER BY count DESC, id`;
+  const found = new Map<string, UserId>();
+  for (const { id, ...called } of people) {
+    for (const name of Object.values(called)) if (!found.has(name)) found.set(name, id);
+  }
+  return found;
 }
 
 function searchMessages(asked: MessageSearch, context: Context) {
