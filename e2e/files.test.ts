@@ -1,0 +1,274 @@
+/** What one person sends, the other fetches, opens and saves, and both see how far it is. */
+import { createHash, randomBytes } from "node:crypto";
+import { createReadStream, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Locator, Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
+import { type App, organisationIn, startApp } from "./app.ts";
+import { messages, openChat, TOGETHER } from "./chatting.ts";
+import { type Asker, ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose, menuOf } from "./frame.ts";
+import { listeningBrowser, program } from "./programs.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+
+const MB = 1024 * 1024;
+
+/** Files to be sent. They go when the test ends. */
+function makeFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-files-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
+
+async function send(by: Asker, path: string, size: number, name = path.split("/").at(-1)!): Promise<MessageId> {
+  const file = { name, path, size, isNeedUploadProgress: true };
+  return (await ask(by, "message/sendMessage", { conversationId: TOGETHER as ConversationId, file })).data.messageId;
+}
+
+function sendNew(by: Asker, name: string, bytes: Uint8Array | string, folder = makeFolder()): Promise<MessageId> {
+  const path = join(folder, `${randomBytes(4).toString("hex")}.part`);
+  writeFileSync(path, bytes);
+  return send(by, path, Buffer.byteLength(bytes), name);
+}
+
+const rowWith = (page: Page, id: MessageId): Locator => page.locator(`article[id="Message:${id}"]`);
+const cardIn = (row: Locator) => row.locator("[data-card] > button").first();
+const press = (row: Locator, name: string) => row.getByRole("button", { name, exact: true }).click();
+
+async function hashOf(path: string): Promise<string> {
+  const hash = createHash("sha256");
+  for await (const part of createReadStream(path)) hash.update(part);
+  return hash.digest("hex");
+}
+
+const downloadsOf = async (by: Asker) =>
+  (await ask(by, "profile/OperationGeneralSetting", { operation: "get" })).data!.fileDownloadPath;
+
+/** Without the one that the sample's people have sent, which comes by itself. */
+const landedOf = async (by: Asker) => readdirSync(await downloadsOf(by)).filter((name) => name !== "数据治理周报.pdf");
+
+/** Every length that a bar in this page has from now on. */
+async function watchBars(page: Page): Promise<() => Promise<number[]>> {
+  await page.evaluate(() => {
+    const seen: number[] = [];
+    Reflect.set(globalThis, "seenBars", seen);
+    new MutationObserver(() => {
+      const bar = document.querySelector("[role=progressbar]")?.getAttribute("aria-valuenow");
+      if (bar && seen.at(-1) !== Number(bar)) seen.push(Number(bar));
+    }).observe(document, { subtree: true, childList: true, attributes: true });
+  });
+  return () => page.evaluate(() => Reflect.get(globalThis, "seenBars"));
+}
+
+function expectGrowing(bars: number[]): void {
+  expect(bars.length).toBeGreaterThan(2);
+  expect(bars).toEqual(bars.toSorted((one, other) => one - other));
+  expect(bars.at(-1)).toBeGreaterThan(50);
+}
+
+test("50 MB arrive whole: both see how far they are; they open, can be saved, and come again when they are gone", async () => {
+  const { app, page } = await signedIn();
+  const beside = await signedInBeside(app, "chenzhiyuan");
+  const folder = makeFolder();
+  const source = join(folder, "演练录像.bin");
+  writeFileSync(source, randomBytes(50 * MB));
+  const hash = await hashOf(source);
+  await openChat(page, TOGETHER);
+  await openChat(beside.page, TOGETHER);
+
+  const uploading = await watchBars(page);
+  const row = rowWith(beside.page, await send(page, source, 50 * MB));
+  const downloading = await watchBars(beside.page);
+  await press(row, "下载");
+  await row.getByRole("button", { name: "取消" }).waitFor();
+  await row.getByRole("button", { name: "取消" }).waitFor({ state: "detached" });
+  expectGrowing(await uploading());
+  expectGrowing(await downloading());
+
+  const downloaded = join(await downloadsOf(beside.page), "演练录像.bin");
+  expect(await hashOf(downloaded)).toBe(hash);
+  const opened = listeningBrowser();
+  await cardIn(row).focus();
+  await beside.page.keyboard.press("Enter");
+  await eventually(() => expect(opened()).toBe(downloaded));
+
+  const copy = join(folder, "另存.bin");
+  program("zenity", `echo '${copy}'`);
+  await cardIn(row).click({ button: "right" });
+  await choose(beside.app, "另存为...");
+  await eventually(async () => expect(existsSync(copy) && (await hashOf(copy))).toBe(hash));
+
+  rmSync(downloaded);
+  await beside.page.mouse.move(0, 0);
+  await cardIn(row).hover();
+  await press(row, "下载");
+  await eventually(async () => expect(existsSync(downloaded) && (await hashOf(downloaded))).toBe(hash));
+});
+
+async function killAndReturn(app: App): Promise<Page> {
+  await app.kill();
+  const page = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await openChat(page, TOGETHER);
+  return page;
+}
+
+test("a kill in the middle of an upload and of a download leaves no half, and the second try is whole", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const folder = makeFolder();
+  const [sent, received] = [join(folder, "上行.bin"), join(folder, "下行.bin")];
+  for (const path of [sent, received]) writeFileSync(path, randomBytes(200 * MB));
+  await openChat(page, TOGETHER);
+  const arriving = await send(chen, received, 200 * MB);
+  await press(rowWith(page, arriving), "下载");
+  const leaving = await send(page, sent, 200 * MB);
+  for (const id of [arriving, leaving]) await rowWith(page, id).getByRole("progressbar").waitFor();
+  const downloads = await downloadsOf(page);
+
+  const after = await killAndReturn(app);
+  const [up, down] = [rowWith(after, leaving), rowWith(after, arriving)];
+  await up.getByText("上传失败").waitFor();
+  expect(await after.getByRole("progressbar").count()).toBe(0);
+  expect(await landedOf(after)).toEqual([]);
+  await press(down, "下载");
+  await press(up, "重新发送");
+  await eventually(async () => {
+    expect(existsSync(join(downloads, "下行.bin"))).toBe(true);
+    expect((await ask(chen, "message/getMessages", { messageIds: [leaving] })).data.messages).toHaveLength(1);
+  });
+  expect(await hashOf(join(downloads, "下行.bin"))).toBe(await hashOf(received));
+  const [message] = (await ask(chen, "message/getMessages", { messageIds: [leaving] })).data.messages;
+  if (message?.contentType !== 3) throw new Error("No file");
+  const asked = { fileId: message.fileId, fileName: message.name, fileSize: message.size };
+  const saveFilePath = join(folder, "对方.bin");
+  await ask(chen, "message/downloadFile", { ...asked, saveFilePath });
+  expect(await hashOf(saveFilePath)).toBe(await hashOf(sent));
+}, 180_000);
+
+test("one file in two messages: cancelled at one, it goes on at the other", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const first = await sendNew(chen, "同一份.bin", randomBytes(300 * MB));
+  await openChat(page, TOGETHER);
+  await rowWith(page, first).waitFor();
+  const target = { targetConversationId: TOGETHER as ConversationId, messageId: first };
+  const second = (await ask(chen, "message/forwardMessage", target)).data.messages[0]!.messageId;
+
+  const rows = [rowWith(page, first), rowWith(page, second)] as const;
+  for (const row of rows) await press(row, "下载");
+  await press(rows[0], "取消");
+  await rows[0].getByRole("button", { name: "下载" }).waitFor();
+  expect(await rows[1].getByRole("progressbar").count()).toBe(1);
+  await rows[1].getByRole("progressbar").waitFor({ state: "detached" });
+  await expect(rows[1].getByRole("button", { name: /下载|取消/ }).count()).resolves.toBe(0);
+  expect(await landedOf(page)).toEqual(["同一份.bin"]);
+});
+
+test("an expired file says so", async () => {
+  const { page } = await signedIn();
+  await openChat(page, "O:3001");
+  const expired = messages(page).filter({ hasText: "班车时刻表" });
+  await expired.getByText("文件已过期或已被清理").waitFor();
+  expect(await expired.getByRole("button", { name: "下载" }).count()).toBe(0);
+});
+
+test("files with hostile names land in the folder for downloads, and show how they end", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  await openChat(page, TOGETHER);
+  const long = `${"青".repeat(70)}.docx`;
+  const names = ["../../.bashrc", "-rf", "a#b%20c.pdf", "上\n下.txt", ".desktop", "重名.txt", "重名.txt", long];
+  const ids = [];
+  for (const name of [...names, "发票\u202efdp.exe"]) ids.push(await sendNew(chen, name, name));
+  const downloads = await downloadsOf(page);
+  const landed = [".bashrc", "-rf", "a#b%20c.pdf", "上 下.txt", ".desktop", "重名.txt", "重名(1).txt", long];
+  await eventually(async () => expect((await landedOf(page)).sort()).toEqual([...landed, "发票fdp.exe"].sort()));
+  expect(readFileSync(join(downloads, ".bashrc"), "utf8")).toBe("../../.bashrc");
+
+  const invoice = rowWith(page, ids.at(-1)!);
+  expect(await cardIn(invoice).locator(".name").innerText()).toBe("发票fdp.exe");
+  const opened = listeningBrowser();
+  const [hash, launcher] = [rowWith(page, ids[2]!), rowWith(page, ids[4]!)];
+  await cardIn(hash).dblclick();
+  await eventually(() => expect(opened()).toBe(join(downloads, "a#b%20c.pdf")));
+  await cardIn(launcher).dblclick();
+  await page.getByText("打开失败").waitFor();
+  expect(opened()).toBe(join(downloads, "a#b%20c.pdf"));
+});
+
+const BLOCKS = 2;
+const WARNS = 3;
+
+function withCheck(change: Change): void {
+  change.run`INSERT OR REPLACE INTO switches VALUES ('isOpenFileCheck', 'true')`;
+  const worm = createHash("sha256").update("预算").digest("hex");
+  change.run`
+    INSERT INTO file_rules VALUES
+      ('word', '绝密', ${BLOCKS}, '含有密级标志'), ('word', '预算', ${WARNS}, '含有预算'), ('sha256', ${worm}, ${WARNS}, '蠕虫')`;
+}
+
+test("the safety check: a warned file goes on when the person wants it, a blocked one does not", async () => {
+  const { app, page } = await signedIn({ change: (organisation) => organisation.commit(withCheck) });
+  await openChat(page, TOGETHER);
+  const dialog = page.getByRole("dialog", { name: "提示" });
+
+  const blocked = rowWith(page, await sendNew(page, "a.txt", "绝密"));
+  await dialog.getByText("文件存在敏感信息，发送不成功").waitFor();
+  await press(dialog, "查看详细信息");
+  await page.getByRole("dialog", { name: "文件存在的敏感信息" }).getByText("含有密级标志").waitFor();
+  await page.keyboard.press("Escape");
+  await press(dialog, "取消");
+  await blocked.getByText("发送失败").waitFor();
+
+  const warned = await sendNew(page, "b.txt", "预算");
+  await dialog.getByText("文件可能包含病毒，是否继续发送？").waitFor();
+  await press(dialog, "继续发送");
+  await dialog.getByText("文件可能包含敏感信息，是否继续发送？").waitFor();
+  await press(dialog, "继续发送");
+  const chen = await colleagueOf(app);
+  await eventually(async () =>
+    expect((await ask(chen, "message/getMessages", { messageIds: [warned] })).data.messages).toHaveLength(1),
+  );
+});
+
+test("a received file is checked too, and a blocked one is had by no road", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  // Larger than what comes by itself.
+  const large = (text: string) => text + " ".repeat(4 * MB);
+  const [warned, blocked] = [await sendNew(chen, "c.txt", large("预算")), await sendNew(chen, "d.txt", large("绝密"))];
+  await openChat(page, TOGETHER);
+  await rowWith(page, blocked).waitFor();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit(withCheck);
+  organisation.close();
+  const dialog = page.getByRole("dialog", { name: "提示" });
+
+  await press(rowWith(page, warned), "下载");
+  await dialog.getByText("文件可能包含敏感信息，是否继续下载？").waitFor();
+  await press(dialog, "取消");
+  await rowWith(page, warned).getByText("下载已停止").waitFor();
+  await cardIn(rowWith(page, warned)).dblclick();
+  await press(dialog, "继续下载");
+  await eventually(async () => expect(await landedOf(page)).toEqual(["c.txt"]));
+
+  await press(rowWith(page, blocked), "下载");
+  await dialog.getByText("文件存在敏感信息，下载不成功").waitFor();
+  await press(dialog, "重新下载");
+  await dialog.getByText("文件存在敏感信息，下载不成功").waitFor();
+  await press(dialog, "确定");
+  const row = rowWith(page, blocked);
+  await row.getByText("下载失败").waitFor();
+  await cardIn(row).click({ button: "right" });
+  const menu = await menuOf(app);
+  for (const name of ["打开", "复制", "另存为...", "打开文件夹"]) {
+    await menu.getByRole("menuitem", { name, exact: true, disabled: true }).waitFor();
+  }
+  await page.keyboard.press("Escape");
+  expect((await ask(page, "message/downloadDependFile", { messageId: blocked })).code).not.toBe(0);
+  expect(await landedOf(page)).toEqual(["c.txt"]);
+});
