@@ -1,13 +1,12 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { promisify } from "node:util";
 import type { Page } from "playwright-core";
-import x11, { type XClient } from "x11";
 import { type App, startApp } from "../e2e/app.ts";
 import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median, quantile } from "../scripts/statistics.ts";
 import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
 import { waitingPage } from "./parts/pool.ts";
+import { openScreen } from "./parts/screen.ts";
 
 const ROUNDS = { pooled: 20, cold: 5, crowded: 10 };
 /** Nothing else on the display has this colour. */
@@ -47,9 +46,8 @@ async function withManyConversations(): Promise<number[]> {
 
 async function openAgainAndAgain(app: App, way: Way, rounds: number): Promise<number[]> {
   const times: number[] = [];
-  const { client, screen } = await promisify(x11.createClient)({});
-  const { root, pixel_width, pixel_height } = screen[0]!;
-  const isMarked = () => hasColour(client, root, pixel_width / 2, pixel_height / 2);
+  const { middle, colourAt, close } = await openScreen();
+  const isMarked = async () => (await colourAt(middle)) === MARK;
 
   const first = await waitingPage(app);
   await first.context().addInitScript(markComponents, MARK);
@@ -62,7 +60,7 @@ async function openAgainAndAgain(app: App, way: Way, rounds: number): Promise<nu
     while (await isMarked()) await sleep(10);
     await sleep(POOL_FILLED_AFTER_MS);
   }
-  client.terminate();
+  close();
   return times;
 }
 
@@ -78,9 +76,4 @@ function markComponents(colour: number) {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(`.content > * { background: #${colour.toString(16)} !important; height: 100% }`);
   if (location.hash === "#/new") document.adoptedStyleSheets.push(sheet);
-}
-
-async function hasColour(client: XClient, root: number, x: number, y: number): Promise<boolean> {
-  const { data } = await promisify(client.GetImage).call(client, 2, root, x, y, 1, 1, 0xffffffff);
-  return data.readUIntLE(0, 3) === MARK;
 }

@@ -1,79 +1,19 @@
 import { rmSync } from "node:fs";
-import type { Locator, Page } from "playwright-core";
+import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { MessageId } from "../src/bridge/ids.ts";
-import type { MessageContent, TextItem } from "../src/bridge/message.ts";
 import type { MsgKvsUpdate } from "../src/bridge/pageMessage.ts";
-import { ContentType } from "../src/common/codes/message.ts";
-import { roomOf } from "../src/engine/conversation/rooms.ts";
-import { type Change, openOrganisation } from "../src/engine/data/organisation.ts";
-import { addFile } from "../src/engine/message/files.ts";
-import { post } from "../src/engine/message/posting.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { inStore, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
-import { signIn } from "./signIn.ts";
-import { atSignIn } from "./situations.ts";
-
-type Written = (change: Change) => MessageContent;
-
-const text =
-  (...richMessage: TextItem[]): Written =>
-  () => ({ contentType: ContentType.TEXT, richMessage });
-
-const picture =
-  (name: string, bytes: Uint8Array, fields = {}): Written =>
-  (change) => {
-    const url = addFile(change, name, bytes);
-    return {
-      contentType: ContentType.IMAGE,
-      url,
-      path: "",
-      name,
-      size: bytes.length,
-      width: 200,
-      height: 50,
-      ...fields,
-    };
-  };
-
-const draw = (width = 200, height = 50, background = "teal") =>
-  sharp({ create: { width, height, channels: 3, background } });
-
-interface Reading {
-  policies?: object;
-  before?: (page: Page) => Promise<unknown>;
-}
-
-/** Lin opens the chat in which Chen has written these. */
-async function read(written: Written[], { policies = {}, before }: Reading = {}) {
-  let ids: MessageId[] = [];
-  const prepare = (change: Change) => {
-    for (const [key, value] of Object.entries(policies)) {
-      change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`;
-    }
-    const room = roomOf(TOGETHER, LIN);
-    ids = written.map((write) => post(change, { room, sender: CHEN, content: write(change), session: undefined }));
-  };
-  const { app, page } = await atSignIn({ change: (organisation) => organisation.commit(prepare) });
-  await before?.(page);
-  await signIn(page, "linxiaoyu");
-  await openChat(page, TOGETHER);
-  const cards = ids.map((id) => page.locator(`[id="markId:${id}"]`));
-  await cards.at(-1)!.waitFor();
-  return { app, page, ids, cards };
-}
-
-const shows = (card: Locator, width: number) =>
-  eventually(async () =>
-    expect(await card.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(width),
-  );
+import { draw, picture, read, shows, text } from "./written.ts";
 
 /** The history window with the newest messages of the chat, and a look at one of them there. */
 async function openChatInHistory(app: App) {

@@ -133,6 +133,8 @@ export interface HostRequests extends SettingsRequests {
   paste_clipboard: { args: []; answer: void };
   /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */
   keep_picture: { args: [source: string]; answer: KeptPicture };
+  /** A copy of a picture that pages can show, whatever its format, size and place. Fails when the file is none. */
+  viewable_picture: { args: [path: string]; answer: string };
   /** -1 for both when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
   /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */

@@ -42,6 +42,7 @@ test.each(["home/key", "data/engine.db", "loaded2/a", "loaded/../home/key", "loa
     for (const asked of [
       () => ask("open_file", path),
       () => ask("show_item_in_folder", path),
+      () => ask("viewable_picture", path),
       () => ask("copy_file", path, "usb/c"),
       () => ask("copy_file", "usb/a", path),
     ]) {

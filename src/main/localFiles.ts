@@ -1,7 +1,8 @@
-import { randomUUID } from "node:crypto";
-import { copyFile, realpath, rename, rm } from "node:fs/promises";
+import { createHash, randomUUID } from "node:crypto";
+import { copyFile, realpath, rename, rm, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { freePlace } from "../engine/message/files.ts";
+import { makeThumbnail } from "../engine/message/thumbnails.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";
@@ -34,7 +35,17 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke }: Surroundings
     throw new Error(`Not among the client's files: ${path}`);
   }
 
+  /** Made once for each state of the file. */
+  async function viewable(picture: string): Promise<string> {
+    const { size, mtimeMs } = await stat(picture);
+    const name = createHash("sha256").update(`${picture}\n${size}\n${mtimeMs}`).digest("hex");
+    const copy = join(dataDir, "screen_shot", "viewed", `${name}.jpg`);
+    await makeThumbnail(picture, copy, "window");
+    return copy;
+  }
+
   table.answer({
+    viewable_picture: async (_, path) => viewable(await allowed(path, "read")),
     open_file: async (_, path) => open(await allowed(path, "read")),
     show_item_in_folder: async (_, path) => {
       const file = await allowed(path, "read");

@@ -2,6 +2,7 @@ import type { Selection } from "../bridge/selectors.ts";
 import type { WindowOperations } from "../bridge/windowOperations.ts";
 import type { AsTexts } from "../bridge/windowParams.ts";
 import { CODE } from "../common/codes/permission.ts";
+import { getImgWindowSize } from "../common/pictureWindow.ts";
 import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
@@ -9,7 +10,6 @@ import type { ShellWindow } from "../shell/types.ts";
 import type { ProfileWindows } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager } from "./windowManager.ts";
-import { getImgWindowSize } from "./windowManagerPlaces.ts";
 
 type Operations = {
   [Name in keyof WindowOperations<() => void>]: (...args: WindowOperations<() => void>[Name]) => unknown;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { profileShowMode } from "../common/windowConfig.ts";
-import { cardPosition, centredBounds, getImgWindowSize, trayListBounds } from "./windowManagerPlaces.ts";
+import { cardPosition, centredBounds, trayListBounds } from "./windowManagerPlaces.ts";
 
 const display = { x: 0, y: 0, width: 1920, height: 1080 };
 
@@ -11,16 +11,6 @@ test.each([
   ["larger than the display", null, { width: 2000, height: 300 }, { x: -40, y: 390, width: 1920 }],
 ])("a window in the middle: %s", (_, saved, size, expected) => {
   expect(centredBounds(size, display, saved)).toEqual({ ...size, ...expected });
-});
-
-test.each([
-  ["small", [100, 100], [300, 496]],
-  ["in its own size", [800, 600], [800, 696]],
-  ["large", [4000, 3000], [1045, 880]],
-  ["wide", [4000, 100], [1800, 496]],
-  ["high", [100, 3000], [300, 880]],
-])("viewer for a picture: %s", (_, [width = 0, height = 0], [shownWidth, shownHeight]) => {
-  expect(getImgWindowSize({ width, height }, display)).toEqual({ width: shownWidth, height: shownHeight });
 });
 
 test.each([

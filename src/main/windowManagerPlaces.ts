@@ -3,9 +3,6 @@ import { type ProfileShowMode, profileShowMode } from "../common/windowConfig.ts
 
 /** Panels and our own title bar stay within reach. */
 const HIGHEST = 32;
-const PICTURE_MARGIN: Size = { width: 120, height: 296 };
-const VIEWER_BARS = 96;
-const SMALLEST_VIEWER: Size = { width: 300, height: 400 };
 const TRAY_LIST_WIDTH = 220;
 
 /** In the middle of the main window's saved place, else of the display. */
@@ -17,28 +14,6 @@ export function centredBounds({ width, height }: Size, display: Bounds, saved?: 
     width: Math.trunc(Math.min(display.width, width)),
     height: Math.trunc(Math.min(display.height, height)),
   };
-}
-
-/** A picture in its own size, or as large as the display lets it be. */
-export function getImgWindowSize(picture: Size, display: Bounds): Size {
-  const room = {
-    width: display.width - PICTURE_MARGIN.width,
-    height: display.height - PICTURE_MARGIN.height,
-  };
-  const { width, height } = fitInto(room, picture);
-  return {
-    width: Math.trunc(Math.max(width, SMALLEST_VIEWER.width)),
-    height: Math.trunc(Math.max(height, SMALLEST_VIEWER.height) + VIEWER_BARS),
-  };
-}
-
-function fitInto(room: Size, picture: Size): Size {
-  const { width, height } = picture;
-  if (width <= room.width && height <= room.height) return picture;
-  const isTall = height * room.width > width * room.height;
-  return isTall
-    ? { width: (room.height * width) / height, height: room.height }
-    : { width: room.width, height: (room.width * height) / width };
 }
 
 /** Beside the tray's icon, towards the middle of the screen. */

@@ -4,6 +4,13 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { readLocalPicture } from "./pageFiles.ts";
 
+function headOfPng(width: number, height: number): Buffer {
+  const head = Buffer.from("89504e470d0a1a0a0000000d49484452000000000000000008020000000000000000", "hex");
+  head.writeUInt32BE(width, 16);
+  head.writeUInt32BE(height, 20);
+  return head;
+}
+
 const place = mkdtempSync(join(tmpdir(), "pictures-"));
 const folder = join(place, "data");
 mkdirSync(join(folder, "林 50%"), { recursive: true });
@@ -11,6 +18,7 @@ mkdirSync(`${folder}-of-others`);
 for (const file of ["data/林 50%/a.png", "data/keys.json", "secret.png", "data-of-others/a.png"]) {
   writeFileSync(join(place, file), file);
 }
+writeFileSync(join(folder, "huge.png"), headOfPng(20_000, 20_000));
 symlinkSync(join(place, "secret.png"), join(folder, "link.png"));
 afterAll(() => rmSync(place, { recursive: true }));
 
@@ -20,6 +28,7 @@ test.each([
   ["a way out", `${folder}/../secret.png`, 404],
   ["a link that leads out", join(folder, "link.png"), 404],
   ["a folder whose name begins alike", `${folder}-of-others/a.png`, 404],
+  ["one that would fill the memory", join(folder, "huge.png"), 404],
   ["nothing", join(folder, "none.png"), 404],
 ])("pages get pictures of the client's own folder alone: %s", async (_, path, code) => {
   const asked = `/local${path.split("/").map(encodeURIComponent).join("/")}`;

@@ -60,6 +60,9 @@ export async function readPageFile(folder: string, path: string): Promise<PageFi
   }
 }
 
+/** The browser would take four bytes for each, be the file ever so small. */
+const MOST_PIXELS = 1e8;
+
 /** A picture that the client keeps on this machine. Whatever a page asks for, nothing outside `folder` is read. */
 export async function readLocalPicture(folder: string, path: string): Promise<PageFile> {
   const type = TYPES[extname(path).toLowerCase()];
@@ -77,8 +80,19 @@ export async function readLocalPicture(folder: string, path: string): Promise<Pa
       // The browser's own store would keep it for the next person.
       "Cache-Control": "no-store",
     };
-    return { code: 200, headers, body: await readFile(file) };
+    const body = await readFile(file);
+    return (await isTooLarge(body)) ? NOT_FOUND : { code: 200, headers, body };
   } catch {
     return NOT_FOUND;
+  }
+}
+
+async function isTooLarge(picture: Buffer): Promise<boolean> {
+  const { imageSize } = await import("image-size"); // the start does without it
+  try {
+    const { width, height } = imageSize(picture);
+    return width * height > MOST_PIXELS;
+  } catch {
+    return false; // the browser may know it
   }
 }

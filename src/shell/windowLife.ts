@@ -51,6 +51,8 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
       devtools.send("Target.getTargets", {}),
       devtools.send("Fetch.enable", { patterns }),
       devtools.send("Target.setDiscoverTargets", { discover: true }),
+      // What is copied by a menu is no press inside the page itself.
+      devtools.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions: ["clipboardSanitizedWrite"] }),
     ]);
     const first = targetInfos.find(({ type }) => type === "page");
     if (!first) throw new Error("it has no window");

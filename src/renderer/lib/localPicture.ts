@@ -1,3 +1,4 @@
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import { LOCAL_PATH } from "../../common/wire.ts";
 import { relativeToAbsolute } from "./filePathUtil.ts";
 
@@ -6,4 +7,18 @@ export function localPicture(fileAddress: string | undefined): string | undefine
   if (!fileAddress) return undefined;
   const path = relativeToAbsolute(fileAddress);
   return path.startsWith("/") ? LOCAL_PATH + path.split("/").map(encodeURIComponent).join("/") : undefined;
+}
+
+/** Whatever its format, size and place: what the browser does not take comes as a copy. Fails when it is no picture. */
+export async function loadPicture(fileAddress: string): Promise<HTMLImageElement> {
+  return decoded(fileAddress).catch(async () =>
+    decoded(await ipcInvoke("viewable_picture", relativeToAbsolute(fileAddress))),
+  );
+}
+
+async function decoded(fileAddress: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.src = localPicture(fileAddress) ?? "";
+  await image.decode();
+  return image;
 }

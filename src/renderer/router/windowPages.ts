@@ -14,6 +14,7 @@ export const windowPages: WindowPages = {
   contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
   editprofile: () => import("../pages/editProfile/EditProfilePage.vue"),
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
+  imgPreview: () => import("../pages/imgPreview/ImgPreview.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   profile: () => import("../components/profileCard/CardWindow.vue"),

@@ -17,6 +17,6 @@ function serverPlace({ serverId }: Placed): string {
   return Number(serverId) ? serverId : NOT_NUMBERED_YET;
 }
 
-function compareIds(a: string, b: string): number {
+export function compareIds(a: string, b: string): number {
   return bigIntMoreThanOther(a, b) ?? 0;
 }

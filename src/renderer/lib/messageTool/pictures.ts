@@ -72,6 +72,12 @@ export async function findPicture(message: Picture, isUnreadable = false): Promi
   return { imageLocalPath: shown, fileLocalPath: full, fileStatus: shown ? "" : "failed" };
 }
 
+/** The picture itself, fetched when it is not on this machine. Empty when it cannot be had. */
+export async function fullPicture(message: Picture & Pick<PageMessage, "fileLocalPath">): Promise<string> {
+  const found = await imageLocalPath(addressOfPicture(message), { isEmotion: isCustomEmotionMsg(message) });
+  return found || fileInLocal(message.path) || message.fileLocalPath || "";
+}
+
 /** Of pictures whose senders did not tell it: the next time they take their room at once. */
 export function setImageNaturalSize(address: string, size: Size): void {
   if (address && size.width && size.height) naturalSizes.set(address, size);

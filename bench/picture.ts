@@ -1,0 +1,62 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import sharp from "sharp";
+import { openChat, TOGETHER } from "../e2e/chatting.ts";
+import { ask } from "../e2e/engine.ts";
+import { startAs } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { median, quantile } from "../scripts/statistics.ts";
+import { WindowType } from "../src/common/windowConfig.ts";
+import { drawPicture } from "../src/engine/message/drawing.ts";
+import { waitingPage } from "./parts/pool.ts";
+import { openScreen } from "./parts/screen.ts";
+
+const ROUNDS = 20;
+const [WIDTH, HEIGHT] = [1600, 1200];
+/** Nothing else on the display has this colour. */
+const MARK = 0x12ab34;
+const AT_REST_AFTER_MS = 600;
+
+/** From the double click on a picture to the same picture, painted large in its window. */
+export default async function picture(): Promise<Figure[]> {
+  const { app, page } = await startAs("linxiaoyu");
+  await openChat(page, TOGETHER);
+  await sendPicture(page, `${app.dataDir}/people/picture.png`);
+  const card = page.locator(".picture img").last();
+  await card.waitFor();
+  const { middle, colourAt, close } = await openScreen();
+  // Where the main window has its list of conversations, beside the card.
+  const place = { x: middle.x - 300, y: middle.y };
+  const isShown = async () => (await colourAt(place)) === MARK;
+
+  const times: number[] = [];
+  for (let round = 0; round <= ROUNDS; round++) {
+    await waitingPage(app);
+    await sleep(AT_REST_AFTER_MS);
+    const start = performance.now();
+    card.dispatchEvent("dblclick");
+    while (!(await isShown())) await sleep(1);
+    times.push(performance.now() - start);
+    await page.evaluate((type) => ipcInvoke("invoke_window_manager", { closeWin: [type] }), WindowType.imgPreview);
+    while (await isShown()) await sleep(10);
+  }
+  close();
+  await app.quit();
+  return [
+    { figure: "median", value: median(times.slice(1)), unit: "ms" },
+    { figure: "p95", value: quantile(times.slice(1), 0.95), unit: "ms" },
+    { figure: "first", value: times[0]!, unit: "ms" },
+  ];
+}
+
+/** A landscape with a mark on its left half. */
+async function sendPicture(page: Page, path: string): Promise<void> {
+  const mark = {
+    create: { width: WIDTH / 2, height: HEIGHT, channels: 3, background: `#${MARK.toString(16)}` },
+  } as const;
+  await sharp(drawPicture("bench", WIDTH, HEIGHT))
+    .composite([{ input: mark, left: 0, top: 0 }])
+    .toFile(path);
+  const image = { path, width: WIDTH, height: HEIGHT };
+  await ask(page, "message/sendMessage", { conversationId: TOGETHER, image });
+}

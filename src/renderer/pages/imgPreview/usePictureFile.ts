@@ -1,0 +1,46 @@
+import { computed, ref, shallowRef, watch } from "vue";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { loadPicture, localPicture } from "../../lib/localPicture.ts";
+import { error } from "../../lib/log.ts";
+import { fullPicture } from "../../lib/messageTool/pictures.ts";
+
+/** Bytes. Up to here the full picture is there as soon as its thumbnail would be. */
+const QUICK = 1_024_000;
+
+/** Loads the picture that is to be shown. One that arrives when another is wanted is dropped. */
+export function usePictureFile(picture: () => PageMessage) {
+  const shown = shallowRef<HTMLImageElement>();
+  const hasFailed = ref(false);
+
+  async function load(): Promise<void> {
+    const message = picture();
+    shown.value = undefined;
+    hasFailed.value = false;
+    const image = await find(message).catch((cause) => {
+      error(`[OPEN_IMG_ERROR] message ${message.messageId}: ${cause}`);
+      return undefined;
+    });
+    if (message !== picture()) return;
+    shown.value = image;
+    hasFailed.value = !image;
+  }
+  watch(picture, load, { immediate: true });
+
+  return {
+    shown,
+    hasFailed,
+    load,
+    /** What there is to see until then. */
+    thumbnail: computed(() => {
+      const { size = 0, imageLocalPath } = picture();
+      return shown.value || size <= QUICK ? undefined : localPicture(imageLocalPath);
+    }),
+  };
+}
+
+/** The file that was known may be gone. */
+async function find(message: PageMessage): Promise<HTMLImageElement> {
+  const { fileLocalPath } = message;
+  const known = fileLocalPath ? await loadPicture(fileLocalPath).catch(() => undefined) : undefined;
+  return known ?? loadPicture(await fullPicture(message));
+}

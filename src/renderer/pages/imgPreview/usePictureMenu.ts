@@ -1,0 +1,61 @@
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { MenuItem } from "../../../bridge/menu.ts";
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { toast } from "../../lib/appHelper.ts";
+import { clipboardCopyImage } from "../../lib/clipboardTool.ts";
+import { showMenu } from "../../lib/contextMenu.ts";
+import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
+import { openFile } from "../../lib/message/opening.ts";
+import { fullPicture } from "../../lib/messageTool/pictures.ts";
+import { t } from "../../lib/translator.ts";
+import { saveMsgAs } from "../../store/fileActions.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+
+const KNOWN_STICKER = 23;
+
+/** What can be done with the picture that is shown. Its file is fetched again when it has gone meanwhile. */
+export function usePictureMenu(picture: () => PageMessage) {
+  const store = useMessage();
+
+  async function copy(): Promise<void> {
+    try {
+      await clipboardCopyImage(await fullPicture(picture()));
+    } catch {
+      toast(t("复制失败"));
+    }
+  }
+
+  async function collectMessages(): Promise<void> {
+    const { code } = await request("conversation/collectMessages", { messageIds: [picture().messageId] });
+    toast(code === 0 ? t("已收藏") : t("收藏失败"));
+  }
+
+  async function addCustomEmotion(): Promise<void> {
+    const message = picture();
+    const path = relativeToAbsolute(await fullPicture(message));
+    const { width = 0, height = 0 } = message;
+    const size = width && height ? { width, height } : await ipcInvoke("parseImageWH", path);
+    const added = await store.addCollectionEmotion({ path, ...size, isStatic: !/\.gif$/i.test(path) });
+    if (added.errorSize) toast(t("添加失败：图片大小超过1M限制"));
+    else toast(added.code === 0 || added.result === KNOWN_STICKER ? added.status : t("添加失败"));
+  }
+
+  async function save(): Promise<void> {
+    const message = picture();
+    await saveMsgAs({ message: { ...message, fileLocalPath: await fullPicture(message) } });
+  }
+
+  function show(event: MouseEvent): void {
+    const items: MenuItem<() => void>[] = [
+      { label: t("复制"), click: copy },
+      ...(picture().messageId ? [{ label: t("收藏"), click: collectMessages }] : []),
+      { label: t("保存"), click: save },
+      { label: t("添加到表情"), click: addCustomEmotion },
+      { label: t("用默认图片查看器打开"), click: async () => openFile(await fullPicture(picture())) },
+    ];
+    showMenu(items, event.button === 2 ? {} : { x: event.clientX, y: event.clientY });
+  }
+
+  return { show, save };
+}
