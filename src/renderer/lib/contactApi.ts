@@ -312,14 +312,21 @@ const byUnits: ContactApi = {
 };
 
 export let currentContactApi = classic;
+/** What comes right after the start has to wait for it. */
+export let contactApiChosen = Promise.resolve();
 
 /** After the sign-in, and whenever the organisation may have changed its structure. */
-export async function initContactApi(): Promise<void> {
-  currentContactApi = (await getSwitch(FeatureSwitchKey.qz254_unit_arch)) ? byUnits : classic;
+export function initContactApi(): Promise<void> {
+  contactApiChosen = choose(getSwitch);
+  return contactApiChosen;
 }
 
 /** The same, for who cannot trust what the main window has kept. */
-export async function reinitContactApi(): Promise<void> {
-  await forceGetSwitch(FeatureSwitchKey.qz254_unit_arch);
-  await initContactApi();
+export function reinitContactApi(): Promise<void> {
+  contactApiChosen = choose(forceGetSwitch);
+  return contactApiChosen;
+}
+
+async function choose(readSwitch: typeof getSwitch): Promise<void> {
+  currentContactApi = (await readSwitch(FeatureSwitchKey.qz254_unit_arch)) ? byUnits : classic;
 }

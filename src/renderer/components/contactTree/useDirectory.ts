@@ -1,5 +1,5 @@
 import { watch } from "vue";
-import { currentContactApi } from "../../lib/contactApi.ts";
+import { contactApiChosen, currentContactApi } from "../../lib/contactApi.ts";
 import { nodeConfigFactory, type TopKind } from "../../lib/directory/folders.ts";
 import {
   type Children,
@@ -37,6 +37,7 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
   let isSyncing = false;
 
   const tree = useTree(async (): Promise<Children> => {
+    await contactApiChosen;
     const { kinds = [], records, context } = shown();
     if (records) return toNodeConfigs(records, context);
     if (!isChecked && (await currentContactApi.needSyncInitData())) sync();
