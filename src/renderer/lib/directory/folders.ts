@@ -3,7 +3,7 @@ import { ACTION } from "../permission/constant.ts";
 import { $permission } from "../permission/permission.ts";
 import { t } from "../translator.ts";
 import { type ContactRecord, type NodeConfig, NodeKind, type TreeContext } from "./nodes.ts";
-import { departmentRow, isPicker, toNodeConfigs } from "./rows.ts";
+import { departmentRow, heightOfTop, isPicker, toNodeConfigs } from "./rows.ts";
 
 export type TopKind = Exclude<
   NodeKind,
@@ -13,8 +13,6 @@ type Separator = typeof NodeKind.loading | typeof NodeKind.line;
 
 /** Nothing when there is nothing to show. Rejects when nobody can say. */
 type Factory = (context: TreeContext) => Promise<NodeConfig | undefined>;
-
-const TOP_HEIGHT = 40;
 
 /** What stands at the top of a directory. */
 export const nodeConfigFactory: Record<TopKind, Factory> = {
@@ -102,7 +100,7 @@ function folder(
     nodeId: String(type),
     type,
     name,
-    size: TOP_HEIGHT,
+    size: heightOfTop(context),
     forbidden: context.forbidden?.[type] !== undefined,
     flat: context.flat?.includes(type),
     loadData: async () => toNodeConfigs(await load(), context),

@@ -1,4 +1,4 @@
-import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
 import type { ValueOf } from "../../../common/valueOf.ts";
@@ -48,7 +48,7 @@ export interface TreeContext {
 }
 
 /** Whatever the directory has a row for. Nobody changes one in place. */
-export type ContactRecord = Readonly<UserInRow> | Readonly<DepartmentRecord> | Readonly<ConversationRecord>;
+export type ContactRecord = Readonly<UserInRow> | Readonly<DepartmentRecord> | Readonly<ConversationInRow>;
 
 /** One row, before a tree has made a node of it. */
 export interface NodeConfig {

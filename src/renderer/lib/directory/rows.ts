@@ -1,4 +1,4 @@
-import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
 import { currentContactApi } from "../contactApi.ts";
 import { getCoprName } from "../conversation/memberOrder.ts";
@@ -14,7 +14,10 @@ const FOUND_HEIGHT = 48;
 const SEARCHES: TreeScene[] = [TreeScene.contactSearch, TreeScene.searchPicker];
 const PICKERS: TreeScene[] = [TreeScene.memberPicker, TreeScene.searchPicker, TreeScene.conversation];
 
-export const isPicker = ({ scene }: TreeContext): boolean => PICKERS.includes(scene);
+export const isPicker = ({ scene }: Pick<TreeContext, "scene">): boolean => PICKERS.includes(scene);
+
+/** Pickers are small. */
+export const heightOfTop = (context: Pick<TreeContext, "scene">): number => (isPicker(context) ? HEIGHT : TOP_HEIGHT);
 
 /** Rows for these records, in their order. `depth` counts the departments above them that stand in the same tree. */
 export async function toNodeConfigs(
@@ -77,13 +80,13 @@ export function departmentRow(record: DepartmentRecord, context: TreeContext, pl
 }
 
 function heightOfDepartment({ scene }: TreeContext, depth: number, root?: boolean): number {
-  if (root) return TOP_HEIGHT;
+  if (root) return heightOfTop({ scene });
   if (!SEARCHES.includes(scene)) return HEIGHT;
   return depth === 0 ? FOUND_HEIGHT : TOP_HEIGHT;
 }
 
 /** Where members are picked a group is the folder that holds them. */
-function groupRow(record: Readonly<ConversationRecord>, context: TreeContext): NodeConfig {
+function groupRow(record: Readonly<ConversationInRow>, context: TreeContext): NodeConfig {
   const { conversationId, name } = record;
   const row = {
     nodeId: conversationId,
