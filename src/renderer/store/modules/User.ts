@@ -2,7 +2,6 @@ import { defineStore } from "pinia";
 import { reactive, toRefs } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
 import { userPool } from "../../lib/userPool.ts";
-import { departmentActions } from "./user/departments.ts";
 import { organisationActions } from "./user/organisation.ts";
 import { pausedCounts } from "./user/pausedCounts.ts";
 import { peopleActions } from "./user/people.ts";
@@ -19,7 +18,6 @@ export const useUser = defineStore("User", () => {
     ...toRefs(state),
     ...mutations,
     ...people,
-    ...departmentActions,
     ...organisationActions(state, mutations),
     ...signInActions(state, mutations),
     ...pausedCounts,

@@ -1,5 +1,5 @@
 import type { DataOf } from "../../../../bridge/native.ts";
-import type { CorpRecord, DepartmentRecord, UserRecord } from "../../../../bridge/people.ts";
+import type { CorpRecord, UserRecord } from "../../../../bridge/people.ts";
 import type { AdminServerConfig } from "../../../../bridge/signIn.ts";
 import type { CorpInfoKey, WatermarkScene } from "../../../../common/codes/organisation.ts";
 import { appLinkSchemes } from "../../../../common/linkSchemes.ts";
@@ -25,9 +25,6 @@ export interface UserState {
   /** Without an id when nobody is signed in. */
   currUserInfo: Partial<UserRecord>;
   userInfoMap: UsersById;
-  /** Null before it was asked for, an empty record when there is none. */
-  currUserMainUnit: Partial<DepartmentRecord> | null;
-  currUserRootDepartment: Partial<DepartmentRecord> | null;
   corpName: string | null;
   helpUrl: string | null;
   agencyname: string;
@@ -62,8 +59,6 @@ export function startState(): UserState {
     agencyInfo: {},
     currUserInfo: {},
     userInfoMap: {},
-    currUserMainUnit: null,
-    currUserRootDepartment: null,
     corpName: null,
     helpUrl: null,
     agencyname: "",
@@ -104,8 +99,6 @@ export function mutationsOf(state: UserState) {
     };
 
   const SET_AGENCY = setGiven("SET_AGENCY", "agencyInfo");
-  const SET_MAINUNIT = setGiven("SET_MAINUNIT", "currUserMainUnit");
-  const SET_ROOTDEPARTMENT = setGiven("SET_ROOTDEPARTMENT", "currUserRootDepartment");
   const SET_CORPNAME = setGiven("SET_CORPNAME", "corpName");
   const SET_WATERMARK_INFO = setGiven("SET_WATERMARK_INFO", "watermarkInfo");
   const SET_HELP_URL = set("helpUrl");
@@ -135,10 +128,6 @@ export function mutationsOf(state: UserState) {
     SET_AGENCY,
     setAgencyInfo: SET_AGENCY,
     SET_CURRUSER: setGiven("SET_CURRUSER", "currUserInfo"),
-    SET_MAINUNIT,
-    setCurrUserMainUnit: SET_MAINUNIT,
-    SET_ROOTDEPARTMENT,
-    setCurrUserRootDepartment: SET_ROOTDEPARTMENT,
     SET_CORPNAME,
     setCorpName: SET_CORPNAME,
     SET_AGENCY_NAME: setGiven("SET_AGENCY_NAME", "agencyname"),
