@@ -180,7 +180,9 @@ test("somebody outside is found by their number and added", async () => {
   // Nobody answers to a number that is wrong, and Enter asks for the next one.
   await panel.getByLabel("搜索手机号").fill("15400009999");
   await page.keyboard.press("Enter");
-  await panel.getByText("无法找到该用户").waitFor();
+  await page.getByText("无法找到该用户").waitFor();
+  await page.keyboard.press("Enter");
+  await hasFocus(panel.getByLabel("搜索手机号"));
   await page.keyboard.press("Escape");
   await panel.waitFor({ state: "detached" });
 });

@@ -1,4 +1,5 @@
 import type { OutgoingLink } from "./commands/message.ts";
+import type { ContactJump } from "./contactJump.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { PageMessage } from "./pageMessage.ts";
 import type { UserRecord } from "./people.ts";
@@ -32,6 +33,8 @@ export interface RelayedMessages {
   jsOpenEnterpriseApp: [app: { agentid?: number | string }];
   createGroupChatClick: [users: Pick<UserRecord, "userId">[]];
   webViewSendMessage: [targets: ChatTarget[], link: OutgoingLink];
+  /** The directory shows it. */
+  goToContact: [jump: ContactJump];
 }
 
 export const relayedMessages = [
@@ -58,6 +61,7 @@ export const showingMessages = [
   "jsOpenEnterpriseApp",
   "createGroupChatClick",
   "webViewSendMessage",
+  "goToContact",
 ] as const satisfies (keyof RelayedMessages)[];
 
 /** A message on its way to others, and where it comes from. */

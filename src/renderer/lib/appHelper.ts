@@ -2,6 +2,7 @@ import type { DialogOptions, DialogResult } from "../../bridge/dialog.ts";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcSend, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
+import { t } from "./translator.ts";
 
 type OnResult = (result: DialogResult) => void;
 
@@ -52,6 +53,16 @@ export const appHelper = {
   stringFormat: (template: string, values: unknown[]) =>
     template.replace(/\{(\d+)\}/g, (place, at) => String(values[at] ?? place)),
 };
+
+/** A dialog of this page, with what the person answers. */
+export const ask = (options: DialogOptions): Promise<DialogResult | undefined> =>
+  context.$dialog.show({ ...options, needPromise: true });
+
+/** For two buttons, of which the second goes on. */
+export async function agrees(options: DialogOptions): Promise<boolean> {
+  const answer = await ask({ type: "info", title: t("提示"), buttons: [t("取消"), t("确定")], ...options });
+  return answer !== undefined && "index" in answer && answer.index === 1;
+}
 
 /** A line that shows for a moment and asks nothing. */
 export const toast = (tips: string): void => context.$toast({ tips });

@@ -13,7 +13,7 @@ afterEach(() => {
 test("everybody has heard, in the order of subscription, when emit returns", () => {
   Event.$emit("openExternalSearch", "too early");
   for (const handler of [ann, bob, ann]) Event.$on("openExternalSearch", handler);
-  Event.$on("jumpToContactInfo", hear("another event"));
+  Event.$on("messageNeedUpdate", hear("another event"));
   Event.$emit("openExternalSearch", "1");
   expect(heard).toEqual(["ann 1", "bob 1", "ann 1"]);
 });

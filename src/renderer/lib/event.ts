@@ -70,7 +70,6 @@ export interface BusEvents {
   hiddenUserDepartments: [users: { userId: UserId; allDepartmentInfo: unknown }[]];
   "Event:ExternalFieldSettingChanged": [];
   "Event:importantContactUserChanged": [userIds: UserId[]];
-  jumpToContactInfo: [directoryPath: string];
   onChangeContactVisible: [visible: boolean];
   openExternalSearch: [keyword: string];
   closeApplyDialog: [];

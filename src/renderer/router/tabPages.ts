@@ -7,7 +7,7 @@ export const loadMessagePage = () => import("../pages/message/MessagePage.vue");
 /** What the main window's tabs show. Each page's code is loaded when its tab is first opened. */
 export const tabPages = {
   message: defineAsyncComponent(loadMessagePage),
-  contact: EmptyTab,
+  contact: defineAsyncComponent(() => import("../pages/contacts/ContactsPage.vue")),
   workbench: EmptyTab,
   h5WorkbenchInline: EmptyTab,
   tabH5AppInline: EmptyTab,

@@ -35,8 +35,9 @@ test.each<[Partial<UserRecord>, boolean, boolean, string]>([
 });
 
 test("departments without a way to them are left out, and jobs where positions are hidden", () => {
-  expect(departmentRows(chains, true)).toEqual(["研究院 A", "专项组 A"]);
-  expect(departmentRows(chains, false)).toEqual(["研究院", "专项组"]);
+  const shown = (hasJobs: boolean) => departmentRows(chains, hasJobs).map(({ name, job }) => `${name} ${job}`.trim());
+  expect(shown(true)).toEqual(["研究院 A", "专项组 A"]);
+  expect(shown(false)).toEqual(["研究院", "专项组"]);
 });
 
 const field = (fieldId: string, change: Partial<CustomField>): CustomField => ({

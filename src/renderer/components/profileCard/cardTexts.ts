@@ -52,14 +52,21 @@ export function customRows(
     .map(({ url, ...row }) => (url && isValidHttpUrl(url) ? { ...row, url } : row));
 }
 
+export interface DepartmentRow {
+  name: string;
+  job: string;
+  chain: DepartmentChain;
+}
+
 /** The first carries the label. */
-export function departmentRows(chains: readonly DepartmentChain[] = [], hasJobs: boolean): string[] {
+export function departmentRows(chains: readonly DepartmentChain[] = [], hasJobs: boolean): DepartmentRow[] {
   return chains
     .filter(({ departmentChain }) => departmentChain)
-    .map(({ departmentChainDesc, departmentIdInfoArray }) => {
-      const job = hasJobs && departmentIdInfoArray.at(-1)?.job;
-      return job ? `${departmentChainDesc} ${job}` : departmentChainDesc;
-    });
+    .map((chain) => ({
+      name: chain.departmentChainDesc,
+      job: (hasJobs && chain.departmentIdInfoArray.at(-1)?.job) || "",
+      chain,
+    }));
 }
 
 /** Whatever else stands in an address is part of it: it adds no recipient and no text. */

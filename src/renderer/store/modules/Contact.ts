@@ -31,6 +31,8 @@ export const useContact = defineStore("Contact", () => {
   const externalUsers = ref<ExternalContactEntry[]>([]);
   /** Of the directory's tree. */
   const selectedItemKey = ref<string>();
+  /** Of the row that the directory has been asked for and does not show yet. */
+  const jumpToContactKey = ref("");
   /** The organisation puts English names first. */
   const nameRules = ref(false);
 
@@ -163,6 +165,10 @@ export const useContact = defineStore("Contact", () => {
     selectedItemKey.value = key;
   }
 
+  function setJumpToContactKey(key: string): void {
+    jumpToContactKey.value = key;
+  }
+
   function removeAllApplyUsers(): void {
     newApplyUsers.value = [];
   }
@@ -175,6 +181,7 @@ export const useContact = defineStore("Contact", () => {
     removeAllApplyUsers();
     externalUsers.value = [];
     selectedItemKey.value = undefined;
+    jumpToContactKey.value = "";
   }
 
   return {
@@ -184,6 +191,7 @@ export const useContact = defineStore("Contact", () => {
     newApplyUsers,
     externalUsers,
     selectedItemKey,
+    jumpToContactKey,
     nameRules,
     frequentContacts,
     frequentDepartments,
@@ -199,6 +207,7 @@ export const useContact = defineStore("Contact", () => {
     searchExternalUsers,
     doExternalConatctOperation,
     setSelectedItemKey,
+    setJumpToContactKey,
     removeAllApplyUsers,
     removeAllContactStoreCache,
   };

@@ -53,6 +53,13 @@ test.each([
   expect(eventLink({ ...fields, sender: MEMBER } as PageMessage, chat, MEMBER)).toEqual(link);
 });
 
+test("whoever may chat is led to their favourites from the middle of the sentence", () => {
+  const advice = { contentType: 1090, controlContent: "对方已同意，可收藏联系人方便下次联系" };
+  const link = { before: "对方已同意，可", label: "收藏联系人", after: "方便下次联系", to: "favourites" };
+  expect(linkOf(advice, MEMBER)).toEqual(link);
+  expect(linkOf({ ...advice, controlContent: "对方已同意" }, MEMBER)).toBeUndefined();
+});
+
 test.each([
   [{ linkText: '请看<a href="https://a.example/?b=1">说明</a>' }, "说明", "https://a.example/?b=1"],
   [{ linkText: "请看<a https://a.example>说明</a>" }, "说明", "https://a.example"],

@@ -4,7 +4,11 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { httpReg } from "../../../lib/links/rules.ts";
 import { getAlinkText, isLearnMore, isNeedAddFriendsMsg, isShareHistoryMsg } from "../../../lib/message/events.ts";
-import { isChatPermissionNeedApply } from "../../../lib/message/kinds.ts";
+import {
+  isChatPermissionApproved,
+  isChatPermissionNeedApply,
+  isChatPermissionPassed,
+} from "../../../lib/message/kinds.ts";
 import {
   isGroupManageInfoMsg,
   isInviteConfirmMsg,
@@ -18,11 +22,15 @@ export type EventLink = {
   label: string;
   /** Where the line has no text of its own. */
   before?: string;
+  after?: string;
 } & (
   | { to: "address"; address: string }
-  | { to: "administrators" | "sharing" | "invitation" }
+  | { to: "administrators" | "sharing" | "invitation" | "favourites" }
   | { to: "chatRequest" | "contactRequest"; person: UserId }
 );
+
+/** Where servers write these words they mean the folder in the directory. */
+const FAVOURITES = "收藏联系人";
 
 /** What the line of an event offers to whoever reads it. */
 export function eventLink(message: PageMessage, conversation: ConversationRecord, me: UserId): EventLink | undefined {
@@ -33,6 +41,10 @@ export function eventLink(message: PageMessage, conversation: ConversationRecord
     return { label: isDone ? t("已确认") : t("去确认"), to: "invitation" };
   }
   const { linkText = "", controlContent: before } = message;
+  if (isChatPermissionPassed(message) || isChatPermissionApproved(message)) {
+    const [start, end] = before?.split(FAVOURITES) ?? [];
+    return end === undefined ? undefined : { before: start, label: t("收藏联系人"), after: end, to: "favourites" };
+  }
   const person = otherOf(conversation, me);
   if (isChatPermissionNeedApply(message)) {
     const asked = person ?? message.sender;

@@ -2,9 +2,9 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { MenuItem } from "../../../../bridge/menu.ts";
 import { ConversationType } from "../../../../common/codes/conversation.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
-import { appHelper, toast } from "../../../lib/appHelper.ts";
+import { agrees, ask, toast } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
-import { type Ask, leaveGroup, mayLeave } from "../../../lib/conversation/leaving.ts";
+import { leaveGroup, mayLeave } from "../../../lib/conversation/leaving.ts";
 import { isMaster } from "../../../lib/conversation/rights.ts";
 import {
   conversationKind,
@@ -32,8 +32,6 @@ const NEVER_UNREAD: (ConversationType | undefined)[] = [
   ConversationType.Notaro,
   ConversationType.Meeting,
 ];
-
-export const ask: Ask = (options) => appHelper.getContext().$dialog.show({ ...options, needPromise: true });
 
 interface Helpers {
   /** Lets an owner choose who comes after. */
@@ -110,9 +108,7 @@ async function explain(done: Promise<boolean>): Promise<void> {
 
 async function clearHistory({ conversationId }: ConversationRecord, name: string): Promise<void> {
   const message = t("是否清空“{a}”的所有聊天记录？", { a: name });
-  const question = { title: t("提示"), message, buttons: [t("取消"), t("确定")] };
-  const answer = await ask({ type: "info", ...question, isDangerous: true });
-  if (!answer || !("index" in answer) || answer.index !== 1) return;
+  if (!(await agrees({ message, isDangerous: true }))) return;
   await explain(useMessage().deleteConversationMessages(conversationId));
   lastMessageCache.deleteWithConvId(conversationId);
 }

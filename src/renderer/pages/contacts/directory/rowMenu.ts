@@ -1,0 +1,91 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { MenuItem } from "../../../../bridge/menu.ts";
+import type { DepartmentRecord, UserInRow, UserRecord } from "../../../../bridge/people.ts";
+import { agrees, ask, toast } from "../../../lib/appHelper.ts";
+import { type NodeConfig, NodeKind } from "../../../lib/directory/nodes.ts";
+import { t } from "../../../lib/translator.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import { useContact } from "../../../store/modules/Contact.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { useSetting } from "../../../store/modules/Setting.ts";
+import { marksOf, removeContact } from "../../../store/outsideContacts.ts";
+import { talkToDepartment } from "./departmentChat.ts";
+
+type Item = MenuItem<() => void>;
+
+const WOMAN = 2;
+/** Smaller numbers stand for no department of the organisation, but for what is shown in place of one. */
+const LEAST_DEPARTMENT = 100;
+
+/** What can be done with a row of the directory. Nothing for most folders. */
+export async function rowMenu({ type, record }: NodeConfig): Promise<Item[]> {
+  switch (type) {
+    case NodeKind.user:
+      return personMenu(record as UserInRow);
+    case NodeKind.conversation:
+      return [groupItem(record as ConversationRecord)];
+    case NodeKind.department:
+      return departmentMenu(record as DepartmentRecord);
+    default:
+      return [];
+  }
+}
+
+async function personMenu({ userId, name, isUserDeleted }: UserInRow): Promise<Item[]> {
+  const person = await userPool.getByUserId(userId); // rows do not hold all of them
+  if (!person) return [];
+  if (isUserDeleted) {
+    ask({ message: t("管理员已将{a}从单位中删除", { a: name }), buttons: [t("确定")] });
+    return [];
+  }
+  const { gender, isExternal } = person;
+  const { isFavourite, isImportant } = await marksOf(person);
+  const opt = isImportant ? "delete" : "add";
+  const remind = gender === WOMAN ? t("她的消息特别提醒") : t("他的消息特别提醒");
+  const items: Item[] = [
+    {
+      label: isFavourite ? t("移除收藏联系人") : t("设为收藏联系人"),
+      click: () => explain(useContact().changeFrequentContacts({ userIds: [userId], isAdd: !isFavourite })),
+    },
+    {
+      label: isImportant ? t("取消消息特别提醒") : remind,
+      click: () => explain(changeImportance(person, opt)),
+    },
+  ];
+  return isExternal ? [...items, { label: t("删除外部联系人"), click: () => remove(person) }] : items;
+}
+
+async function changeImportance({ userId }: UserRecord, opt: "add" | "delete"): Promise<boolean> {
+  const { code } = await useSetting().operationImportantContacts({ opt, userIds: [userId] });
+  return code === 0;
+}
+
+async function remove(person: UserRecord): Promise<void> {
+  if (await agrees({ message: t("确定删除该联系人？"), isDangerous: true })) await removeContact(person);
+}
+
+function groupItem({ conversationId }: ConversationRecord): Item {
+  const click = () => explain(useMessage().setCollected({ conversationId, isCollect: false }));
+  return { label: t("从通讯录移除"), click };
+}
+
+async function departmentMenu(department: DepartmentRecord): Promise<Item[]> {
+  const { departmentId, superiorDepartmentId } = department;
+  if (departmentId < LEAST_DEPARTMENT) return [];
+  const { code, data } = await request("conversation/isFrequentDepartment", { departmentId });
+  const isFavourite = code === 0 && data.result;
+  const favourite: Item = {
+    label: isFavourite ? t("取消收藏") : t("收藏部门"),
+    click: () =>
+      explain(useContact().changeFrequentDepartments({ departmentIds: [departmentId], isAdd: !isFavourite })),
+  };
+  // The organisation itself is in sight anyway.
+  const isOffered = isFavourite || superiorDepartmentId !== undefined;
+  return [{ label: t("发起群聊"), click: () => talkToDepartment(department) }, ...(isOffered ? [favourite] : [])];
+}
+
+/** Rows follow the engine's pushes; only a failure has to be told. */
+async function explain(done: Promise<boolean>): Promise<void> {
+  if (!(await done)) toast(t("操作失败"));
+}

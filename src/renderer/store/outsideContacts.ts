@@ -1,0 +1,62 @@
+import { request } from "../../bridge/ipcBridge.ts";
+import type { UserRecord } from "../../bridge/people.ts";
+import { SERVER_ERROR } from "../../common/codes/serverError.ts";
+import { ExternalOperateType } from "../../common/codes/user.ts";
+import { agrees, toast } from "../lib/appHelper.ts";
+import { ACTION } from "../lib/permission/constant.ts";
+import { t } from "../lib/translator.ts";
+import { windowManager } from "../lib/windowManager.ts";
+import { externalContactTool } from "./externalContactTool.ts";
+import { useContact } from "./modules/Contact.ts";
+import { useSetting } from "./modules/Setting.ts";
+
+// People of other companies as contacts. Each says whether it is done; a refusal has been explained.
+
+/** Both have each other as contacts then. */
+export const acceptApplication = (person: UserRecord, reason?: string) =>
+  operate(person, ExternalOperateType.kAgree, reason);
+
+export const dropApplication = (person: UserRecord, reason?: string) =>
+  operate(person, ExternalOperateType.kDeleteApply, reason);
+
+/** The marks go after the person: whoever stays keeps them. */
+export async function removeContact(person: UserRecord): Promise<boolean> {
+  const { isFavourite, isImportant } = await marksOf(person);
+  if (!(await operate(person, ExternalOperateType.kDeleteFriend))) return false;
+  const userIds = [person.userId];
+  if (isImportant) await useSetting().operationImportantContacts({ opt: "delete", userIds });
+  if (isFavourite) await useContact().changeFrequentContacts({ userIds, isAdd: false });
+  return true;
+}
+
+/** What the person at this client has marked somebody as. */
+export async function marksOf({ userId }: UserRecord): Promise<{ isFavourite: boolean; isImportant: boolean }> {
+  const [favourite, important] = await Promise.all([
+    request("conversation/isFrequentContact", { userId }),
+    request("profile/OperationImportantContacts", { operation: "query", userIds: [userId] }),
+  ]);
+  return {
+    isFavourite: favourite.code === 0 && favourite.data.result,
+    isImportant: important.code === 0 && important.data.isImportantContact === true,
+  };
+}
+
+async function operate(
+  { userId, MVOpenId: openId, corpany }: UserRecord,
+  type: ExternalOperateType,
+  reason?: string,
+): Promise<boolean> {
+  const isAccepting = type === ExternalOperateType.kAgree;
+  const result = await externalContactTool.doExternalPermissionOperation(
+    { uid: userId, openId, corpanyId: corpany?.corpanyId, type, reason },
+    isAccepting ? { action: ACTION.acceptContact, userId } : { action: ACTION.externalChat },
+    isAccepting,
+  );
+  if (result?.code === 0) return true;
+  // Whoever may not has been told, and an authorisation that has run out is being renewed.
+  if (!result || result.code === externalContactTool.ErrorCode.authExpired) return false;
+  const { message } = (result.data ?? {}) as { message?: string };
+  if (result.code !== SERVER_ERROR.KAddNeedVerifyRealName) toast(message || t("操作失败,请重试!"));
+  else if (await agrees({ title: t("添加前需实名认证"), message })) windowManager.showVerifyRealNameWin();
+  return false;
+}
