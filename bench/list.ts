@@ -5,10 +5,9 @@ import type { Figure } from "../scripts/bench.ts";
 import { quantile } from "../scripts/statistics.ts";
 import { settledMemory } from "./memory.ts";
 import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
+import { scrollDown } from "./parts/scrolling.ts";
 
 const ROWS = "[role=option]";
-/** As fast as a hand drags the scroll bar: from end to end in ten seconds. */
-const FRAMES = 600;
 /** As fast as a hand turns the wheel, from one picture to the next: each row is drawn whole on its way. */
 const WHEEL_PX = 100;
 const PASSWORD_TYPED_IN_MS = 2000;
@@ -31,8 +30,8 @@ export default async function list(): Promise<Figure[]> {
   const waited = await firstRows;
   await waitForWholeList(page);
   const memory = await settledMemory(app.dataDir);
-  const wheelFrames = await scrollDown(page, WHEEL_PX);
-  const frames = await scrollDown(page);
+  const wheelFrames = await scrollDown(page, ROWS, WHEEL_PX);
+  const frames = await scrollDown(page, ROWS);
   await app.quit();
   return [
     { figure: "first-rows", value: waited, unit: "ms" },
@@ -59,28 +58,5 @@ function timeToFirstRows(page: Page): Promise<number> {
         requestAnimationFrame(look);
       }),
     ROWS,
-  );
-}
-
-/** How long each picture on the way down was to be seen. Without a step the way leads to the end. */
-function scrollDown(page: Page, stepPx?: number): Promise<number[]> {
-  return page.evaluate(
-    ([rows, count, stepPx]) =>
-      new Promise<number[]>((resolve) => {
-        let scroller = document.querySelector(rows)!.parentElement!;
-        while (scroller.scrollHeight <= scroller.clientHeight || getComputedStyle(scroller).overflowY === "visible") {
-          scroller = scroller.parentElement!;
-        }
-        const step = stepPx ?? (scroller.scrollHeight - scroller.clientHeight) / count;
-        const times: number[] = [];
-        const move = (now: number) => {
-          times.push(now);
-          scroller.scrollTop = step * times.length;
-          if (times.length <= count) requestAnimationFrame(move);
-          else resolve(times.slice(1).map((time, at) => time - times[at]!));
-        };
-        requestAnimationFrame(move);
-      }),
-    [ROWS, FRAMES, stepPx] as const,
   );
 }

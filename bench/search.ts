@@ -11,7 +11,7 @@ const SEARCHES = 30;
 const KEY_HELD_MS = 60;
 
 /** What is typed, and who of that sound stands first then. */
-interface Word {
+export interface Word {
   typed: string;
   names: string[];
 }
@@ -26,7 +26,7 @@ interface Search {
 /** People are looked for by the sound of their names, among 50,000 and in 5,000 conversations. */
 export default async function search(): Promise<Figure[]> {
   const organisation = await crowdedOrganisation(PEOPLE);
-  const [first, ...others] = wordsIn(organisation);
+  const [first, ...others] = wordsIn(organisation, SEARCHES + 1);
   const { app, page } = await startAtLogin({ organisation });
   await signIn(page, "linxiaoyu");
   await waitForWholeList(page);
@@ -51,11 +51,11 @@ export default async function search(): Promise<Figure[]> {
   ];
 }
 
-function wordsIn(file: string): Word[] {
+export function wordsIn(file: string, count: number): Word[] {
   const organisation = openOrganisation(file);
   const words = organisation.rows<{ typed: string; names: string }>`
     SELECT replace(pinyin, ' ', '') AS typed, json_group_array(DISTINCT name) AS names FROM people
-    WHERE length(name) = 2 GROUP BY typed ORDER BY count(*) DESC, typed LIMIT ${SEARCHES + 1}`;
+    WHERE length(name) = 2 GROUP BY typed ORDER BY count(*) DESC, typed LIMIT ${count}`;
   organisation.close();
   return words.map(({ typed, names }) => ({ typed, names: JSON.parse(names) }));
 }

@@ -1,0 +1,102 @@
+/** The tree of the directory, as the contacts tab shows it. */
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { administrator } from "../src/engine/testing/administrator.ts";
+import { organisationIn } from "./app.ts";
+import { CHEN } from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
+import { tab } from "./frame.ts";
+import { signedIn } from "./situations.ts";
+
+const [INFORMATION, STAFF] = [120, 140];
+
+const tree = (page: Page) => page.getByRole("tree", { name: "通讯录" }).first();
+const row = (page: Page, name: string) => tree(page).getByRole("treeitem").filter({ hasText: name });
+const highlighted = (page: Page) => tree(page).getByRole("treeitem", { selected: true });
+const openDirectory = (page: Page) => tab(page, "通讯录").click();
+
+test("whoever joins, leaves or gets a remark is shown at once; highlight, open folders and ticks of others stay", async () => {
+  const { app, page } = await signedIn();
+  const admin = administrator(organisationIn(app.dataDir));
+  onTestFinished(admin.close);
+  await openDirectory(page);
+  await row(page, "信息化部").click();
+  await row(page, "人力资源部").click();
+  await row(page, "欧阳静").click();
+
+  admin.addMember(STAFF, CHEN);
+  await expect.poll(() => row(page, "陈志远").count()).toBe(2);
+  await ask(page, "profile/changeColleagueRemark", { userId: CHEN, remark: "老陈", description: "" });
+  await expect.poll(() => row(page, "老陈").count()).toBe(2);
+  admin.removeMember(STAFF, CHEN);
+  await expect.poll(() => row(page, "老陈").count()).toBe(1);
+  const markup = "<img src=x onerror=document.title=1>";
+  admin.renameDepartment(STAFF, markup);
+  await row(page, markup).waitFor();
+  expect(await highlighted(page).innerText()).toContain("欧阳静");
+  expect(await row(page, markup).getAttribute("aria-expanded")).toBe("true");
+});
+
+test("keys lead through the tree", async () => {
+  const { page } = await signedIn();
+  await openDirectory(page);
+  await row(page, "院办公室").waitFor();
+  await tree(page).focus();
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const isAt = (name: string) => highlighted(page).filter({ hasText: name }).waitFor();
+
+  // Lines between the folders are passed by.
+  await press("Home", "ArrowDown");
+  await isAt("群聊");
+  await press("End");
+  await isAt("平台迁移专项组");
+  await row(page, "信息化部").click();
+  await row(page, "林晓雨").waitFor();
+  await press("ArrowDown");
+  await isAt("林晓雨");
+  await press("ArrowLeft");
+  await isAt("信息化部");
+  await press("ArrowLeft");
+  await expect.poll(() => row(page, "林晓雨").count()).toBe(0);
+  await press("ArrowRight");
+  await row(page, "林晓雨").waitFor();
+  await press("Enter");
+  await expect.poll(() => row(page, "林晓雨").count()).toBe(0);
+  const read = await callsOf(page, "profile/getDepartmentUsers");
+  expect(read.filter((args) => (args as { departmentId: number }).departmentId === INFORMATION)).toHaveLength(1);
+});
+
+test("a department that cannot be read says so, and one that is on its way is shown when it has come", async () => {
+  const { page } = await signedIn();
+  await openDirectory(page);
+  await row(page, "信息化部").waitFor();
+  await ask(page, "debug/disturb", { command: "profile/getDepartmentUsers", code: 4, times: 1 });
+  await row(page, "信息化部").click();
+  await tree(page).getByText("加载失败").waitFor();
+  await row(page, "信息化部").click();
+  await row(page, "林晓雨").waitFor();
+
+  await ask(page, "debug/awaitDepartments", { departmentIds: [STAFF] });
+  await row(page, "人力资源部").click();
+  await tree(page).getByText("加载中").waitFor();
+  await ask(page, "debug/awaitDepartments", { departmentIds: [] });
+  await row(page, "欧阳静").waitFor();
+});
+
+test("a directory that is still being read says how far it is, and can be read again when that fails", async () => {
+  const { page } = await signedIn();
+  const synchronise = (percent: number, code?: number) => ask(page, "debug/synchronise", { percent, code });
+  await synchronise(0);
+  await openDirectory(page);
+  await page.getByText("加载中...").waitFor();
+  await synchronise(30);
+  await page.getByText("加载中30%...").waitFor();
+  await synchronise(30, 4);
+  await page.getByRole("button", { name: "重新加载" }).first().click();
+  await page.getByText("加载中30%...").waitFor();
+  await synchronise(100);
+  await row(page, "院办公室").waitFor();
+  await page.getByText("加载中").waitFor({ state: "detached" });
+});
