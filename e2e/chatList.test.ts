@@ -197,7 +197,7 @@ test("the menu's entries do what they say, here and in the engine", async () => 
 test("an owner hands the group over and leaves", async () => {
   const lin = await signedIn();
   const id = await createGroup(lin.page, "交接");
-  const dialog = lin.page.getByRole("dialog", { name: "选择新群主" });
+  const dialog = lin.page.getByRole("dialog", { name: "转让群主" });
   const begin = async () => {
     await rowOf(lin.page, "交接").click({ button: "right" });
     await choose(lin.app, "退出群聊", "转让群主后退出");
@@ -206,8 +206,12 @@ test("an owner hands the group over and leaves", async () => {
   await dialog.locator("input:focus").press("Escape");
   await dialog.waitFor({ state: "detached" });
   await begin();
-  await dialog.getByText("陈志远").click();
-  await dialog.getByRole("button", { name: "确定" }).click();
+  await dialog.getByRole("treeitem", { name: "周若彤" }).click();
+  // By the sound of the name, quicker than the search. There is one owner.
+  await lin.page.keyboard.type("chenzhi\n");
+  await dialog.getByRole("listbox").getByText("陈志远").waitFor();
+  expect(await dialog.getByRole("listbox").getByRole("option").count()).toBe(1);
+  await lin.page.keyboard.press("Enter");
   await lin.page.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
   await dialog.waitFor({ state: "detached" });
   const chen = await colleagueOf(lin.app);

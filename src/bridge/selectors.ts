@@ -2,7 +2,7 @@ import type { CallbackName } from "./callSpec.ts";
 import type { ConversationRecord } from "./conversation.ts";
 import type { Point } from "./geometry.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
-import type { DepartmentRecord, UserRecord } from "./people.ts";
+import type { DepartmentId, DepartmentRecord, UserInRow, UserRecord } from "./people.ts";
 
 /** Asks for a window in which somebody chooses. Without a place it stands in the middle. */
 export interface Selection extends Partial<Point> {
@@ -38,33 +38,96 @@ export type ContactSelection = DirectorySelection | StaticSelection;
 /** From the whole directory. */
 interface DirectorySelection extends Selection {
   pickerType?: undefined;
-  memberPickerOption: {
-    pickerType: "voipInviteType" | "meetingInviteType" | "notaroRemindType" | "notaroType";
-    mode?: "multi" | "single";
-    canSelectDepartment?: boolean;
-    excludeExternalContact?: boolean;
-    /** Whether those who are chosen from the start may be taken out. */
-    isDefaultEditable?: boolean;
-    defaultCheckedUsers?: (Choice | DepartmentRecord)[];
-    defaultCheckedDepartments?: DepartmentRecord[];
-    defaultDisabledUsers?: (Choice | DepartmentRecord)[];
-  };
+  memberPickerOption: MemberPickerOptions;
 }
+
+/** What people are picked for. */
+export type PickerType =
+  | "DefaultType"
+  | "CreateConversationType"
+  | "CreateGroupFromCurrentSingleConversationType"
+  | "AddGroupMemberType"
+  | "voipInviteType"
+  | "meetingInviteType"
+  | "notaroRemindType"
+  | "notaroType";
+
+export interface MemberPickerOptions {
+  pickerType?: PickerType;
+  mode?: "multi" | "single";
+  /** Picked from the start. */
+  defaultCheckedUsers?: (Choice | DepartmentRecord)[];
+  defaultCheckedDepartments?: DepartmentRecord[];
+  isAlwaysChooseMyself?: boolean;
+  /** Whether those who are picked from the start may be taken out. */
+  isDefaultEditable?: boolean;
+  /** Those who cannot be taken out are listed all the same. */
+  defaultNotEditableShowRight?: boolean;
+  /** Can be seen, but not picked. */
+  defaultDisabledUsers?: (Choice | DepartmentRecord)[];
+  allowSubmitSelectNone?: boolean;
+  /** Offers the members of the open conversation. */
+  showGroupChatPicker?: boolean;
+  /** Offers the person's groups, with the members of each. */
+  showGroupListPicker?: boolean;
+  groupListContainOuter?: boolean;
+  /** A department is picked as such, not as its people. */
+  canSelectDepartment?: boolean;
+  /** Without it there are departments alone. */
+  canSelectUser?: boolean;
+  excludeExternalContact?: boolean;
+  maxSelectCount?: number;
+  /** Said when somebody wants more than that. */
+  maxSelectCountTips?: string;
+  /** No chat comes of it: the size of groups does not matter. */
+  notforconversation?: boolean;
+  /** Shows one's own department first: `selfDepartments` leads there from the top. */
+  fromSelfDepartment?: boolean;
+  selfDepartments?: DepartmentId[];
+  /** By the kind of a row: why it cannot be picked from. */
+  forbidden?: Record<number, { tips: string }>;
+  /** Kinds of folders that stand open. */
+  flat?: number[];
+}
+
+/** In the order picked, with those who were fixed. */
+export type MemberPickerResult =
+  | PickedRecord[]
+  /** Where departments can be picked too. */
+  | { selectedUsers: UserInRow[]; selectedDepartments: DepartmentRecord[] };
+export type PickedRecord = UserInRow | DepartmentRecord;
 
 /** From the people given. */
 interface StaticSelection extends Selection {
   pickerType: "staticPicker";
   pickerChoices: Choice[];
-  memberPickerOption: {
-    pickScene?: "pickMeetingHost";
-    pickSingle?: boolean;
-    isShowCheckAllBtn?: boolean;
-    isShowContainerTitle?: boolean;
-    containerTitle?: string;
-  };
+  memberPickerOption: StaticPickerOptions;
 }
 
-interface Choice {
+export interface StaticPickerOptions {
+  /** Each has words of its own. */
+  pickScene?: "pickMeetingHost";
+  pickSingle?: boolean;
+  isShowCheckAllBtn?: boolean;
+  isShowContainerTitle?: boolean;
+  containerTitle?: string;
+  /** Those who are picked get a part in the group they are in: nobody has to allow it. */
+  isGroupManageType?: boolean;
+  /** Which part. It says why there may be nobody to pick. */
+  currChoice?: number;
+  isVoipType?: boolean;
+  isCanSaveEmpty?: boolean;
+  /** Comes back beside those who were picked. */
+  appendData?: unknown;
+}
+
+export interface StaticPickerResult {
+  selectedUsers: Choice[];
+  conv?: unknown;
+}
+
+/** A person, perhaps with the record. */
+export interface Choice {
   userId: UserId;
   id?: UserId;
   userInfo?: UserRecord;

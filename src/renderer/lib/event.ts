@@ -72,6 +72,8 @@ export interface BusEvents {
   "Event:importantContactUserChanged": [userIds: UserId[]];
   onChangeContactVisible: [visible: boolean];
   openExternalSearch: [keyword: string];
+  /** Somebody wants a new chat, and chooses with whom. */
+  showMemberPicker: [];
   closeApplyDialog: [];
 
   // Calls

@@ -12,6 +12,7 @@ export const windowPages: WindowPages = {
   authWin: () => import("../components/permission/AuthorisationWindow.vue"),
   authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
   contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
+  contactSelector: () => import("../components/memberPicker/ContactSelectorWindow.vue"),
   editprofile: () => import("../pages/editProfile/EditProfilePage.vue"),
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   imgPreview: () => import("../pages/imgPreview/ImgPreview.vue"),

@@ -53,6 +53,11 @@ export class Picks {
     return this.#picked.has(id);
   }
 
+  /** Those picked who are below a department. */
+  below(department: string): string[] {
+    return [...this.#departments].flatMap(([id, departments]) => (departments.has(department) ? id : []));
+  }
+
   /** Their ticks cannot be changed by hand. */
   disable(ids: Iterable<string>): void {
     for (const id of ids) this.#disabled.add(id);

@@ -1,7 +1,6 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
-import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { mayVisit } from "../../../lib/permission/visiting.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
@@ -17,12 +16,9 @@ export async function openFound(id: ConversationId): Promise<boolean> {
   return true;
 }
 
-/** It is among their latest from then on. */
 async function moveUp(id: ConversationId): Promise<void> {
   const store = useMessage();
-  const folder = isExternalConv(store.getConversationById(id)) ? [EXTERNAL_FOLDER] : [];
-  await store.updateConversationTime({ conversationIds: [id, ...folder] });
-  await store.refreshConversationById(id);
+  await store.moveUp(id);
   if (store.currentConversationId === id) showRow(id);
 }
 

@@ -91,6 +91,13 @@ export function groupActions(
     if (isSetCurrent) await setCurrConversation(conversation.conversationId);
   }
 
+  /** It is among their latest from then on. */
+  async function moveUp(id: ConversationId): Promise<void> {
+    const folder = isExternalConv(conversation_cache.getConv(id)) ? [EXTERNAL_FOLDER] : [];
+    await updateConversationTime({ conversationIds: [id, ...folder] });
+    await refreshConversationById(id);
+  }
+
   async function exitGroupConversation(conversationId: ConversationId): Promise<boolean> {
     if (!lists.entryOf(conversationId)) {
       error(`exitGroupConversation: no conversation ${conversationId}`);
@@ -119,6 +126,8 @@ export function groupActions(
 
   return {
     createConversation,
+    showConversation: show,
+    moveUp,
     addConversationMembers,
     exitGroupConversation,
     updateConversationName,
@@ -137,10 +146,12 @@ export function groupActions(
       request("conversation/blockConversation", change).then(isDone),
     setCollected: (change: ArgsOf<"conversation/setCollected">) =>
       request("conversation/setCollected", change).then(isDone),
-    updateConversationTime: (change: ArgsOf<"conversation/updateConversationTime">) =>
-      request("conversation/updateConversationTime", change).then(isDone),
+    updateConversationTime,
   };
 }
+
+const updateConversationTime = (change: ArgsOf<"conversation/updateConversationTime">) =>
+  request("conversation/updateConversationTime", change).then(isDone);
 
 async function deleteConversationMessages(conversationId: ConversationId): Promise<boolean> {
   const conversation = conversation_cache.getConv(conversationId);

@@ -1,0 +1,141 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { field, messages } from "./chatting.ts";
+import { open, pageOf, theWindow } from "./childWindows.ts";
+import { ask, callsOf, heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signedIn, signedInBeside } from "./situations.ts";
+import { compose, rowOf } from "./writing.ts";
+
+const MADE = "conversation/createConversation";
+
+const search = (page: Page) => page.getByRole("combobox", { name: "搜索" }).and(page.locator(":focus"));
+const row = (page: Page, name: string) => page.getByRole("treeitem", { name }).first();
+const picked = (page: Page) => page.getByRole("listbox", { name: "已选择的联系人" }).getByRole("option");
+const confirm = (page: Page) => page.getByRole("button", { name: "确定", exact: true });
+const hasFocus = (target: ReturnType<typeof field>) => target.and(target.page().locator(":focus")).waitFor();
+
+test("from Ctrl+N to the first word in a chat by keys alone; a word in the making neither ticks nor submits", async () => {
+  const { page } = await signedIn();
+  await page.keyboard.press("Control+n");
+  await search(page).waitFor();
+  const word = await compose(page, "tang");
+  await word.press("Enter");
+  await word.finish("唐雨");
+  await row(page, "唐雨桐").waitFor();
+  expect(await picked(page).count()).toBe(0);
+  await page.keyboard.press("Enter");
+  await picked(page).filter({ hasText: "唐雨桐" }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "唐雨桐" }).waitFor();
+  await hasFocus(field(page));
+  await page.keyboard.type("在吗\n");
+  await messages(page).filter({ hasText: "在吗" }).waitFor();
+  expect(await callsOf(page, MADE)).toHaveLength(1);
+});
+
+test("ticks belong to people: a department picked, one taken out, and one group made for all of a double click", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await signedInBeside(app, "chenzhiyuan");
+  await page.getByRole("button", { name: "发起群聊" }).click();
+  await row(page, "人力资源部").locator(".tick").click();
+  await page.getByRole("status").getByText("已选择了5个联系人").waitFor();
+  await expect.poll(() => row(page, "人力资源部").getAttribute("aria-checked")).toBe("true");
+
+  await picked(page).filter({ hasText: "欧阳静" }).getByRole("button", { name: "移除" }).click();
+  await expect.poll(() => row(page, "人力资源部").getAttribute("aria-checked")).toBe("mixed");
+  await row(page, "人力资源部").click();
+  await row(page, "欧阳静").waitFor();
+  expect(await row(page, "欧阳静").getAttribute("aria-checked")).toBe("false");
+  expect(await row(page, "潘予白").getAttribute("aria-checked")).toBe("true");
+
+  await page.keyboard.type("chenzhiyuan");
+  await row(page, "陈志远").click();
+  await page.getByRole("status").getByText("已选择了5个联系人").waitFor();
+  await confirm(page).dblclick();
+  const heading = page.getByRole("heading", { name: "林晓雨、" });
+  await heading.waitFor();
+  await hasFocus(field(page));
+  expect(await callsOf(page, MADE)).toHaveLength(1);
+  await page.keyboard.type("大家好\n");
+  await rowOf(colleague.page, "林晓雨、.+").getByText("大家好").waitFor();
+});
+
+test("a refusal says why and costs nobody who is picked; pasted names are picked, and what is no name is searched", async () => {
+  const { page } = await signedIn();
+  await page.keyboard.press("Control+n");
+  await search(page).waitFor();
+  await page.evaluate((text) => {
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { bubbles: true }));
+    document.execCommand("insertText", false, text);
+  }, "陈志远、周若彤、没有这个人");
+  await expect.poll(() => picked(page).allInnerTexts()).toMatchObject([/陈志远/, /周若彤/]);
+  await expect.poll(() => search(page).inputValue()).toBe("没有这个人");
+
+  await search(page).fill("俞清和");
+  await row(page, "俞清和").waitFor();
+  await page.keyboard.press("Enter");
+  const refusal = page.getByRole("dialog").getByText("你没有权限邀请俞清和进入群聊");
+  await refusal.waitFor();
+  await page.keyboard.press("Escape");
+  await refusal.waitFor({ state: "detached" });
+  await hasFocus(search(page));
+  expect(await picked(page).count()).toBe(2);
+
+  await ask(page, "debug/disturb", { command: MADE, code: -1, times: 1 });
+  await confirm(page).click();
+  await page.getByRole("dialog").getByText("操作失败").waitFor();
+  await page.keyboard.press("Enter");
+  expect(await picked(page).count()).toBe(2);
+});
+
+test("whoever asks last for the window of the picker gets the choice, once; all others hear that it has closed", async () => {
+  const { app, page } = await signedIn();
+  const channel = (name: string) => `ipc_callback_${name}` as const;
+  for (const name of ["a", "b", "c"]) await listen(page, channel(name));
+  const choose = (name: string, memberPickerOption: object, more = {}) =>
+    open(page, "showContactSelector", { param: { cbChannel: channel(name), memberPickerOption, ...more } });
+  await choose("a", { pickerType: "voipInviteType" });
+  await theWindow("选择联系人");
+  await choose("b", { pickerType: "notaroRemindType", maxSelectCount: 4 }, { title: "提醒谁" });
+  await theWindow("提醒谁");
+  const window = await pageOf(app, "提醒谁");
+
+  // Five people are too many, and are not even loaded.
+  await row(window, "人力资源部").locator(".tick").click();
+  await window.getByRole("dialog").getByText("超过人数限制").waitFor();
+  await window.keyboard.press("Enter");
+  expect(await callsOf(page, "profile/getDepartmentUsers")).not.toContainEqual(
+    expect.objectContaining({ type: "recursive" }),
+  );
+  await search(window).fill("chenzhiyuan");
+  await row(window, "陈志远").click();
+  await picked(window).waitFor();
+  await confirm(window).dblclick();
+  await eventually(async () => {
+    expect(await heard(page, channel("a"))).toEqual([[{ data: null }]]);
+    expect(await heard(page, channel("b"))).toEqual([
+      [{ data: [expect.objectContaining({ name: "陈志远" })] }],
+      [{ data: null }],
+    ]);
+  });
+
+  const choices = [
+    { userId: "20000002" },
+    { userId: "20000003" },
+    { userId: "20000001", isChecked: true, disabled: true },
+  ];
+  await choose(
+    "c",
+    { pickScene: "pickMeetingHost", pickSingle: true },
+    { pickerType: "staticPicker", pickerChoices: choices },
+  );
+  await theWindow("选择联系人");
+  const hosts = await pageOf(app, "选择联系人");
+  await hosts.getByRole("status").getByText("选择新主持人").waitFor();
+  await row(hosts, "周若彤").click();
+  await row(hosts, "陈志远").click();
+  await expect.poll(() => picked(hosts).allInnerTexts()).toMatchObject([/陈志远/]);
+  await hosts.keyboard.press("Escape");
+  await eventually(async () => expect(await heard(page, channel("c"))).toEqual([[{ data: null }]]));
+});

@@ -1,0 +1,57 @@
+import type { MemberPickerOptions, PickerType } from "../../../bridge/selectors.ts";
+import { UserType } from "../../../common/codes/user.ts";
+import type { ContactRecord } from "../../lib/directory/nodes.ts";
+import { t } from "../../lib/translator.ts";
+
+const MAKE_GROUPS: PickerType[] = [
+  "CreateConversationType",
+  "CreateGroupFromCurrentSingleConversationType",
+  "AddGroupMemberType",
+];
+const DEFAULT_LIMIT = 5000;
+
+export interface Situation {
+  options: MemberPickerOptions;
+  /** The group that people are added to. */
+  group?: { isExternal: boolean; hasMessengerUser: boolean };
+  /** More can be in no group. */
+  largestGroup: number;
+  /** All who are picked, those who cannot be taken out among them. */
+  picked: readonly ContactRecord[];
+  /** Without those. */
+  invitedCount: number;
+}
+
+const makesGroup = ({ pickerType = "DefaultType" }: MemberPickerOptions) => MAKE_GROUPS.includes(pickerType);
+const isExternal = (record: ContactRecord) => "isExternal" in record && record.isExternal;
+export const isMessengerUser = (record: ContactRecord): boolean =>
+  "userType" in record && record.userType === UserType.kOuterUser;
+
+/** The words for too many, if `count` is. */
+export function overLimit(count: number, { options, largestGroup }: Situation): string | undefined {
+  const { maxSelectCount = DEFAULT_LIMIT, maxSelectCountTips, pickerType, notforconversation } = options;
+  const limit = makesGroup(options) && !notforconversation ? Math.min(maxSelectCount, largestGroup) : maxSelectCount;
+  if (count <= limit) return undefined;
+  if (maxSelectCountTips) return maxSelectCountTips;
+  return pickerType === "AddGroupMemberType" ? `添加失败，人数不能超过${limit}` : t("超过人数限制,无法创建群聊");
+}
+
+/** Why these people cannot join those who are picked. */
+export function objectionTo(
+  joining: readonly ContactRecord[],
+  { options, group, picked, invitedCount }: Situation,
+): string | undefined {
+  const together = [...picked, ...joining];
+  const count = together.length;
+  if (options.excludeExternalContact && joining.some(isExternal)) return t("暂不支持选择外部联系人");
+  if (makesGroup(options)) {
+    if (group?.hasMessengerUser || together.some(isMessengerUser)) {
+      if (invitedCount + joining.length > 40) return t("含Mivora的群聊，同时最多邀请40名联系人，无法选择更多联系人");
+      if (count > 200) return t("含有Mivora的外部聊天，暂仅支持200人");
+    }
+    if ((group?.isExternal || together.some(isExternal)) && count > 500) return t("外部聊天暂仅支持500人");
+  }
+  if (options.pickerType === "notaroRemindType" && count > 20) return t("提醒人不能超过20人");
+  if (options.pickerType === "meetingInviteType" && count > 300) return t("选择失败，参与人不可超过299人");
+  return undefined;
+}

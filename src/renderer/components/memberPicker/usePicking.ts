@@ -1,0 +1,207 @@
+import { computed, ref, shallowRef, watch } from "vue";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
+import type { Choice, MemberPickerOptions, PickerType } from "../../../bridge/selectors.ts";
+import { UserType } from "../../../common/codes/user.ts";
+import { ask, toast } from "../../lib/appHelper.ts";
+import { currentContactApi } from "../../lib/contactApi.ts";
+import { isExternalConv } from "../../lib/conversation/rules.ts";
+import { checkUsersPermission } from "../../lib/directory/contacts.ts";
+import { type ContactRecord, NodeKind } from "../../lib/directory/nodes.ts";
+import { ACTION, type Action } from "../../lib/permission/constant.ts";
+import { createQueue } from "../../lib/queue.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
+import { nodeId } from "../../lib/search/directory.ts";
+import { getChatMaxCount } from "../../lib/switches.ts";
+import { t } from "../../lib/translator.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+import { useUser } from "../../store/modules/User.ts";
+import type { TreeNode } from "../contactTree/node.ts";
+import { Picks } from "../contactTree/picks.ts";
+import { isMessengerUser, objectionTo, overLimit, type Situation } from "./limits.ts";
+
+/** For what people have to be allowed to be picked. */
+const actions: Partial<Record<PickerType, Action>> = {
+  voipInviteType: ACTION.voipWithPicker,
+  meetingInviteType: ACTION.meetingWithPicker,
+};
+
+type Given = Choice | DepartmentRecord;
+
+/** Who is picked, and every way in and out. */
+export function usePicking(options: () => MemberPickerOptions) {
+  const store = useMessage();
+  const picks = shallowRef(new Picks());
+  const running = ref(0);
+  const inTurn = createQueue(1);
+
+  /** What is asked for while another pick is worked out comes after it: each sees what the one before has left. */
+  async function pick<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
+    running.value++;
+    try {
+      return await inTurn(work);
+    } catch {
+      toast(t("加载失败，请重试"));
+      return undefined;
+    } finally {
+      running.value--;
+    }
+  }
+
+  // Whoever has been picked by hand stays when the picker is asked for something else.
+  watch(options, () => pick(begin), { immediate: true });
+
+  async function begin(): Promise<void> {
+    const { defaultCheckedUsers = [], defaultCheckedDepartments = [], defaultDisabledUsers = [] } = options();
+    const { isAlwaysChooseMyself, isDefaultEditable } = options();
+    const me = isAlwaysChooseMyself ? [useUser().currUserInfo as UserInRow] : [];
+    const given = await withRecords([...defaultCheckedUsers, ...defaultCheckedDepartments]);
+    const defaults = [...given, ...me];
+    const next = new Picks();
+    next.disable(defaultDisabledUsers.map(idOf));
+    if (!isDefaultEditable) next.disable(defaults.map(nodeId));
+    const kept = picks.value.list.filter((record) => !picks.value.isDisabled(nodeId(record)));
+    const isCounted = next.add([...defaults, ...kept]);
+    picks.value = next;
+    await isCounted;
+  }
+
+  const isFixed = (id: string) => picks.value.isDisabled(id);
+  const shown = computed(() => {
+    const { list } = picks.value;
+    return options().defaultNotEditableShowRight ? list : list.filter((record) => !isFixed(nodeId(record)));
+  });
+
+  async function situation(): Promise<Situation> {
+    const isAdding = options().pickerType === "AddGroupMemberType";
+    const group = isAdding ? store.currentConversation : undefined;
+    return {
+      options: options(),
+      group: group && {
+        isExternal: isExternalConv(group),
+        hasMessengerUser: hasMessengerUser(group),
+      },
+      largestGroup: await getChatMaxCount(),
+      picked: options().mode === "single" ? [] : picks.value.list,
+      invitedCount: shown.value.length,
+    };
+  }
+
+  /** Those of them who may be added: why others may not has been said by then. Nothing when they are too many. */
+  async function admitted(people: readonly UserInRow[]): Promise<UserInRow[] | undefined> {
+    if (people.length === 0) toast(t("该部门为空"));
+    const joining = people.filter(({ userId }) => !picks.value.has(userId) && !isFixed(userId));
+    if (joining.length === 0) return [];
+    const now = await situation();
+    const tooMany = overLimit(now.picked.length + joining.length, now);
+    if (tooMany) return refuse(tooMany);
+    const { pickerType = "DefaultType" } = options();
+    const allowed =
+      pickerType === "DefaultType"
+        ? joining
+        : await checkUsersPermission(joining, actions[pickerType] ?? ACTION.addGroupMember);
+    const objection = objectionTo(allowed, now);
+    return objection ? refuse(objection) : allowed;
+  }
+
+  async function take(records: readonly ContactRecord[] = []): Promise<void> {
+    if (records.length === 0) return;
+    if (options().mode === "single") {
+      if (records.length > 1) return refuse("单选模式，不可选多人");
+      picks.value.clear();
+    }
+    await picks.value.add(records);
+  }
+
+  async function toggleDepartment(node: TreeNode, { departmentId, ...rest }: DepartmentRecord): Promise<void> {
+    const id = String(departmentId);
+    if (options().canSelectDepartment) {
+      if (picks.value.has(id)) picks.value.remove([id]);
+      else await take([{ departmentId, ...rest }]);
+    } else if (picks.value.stateOf(node) === "all") {
+      picks.value.remove(picks.value.below(id));
+    } else {
+      // Thousands are not loaded only to be refused.
+      const tooMany = overLimit(await currentContactApi.getDepartmentUserCount(departmentId), await situation());
+      if (tooMany) return refuse(tooMany);
+      const joining = await admitted(await currentContactApi.getDepartAllMembers(departmentId));
+      // Where all the others may not be picked, the box would never be empty again.
+      if (joining?.length === 0) picks.value.remove(picks.value.below(id));
+      else await take(joining);
+    }
+  }
+
+  async function togglePerson(person: UserInRow): Promise<void> {
+    const { userId, isUserDeleted, isExternal } = person;
+    const ban = isExternal && options().forbidden?.[NodeKind.external];
+    if (isUserDeleted || isFixed(userId)) return;
+    if (ban) refuse(ban.tips);
+    else if (picks.value.has(userId)) picks.value.remove([userId]);
+    else await take(await admitted([person]));
+  }
+
+  async function toggleMembers(id: ConversationId): Promise<void> {
+    const members = (await currentContactApi.getConvUsers(id)).filter(({ userId }) => !isFixed(userId));
+    const ids = members.map(({ userId }) => userId);
+    if (ids.every((userId) => picks.value.has(userId))) picks.value.remove(ids);
+    else await take(await admitted(members));
+  }
+
+  return {
+    picks,
+    shown,
+    isFixed,
+    isPicking: computed(() => running.value > 0),
+
+    /** A tick is wanted, or no longer. */
+    toggle: (node: TreeNode) =>
+      pick(async () => {
+        const { type, record } = node.config;
+        if (type === NodeKind.currentConversation) await toggleMembers(store.currentConversationId as ConversationId);
+        else if (!record) return;
+        else if ("conversationId" in record) await toggleMembers(record.conversationId);
+        else if ("userId" in record) await togglePerson(record);
+        else await toggleDepartment(node, record);
+      }),
+
+    /** Into a large group with users of the consumer messenger nobody is taken who has not agreed. */
+    needsConsent(): boolean {
+      const group = options().pickerType === "AddGroupMemberType" ? store.currentConversation : undefined;
+      if (!group || group.count + shown.value.length <= 40) return false;
+      return hasMessengerUser(group) || picks.value.list.some(isMessengerUser);
+    },
+
+    remove: (record: ContactRecord) => picks.value.remove([nodeId(record)]),
+
+    /** Everybody whose name stands in this text. What is no name comes back. */
+    pickNames: (userNames: string) =>
+      pick(async () => {
+        const { code, data } = await requestInTime("conversation/findOptimumUsers", { userNames });
+        if (code !== 0 || data.matchUserIds.length === 0) return undefined;
+        const { matchUserIds, unMatchStings } = data;
+        // The search shows the one person who is meant.
+        if (matchUserIds.length === 1 && unMatchStings.length === 0) return undefined;
+        await take(await admitted(await userPool.getsByUserIdArr(matchUserIds, { arraytype: true })));
+        return unMatchStings.join(";");
+      }),
+  };
+}
+
+const idOf = (given: Given) => ("userId" in given ? given.userId : String(given.departmentId));
+
+const hasMessengerUser = ({ memberList }: ConversationRecord) =>
+  memberList.some(({ userType }) => userType === UserType.kOuterUser);
+
+/** Some callers know no more of a person than the id. */
+async function withRecords(given: readonly Given[]): Promise<ContactRecord[]> {
+  const unknown = given.flatMap((one) => ("userId" in one && !one.userInfo ? one.userId : []));
+  const found = await userPool.getsByUserIdArr(unknown);
+  return given.flatMap((one) => ("userId" in one ? (one.userInfo ?? found[one.userId] ?? []) : one));
+}
+
+/** Nobody is added. */
+export function refuse(message: string): undefined {
+  ask({ type: "info", title: t("提示"), message, buttons: [t("确定")] });
+}

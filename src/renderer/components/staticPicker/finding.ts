@@ -1,0 +1,29 @@
+import type { UserId } from "../../../bridge/ids.ts";
+import type { UserInRow } from "../../../bridge/people.ts";
+import { buildKeyWordsList } from "../../lib/conversation/peopleKeys.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
+
+type Found = UserInRow & { searchUserDesc?: string };
+
+/** Among these people: first whom the engine finds, and then whoever is called or spelled like this. */
+export async function findAmong(people: readonly UserInRow[], typed: string): Promise<Found[]> {
+  const keyword = typed.toLowerCase();
+  const asked = { searchType: "user", keyword, userCount: people.length } as const;
+  const [{ match }, { code, data }] = await Promise.all([
+    import("pinyin-pro"), // its dictionary is large
+    requestInTime("profile/search", { ...asked, needContainMemberIds: people.map(({ userId }) => userId) }),
+  ]);
+  const { userIdList, userDescList } = code === 0 ? data : { userIdList: [], userDescList: [] };
+  const byId = new Map(people.map((person) => [person.userId, person]));
+  const found = new Map<UserId, Found>();
+  for (const userId of userIdList) {
+    const searchUserDesc = userDescList.find((about) => about.userId === userId)?.userDescription;
+    const person = byId.get(userId);
+    if (person) found.set(userId, { ...person, searchUserDesc });
+  }
+  for (const { key, userId } of buildKeyWordsList([...people])) {
+    const isMeant = () => key.toLowerCase().includes(keyword) || match(key, keyword) !== null;
+    if (userId && !found.has(userId) && isMeant()) found.set(userId, byId.get(userId)!);
+  }
+  return [...found.values()];
+}

@@ -1,0 +1,27 @@
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import { mayVisit } from "../lib/permission/visiting.ts";
+import { userPool } from "../lib/userPool.ts";
+import { useMessage } from "./modules/Message.ts";
+import { useUser } from "./modules/User.ts";
+
+/**
+ * With one other person the chat with them, with several a new group. Nothing when it was refused, which has been
+ * explained. Whoever is signed in may be among the members.
+ */
+export async function handleMemberPickerSubmit(
+  members: readonly (UserId | { userId: UserId })[],
+  conversationName = "",
+  jumpTo = true,
+): Promise<ConversationRecord | null> {
+  const me = useUser().currUserInfo.userId!;
+  const ids = new Set(members.map((member) => (typeof member === "string" ? member : member.userId)));
+  ids.delete(me);
+  const [first, ...others] = ids;
+  if (!first) return null;
+  if (others.length === 0) {
+    const person = await userPool.getByUserId(first);
+    if (person && !(await mayVisit(person))) return null;
+  }
+  return useMessage().createConversation({ userIds: [...ids, me], conversationName, jumpTo });
+}
