@@ -268,11 +268,10 @@ function addAcquaintances(organisation: Writer): void {
   for (const contact of [ji, kang!.id]) {
     organisation.run`INSERT INTO outside_contacts VALUES (${lin}, ${contact}), (${contact}, ${lin})`;
   }
-  // Seen already: a badge would lead to a directory that cannot show them.
   organisation.run`
-    INSERT INTO contact_applications (applicant, person, reason, source, is_read) VALUES
-      (${mia!.id}, ${lin}, '你好，我是 Mia，想请教数据开放平台的问题。', 1, 1),
-      (${person("qiaoanna")}, ${lin}, '我是云麓设计的乔安娜，一起做年报视觉。', 4, 1)`;
+    INSERT INTO contact_applications (applicant, person, reason, source) VALUES
+      (${mia!.id}, ${lin}, '你好，我是 Mia，想请教数据开放平台的问题。', 1),
+      (${person("qiaoanna")}, ${lin}, '我是云麓设计的乔安娜，一起做年报视觉。', 4)`;
 
   // One phone in three companies; the last one has only invited her.
   for (const account of ["zhouruotong.yunlu", "zhouruotong.beita"]) {

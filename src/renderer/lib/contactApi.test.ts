@@ -78,7 +78,7 @@ describe.each([
     ],
     ["saved groups", async (api) => (await api.getCollectedConv()).map(nodeId), [SAVED_GROUP]],
     ["a group's members", async (api) => (await api.getConvUsers(SAVED_GROUP)).length, 15],
-    ["applications", (api) => api.getApplyUnreadCount(), 0],
+    ["unread applications", (api) => api.getApplyUnreadCount(), 2],
     [
       "the ways to people, and to somebody unknown",
       async (api) => [...(await api.getUserCompletePaths([LUO, "", "1"] as UserId[]))],

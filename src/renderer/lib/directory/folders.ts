@@ -18,8 +18,12 @@ type Factory = (context: TreeContext) => Promise<NodeConfig | undefined>;
 export const nodeConfigFactory: Record<TopKind, Factory> = {
   async [NodeKind.root](context) {
     const api = currentContactApi;
-    if (!(await api.isContactVisible())) return hiddenDirectory(await api.companyName(), context);
-    const [root, unit] = await Promise.all([api.getRootDepartment(), api.getMainUnit()]);
+    const [isVisible, root, unit] = await Promise.all([
+      api.isContactVisible(),
+      api.getRootDepartment(),
+      api.getMainUnit(),
+    ]);
+    if (!isVisible) return hiddenDirectory(await api.companyName(), context);
     if (!root || root.departmentId === unit?.departmentId) return undefined;
     const pickable = await api.canSelectAllBatch([root.departmentId]);
     return departmentRow(root, context, { root: true, flat: !unit, canSelectAll: pickable.has(root.departmentId) });
