@@ -131,11 +131,13 @@ test("a contact card shows the person as known by now, unless they have left; ot
   await page.getByText("已授权").waitFor();
   const card = page.getByRole("button", { name: "个人名片" }).last();
   await card.getByText("周若彤").waitFor();
-  await card.click();
   const profile = page.getByRole("dialog", { name: "周若彤" });
-  await profile.getByText("zhouruotong@qinghe.example").waitFor();
-  await page.keyboard.press("Escape");
-  await profile.waitFor({ state: "detached" });
+  for (const open of [() => card.dblclick(), () => card.press("Enter")]) {
+    await open();
+    await profile.getByText("zhouruotong@qinghe.example").waitFor();
+    await page.keyboard.press("Escape");
+    await profile.waitFor({ state: "detached" });
+  }
 
   const organisation = openOrganisation(organisationIn(app.dataDir));
   organisation.commit((change) => {
@@ -143,7 +145,7 @@ test("a contact card shows the person as known by now, unless they have left; ot
     change.announce("peopleChanged", { userIds: [ZHOU] });
   });
   organisation.close();
-  await card.click();
+  await card.dblclick();
   await page.getByText(/管理员已将周若彤.*从单位中删除/).waitFor();
 });
 

@@ -1,12 +1,12 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { startApp } from "./app.ts";
-import { open, theWindow } from "./childWindows.ts";
+import { open, openHistory, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
 import { movePointer } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
 import { frameOf, signIn, signOut } from "./signIn.ts";
-import { atSignIn } from "./situations.ts";
+import { atSignIn, signedIn } from "./situations.ts";
 
 const LEFT = { x: 0, y: 0, width: 2560, height: 1600 };
 const RIGHT = { x: 2560, y: 0, width: 1920, height: 1080 };
@@ -67,4 +67,22 @@ test("windows open on the display in use, and come back from one that has gone t
   await standsAt("Kelvo", { x: 560, y: 180, width: 2000, height: 1420 });
   await open(again, "showSettingWin");
   await standsAt("设置", { x: 978, y: 348, width: 1164, height: 1084 });
+});
+
+test("a person's card is whole on the display where it was asked for", async () => {
+  const { app } = await signedIn({ env });
+  const history = await openHistory(app);
+  for (const [screenX, screenY, x] of [
+    [2555, 1599, 2560 - 320],
+    [2561, 1079, 2561],
+    [4479, 0, 4480 - 320],
+  ] as const) {
+    const card = { userInfo: { userId: "20000002", name: "陈志远" }, title: "陈志远", event: { screenX, screenY } };
+    await open(history, "showProfileWin", card);
+    await standsAt("陈志远", { x, width: 320 });
+    const { bounds } = await theWindow("陈志远");
+    const display = screenX < RIGHT.x ? LEFT : RIGHT;
+    expect(bounds.y + bounds.height).toBeLessThanOrEqual(display.height);
+  }
+  await app.quit();
 });

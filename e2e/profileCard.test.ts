@@ -58,6 +58,11 @@ test("by keys alone a colleague gets another name, which all places take, and a 
 
   await page.keyboard.press("Enter");
   await card.and(page.locator(":focus")).waitFor();
+  // The face first, which grows also where it is only letters.
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await card.getByRole("button", { name: "关闭" }).waitFor();
+  await page.keyboard.press("Escape");
   await page.keyboard.press("Tab");
   await page.keyboard.press("Enter");
   await card.getByLabel("备注名").and(page.locator(":focus")).waitFor();
@@ -77,6 +82,21 @@ test("by keys alone a colleague gets another name, which all places take, and a 
   const window = await pageOf(app, "陈志远");
   await window.getByRole("heading", { name: "老陈" }).waitFor();
   await window.getByText("陈志远(Zhiyuan Chen)").waitFor();
+});
+
+test("what is being written about somebody is kept when the next card is asked for, or that card waits", async () => {
+  const { page } = await signedIn();
+  await openTeam(page);
+  await member(page, "周若彤").click();
+  const card = cardOf(page, "周若彤");
+  await card.getByRole("button", { name: "添加备注和描述" }).click();
+  await card.getByLabel("描述").fill("周五不在");
+  await ask(page, "debug/disturb", { command: "profile/changeColleagueRemark", code: 1, times: 1 });
+  await member(page, "陈志远").click();
+  await card.getByText("保存失败，请重试").waitFor();
+  await member(page, "陈志远").click();
+  await cardOf(page, "陈志远").getByText("chenzhiyuan@qinghe.example").waitFor();
+  expect((await ask(page, "profile/getUser", { userId: ZHOU })).data.description).toBe("周五不在");
 });
 
 const openCardWindow = (by: Page, userId: string, name: string, event = { screenX: 100, screenY: 100 }) =>
@@ -148,7 +168,10 @@ test("what a colleague writes about themselves runs nothing, opens nothing but w
 });
 
 test("somebody outside who has applied is accepted on their card, which shows what it may at once", async () => {
-  const { app } = await signedIn();
+  const { app } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => change.run`UPDATE companies SET info_url = 'https://yunlu.example/'`),
+  });
   const history = await openHistory(app);
   await openCardWindow(history, "20000056", "乔安娜");
   const window = await pageOf(app, "乔安娜");
@@ -159,4 +182,9 @@ test("somebody outside who has applied is accepted on their card, which shows wh
   await window.getByRole("button", { name: "发消息" }).waitFor();
   await window.getByText("视觉设计师").waitFor();
   await window.getByText("15400001056").waitFor();
+
+  const opened = listeningBrowser();
+  await window.getByRole("button", { name: /云麓/ }).click();
+  await eventually(() => expect(opened()).toBe("https://yunlu.example/"));
+  await eventually(() => expect(window.isClosed()).toBe(true));
 });

@@ -41,6 +41,11 @@ export function createMultiDisplayTool(
     setPositionInside,
     setSizeInside,
 
+    /** On the display of its corner, though most of it might find room on the next one. */
+    setBoundsFromCorner(window: ShellWindow, bounds: Bounds): void {
+      setBoundsInside(window, bounds, shell.getDisplayNearestPoint(bounds));
+    },
+
     setBoundsOnMultDisplays(window: ShellWindow, bounds: Bounds, { insideScreen }: Placing = {}): void {
       const wanted = boundsWrap(bounds);
       if (insideScreen) setBoundsInside(window, wanted);

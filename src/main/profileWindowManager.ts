@@ -35,7 +35,7 @@ export function createProfileWindowManager(manager: WindowManager, displays: Mul
     const window = card();
     if (!window) return;
     window.setMinimumSize(size.width, size.height);
-    displays.setBoundsInside(window, { ...window.getBounds(), ...size, ...position });
+    displays.setBoundsFromCorner(window, { ...window.getBounds(), ...size, ...position });
     if (isActive) window.show();
     else window.showInactive();
   }
