@@ -165,6 +165,13 @@ test("whoever has to choose a password first is in the frame afterwards", async 
   await page.getByLabel("请再次输入新密码").fill("qinghe457");
   await page.keyboard.press("Enter");
   await page.getByText("两次密码输入不一致").waitFor();
+  // What is typed while a password is looked at goes as soon as that one is refused.
+  await ask(page, "debug/disturb", { command: "profile/checkPasswordFormat", code: 1, delayMs: 2000, times: 1 });
+  await page.getByLabel("请再次输入新密码").fill("qinghe457");
+  await page.getByLabel("请输入新密码").fill("qinghe457");
+  await page.keyboard.press("Enter");
+  await button(page, "登录中...").waitFor();
+  await page.getByLabel("请输入新密码").fill("qinghe456");
   await page.getByLabel("请再次输入新密码").fill("qinghe456");
   await page.keyboard.press("Enter");
   await button(page, "进入").click();
