@@ -145,6 +145,14 @@ test("people stand in the field until a chat with all of them is opened; what is
   await page.keyboard.type(",\n");
   await page.getByRole("dialog").getByText("对方通过你的申请后，才可以开始聊天").waitFor();
   expect(await bar.innerText()).toBe("俞清和");
+
+  await page.getByRole("button", { name: "取消" }).click();
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("陈志远");
+  await active(page, "陈志远");
+  await page.keyboard.type(",\n");
+  await page.getByRole("dialog").getByText("你没有权限和俞清和聊天/通话").waitFor();
+  expect(await bar.innerText()).toBe("俞清和\n陈志远");
 });
 
 test("who was found is shown by a card, by key and by mouse, and the search goes on behind it", async () => {

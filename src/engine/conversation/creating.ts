@@ -54,7 +54,7 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
 
   "conversation/canOpenConversation": ({ userIds }, context) => {
     const { organisation, me } = context;
-    const others = invited(context, othersIn(context, userIds));
+    const others = reachable(context, othersIn(context, userIds));
     const known = others.length > 1 ? groupOfExactly(organisation, [me, ...others]) : singleChatOf(me, others[0] ?? me);
     const isThere = known && organisation.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${known}`;
     if (isThere) return { conversationId: known };
@@ -64,7 +64,7 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
   "conversation/createConversationBeforeVerifyUserId": ({ userIds, externalIds = [] }, context) => {
     const { organisation, me } = context;
     const planned = [...new Set([...userIds, ...externalIds])];
-    const unreachable = chatRules({ organisation, me }, planned).filter(({ rule }) => rule === "closed");
+    const unreachable = chatRules({ organisation, me }, planned).filter(({ rule }) => rule !== "open");
     if (unreachable.length === 0) return { userIdList: planned };
     const userList = planned.filter((userId) => !unreachable.some((person) => person.userId === userId));
     throw new Refusal(ASKS_FIRST, "", { msg: i18n.t("部分成员无法加入会话，是否继续？"), userList, userIdList: [] });
@@ -195,11 +195,26 @@ export function othersIn({ organisation, me }: Context, userIds: readonly UserId
   return people.map(({ id }) => id);
 }
 
-/** Whoever cannot be written to cannot be drawn into a group either. */
-export function invited(context: Context, userIds: UserId[]): UserId[] {
+interface Inviter {
+  organisation: Reader;
+  me: UserId;
+}
+
+function reachable(context: Inviter, userIds: UserId[]): UserId[] {
   const isBarred = chatRules(context, userIds).some(({ rule }) => rule === "closed");
   if (isBarred) throw new Refusal(FAILED, i18n.t("对方暂时无法接收消息"));
   return userIds;
+}
+
+/** Whoever wants to be asked before others write cannot be drawn into a group either. */
+export function invited(context: Inviter, userIds: UserId[]): UserId[] {
+  const rules = chatRules(context, reachable(context, userIds));
+  const asking = rules.filter(({ rule }) => rule === "ask").map(({ userId }) => userId);
+  if (asking.length === 0) return userIds;
+  const names = context.organisation.rows<{ name: string }>`
+    SELECT name FROM people WHERE id IN (SELECT value FROM json_each(${JSON.stringify(asking)}))`;
+  const list = names.map(({ name }) => name).join("、");
+  throw new Refusal(FAILED, i18n.t("你没有权限邀请{0}进入群聊", { 0: list }));
 }
 
 function peopleNamed(ids: (UserId | number | undefined)[]): UserId[] {

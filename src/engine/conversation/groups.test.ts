@@ -290,8 +290,8 @@ test("an invitation does not let somebody from another company into an internal 
   expect(await read(lin, conversationId)).toMatchObject({ count: 3, inviteMsgCount: 0 });
 });
 
-test("whoever cannot be written to is not drawn into a group; whoever has left the organisation is dropped", async () => {
-  const [closed, gone] = ["20000010", "20000011"] as [UserId, UserId];
+test("whoever cannot be written to, or not unasked, is not drawn into a group; whoever has left is dropped", async () => {
+  const [closed, gone, asking] = ["20000010", "20000011", "20000019"] as [UserId, UserId, UserId];
   const conversationId = await createGroup([CHEN, gone]);
   const file = openOrganisation(organisation.file);
   file.commit((change) => {
@@ -300,13 +300,19 @@ test("whoever cannot be written to is not drawn into a group; whoever has left t
   });
   file.close();
 
-  const userIds = [ZHOU, closed];
-  expect(await lin.ask("conversation/createConversationBeforeVerifyUserId", { agentId: "", userIds })).toMatchObject({
-    code: 4,
-    data: { userList: [ZHOU], userIdList: [] },
-  });
-  expect((await lin.ask("conversation/createConversation", { userIds, conversationName: "" })).code).not.toBe(0);
-  expect((await lin.ask("conversation/addConversationMembers", { conversationId, userIds })).code).not.toBe(0);
+  for (const [barred, reason] of [
+    [closed, "对方暂时无法接收消息"],
+    [asking, "你没有权限邀请俞清和进入群聊"],
+  ] as const) {
+    const userIds = [ZHOU, barred];
+    expect(await lin.ask("conversation/createConversationBeforeVerifyUserId", { agentId: "", userIds })).toMatchObject({
+      code: 4,
+      data: { userList: [ZHOU], userIdList: [] },
+    });
+    const refused = { code: 1, message: reason };
+    expect(await lin.ask("conversation/createConversation", { userIds, conversationName: "" })).toMatchObject(refused);
+    expect(await lin.ask("conversation/addConversationMembers", { conversationId, userIds })).toMatchObject(refused);
+  }
   await lin.ask("conversation/reportReginedMembers", { conversationId, userIds: [gone, CHEN] });
   expect((await read(chen, conversationId)).memberList.map(({ userId }) => userId)).toEqual([LIN, CHEN]);
 });

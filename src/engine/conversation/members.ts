@@ -102,7 +102,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       if (settled.length === 0) throw new Refusal(FAILED, i18n.t("此申请已处理"));
       tellRoom(change, room, { only: managersOf(change, room) });
     };
-    addPeople(context, standing, added, settle);
+    addPeople(context, standing, added, { before: settle, inviter: asked.inviter });
   },
 
   "conversation/exitGroupConversation": ({ conversationId }, context) => {
@@ -173,14 +173,14 @@ function addPeople(
   context: Context,
   { room, outside }: Standing,
   userIds: readonly UserId[],
-  before?: (change: Change) => void,
+  { before, inviter = context.me }: { before?: (change: Change) => void; inviter?: UserId } = {},
 ): ConversationId {
   const { organisation, me, session } = context;
   return organisation.commit((change) => {
     before?.(change);
     const present = membersIn(change, room);
     const added = invited(
-      context,
+      { organisation: change, me: inviter },
       userIds.filter((userId) => !present.includes(userId)),
     );
     const comeFrom = outsideOf(change, me, added);
@@ -201,6 +201,7 @@ function addPeople(
 }
 
 interface Invitation {
+  inviter: UserId;
   ticket: string;
   memberList: UserId[];
   isSettled: boolean;
@@ -212,8 +213,9 @@ function invitationOf(organisation: Reader, room: RoomId, id: string): Invitatio
   const content = stored && readable(stored.content);
   if (!content || !("ticket" in content)) return undefined;
   const { ticket, confirmAddMemberMessageInfo } = content;
+  const { fromvid: inviter, memberList } = confirmAddMemberMessageInfo;
   const isSettled = (stored.flag & MessageFlag.kHasRead) !== 0;
-  return { ticket, memberList: confirmAddMemberMessageInfo.memberList, isSettled };
+  return { inviter, ticket, memberList, isSettled };
 }
 
 function managersOf(organisation: Reader, room: RoomId): UserId[] {

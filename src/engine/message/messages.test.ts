@@ -7,7 +7,13 @@ import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
-const [HE, DU, XIA, YU] = ["20000013", "20000038", "20000023", "20000019"] as [UserId, UserId, UserId, UserId];
+const [HE, DU, XIA, YU, LIN] = ["20000013", "20000038", "20000023", "20000019", "20000001"] as [
+  UserId,
+  UserId,
+  UserId,
+  UserId,
+  UserId,
+];
 const EVERYBODY = "0" as UserId;
 
 let he: Client;
@@ -163,14 +169,14 @@ test("a reader is counted once, and only by the sender's and the reader's client
 });
 
 test("who has read a message is told to nobody who cannot see it", async () => {
-  const id = await createChat([DU, YU, XIA]);
+  const id = await createChat([DU, LIN, XIA]);
   await he.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [XIA] });
   const { id: messageId } = await say(he, id, "请看附件");
   await du.ask("message/confirmMessage", { messageIds: [messageId] });
 
   expect((await xia.ask("message/getConfirmMessageReaders", { messageId })).data.users).toEqual([]);
   expect((await xia.ask("message/getConfirmMessageUnreadUsers", { messageId })).data.userIdList).toEqual([]);
-  expect((await he.ask("message/getConfirmMessageUnreadUsers", { messageId })).data.userIdList).toEqual([YU]);
+  expect((await he.ask("message/getConfirmMessageUnreadUsers", { messageId })).data.userIdList).toEqual([LIN]);
 });
 
 test("only the sender takes a message back, and only for a while", async () => {

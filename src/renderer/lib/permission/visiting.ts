@@ -10,3 +10,10 @@ export function mayVisit(user: UserRecord): Promise<boolean> {
     ),
   );
 }
+
+/** Some may want to be asked first. Who they are has been said by then. */
+export function mayGather(users: UserRecord[]): Promise<boolean> {
+  return new Promise((resolve) =>
+    $permission.checkPermission({ action: ACTION.addGroupMember, users }, ({ code }) => resolve(code === CODE.success)),
+  );
+}

@@ -1,7 +1,7 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
-import { mayVisit } from "../../../lib/permission/visiting.ts";
+import { mayGather, mayVisit } from "../../../lib/permission/visiting.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { openConversation, openExternalFolder } from "../chatList/opening.ts";
@@ -26,6 +26,10 @@ export async function openWith(people: UserId[]): Promise<boolean> {
   const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
   const conversation = await useMessage().createConversation({ userIds, jumpTo: false });
   return conversation !== null && openFound(conversation.conversationId);
+}
+
+export async function openGroupOf(users: UserRecord[]): Promise<boolean> {
+  return (await mayGather(users)) && openWith(users.map(({ userId }) => userId));
 }
 
 export async function openWithPerson(user: UserRecord): Promise<boolean> {
