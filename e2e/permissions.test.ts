@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { organisationIn } from "./app.ts";
 import { field, LIN, messages, tell } from "./chatting.ts";
-import { pageOf } from "./childWindows.ts";
+import { inStore, open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button, signIn, startAtLogin } from "./signIn.ts";
@@ -34,7 +34,17 @@ test("whoever wants to be asked is asked, and both can write after the yes", asy
   await his.getByRole("option", { name: "聊天申请" }).click();
   const card = messages(his).filter({ hasText: "想请您看一下迁移方案。" });
   await card.waitFor();
+  const history = await openHistory(other);
+  const conversation = { conversationId: "Y:10050" };
+  const applications = async () => {
+    const lists = (await inStore(history, "historyMessagesMap")) as Record<string, { messages: object[] }>;
+    return lists[conversation.conversationId]?.messages;
+  };
+  await eventually(async () => expect(await inStore(history, "conversations")).not.toEqual([]));
+  await inStore(history, "loadHistoryMessages", { conversation, direction: "top", source: 4 });
+  expect(await applications()).toMatchObject([{ applyState: 0 }]);
   await card.getByRole("button", { name: "通过" }).click();
+  await eventually(async () => expect(await applications()).toMatchObject([{ applyState: 1 }]));
   await card.getByRole("button", { name: "进入会话" }).click();
   await his.getByRole("heading", { name: "林晓雨" }).waitFor();
   await field(his).fill("发过来吧");
@@ -76,4 +86,20 @@ test("somebody outside is added from the chat that refuses to take a message", a
   const wu = await colleagueOf(app, "wuchangkong");
   const { lists } = (await wu.ask("profile/getAllExternalApplys")).data;
   expect(lists).toMatchObject([{ userId: LIN, applyReason: "我是林晓雨，一起做年报。" }]);
+});
+
+test("a window without room for a dialog has the main window show it", async () => {
+  const { app, page } = await signedIn();
+  const small = await openHistory(app);
+  await small.evaluate(() => ipcInvoke("invoke_current_window", { setMinimumSize: [300, 200] }));
+  await small.evaluate(() => ipcInvoke("invoke_current_window", { setSize: [420, 300] }));
+  await eventually(async () => expect((await theWindow("消息管理器")).bounds).toMatchObject({ width: 420 }));
+  const event = { screenX: 100, screenY: 100 };
+  await open(small, "showProfileWin", { userInfo: { userId: WU, name: "武长空" }, title: "武长空", event });
+  await button(await pageOf(app, "武长空"), "添加为联系人").click();
+  const request = page.getByRole("dialog", { name: "发送添加申请" });
+  await button(page, "发送").click();
+  await page.getByText("已发送", { exact: true }).waitFor();
+  await request.waitFor({ state: "detached" });
+  await app.quit();
 });

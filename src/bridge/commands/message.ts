@@ -21,6 +21,8 @@ export interface MessageCommands {
       clientId?: string;
     };
     data: { messageId: MessageId };
+    /** Refused, and a line in the chat says why. */
+    beside: { isTold?: boolean };
   };
   /** Which of these names the engine has accepted messages under, whatever has become of them. */
   "message/findSent": { args: { clientIds: string[] }; data: { clientIds: string[] } };

@@ -40,9 +40,9 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
   "message/sendMessage": ({ conversationId, isNeedConfirm, clientId = "", ...given }, context) => {
     if (typeof clientId !== "string" || clientId.length > LONGEST_CLIENT_ID) throw malformed();
     const [known] = sentUnder(context, [clientId]);
-    if (known) return { messageId: known.id };
+    if (known) return new Beside({}, { messageId: known.id });
     const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
-    return { messageId: send(context, conversationId, contentOf(given), { flag, clientId }) };
+    return new Beside({}, { messageId: send(context, conversationId, contentOf(given), { flag, clientId }) });
   },
 
   "message/findSent": ({ clientIds }, context) => ({
@@ -142,7 +142,7 @@ function refuseAloud(context: Context, conversationId: ConversationId): void {
       tellRoom(change, room, { only: [me] });
     });
   }
-  throw new Refusal(FAILED, controlContent);
+  throw new Refusal(FAILED, controlContent, {}, { isTold: isLine });
 }
 
 function refuseToWrite(change: Change, { me }: Context, conversationId: ConversationId): void {

@@ -1,5 +1,5 @@
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
-import type { ArgsOf, NativeResult } from "../../../bridge/native.ts";
+import type { ArgsOf, ResultOf } from "../../../bridge/native.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { error } from "../log.ts";
 import { requestInTime } from "../requestInTime.ts";
@@ -37,7 +37,7 @@ export async function getMessagesByIds(messageIds: MessageId[]): Promise<PageMes
 export type SendMessagePayload = ArgsOf<"message/sendMessage">;
 
 /** With code 0 the message is the engine's. It comes into the lists by pushes, like those of everybody else. */
-export async function handToEngine(payload: SendMessagePayload): Promise<NativeResult> {
+export async function handToEngine(payload: SendMessagePayload): Promise<ResultOf<"message/sendMessage">> {
   const answer = await requestInTime("message/sendMessage", payload);
   if (answer.code !== 0) error(`[sendMessage] ${payload.conversationId}: ${answer.code} ${answer.message}`);
   return answer;

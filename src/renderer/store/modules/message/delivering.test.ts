@@ -170,6 +170,7 @@ const sendingAnswers =
 const unsent = () =>
   useMessage().unsentMessages.map(({ pieces, hasFailed }) => [displayText({ ops: pieces }), hasFailed]);
 const sendAllAgain = () => useMessage().sendAgain([...useMessage().unsentMessages]);
+const editAllAgain = () => useMessage().editAgain([...useMessage().unsentMessages]);
 
 test("messages that do not reach the engine stay apart and in order, until they are sent again", async () => {
   page.meddle = sendingAnswers(UNREACHABLE);
@@ -189,18 +190,24 @@ test("messages that do not reach the engine stay apart and in order, until they 
   expect([unsent(), await textsIn(chat)]).toEqual([[], ["一", "二"]]);
 });
 
-test("a message whose answer was lost is not sent twice, also while the engine cannot say that it has it", async () => {
-  page.meddle = async (command, ask) => {
-    if (command === "message/sendMessage") await ask();
-    return { code: UNREACHABLE };
-  };
-  await write(chat, [say("一")]);
-  await sendAllAgain();
-  expect(unsent()).toEqual([["一", true]]);
-  page.meddle = answering;
-  await sendAllAgain();
-  expect([unsent(), await textsIn(chat)]).toEqual([[], ["一"]]);
-});
+test.each([
+  ["sent", sendAllAgain],
+  ["edited", editAllAgain],
+])(
+  "a message whose answer was lost is not %s again, also while the engine cannot say that it has it",
+  async (_, act) => {
+    page.meddle = async (command, ask) => {
+      if (command === "message/sendMessage") await ask();
+      return { code: UNREACHABLE };
+    };
+    await write(chat, [say("一")]);
+    await act();
+    expect([unsent(), draftOf(chat)]).toEqual([[["一", true]], ""]);
+    page.meddle = answering;
+    await act();
+    expect([unsent(), draftOf(chat), await textsIn(chat)]).toEqual([[], "", ["一"]]);
+  },
+);
 
 test.each([
   ["message/sendMessage", () => chat],
@@ -216,7 +223,7 @@ test.each([
   expect(unsent()).toEqual([["一", false]]);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(unsent()).toEqual([["一", true]]);
-  useMessage().editAgain([...useMessage().unsentMessages]);
+  await editAllAgain();
   expect([unsent(), draftOf(id())]).toEqual([[], "一"]);
 });
 

@@ -47,7 +47,7 @@ const signedIn = () => useUser().currUserInfo.userId;
  * does not reach the engine stays as failed.
  */
 export function deliveringActions(
-  { canSendSessionMessage, tellWhy, sendControlMessage }: OwnLines,
+  { isOpen, canSendSessionMessage, tellWhy, sendControlMessage }: OwnLines,
   { giveBackToDraft, restoreDrafts }: Pick<ReturnType<typeof draftActions>, "giveBackToDraft" | "restoreDrafts">,
 ) {
   const { unsentMessages, fateOf, mark, takeOut } = outboxFates();
@@ -78,9 +78,12 @@ export function deliveringActions(
     });
   }
 
-  function editAgain(chosen: OnItsWay[]): void {
-    const userId = signedIn();
-    if (userId) giveBack(userId, those(chosen, "failed"));
+  /** What the engine has got after all stays as it was sent. */
+  async function editAgain(chosen: OnItsWay[]): Promise<void> {
+    const [userId, entries] = [signedIn(), those(chosen, "failed")];
+    if (!userId || entries.length === 0) return;
+    if (await takeOutAccepted(userId, entries)) giveBack(userId, those(entries, "failed"));
+    else toast(t("服务器没有响应，请稍后重试"));
   }
 
   /** Sees messages through what `start` begins. Those that come to no other end have failed. */
@@ -159,10 +162,10 @@ export function deliveringActions(
   }
 
   async function send(message: SendMessagePayload): Promise<Outcome> {
-    const { code, message: reason } = await handToEngine(message);
+    const { code, message: reason, isTold } = await handToEngine(message);
     if (code === 0) return "sent";
     if (code !== UNREACHABLE) {
-      toast(reason || t("发送失败，请重试"));
+      if (!isTold || !isOpen(message)) toast(reason || t("发送失败，请重试"));
       return "refused";
     }
     // A new try fails so fast then that nobody would see it was made.

@@ -18,9 +18,13 @@ export function ownLines(
   messages: OpenMessages,
   { showNewest }: Pick<ReturnType<typeof pagingActions>, "showNewest">,
 ) {
+  /** Lines are read there and nowhere else. */
+  const isOpen = ({ conversationId }: { conversationId: ConversationId }) =>
+    conversationId === state.currentConversationId;
+
   /** Lines that this page adds to the open conversation itself. For one that was left they come too late. */
   async function addLocalControlMessages(given: PageMessage[]): Promise<void> {
-    const notices = given.filter(({ conversationId }) => conversationId === state.currentConversationId);
+    const notices = given.filter(isOpen);
     if (notices.length === 0) return;
     if (messages.haveMoreNew.value) await showNewest();
     await messages.take(
@@ -34,7 +38,7 @@ export function ownLines(
 
   /** Why something was not sent. Whoever has gone on to another chat hears of it too. */
   async function tellWhy(line: Parameters<typeof createLocalMsg>[0]): Promise<void> {
-    if (line.conversationId === state.currentConversationId) await addLocalControlMessages([createLocalMsg(line)]);
+    if (isOpen(line)) await addLocalControlMessages([createLocalMsg(line)]);
     else toast(line.controlContent);
   }
 
@@ -53,5 +57,5 @@ export function ownLines(
     return code === 0;
   }
 
-  return { addLocalControlMessages, tellWhy, sendControlMessage, canSendSessionMessage };
+  return { isOpen, addLocalControlMessages, tellWhy, sendControlMessage, canSendSessionMessage };
 }

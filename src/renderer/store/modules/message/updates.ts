@@ -1,6 +1,7 @@
 import { watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { broadcast } from "../../../../bridge/ipcBridge.ts";
+import type { MessageRecord } from "../../../../bridge/message.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { MsgKvsUpdate, PageFile, PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource, RetryState } from "../../../../common/codes/message.ts";
@@ -105,6 +106,15 @@ export function updateActions(
     rewriteLists(state, (entry) => (ids.includes(entry.messageId) && !("collectionId" in entry) ? undefined : entry));
   }
 
+  /** The open conversation has its own way to take them. */
+  function acceptInHistories(messages: MessageRecord[]): void {
+    const changes = new Map(messages.map((message) => [message.messageId, message]));
+    rewriteLists(state, (entry) => {
+      const changed = changes.get(entry.messageId);
+      return changed && "applyState" in changed ? { ...entry, applyState: changed.applyState } : entry;
+    });
+  }
+
   /** Marks hold for the rules under which they were made. */
   watch(crosssNetworkManager.version, () => {
     const updates = message_cache.getAllcurrentMessages().flatMap((message) => {
@@ -121,6 +131,7 @@ export function updateActions(
 
   function handleUpdatePush({ eventName, eventData }: AnyPush): void {
     if (eventName === "renderSync/updateMsgKvsBroadcast") updateMsgKvsBroadcast({ ...eventData, isWatcher: true });
+    if (eventName === "message/approvedPermission") acceptInHistories(eventData.messages);
     if (eventName === "message/didDelete") removeFromHistories(eventData.messageIds);
     if (eventName === "conversation/batchMessagesDidDelete") histories.CLEAR_HISTORY_HISTORY_CONVERSATION(eventData);
   }
