@@ -1,10 +1,10 @@
 import type { Locator, Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { MenuOptions } from "../src/bridge/menu.ts";
 import type * as Helpers from "../src/bridge/pageHelpers.ts";
-import type { App } from "./app.ts";
+import { type App, startApp } from "./app.ts";
 import { theWindow, titles } from "./childWindows.ts";
-import { isMenuAt, isMenuShown } from "./desktop.ts";
+import { isMenuAt, isMenuShown, renameWindowManager } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
@@ -107,6 +107,23 @@ test("a click beside the menu closes it and still arrives", async () => {
   await isClosed(page);
   await page.waitForSelector("body[data-clicked]", { state: "attached" });
   expect(await whatWasChosen(page)).toEqual([]);
+});
+
+test("where a desktop shows windows whole, a click between menu and submenu goes through", async () => {
+  const name = await renameWindowManager("wlroots wm");
+  onTestFinished(async () => void (await renameWindowManager(name)));
+  const app = await startApp();
+  const page = app.mainPage();
+  await listen(page, "menu-will-close");
+  await movePointer(AT);
+  await showMenu(page, [["更多", "引用", "多选", "收藏"]]);
+  const more = await placeOf(app, "更多");
+  await click(more);
+  const between = { x: more.x, y: (await placeOf(app, "收藏")).y };
+  expect(await isMenuAt(between)).toBe(false);
+  await click(between);
+  await isClosed(page);
+  await app.quit();
 });
 
 test("edit commands work on what is selected in the page", async () => {

@@ -2,9 +2,10 @@ import type { Bounds } from "../bridge/geometry.ts";
 
 type Rectangle = [x: number, y: number, width: number, height: number];
 
-/** As the display's shape extension counts: replace what is there, of the part that is seen. */
+/** As the display's shape extension counts: replace what is there, of the part that is seen or that takes clicks. */
 export const SET = 0;
 export const BOUNDING = 0;
+export const INPUT = 2;
 
 /** The display knows only straight edges: a round corner is a small staircase. */
 export function rounded({ x, y, width, height }: Bounds, radius: number): Rectangle[] {

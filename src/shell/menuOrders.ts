@@ -13,7 +13,12 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
   let menuPage: Page | undefined;
 
   function menus(): Promise<MenuSystem> {
-    connected ??= MenuSystem.connect({
+    connected ??= connect();
+    return connected;
+  }
+
+  async function connect(): Promise<MenuSystem> {
+    return MenuSystem.connect(await system.heedsShapes(), {
       keyPressed: (key) => menuPage && messages.send(menuPage, toMessage("menuKey", key)),
       left: () => report("menuLeft"),
       acceleratorPressed: (window, accelerator) => {
@@ -21,7 +26,6 @@ export function createMenuOrders(system: WindowSystem, messages: PageMessages) {
         if (page) report("acceleratorPressed", page.id, accelerator);
       },
     });
-    return connected;
   }
 
   return {

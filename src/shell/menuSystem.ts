@@ -2,7 +2,7 @@ import x11, { type Shape, type XClient, type XDisplay } from "x11";
 import type { Size } from "../bridge/geometry.ts";
 import type { MenuPlace } from "../bridge/menu.ts";
 import { union } from "../common/union.ts";
-import { BOUNDING, rounded, SET } from "./corners.ts";
+import { BOUNDING, INPUT, rounded, SET } from "./corners.ts";
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
 export interface MenuSystemEvents {
@@ -62,6 +62,8 @@ export class MenuSystem {
   readonly #keycodeCount: number;
   /** Ours, around the browser's: that one gives itself the shape it likes, and neither place nor shape of this reach it. */
   readonly #frame: XWindow;
+  /** What is cut. The frame itself, unless the desktop would show that whole: then it is a clear pane around this. */
+  readonly #cut: XWindow;
   readonly #events: MenuSystemEvents;
   readonly #accelerators = new Map<string, string>();
   #keys: string[] = [];
@@ -69,30 +71,33 @@ export class MenuSystem {
   #size: Size = { width: 640, height: 720 };
   #isOpen = false;
 
-  static async connect(events: MenuSystemEvents): Promise<MenuSystem> {
+  static async connect(heedsShapes: boolean, events: MenuSystemEvents): Promise<MenuSystem> {
     const display = await connectToDisplay();
-    const system = new MenuSystem(display, await ask((reply) => display.client.require("shape", reply)), events);
+    const shape = await ask<Shape>((reply) => display.client.require("shape", reply));
+    const system = new MenuSystem(display, shape, heedsShapes, events);
     await Promise.all([system.#readKeyboard(), system.#askForShadow()]);
     return system;
   }
 
-  private constructor({ client, screen, min_keycode, max_keycode }: XDisplay, shape: Shape, events: MenuSystemEvents) {
+  private constructor(display: XDisplay, shape: Shape, heedsShapes: boolean, events: MenuSystemEvents) {
+    const { client, screen, min_keycode, max_keycode } = display;
     this.#x = client;
     this.#root = screen[0]?.root ?? 0;
     this.#shape = shape;
     this.#firstKeycode = min_keycode;
     this.#keycodeCount = max_keycode - min_keycode + 1;
     this.#events = events;
-    this.#frame = client.AllocID();
+    this.#cut = client.AllocID();
     const { width, height } = this.#size;
     client.GrabServer();
-    client.CreateWindow(this.#frame, this.#root, 0, 0, width, height, 0, 0, 0, 0, {
+    client.CreateWindow(this.#cut, this.#root, 0, 0, width, height, 0, 0, 0, 0, {
       overrideRedirect: 1,
       ...WITHOUT_GROUND,
     });
     // Some window managers ask only when a window is new whether it is cut. Else its shadow would lie below all of it.
-    shape.Rectangles(SET, BOUNDING, this.#frame, 0, 0, [[0, 0, 1, 1]]);
+    shape.Rectangles(SET, BOUNDING, this.#cut, 0, 0, [[0, 0, 1, 1]]);
     client.UngrabServer();
+    this.#frame = heedsShapes ? this.#cut : clearPaneAround(this.#cut, display);
     client.on("event", ({ type, wid, keycode, buttons, child, time }) => {
       if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
       else if (type === EVENT.buttonPress) this.#buttonPressed(child, time);
@@ -119,7 +124,11 @@ export class MenuSystem {
     this.#x.ConfigureWindow(this.#frame, { x: at.x + 1, y: at.y, width, height });
     this.#x.ConfigureWindow(window, { x: -x, y: -y });
     const parts = shown.flatMap((part) => rounded(part, corner));
-    this.#shape.Rectangles(SET, BOUNDING, this.#frame, -x, -y, parts);
+    this.#shape.Rectangles(SET, BOUNDING, this.#cut, -x, -y, parts);
+    if (this.#cut !== this.#frame) {
+      this.#x.ConfigureWindow(this.#cut, { width, height });
+      this.#shape.Rectangles(SET, INPUT, this.#frame, -x, -y, parts); // a click beside the menu goes through the pane
+    }
     this.#x.ConfigureWindow(this.#frame, at); // some window managers see only when it moves what is cut out now
     if (this.#isOpen) return;
     this.#isOpen = true;
@@ -134,7 +143,7 @@ export class MenuSystem {
   makeFit(window: XWindow): XWindow {
     this.#x.ChangeWindowAttributes(window, WITHOUT_GROUND);
     this.#x.ConfigureWindow(window, this.#size);
-    return this.#frame;
+    return this.#cut;
   }
 
   /** The page needs time to follow a new size, so the window keeps the largest that was needed. */
@@ -188,6 +197,19 @@ export class MenuSystem {
     );
     this.#keys = symbols.map(([symbol = 0]) => KEYS.get(symbol) ?? letter(symbol));
   }
+}
+
+/** Its colours have a fourth part: how much of what lies below they hide. Its ground hides nothing. */
+function clearPaneAround(window: XWindow, { client, screen }: XDisplay): XWindow {
+  const [{ root = 0, depths = {} } = {}] = screen;
+  const [visual = 0] = Object.keys(depths[32] ?? {}).map(Number);
+  const [pane, colormap] = [client.AllocID(), client.AllocID()];
+  client.CreateColormap(colormap, root, visual, 0);
+  const looks = { overrideRedirect: 1, backgroundPixel: 0, borderPixel: 0, colormap };
+  client.CreateWindow(pane, root, 0, 0, 1, 1, 0, 32, 0, visual, looks);
+  client.ReparentWindow(window, pane, 0, 0);
+  client.MapWindow(window);
+  return pane;
 }
 
 /** Latin letters are their own symbols; others are marked as Unicode. */

@@ -245,8 +245,22 @@ export class WindowSystem {
 
   /** Of the window managers we know only i3 cannot. It leaves the wish unheard. */
   async canMinimize(): Promise<boolean> {
+    return (await this.#managerName()) !== "i3";
+  }
+
+  /** Whether the desktop leaves out what is cut out of a window. Sway and its relatives show it in black. */
+  async heedsShapes(): Promise<boolean> {
+    return (await this.#managerName()) !== "wlroots wm";
+  }
+
+  /** Metacity ends now and then when a window is cut while it comes or goes: corners are not worth that. */
+  async #canRoundCorners(): Promise<boolean> {
+    return (await this.heedsShapes()) && (await this.#managerName()) !== "Metacity";
+  }
+
+  async #managerName(): Promise<string> {
     const [manager = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_SUPPORTING_WM_CHECK);
-    return (await readText(this.#x, manager, this.#atoms._NET_WM_NAME)) !== "i3";
+    return readText(this.#x, manager, this.#atoms._NET_WM_NAME);
   }
 
   /** Minimises the windows of all other programs, or brings back those that were. */
@@ -317,7 +331,7 @@ export class WindowSystem {
 
   async roundCorners(window: XWindow, radius: number) {
     const known = this.#windows.get(window);
-    if (!known) return;
+    if (!known || !(await this.#canRoundCorners())) return;
     this.#shape ??= await ask<Shape>((reply) => this.#x.require("shape", reply));
     known.corner = radius;
     this.#shape.SelectInput(window, 1);

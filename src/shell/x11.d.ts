@@ -46,6 +46,7 @@ declare module "x11" {
       visual: number,
       values: Record<string, number>,
     ): void;
+    CreateColormap(id: number, window: number, visual: number, alloc: 0 | 1): void;
     ChangeWindowAttributes(
       window: number,
       values: { eventMask?: number; overrideRedirect?: 0 | 1; backgroundPixmap?: number },
@@ -162,7 +163,13 @@ declare module "x11" {
 
   export interface XDisplay {
     client: XClient;
-    screen: { root: number; pixel_width: number; pixel_height: number }[];
+    screen: {
+      root: number;
+      pixel_width: number;
+      pixel_height: number;
+      /** By how many bits a colour has: the ways in which windows can hold them, by id. */
+      depths: Record<number, Record<number, object>>;
+    }[];
     resource_mask: number;
     min_keycode: number;
     max_keycode: number;
