@@ -57,11 +57,11 @@ export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
   const treeOf = (client: XClient, window: number) => promisify(client.QueryTree).call(client, window);
   const escaped = await onDisplay(async ({ client, root }) => {
     const hidden: { window: number; home: number }[] = [];
+    const unmapped = 0;
     for (const home of (await treeOf(client, root)).children) {
-      const { xPos } = await promisify(client.GetGeometry).call(client, home);
-      if (xPos >= 0) continue;
+      if ((await promisify(client.GetWindowAttributes).call(client, home)).mapState !== unmapped) continue;
       for (const window of (await treeOf(client, home)).children) {
-        // Window managers keep windows of their own out there.
+        // Other programs hide windows too.
         if (String(await property(client, window, "WM_CLASS")).includes("Kelvo")) hidden.push({ window, home });
       }
     }
