@@ -1,14 +1,17 @@
 /** The tree of the directory, as the contacts tab shows it. */
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import { divideIntoUnits } from "../scripts/makeOrganisation.ts";
+import type { UserId } from "../src/bridge/ids.ts";
 import { administrator } from "../src/engine/testing/administrator.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN } from "./chatting.ts";
+import { CHEN, tell } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { tab } from "./frame.ts";
 import { signedIn } from "./situations.ts";
 
-const [INFORMATION, STAFF] = [120, 140];
+const [INFORMATION, DEVELOPERS, STAFF] = [120, 121, 140];
+const LUO = "20000008" as UserId;
 
 const tree = (page: Page) => page.getByRole("tree", { name: "通讯录" }).first();
 const row = (page: Page, name: string) => tree(page).getByRole("treeitem").filter({ hasText: name });
@@ -83,6 +86,20 @@ test("a department that cannot be read says so, and one that is on its way is sh
   await tree(page).getByText("加载中").waitFor();
   await ask(page, "debug/awaitDepartments", { departmentIds: [] });
   await row(page, "欧阳静").waitFor();
+});
+
+test.each([
+  ["departments", () => {}],
+  ["units", divideIntoUnits],
+])("somebody whose department is still on its way is gone to when it has come, among %s", async (_, change) => {
+  const { page } = await signedIn({ change });
+  const { data } = await ask(page, "profile/getUserList", { userIds: [LUO] });
+  const [chains] = (await ask(page, "profile/getAllDepartmentChains", { userIds: [LUO] })).data;
+  await ask(page, "debug/awaitDepartments", { departmentIds: [DEVELOPERS] });
+  await tell(page, "goToContact", { userId: LUO, ...chains!.allDepartmentInfo[0] });
+  await tree(page).getByText("加载中").waitFor();
+  await ask(page, "debug/awaitDepartments", { departmentIds: [] });
+  await highlighted(page).filter({ hasText: data.users[0]!.name }).waitFor();
 });
 
 test("a directory that is still being read says how far it is, and can be read again when that fails", async () => {

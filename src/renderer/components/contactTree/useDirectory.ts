@@ -27,8 +27,8 @@ interface Hearer {
   authorised(): void;
   /** People have come into departments, or left them. */
   departmentsChanged(): void;
-  /** Rows are there that could not be found before. */
-  arrived(): void;
+  /** What was still on its way is here: these departments, or all. */
+  arrived(departmentIds?: readonly number[]): void;
 }
 
 /** A tree of the organisation, or of given records, that keeps itself current. */
@@ -94,13 +94,14 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
         Event.$emit("onChangeContactVisible", !eventData.isLimitDisplayOrganization);
         if (eventData.needReloadTree) tree.refresh(() => true);
         else refreshFolders(...eventData.departmentIdList);
-        return tell.departmentsChanged();
+        tell.departmentsChanged();
+        return tell.arrived(eventData.departmentIdList);
       case "profile/OtherUnitLoadStatusNotify": {
         const { unit_department: unit, status, percent } = eventData;
         if (!unit || status !== 1 || percent !== 100) return;
         refreshFolders(...(await currentContactApi.isPartyidsMatchUnitid(openDepartments(), unit.departmentId)));
         tell.departmentsChanged();
-        return tell.arrived();
+        return tell.arrived([unit.departmentId]);
       }
     }
   });
