@@ -1,17 +1,8 @@
 import type { ContactJump } from "../../../bridge/contactJump.ts";
 import type { DepartmentId } from "../../../bridge/people.ts";
 import { currentContactApi } from "../contactApi.ts";
-import { requestInTime } from "../requestInTime.ts";
 
-// Paths as `ContactTree` jumps to them: the ids of the rows from the top down, joined by "/".
-
-/** Empty when nobody knows such a department. */
-export async function getDepPath(departmentId: DepartmentId): Promise<string> {
-  const { code, data } = await requestInTime("profile/getDepartmentChainWithDepartmentId", { departmentId });
-  return code === 0 ? data.departmentIds.join("/") : "";
-}
-
-/** Empty when it leads nowhere. */
+/** As `ContactTree` jumps to it: the ids of the rows from the top down, joined by "/". Empty when it leads nowhere. */
 export async function computeContactPath(jump: ContactJump): Promise<string> {
   const { type, userId, isJumpToDepartment, departmentIds = [] } = jump;
   if (type !== undefined) return [type, userId].filter((id) => id !== undefined).join("/");
