@@ -1,6 +1,6 @@
 import { computed, shallowReactive } from "vue";
 import type { UserId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
+import { currentContactApi } from "../../lib/contactApi.ts";
 import type { NodeConfig } from "../../lib/directory/nodes.ts";
 import { nodeId } from "../../lib/search/directory.ts";
 import type { TreeNode } from "./node.ts";
@@ -100,11 +100,11 @@ export class Picks {
   async #locate(records: readonly Pickable[]): Promise<void> {
     const userIds = records.flatMap((record): UserId[] => ("userId" in record ? [record.userId] : []));
     if (userIds.length === 0) return;
-    const { code, data } = await request("profile/getAllDepartmentIdPaths", { userIds });
-    if (code !== 0) return;
+    const paths = await currentContactApi.getUserCompletePaths(userIds).catch(() => undefined);
+    if (!paths) return;
     const changes = new Map<string, number>();
     for (const id of userIds.filter((id) => this.#picked.has(id))) {
-      const departments = new Set(data[id]?.flatMap((path) => path.split("/").slice(0, -1)));
+      const departments = new Set(paths.get(id)?.flatMap((path) => path.split("/").slice(0, -1)));
       count(changes, this.#departments.get(id), -1);
       count(changes, departments, 1);
       this.#departments.set(id, departments);
