@@ -10,7 +10,6 @@ const focusSearch = () => Event.$emit("focusSearch");
 
 const ACTIONS: Record<string, () => void> = {
   "Alt+KeyS": focusSearch,
-  "Ctrl+KeyN": () => Event.$emit("showMemberPicker"),
   "Meta+Alt+ArrowUp": () => openNextUnread(-1),
   "Meta+Alt+ArrowDown": () => openNextUnread(1),
   "Alt+Home": openFirst,

@@ -1,0 +1,43 @@
+import { nextTick, onScopeDispose, ref } from "vue";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import { Event } from "../../lib/event.ts";
+import { useBus } from "../../lib/listening.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+
+/** Whoever wants a new chat chooses with whom, in whichever tab they are. */
+export function useNewChat(showMessageTab: () => void) {
+  const isChoosingPeople = ref(false);
+  const choosePeople = () => {
+    isChoosingPeople.value = true;
+  };
+  useBus("showMemberPicker", choosePeople);
+
+  function pressed(event: KeyboardEvent): void {
+    const { code, ctrlKey, altKey, metaKey, shiftKey, isComposing } = event;
+    const isAsked = code === "KeyN" && ctrlKey && !altKey && !metaKey && !shiftKey && !isComposing;
+    if (!isAsked || document.querySelector(":modal")) return;
+    event.preventDefault();
+    event.stopPropagation();
+    choosePeople();
+  }
+  addEventListener("keydown", pressed, { capture: true });
+  onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
+
+  return {
+    isChoosingPeople,
+
+    /** The cursor is in its text box, wherever it was before. */
+    async open(conversation: ConversationRecord): Promise<void> {
+      isChoosingPeople.value = false;
+      await nextTick();
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      const message = useMessage();
+      message.savePreconvId("");
+      await message.showConversation(conversation);
+      showMessageTab();
+      Event.$emit("currConversationClick");
+      await message.moveUp(conversation.conversationId);
+      Event.$emit("scrollToConv", conversation.conversationId);
+    },
+  };
+}
