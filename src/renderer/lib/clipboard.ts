@@ -1,4 +1,4 @@
-import { localPicture } from "./localPicture.ts";
+import { loadPicture } from "./localPicture.ts";
 
 const FOCUSED_WITHIN_MS = 1000;
 
@@ -16,20 +16,12 @@ export async function copyText(text: string): Promise<void> {
   await navigator.clipboard.writeText(text);
 }
 
-/** As PNG, which every program takes. Fails for what is no picture of the client's own folder. */
-export async function copyPicture(fileAddress: string): Promise<void> {
-  const answer = await fetch(localPicture(fileAddress) ?? "");
-  if (!answer.ok) throw new Error(`No picture: ${answer.status}`);
-  const picture = await answer.blob();
-  const png = picture.type === "image/png" ? picture : await asPng(picture);
+/** As PNG, which every program takes. Fails when it is no picture. */
+export async function clipboardCopyImage(path: string): Promise<void> {
+  const picture = await loadPicture(path);
+  const canvas = new OffscreenCanvas(picture.naturalWidth, picture.naturalHeight);
+  canvas.getContext("2d")?.drawImage(picture, 0, 0);
+  const png = await canvas.convertToBlob();
   await focused();
   await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
-}
-
-async function asPng(picture: Blob): Promise<Blob> {
-  const bitmap = await createImageBitmap(picture);
-  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
-  canvas.getContext("2d")?.drawImage(bitmap, 0, 0);
-  bitmap.close();
-  return canvas.convertToBlob();
 }

@@ -3,7 +3,7 @@ import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { MessageSource } from "../../common/codes/message.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { toast } from "../lib/appHelper.ts";
-import { copyPicture, copyText } from "../lib/clipboard.ts";
+import { clipboardCopyImage, copyText } from "../lib/clipboard.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isAvailable, selector } from "../lib/filedialog.ts";
@@ -78,17 +78,13 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
 export async function copyMsgFile(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown, ACTION.copy))) return;
   const path = (await presentFile(shown.message)) || (await fetchFile(shown));
-  if (!path) return;
-  const copying = isImageMsg(shown.message) ? copyPictureOf(shown.message) : copyText(relativeToAbsolute(path));
+  const isPicture = isImageMsg(shown.message);
+  if (!path && !isPicture) return; // its card tells why
+  const copying = isPicture ? clipboardCopyImage(path) : copyText(relativeToAbsolute(path));
   await copying.catch((cause) => {
     error(`copying the file of ${shown.message.messageId} failed, ${cause}`);
     toast(t("复制失败"));
   });
-}
-
-/** The sender's own file lies where pages cannot read it: then there is the copy that is shown. */
-function copyPictureOf({ fileLocalPath = "", imageLocalPath = "" }: PageMessage): Promise<void> {
-  return copyPicture(fileLocalPath).catch(() => copyPicture(imageLocalPath));
 }
 
 export async function showMsgInFolder({ message }: Shown): Promise<void> {

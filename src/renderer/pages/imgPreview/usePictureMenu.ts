@@ -3,13 +3,12 @@ import type { MenuItem } from "../../../bridge/menu.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { toast } from "../../lib/appHelper.ts";
-import { clipboardCopyImage } from "../../lib/clipboardTool.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { openFile } from "../../lib/message/opening.ts";
 import { fullPicture } from "../../lib/messageTool/pictures.ts";
 import { t } from "../../lib/translator.ts";
-import { saveMsgAs } from "../../store/fileActions.ts";
+import { copyMsgFile, saveMsgAs } from "../../store/fileActions.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 const KNOWN_STICKER = 23;
@@ -18,13 +17,7 @@ const KNOWN_STICKER = 23;
 export function usePictureMenu(picture: () => PageMessage) {
   const store = useMessage();
 
-  async function copy(): Promise<void> {
-    try {
-      await clipboardCopyImage(await fullPicture(picture()));
-    } catch {
-      toast(t("复制失败"));
-    }
-  }
+  const withFile = async () => ({ message: { ...picture(), fileLocalPath: await fullPicture(picture()) } });
 
   async function collectMessages(): Promise<void> {
     const { code } = await request("conversation/collectMessages", { messageIds: [picture().messageId] });
@@ -41,14 +34,11 @@ export function usePictureMenu(picture: () => PageMessage) {
     else toast(added.code === 0 || added.result === KNOWN_STICKER ? added.status : t("添加失败"));
   }
 
-  async function save(): Promise<void> {
-    const message = picture();
-    await saveMsgAs({ message: { ...message, fileLocalPath: await fullPicture(message) } });
-  }
+  const save = async () => saveMsgAs(await withFile());
 
   function show(event: MouseEvent): void {
     const items: MenuItem<() => void>[] = [
-      { label: t("复制"), click: copy },
+      { label: t("复制"), click: async () => copyMsgFile(await withFile()) },
       ...(picture().messageId ? [{ label: t("收藏"), click: collectMessages }] : []),
       { label: t("保存"), click: save },
       { label: t("添加到表情"), click: addCustomEmotion },
