@@ -7,7 +7,6 @@ import { officeTalks, privateTalks, projectTalks } from "../src/engine/conversat
 import { seatPeople } from "../src/engine/conversation/seats.ts";
 import type { Writer } from "../src/engine/data/database.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
-import { addFile } from "../src/engine/message/files.ts";
 import { idAt, newestNumber, store } from "../src/engine/message/posting.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 
@@ -90,23 +89,9 @@ function contentsOfEveryKind(change: Writer, people: readonly UserId[]): Message
   ].map(([width, height]) => written(`!picture ${width}x${height} ${width} 乘 ${height}`));
   const [picture] = pictures;
   const preview = picture && "url" in picture ? picture.url : "";
-  const voice = addFile(change, "voice.wav", tone(3));
   const person = people[0]!;
   const site = "https://oa.qinghe.example/";
   const others: MessageContent[] = [
-    { contentType: ContentType.VOICE, voiceTime: 3, url: voice, fileId: voice },
-    {
-      contentType: ContentType.VIDEO,
-      videoId: "video",
-      url: "video",
-      previewImgUrl: preview,
-      name: "演示.mp4",
-      path: "",
-      videoDuration: 42,
-      videoWidth: 1000,
-      videoHeight: 250,
-      size: 8_400_000,
-    },
     {
       contentType: ContentType.EMOTION,
       emotionUrl: preview,
@@ -190,26 +175,4 @@ function contentsOfEveryKind(change: Writer, people: readonly UserId[]): Message
     { contentType: ContentType.kContentRoomTips, controlContent: "本群已恢复全员发言", inviteeCorps: [] },
   ];
   return [...talks, ...pictures, ...others];
-}
-
-/** Seconds of a quiet tone as WAV. */
-function tone(seconds: number): Uint8Array {
-  const rate = 8000;
-  const samples = Buffer.alloc(rate * seconds);
-  for (const index of samples.keys()) samples[index] = 128 + 40 * Math.sin((index / rate) * 440 * 2 * Math.PI);
-  const header = Buffer.alloc(44);
-  header.write("RIFF", 0);
-  header.writeUInt32LE(36 + samples.length, 4);
-  header.write("WAVEfmt ", 8);
-  header.writeUInt32LE(16, 16);
-  // One channel of 8-bit samples.
-  header.writeUInt16LE(1, 20);
-  header.writeUInt16LE(1, 22);
-  header.writeUInt32LE(rate, 24);
-  header.writeUInt32LE(rate, 28);
-  header.writeUInt16LE(1, 32);
-  header.writeUInt16LE(8, 34);
-  header.write("data", 36);
-  header.writeUInt32LE(samples.length, 40);
-  return Buffer.concat([header, samples]);
 }

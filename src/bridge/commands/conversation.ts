@@ -113,6 +113,8 @@ export interface ConversationStateCommands {
   };
   /** A voice message was heard, a call record seen. */
   "conversation/sendReadState": { args: { messageId: MessageId }; data: void };
+  /** What was said in a voice message. */
+  "conversation/convertVoice2Text": { args: { serverId: string }; data: { result: string } };
 }
 
 /** 0 stopped, 1 typing, 2 speaking */

@@ -61,6 +61,8 @@ export interface MessageCommands {
   "message/downloadFile": { args: PictureRequest | FileRequest; data: { fileLocalPath: string } };
   /** Goes on with what the safety check has held back with a warning: the person wants it all the same. */
   "message/downloadDependFile": { args: { messageId: MessageId }; data: { fileLocalPath: string } };
+  /** Of a voice that has been loaded: where it lies in a format that pages can play. */
+  "message/decodeVoice": { args: { saveFilePath: string }; data: { fileLocalPath: string } };
   "message/cancelDownload": { args: { messageId: MessageId; fileId: string }; data: void };
 }
 

@@ -128,6 +128,8 @@ const pairs: [one: string, other: string, talksADay: number][] = [
 
 const DAY = 24 * 60 * 60;
 const DAYS = 28;
+/** Voices of the last days wait to be heard. */
+const UNHEARD_DAYS = 7;
 /** Working hours are those of the time zone that conversations show. */
 const EAST = 8 * 60 * 60;
 const FIRST_HOUR = 9;
@@ -284,8 +286,8 @@ function readAlmostAll(organisation: Writer, me: UserId): void {
   organisation.run`
     UPDATE seats SET is_saved = 1 WHERE person = ${me} AND room = (SELECT id FROM rooms WHERE name = '信息化部')`;
   organisation.run`
-    INSERT OR IGNORE INTO marks (message, person, is_confirmed)
-    SELECT number, person, 1 FROM messages JOIN seats ON seats.room = messages.room
+    INSERT OR IGNORE INTO marks (message, person, is_confirmed, is_heard)
+    SELECT number, person, 1, time < unixepoch() - ${UNHEARD_DAYS * DAY} FROM messages JOIN seats ON seats.room = messages.room
     WHERE counts AND sender <> person AND number <= read_to`;
   organisation.run`
     UPDATE messages SET confirmations = (SELECT count(*) FROM marks WHERE message = number AND is_confirmed)`;

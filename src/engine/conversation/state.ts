@@ -6,6 +6,7 @@ import { organisationTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { newestNumber, post } from "../message/posting.ts";
+import { hearing } from "../message/voices.ts";
 import { Presence } from "../profile/presence.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
 import { peerIn, type RoomId, roomOf } from "./rooms.ts";
@@ -112,6 +113,8 @@ export const state: Handlers<ConversationStateCommands> = {
       JOIN presences ON presences.person = typing.person AND presences.status <> ${Presence.offline}
       WHERE typing.room = ${roomOf(conversationId, me)} AND typing.person <> ${me}`,
   }),
+
+  ...hearing,
 
   "conversation/sendReadState": ({ messageId }, { organisation, me }) =>
     organisation.commit((change) => {

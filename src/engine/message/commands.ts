@@ -12,6 +12,7 @@ import { reading } from "./reading.ts";
 import { removing } from "./removing.ts";
 import { sending } from "./sending.ts";
 import { stickers } from "./stickers.ts";
+import { decoding } from "./voices.ts";
 
 export const message: Handlers<MessageCommands & MessageFilesCommands & MessageKeepingCommands & StickerCommands> = {
   ...reading,
@@ -23,4 +24,5 @@ export const message: Handlers<MessageCommands & MessageFilesCommands & MessageK
   ...fileLists,
   ...keeping,
   ...stickers,
+  ...decoding,
 };

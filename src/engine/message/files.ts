@@ -163,8 +163,7 @@ export async function contentHash(path: string): Promise<string> {
 }
 
 /** For files made by code. */
-export function addFile(organisation: Writer, name: string, bytes: Uint8Array): string {
-  const id = randomUUID();
+export function addFile(organisation: Writer, name: string, bytes: Uint8Array, id = randomUUID() as string): string {
   organisation.run`INSERT INTO files VALUES (${id}, ${name}, ${bytes.length})`;
   organisation.run`INSERT INTO file_parts VALUES (${id}, 0, ${bytes})`;
   return id;

@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import type { UserId } from "../../bridge/ids.ts";
 import type { MessageContent, TextItem } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -5,6 +7,7 @@ import { speakerNamed } from "../conversation/sampleTalk.ts";
 import type { Writer } from "../data/database.ts";
 import { drawPicture } from "./drawing.ts";
 import { addFile } from "./files.ts";
+import { addVoice } from "./voices.ts";
 
 const SPECIAL = /(@[a-z0]\b|\[[\p{L}\d]+\])/u;
 
@@ -16,6 +19,12 @@ export function contentWritten(organisation: Writer, line: string, people: reado
   switch (kind) {
     case "picture":
       return pictureNamed(organisation, rest);
+    case "voice": {
+      const { fileId, voiceTime } = addVoice(organisation, rest);
+      return { contentType: ContentType.VOICE, voiceTime, url: fileId, fileId };
+    }
+    case "video":
+      return videoNamed(organisation, parts);
     case "file":
     case "expired":
     case "preview": {
@@ -91,17 +100,40 @@ function pictureNamed(organisation: Writer, size: string): MessageContent {
   const [, width = "0", height = "0", title = ""] = /^(\d+)x(\d+) (.+)$/.exec(size) ?? [];
   const name = `${title}.png`;
   const url = fileNamed(organisation, name, () => drawPicture(title, Number(width), Number(height)));
-  const { bytes } = organisation.row<{ bytes: number }>`SELECT size AS bytes FROM files WHERE id = ${url}`!;
   return {
     contentType: ContentType.IMAGE,
     url,
     path: "",
     name,
-    size: bytes,
+    size: sizeOf(organisation, url),
     width: Number(width),
     height: Number(height),
   };
 }
+
+const VIDEOS = join(import.meta.dirname, "videos");
+
+/** Of those that `scripts/drawVideos.ts` has made. */
+function videoNamed(organisation: Writer, [video = "", title = "", size = "", seconds = ""]: string[]): MessageContent {
+  const [width = 0, height = 0] = size.split("x").map(Number);
+  const read = (ending: string) => () => readFileSync(join(VIDEOS, `${video}.${ending}`));
+  const videoId = fileNamed(organisation, `${title}.webm`, read("webm"));
+  return {
+    contentType: ContentType.VIDEO,
+    videoId,
+    url: videoId,
+    previewImgUrl: fileNamed(organisation, `${title}.webp`, read("webp")),
+    name: `${title}.webm`,
+    path: "",
+    videoDuration: Number(seconds),
+    videoWidth: width,
+    videoHeight: height,
+    size: sizeOf(organisation, videoId),
+  };
+}
+
+const sizeOf = (organisation: Writer, file: string): number =>
+  organisation.row<{ size: number }>`SELECT size FROM files WHERE id = ${file}`!.size;
 
 /** What was sent several times is kept once. */
 function fileNamed(organisation: Writer, name: string, make: () => Uint8Array): string {

@@ -5,7 +5,12 @@ import type { KnownRoute, WindowParams } from "../../bridge/windowParams.ts";
 type PageOf<Route extends KnownRoute> = Component & {
   setup?: (props: { params: WindowParams[Route] }, context: never) => unknown;
 };
-export type WindowPages = { [Route in KnownRoute]?: () => Promise<{ default: PageOf<Route> }> };
+interface PageModule<Route extends KnownRoute> {
+  default: PageOf<Route>;
+  /** Begins with what takes long, while the window still takes over the client's state. */
+  prepare?: (params: WindowParams[Route]) => void;
+}
+export type WindowPages = { [Route in KnownRoute]?: () => Promise<PageModule<Route>> };
 
 /** What a window from the pool can show. */
 export const windowPages: WindowPages = {

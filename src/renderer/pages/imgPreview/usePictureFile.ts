@@ -1,11 +1,21 @@
 import { computed, ref, shallowRef, watch } from "vue";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import type { WindowParams } from "../../../bridge/windowParams.ts";
 import { loadPicture, localPicture } from "../../lib/localPicture.ts";
 import { error } from "../../lib/log.ts";
 import { fullPicture } from "../../lib/messageTool/pictures.ts";
 
 /** Bytes. Up to here the full picture is there as soon as its thumbnail would be. */
 const QUICK = 1_024_000;
+
+/** The first picture, on its way before there is a page to show it. */
+let first: { address: string; loading: Promise<HTMLImageElement> } | undefined;
+
+export function prepare({ msg: { fileLocalPath } }: WindowParams["imgPreview"]): void {
+  if (!fileLocalPath) return;
+  first = { address: fileLocalPath, loading: loadPicture(fileLocalPath) };
+  first.loading.catch(() => {}); // whoever wants to show it hears of it
+}
 
 /** Loads the picture that is to be shown. One that arrives when another is wanted is dropped. */
 export function usePictureFile(picture: () => PageMessage) {
@@ -41,6 +51,8 @@ export function usePictureFile(picture: () => PageMessage) {
 /** The file that was known may be gone. */
 async function find(message: PageMessage): Promise<HTMLImageElement> {
   const { fileLocalPath } = message;
-  const known = fileLocalPath ? await loadPicture(fileLocalPath).catch(() => undefined) : undefined;
-  return known ?? loadPicture(await fullPicture(message));
+  const begun = first?.address === fileLocalPath ? first?.loading : undefined;
+  first = undefined;
+  const known = fileLocalPath && (await (begun ?? loadPicture(fileLocalPath)).catch(() => undefined));
+  return known || loadPicture(await fullPicture(message));
 }

@@ -1,0 +1,53 @@
+const RATE = 8000;
+const SYLLABLE = 0.22;
+const PAUSE = 0.3;
+/** How the four tones of a syllable begin and end, against the speaker's usual pitch. */
+const TONES = [
+  [1.2, 1.2],
+  [0.95, 1.25],
+  [0.9, 0.8],
+  [1.25, 0.8],
+] as const;
+
+/** Hums the words, one syllable for each character, as WAV. Nobody speaks here, yet one hears sentences. */
+export function speak(words: string): { sound: Buffer; seconds: number } {
+  const parts = [...words].map((sign) => (/[\p{L}\p{N}]/u.test(sign) ? sign.codePointAt(0)! : undefined));
+  const pieces = parts.map((code) => (code === undefined ? Buffer.alloc(RATE * PAUSE, 128) : syllable(code)));
+  const samples = Buffer.concat(pieces);
+  return { sound: Buffer.concat([headOf(samples.length), samples]), seconds: Math.round(samples.length / RATE) };
+}
+
+function syllable(code: number): Buffer {
+  const samples = Buffer.alloc(RATE * SYLLABLE);
+  const [begin, end] = TONES[code % TONES.length]!;
+  const openness = 2 + (code % 5);
+  let phase = 0;
+  for (const at of samples.keys()) {
+    const share = at / samples.length;
+    phase += (2 * Math.PI * 170 * (begin + (end - begin) * share)) / RATE;
+    let wave = 0;
+    for (let overtone = 1; overtone <= 8; overtone++) {
+      wave += Math.sin(phase * overtone) / (1 + Math.abs(overtone - openness));
+    }
+    samples[at] = 128 + 32 * wave * Math.sin(Math.PI * share);
+  }
+  return samples;
+}
+
+/** One channel of 8-bit samples. */
+function headOf(length: number): Buffer {
+  const head = Buffer.alloc(44);
+  head.write("RIFF", 0);
+  head.writeUInt32LE(36 + length, 4);
+  head.write("WAVEfmt ", 8);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 22);
+  head.writeUInt32LE(RATE, 24);
+  head.writeUInt32LE(RATE, 28);
+  head.writeUInt16LE(1, 32);
+  head.writeUInt16LE(8, 34);
+  head.write("data", 36);
+  head.writeUInt32LE(length, 40);
+  return head;
+}
