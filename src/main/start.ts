@@ -19,7 +19,7 @@ export async function start(args: string[], shellThread: ShellThread): Promise<v
   const shell = startShell(shellThread, {
     profileDir: join(options.dataDir, "browser"),
     pagesDir: join(import.meta.dirname, "../../dist"),
-    picturesDir: options.dataDir,
+    localDir: options.dataDir,
     crashDir: options.crashDir,
     switches: gpuMode.switches,
     debuggingPort: options.trial,

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { readLocalPicture } from "./pageFiles.ts";
+import { readLocalFile } from "./pageFiles.ts";
 
 function headOfPng(width: number, height: number): Buffer {
   const head = Buffer.from("89504e470d0a1a0a0000000d49484452000000000000000008020000000000000000", "hex");
@@ -32,5 +32,20 @@ test.each([
   ["nothing", join(folder, "none.png"), 404],
 ])("pages get pictures of the client's own folder alone: %s", async (_, path, code) => {
   const asked = `/local${path.split("/").map(encodeURIComponent).join("/")}`;
-  expect((await readLocalPicture(folder, asked)).code).toBe(code);
+  expect((await readLocalFile(folder, asked, "Image")).code).toBe(code);
+});
+
+test("a player gets a long video part by part", async () => {
+  const video = Buffer.alloc(2.5 * 1024 * 1024, "video");
+  writeFileSync(join(folder, "long.webm"), video);
+  const parts: Buffer[] = [];
+  for (let from = 0; from < video.length; from += parts.at(-1)!.length) {
+    const { code, headers, body } = await readLocalFile(folder, `/local${folder}/long.webm`, "Media", `bytes=${from}-`);
+    expect(code).toBe(206);
+    expect(headers["Content-Range"]).toBe(`bytes ${from}-${from + body.length - 1}/${video.length}`);
+    parts.push(body);
+  }
+  expect(parts).toHaveLength(3);
+  expect(Buffer.concat(parts).equals(video)).toBe(true);
+  expect((await readLocalFile(folder, `/local${folder}/long.webm`, "Image")).code).toBe(404);
 });

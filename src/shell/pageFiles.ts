@@ -1,4 +1,4 @@
-import { readFile, realpath } from "node:fs/promises";
+import { open, readFile, realpath } from "node:fs/promises";
 import { extname, join, normalize, sep } from "node:path";
 import { LOCAL_PATH } from "../common/wire.ts";
 
@@ -18,6 +18,10 @@ const TYPES: Record<string, string> = {
   ".woff2": "font/woff2",
   ".mp3": "audio/mpeg",
   ".wav": "audio/wav",
+  ".ogg": "audio/ogg",
+  ".m4a": "audio/mp4",
+  ".mp4": "video/mp4",
+  ".webm": "video/webm",
 };
 
 /** No page of ours runs a script from elsewhere, opens browser windows, or lets itself be shown in another's frame. */
@@ -60,13 +64,17 @@ export async function readPageFile(folder: string, path: string): Promise<PageFi
   }
 }
 
+const PART = 1024 * 1024;
 /** The browser would take four bytes for each, be the file ever so small. */
 const MOST_PIXELS = 1e8;
 
-/** A picture that the client keeps on this machine. Whatever a page asks for, nothing outside `folder` is read. */
-export async function readLocalPicture(folder: string, path: string): Promise<PageFile> {
-  const type = TYPES[extname(path).toLowerCase()];
-  if (!type?.startsWith("image/")) return NOT_FOUND;
+/** What an element of a page can show of the files that the client keeps on this machine. */
+export type Shown = "Image" | "Media";
+
+/** Whatever a page asks for, nothing outside `folder` is read. `range`: the part of a sound or video it wants. */
+export async function readLocalFile(folder: string, path: string, shown: Shown, range = ""): Promise<PageFile> {
+  const type = TYPES[extname(path).toLowerCase()] ?? "";
+  if (!(shown === "Image" ? /^image/ : /^(audio|video)/).test(type)) return NOT_FOUND;
   try {
     // Links are followed first, so that none leads out.
     const root = await realpath(folder);
@@ -80,10 +88,27 @@ export async function readLocalPicture(folder: string, path: string): Promise<Pa
       // The browser's own store would keep it for the next person.
       "Cache-Control": "no-store",
     };
+    if (shown === "Media") return await readPart(file, headers, Number(/^bytes=(\d+)-/.exec(range)?.[1] ?? 0));
     const body = await readFile(file);
     return (await isTooLarge(body)) ? NOT_FOUND : { code: 200, headers, body };
   } catch {
     return NOT_FOUND;
+  }
+}
+
+/** Less than the player asks for: it comes again for the next part, and no video ever fills the memory. */
+async function readPart(path: string, headers: PageFile["headers"], from: number): Promise<PageFile> {
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(PART, Math.max(size - from, 0))), {
+      position: from,
+    });
+    if (bytesRead === 0) return { code: 416, headers: { "Content-Range": `bytes */${size}` }, body: buffer };
+    const range = { "Accept-Ranges": "bytes", "Content-Range": `bytes ${from}-${from + bytesRead - 1}/${size}` };
+    return { code: 206, headers: { ...headers, ...range }, body: buffer.subarray(0, bytesRead) };
+  } finally {
+    await file.close();
   }
 }
 

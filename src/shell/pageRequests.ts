@@ -1,6 +1,6 @@
 import { KEEPER_PATH, LOCAL_PATH, PAGE_ORIGIN, SYNCHRONOUS_PATH } from "../common/wire.ts";
 import type { DevTools } from "./devtools.ts";
-import { type PageFile, readLocalPicture, readPageFile } from "./pageFiles.ts";
+import { type PageFile, readLocalFile, readPageFile } from "./pageFiles.ts";
 import { pageOfTarget } from "./pages.ts";
 import type { WorkerOptions } from "./protocol.ts";
 import { report } from "./report.ts";
@@ -11,7 +11,7 @@ const FORBIDDEN: PageFile = { code: 403, headers: {}, body: Buffer.alloc(0) };
 export type PageRequests = ReturnType<typeof serveRequests>;
 
 /** Answers what pages load: files, and questions for which they stand still. */
-export function serveRequests(devtools: DevTools, { pagesDir, picturesDir }: WorkerOptions) {
+export function serveRequests(devtools: DevTools, { pagesDir, localDir }: WorkerOptions) {
   /** Pages of windows that are still being opened: their first document waits until the host can hear them. */
   const waitingDocuments = new Map<string, PromiseWithResolvers<void>>();
   const waitingPages = new Map<number, string>();
@@ -35,8 +35,12 @@ export function serveRequests(devtools: DevTools, { pagesDir, picturesDir }: Wor
       waitingPages.set(number, requestId);
       report("synchronous", ownWindow.id, "own", number, request.postData ?? "");
     } else if (pathname.startsWith(`${LOCAL_PATH}/`)) {
-      const isOwnPicture = ownWindow && resourceType === "Image";
-      answer(requestId, isOwnPicture ? await readLocalPicture(picturesDir, pathname) : FORBIDDEN);
+      const isShown = resourceType === "Image" || resourceType === "Media";
+      const { Range } = request.headers;
+      answer(
+        requestId,
+        ownWindow && isShown ? await readLocalFile(localDir, pathname, resourceType, Range) : FORBIDDEN,
+      );
     } else if (pathname === KEEPER_PATH) {
       answer(requestId, KEEPER);
     } else {

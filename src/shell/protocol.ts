@@ -108,8 +108,8 @@ export interface WorkerOptions {
   profileDir: string;
   crashDir: string;
   pagesDir: string;
-  /** Pages may show the pictures in it. */
-  picturesDir: string;
+  /** Pages may show the pictures in it, and play what can be played. */
+  localDir: string;
   switches: string[];
   debuggingPort: boolean;
 }
