@@ -7,7 +7,7 @@ export const switchTable = `
     ('isOpenQZ248CloudService', 'true'),
     ('isOpenFileCheck', 'false'),
     ('isNickNameHasPriority', 'false'),
-    ('kQZ160VoiceToText', 'false'),
+    ('kQZ160VoiceToText', 'true'),
     ('qz140_3rd_partyencryption', 'false'),
     ('qz160_message_receipt', 'true'),
     ('qz160ApplyNewDevice', 'true'),

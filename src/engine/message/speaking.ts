@@ -14,7 +14,7 @@ export function speak(words: string): { sound: Buffer; seconds: number } {
   const parts = [...words].map((sign) => (/[\p{L}\p{N}]/u.test(sign) ? sign.codePointAt(0)! : undefined));
   const pieces = parts.map((code) => (code === undefined ? Buffer.alloc(RATE * PAUSE, 128) : syllable(code)));
   const samples = Buffer.concat(pieces);
-  return { sound: Buffer.concat([headOf(samples.length), samples]), seconds: Math.round(samples.length / RATE) };
+  return { sound: Buffer.concat([headOf(samples.length), samples]), seconds: Math.ceil(samples.length / RATE) };
 }
 
 function syllable(code: number): Buffer {

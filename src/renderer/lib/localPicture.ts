@@ -9,6 +9,9 @@ export function localPicture(fileAddress: string | undefined): string | undefine
   return path.startsWith("/") ? LOCAL_PATH + path.split("/").map(encodeURIComponent).join("/") : undefined;
 }
 
+/** Players get theirs by the same address. */
+export { localPicture as localSound };
+
 /** Whatever its format, size and place: what the browser does not take comes as a copy. Fails when it is no picture. */
 export async function loadPicture(fileAddress: string): Promise<HTMLImageElement> {
   return decoded(fileAddress).catch(async () =>

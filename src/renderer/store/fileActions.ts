@@ -23,6 +23,7 @@ import { t } from "../lib/translator.ts";
 import { handleCheckFile } from "./fileVerdicts.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";
+import { stopVoice } from "./voicePlayer.ts";
 
 /*
  * What can be done with the file of a message, be it a document, a picture or a video, wherever the message is shown.
@@ -36,6 +37,7 @@ const { ACTION } = crosssNetworkManager;
 export async function openMsg(shown: Shown): Promise<void> {
   const { message, source = MessageSource.main } = shown;
   if (isStickerMsg(message) || !(await mayBeHad(shown))) return;
+  stopVoice();
   if (isImageMsg(message)) return openWindowsImg(message, source === MessageSource.main);
   const present = await presentFile(message);
   if (!present && message.onlyOnlinePreview) return previewFileOnline(message);

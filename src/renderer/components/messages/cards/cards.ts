@@ -9,6 +9,8 @@ import FileCard from "./FileCard.vue";
 import MiniProgramCard from "./MiniProgramCard.vue";
 import PictureCard from "./PictureCard.vue";
 import TextCard from "./TextCard.vue";
+import VideoCard from "./VideoCard.vue";
+import VoiceCard from "./VoiceCard.vue";
 
 type Card = new () => { $props: CardProps };
 
@@ -22,6 +24,8 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isStickerMsg, PictureCard],
   [is.isFileMsg, FileCard],
   [is.isCaboraFileMsg, FileCard],
+  [is.isVideoMsg, VideoCard],
+  [is.isVoiceMsg, VoiceCard],
   [is.isMinProgrameShareMsg, MiniProgramCard],
   [is.isChatApplyMsg, ChatApplicationCard],
   [is.isPersonalCardMsg, ContactCard],

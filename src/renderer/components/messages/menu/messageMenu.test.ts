@@ -7,6 +7,7 @@ vi.mock("../../../../bridge/ipcBridge.ts");
 
 const file = { contentType: ContentType.FILE, fileId: "f" } as PageMessage;
 const picture = { contentType: ContentType.IMAGE, url: "p" } as PageMessage;
+const voice = { contentType: ContentType.VOICE } as PageMessage;
 const here = { isOnDisk: true };
 
 /** Those that cannot be chosen stand in brackets. */
@@ -26,6 +27,9 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
   ["one that was not sent", { ...file, sendStatus: "sendFail" }, here, "open (copy) line (fileSaveAs) openInForder"],
   ["a blocked file", { ...file, checkFileResultType: 2 }, here, "(open) (copy) line (fileSaveAs) (openInForder)"],
   ["a file from the other network", { ...file, isNetworkLimited: true }, here, ""],
+  ["a voice", voice, {}, "translate"],
+  ["a voice whose words can be read", voice, { hasTranslated: true }, "unTranslate"],
+  ["a voice where none is turned into text", voice, { lacksVoiceTexts: true }, ""],
   ["a text", { contentType: ContentType.TEXT } as PageMessage, {}, ""],
 ])("%s", (_, message, flags, actions, scene) => {
   expect(shown(message, flags, scene)).toBe(actions);

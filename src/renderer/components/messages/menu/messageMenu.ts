@@ -1,6 +1,13 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { ValueOf } from "../../../../common/valueOf.ts";
-import { isCaboraFileMsg, isFileMsg, isImageMsg, isP2pFile, isVideoMsg } from "../../../lib/message/kinds.ts";
+import {
+  isCaboraFileMsg,
+  isFileMsg,
+  isImageMsg,
+  isP2pFile,
+  isVideoMsg,
+  isVoiceMsg,
+} from "../../../lib/message/kinds.ts";
 import { isSendFail, isSending } from "../../../lib/message/state.ts";
 
 /** Where the menu is shown. */
@@ -16,7 +23,16 @@ export const Scene = {
 export type Scene = ValueOf<typeof Scene>;
 
 export type MessageAction =
-  "open" | "download" | "cancel" | "preview" | "copy" | "fileSaveAs" | "openInForder" | "line";
+  | "open"
+  | "download"
+  | "cancel"
+  | "preview"
+  | "copy"
+  | "fileSaveAs"
+  | "openInForder"
+  | "translate"
+  | "unTranslate"
+  | "line";
 
 /** What the message's record does not tell. */
 export interface MenuFlags {
@@ -25,6 +41,10 @@ export interface MenuFlags {
   isLoading?: boolean;
   /** The organisation checks files. */
   isCheckOn?: boolean;
+  /** In this organisation nobody turns voices into text. */
+  lacksVoiceTexts?: boolean;
+  /** Below the voice stands what was said. */
+  hasTranslated?: boolean;
 }
 
 export interface MessageMenuEntry {
@@ -42,12 +62,20 @@ export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags
 }
 
 function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] {
-  const listed = isImageMsg(message)
-    ? ofPicture(scene)
-    : isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message)
-      ? ofFile(message, scene, flags)
-      : [];
+  const listed = listedFor(message, scene, flags);
   return message.isNetworkLimited ? listed.filter((action) => OF_LIMITED.includes(action)) : listed;
+}
+
+function listedFor(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] {
+  if (isImageMsg(message)) return ofPicture(scene);
+  if (isVoiceMsg(message)) return ofVoice(scene, flags);
+  const isFile = isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message);
+  return isFile ? ofFile(message, scene, flags) : [];
+}
+
+function ofVoice(scene: Scene, { lacksVoiceTexts, hasTranslated }: MenuFlags): MessageAction[] {
+  if (scene !== Scene.message || lacksVoiceTexts) return [];
+  return [hasTranslated ? "unTranslate" : "translate"];
 }
 
 function ofPicture(scene: Scene): MessageAction[] {

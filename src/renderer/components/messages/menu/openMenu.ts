@@ -18,6 +18,7 @@ import {
 } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Shown } from "../../../store/modules/message/downloading.ts";
+import { hideVoiceText, showVoiceText, voiceTextOf } from "../../../store/voiceTexts.ts";
 import { type MessageAction, messageMenu, type Scene } from "./messageMenu.ts";
 
 const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
@@ -28,6 +29,8 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   copy: () => t("复制"),
   fileSaveAs: () => t("另存为..."),
   openInForder: () => t("打开文件夹"),
+  translate: () => t("转文字"),
+  unTranslate: () => t("收起文字"),
 };
 
 /** Does to a message what somebody has chosen. */
@@ -39,6 +42,8 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown) => unknown>
   copy: copyMsgFile,
   fileSaveAs: saveMsgAs,
   openInForder: showMsgInFolder,
+  translate: ({ message }) => showVoiceText(message),
+  unTranslate: ({ message }) => hideVoiceText(message),
 };
 
 /** Shows the menu of a message, if it has one: at the pointer, or at the card when a key has asked for it. */
@@ -53,12 +58,18 @@ export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): 
 async function show(shown: Shown, scene: Scene, place: { x?: number; y?: number }): Promise<void> {
   const { message, source = MessageSource.main } = shown;
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
-  const [isOnDisk, isCheckOn] = await Promise.all([
+  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted] = await Promise.all([
     isFileExist(getMessageFileLocalPath(message)),
     getSwitch(FeatureSwitchKey.isOpenFileCheck),
+    getSwitch(FeatureSwitchKey.translateVoiceMenu),
+    getSwitch(FeatureSwitchKey.partyencryption3rd),
   ]);
   const isLoading = task?.type === "download" && needShowDownloadProgress(source, message, task);
-  const entries = messageMenu(message, scene, { isOnDisk, isLoading, isCheckOn: isCheckOn === true });
+  const entries = messageMenu(message, scene, {
+    ...{ isOnDisk, isLoading, isCheckOn: isCheckOn === true },
+    lacksVoiceTexts: !hasVoiceTexts || isEncrypted === true,
+    hasTranslated: voiceTextOf(message) !== undefined,
+  });
   const items = entries.map(
     ({ action, isEnabled }): MenuItem<() => void> =>
       action === "line"

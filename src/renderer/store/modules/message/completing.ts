@@ -27,6 +27,7 @@ export function completingActions({ updateShown }: UpdateActions, { checkAutoDow
     if (isRevoke(message) || crosssNetworkManager.checkIsLimited({ message })) return;
     if (hasFile(message) && !message.fileStatus) checkAutoDownload(shown);
     if (isPersonalCardMsg(message) && message.vid && !message.userInfo) setPersonalMsgUserInfo(shown, message.vid);
+    if (isVideoMsg(message)) return; // its card fetches its picture once it is in sight
     const pictures = await findCardPictures(message);
     if (Object.keys(pictures).length > 0) updateShown(shown, pictures);
   }

@@ -3,6 +3,7 @@ import type { MessageId } from "../../../../../bridge/ids.ts";
 import { messageIdOf } from "../../../../components/messages/list/geometry.ts";
 import { withSpokenEmotions } from "../../../../lib/message/emotions.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
+import { quickLook } from "../../../../lib/message/opening.ts";
 import { buildDragBlueContentForRealClipboard } from "../../../../lib/message/plainText.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 
@@ -57,5 +58,12 @@ export function usePicking(hasFocus: () => boolean) {
   document.addEventListener("copy", copy);
   onScopeDispose(() => document.removeEventListener("copy", copy));
 
-  return { pickedIds: computed(() => new Set(picked.value.map(({ messageId }) => messageId))), pressed, clicked };
+  /** The one that is picked alone, without opening its file. */
+  function look(): void {
+    const [first, second] = picked.value;
+    const message = first && !second && message_cache.getMessage(first.uniqid);
+    if (message) quickLook(message);
+  }
+
+  return { look, pickedIds: computed(() => new Set(picked.value.map(({ messageId }) => messageId))), pressed, clicked };
 }
