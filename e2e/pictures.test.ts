@@ -49,6 +49,9 @@ test("a held arrow leads through 40 pictures and past the videos between them, t
   await viewer.keyboard.up("ArrowLeft");
   await showsPicture(viewer, "1.png");
   expect(await pictureIn(viewer).evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(101);
+  // Another one from the chat takes its place in the same window.
+  await cards.at(-3)!.dblclick();
+  await showsPicture(viewer, "39.png");
   const end = viewer.getByText("已是最后一张");
   while (!(await end.isVisible())) await viewer.keyboard.down("ArrowRight");
   await viewer.keyboard.up("ArrowRight");

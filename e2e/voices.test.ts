@@ -17,6 +17,8 @@ const said =
   (change) =>
     contentWritten(change, line, []);
 const LONG = "会议室改到 B302，带上电脑，我们从第三节开始看，大概需要四十分钟";
+/** Longer than a busy machine takes for what is done meanwhile. */
+const VERY_LONG = LONG.repeat(12);
 const unreadable: Written = () => ({ contentType: ContentType.VOICE, voiceTime: 3, url: "gone", fileId: "gone" });
 
 const bubble = (card: Locator) => card.getByRole("button", { name: /^语音/ });
@@ -28,8 +30,8 @@ const becomesHeard = (card: Locator) => eventually(async () => expect(await isUn
 test("one voice plays at a time, and counts as heard once it does, after a restart too", async () => {
   const { app, page, ids, cards } = await read([
     unreadable,
-    said(`!voice ${LONG}`),
-    said(`!voice ${LONG}`),
+    said(`!voice ${VERY_LONG}`),
+    said(`!voice ${VERY_LONG}`),
     said("!voice 好"),
   ]);
   const [gone, first, second, short] = cards as [Locator, Locator, Locator, Locator];
@@ -79,15 +81,20 @@ test("what was said can be read, where somebody knows it", async () => {
 
 test("a video's picture comes without moving a line, and the desktop's player gets the video", async () => {
   const opened = listeningBrowser();
-  const holdPictures = (page: Page) => ask(page, "debug/disturb", { command: "message/downloadFile", delayMs: 1500 });
+  const withoutPictures = (page: Page) => ask(page, "debug/disturb", { command: "message/downloadFile", code: 4 });
   const lines = [said("!video sunrise|今早的日出|640x360|6"), said("好看")];
-  const { page, cards } = await read(lines, { before: holdPictures });
+  const { page, cards } = await read(lines, { before: withoutPictures });
   const below = page.getByRole("log").getByText("好看");
   const before = await below.boundingBox();
+  await cards[0]!.getByText("00:06").waitFor();
   expect(await cards[0]!.locator("img").count()).toBe(0);
+
+  await ask(page, "debug/disturb", { command: "message/downloadFile", times: 0 });
+  await openChat(page, "FILEASSIST");
+  await cards[0]!.waitFor({ state: "detached" });
+  await openChat(page, TOGETHER);
   await cards[0]!.locator("img").waitFor();
   expect(await below.boundingBox()).toEqual(before);
-  await cards[0]!.getByText("00:06").waitFor();
 
   await cards[0]!.dblclick();
   await eventually(() => expect(basename(opened())).toBe("今早的日出.webm"));
