@@ -65,7 +65,7 @@ async function read<Name extends Command>(command: Name, args: ArgsOf<Name>): Pr
   return data;
 }
 
-const PEOPLE_AT_A_TIME = 1000;
+const PEOPLE_AT_A_TIME = 500;
 
 /** However many there are, nobody's message waits for all of them. */
 async function readPeople(readPart: (part: ListPart) => Promise<{ users: UserInRow[]; total: number }>) {
