@@ -1,0 +1,208 @@
+/** What a person does in the tab of the directory. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { addCrowd, divideIntoUnits } from "../scripts/makeOrganisation.ts";
+import type { UserId } from "../src/bridge/ids.ts";
+import type { Change, Organisation } from "../src/engine/data/organisation.ts";
+import { organisationIn } from "./app.ts";
+import { CHEN, LIN } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose, tab } from "./frame.ts";
+import { signIn, startAtLogin } from "./signIn.ts";
+import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
+
+const [DIRECTOR, JI] = ["20000019", "20000055"] as [UserId, UserId];
+
+const tree = (page: Page) => page.getByRole("tree", { name: "通讯录" });
+const row = (page: Page, name: string) => tree(page).getByRole("treeitem").filter({ hasText: name }).first();
+const highlighted = (page: Page) => tree(page).getByRole("treeitem", { selected: true });
+const openDirectory = (page: Page) => tab(page, "通讯录").click();
+const searchField = (page: Page) => page.getByRole("combobox", { name: "搜索" });
+const title = (page: Page, name: string) => page.getByRole("heading", { name, exact: true });
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+const changing = (work: (change: Change) => unknown) => ({
+  change: (organisation: Organisation) => organisation.commit((change) => void work(change)),
+});
+
+test.each([
+  ["departments", {}],
+  ["units", { change: divideIntoUnits }],
+])("from a card into the directory, through a search, to a chat with a whole department: %s", async (_, options) => {
+  const { app, page } = await signedIn(options);
+  await page.getByRole("option", { name: "平台迁移专项组" }).click();
+  await page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name: "高远航" }).click();
+  await page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "运行保障组" }).click();
+  await highlighted(page).filter({ hasText: "高远航" }).waitFor();
+  await title(page, "高远航").waitFor();
+
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("若彤");
+  await title(page, "周若彤").waitFor();
+  // Her departments lead out of the search.
+  await button(page, "青禾研究院/数据治理中心").click();
+  await highlighted(page).filter({ hasText: "周若彤" }).waitFor();
+
+  await row(page, "运行保障组").click({ button: "right" });
+  await choose(app, "发起群聊");
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await page.getByRole("heading", { level: 1, name: "运行保障组" }).waitFor();
+  const members = page.getByRole("complementary", { name: "群成员" });
+  await members.getByRole("button", { name: "高远航" }).waitFor();
+  await members.getByRole("button", { name: "林晓雨" }).waitFor();
+});
+
+test("keys held down end at the right person, and never show another one than is highlighted", async () => {
+  const { page } = await signedIn({ change: (organisation) => addCrowd(organisation, 1100) });
+  await openDirectory(page);
+  await row(page, "客户服务中心").click();
+  await expect.poll(() => tree(page).getByRole("treeitem").count()).toBeGreaterThan(20);
+  await page.evaluate(() => {
+    const wrong: string[] = [];
+    Reflect.set(globalThis, "wrong", wrong);
+    const look = () => {
+      const chosen = document.querySelector("[role=treeitem][aria-selected=true]")?.textContent?.trim() ?? "";
+      const shown = document.querySelector("article h2")?.textContent?.trim() ?? "";
+      if (chosen && shown && !chosen.includes(shown)) wrong.push(`${chosen}: ${shown}`);
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+  for (let step = 0; step < 200; step++) await page.keyboard.down("ArrowDown");
+  await page.keyboard.up("ArrowDown");
+  const { users } = (await ask(page, "profile/getDepartmentUsers", { departmentId: await largest(page) })).data;
+  const last = (await ask(page, "profile/getUser", { userId: users[199]!.userId })).data;
+  await page.getByRole("article").getByText(last.emailAddr).waitFor();
+  expect(await page.evaluate(() => Reflect.get(globalThis, "wrong"))).toEqual([]);
+});
+
+async function largest(page: Page) {
+  const { departments } = (await ask(page, "profile/getDepartments", { departmentId: 100 })).data;
+  return departments.find(({ name }) => name === "客户服务中心")!.departmentId;
+}
+
+test("somebody outside applies, the badge counts it, and once accepted each stands in the other's directory", async () => {
+  const { app, page } = await signedIn(
+    changing((change) => {
+      change.run`UPDATE people SET contact_rule = 'ask' WHERE id = ${LIN}`;
+      change.run`UPDATE contact_applications SET is_read = 1`;
+    }),
+  );
+  const { app: other, page: his } = await startAtLogin({ organisation: organisationIn(app.dataDir) });
+  await signIn(his, "wuchangkong");
+  await openDirectory(his);
+  await row(his, "新的联系人").click();
+  await button(his, "添加").click();
+  const panel = his.getByRole("dialog", { name: "添加外部联系人" });
+  await panel.getByLabel("搜索手机号").fill("15400001001");
+  await his.keyboard.press("Enter");
+  await panel.getByText("林晓雨").waitFor();
+  await button(his, "添加").last().click();
+  const request = his.getByRole("dialog", { name: "发送添加申请" });
+  await request.getByRole("textbox").fill("一起做年报");
+  await his.keyboard.press("Enter");
+  await panel.getByText("已发送申请").waitFor();
+
+  await expect.poll(() => tab(page, "通讯录").innerText()).toBe("1");
+  await openDirectory(page);
+  await expect.poll(() => row(page, "新的联系人").innerText()).toMatch(/1$/);
+  await row(page, "新的联系人").click();
+  await expect.poll(() => row(page, "新的联系人").innerText()).toMatch(/人$/);
+  await expect.poll(() => tab(page, "通讯录").innerText()).toBe("");
+  const application = page.getByRole("listitem").filter({ hasText: "武长空" });
+  await application.getByRole("button", { name: "接受" }).click();
+  await application.getByText("已添加").waitFor();
+  await row(page, "外部联系人").click();
+  await row(page, "武长空").waitFor();
+
+  await panel.getByRole("button", { name: "关闭" }).click();
+  await row(his, "外部联系人").click();
+  await row(his, "林晓雨").waitFor();
+  await other.quit();
+});
+
+test("a contact outside keeps all marks unless the deletion succeeds", async () => {
+  const { app, page } = await signedIn();
+  await openDirectory(page);
+  await row(page, "外部联系人").click();
+  const contact = row(page, "季明轩");
+  const chooseFor = async (item: string) => {
+    await contact.click({ button: "right" });
+    await choose(app, item);
+  };
+  await chooseFor("设为收藏联系人");
+  await expect.poll(isMarked).toEqual([true, false]);
+  await chooseFor("他的消息特别提醒");
+  await expect.poll(isMarked).toEqual([true, true]);
+
+  const command = "profile/operateExternalUserOrApply";
+  await ask(page, "debug/disturb", { command, code: 4, data: { message: "服务器没有应答" }, times: 1 });
+  await chooseFor("删除外部联系人");
+  await button(page, "确定").click();
+  await page.getByText("服务器没有应答").waitFor();
+  expect(await isMarked()).toEqual([true, true]);
+
+  await chooseFor("删除外部联系人");
+  await button(page, "确定").click();
+  await contact.waitFor({ state: "detached" });
+  await expect.poll(isMarked).toEqual([false, false]);
+
+  async function isMarked() {
+    const favourite = await ask(page, "conversation/isFrequentContact", { userId: JI });
+    const important = await ask(page, "profile/OperationImportantContacts", { operation: "query", userIds: [JI] });
+    return [favourite.data.result, important.data.isImportantContact];
+  }
+});
+
+test("whoever may not see the directory sees the company's name, and finds nobody", async () => {
+  const { page } = await atSignIn();
+  await signIn(page, "guest");
+  await openDirectory(page);
+  await row(page, "青禾研究院").click();
+  await page.getByText("无权限查看通讯录").waitFor();
+  const rows = await tree(page).getByRole("treeitem").allInnerTexts();
+  expect(rows).toEqual(["新的联系人", "外部联系人", "青禾研究院"]);
+  await searchField(page).last().fill("陈志远");
+  await page.getByText("无搜索结果").waitFor();
+});
+
+test("what people, departments and groups are called is text everywhere", async () => {
+  const marked = (name: string) => `<img src=x onerror=document.title=1>${name}`;
+  const { app, page } = await signedIn(
+    changing((change) => {
+      change.run`UPDATE people SET name = ${marked("人")} WHERE id IN (${CHEN}, '20000056')`;
+      change.run`UPDATE departments SET name = ${marked("部")} WHERE id = 120`;
+      change.run`UPDATE departments SET name = ${marked("组")} WHERE id = 122`;
+      change.run`UPDATE rooms SET name = ${marked("群")} WHERE name = '信息化部'`;
+    }),
+  );
+  const before = await page.title();
+  await openDirectory(page);
+  await row(page, "群聊").click();
+  await row(page, marked("群")).click();
+  await title(page, marked("群")).waitFor();
+  await row(page, "新的联系人").click();
+  await page.getByRole("listitem").getByText(marked("人")).waitFor();
+  await row(page, marked("部")).click();
+  await title(page, marked("部")).waitFor();
+  await row(page, marked("人")).click();
+  await title(page, marked("人")).waitFor();
+  await row(page, marked("组")).click({ button: "right" });
+  await choose(app, "发起群聊");
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await page.getByRole("heading", { level: 1, name: marked("组") }).waitFor();
+  expect(await page.title()).toBe(before);
+});
+
+test("the advice to keep somebody as a favourite leads to the favourites", async () => {
+  const { app, page } = await signedIn();
+  const director = await colleagueOf(app, "yuqinghe");
+  await ask(page, "message/sendChatPermissionsApply", { userId: DIRECTOR, description: "汇报迁移进度" });
+  const messageId = await eventually(() => director.heard("message/receiveEnd").at(-1)!.messages[0]!.messageId);
+  await director.ask("message/confirmChatPermissions", { messageId });
+  await page.getByRole("option", { name: "俞清和" }).click();
+  await button(page, "收藏联系人").click();
+  await highlighted(page).filter({ hasText: "收藏通讯录" }).waitFor();
+  await title(page, "收藏通讯录").waitFor();
+});
