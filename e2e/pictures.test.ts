@@ -3,9 +3,9 @@ import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { type App, organisationIn } from "./app.ts";
+import type { App } from "./app.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { press } from "./input.ts";
@@ -145,15 +145,13 @@ test("a picture is copied, saved, kept and fetched again; where it cannot be had
   await viewer.getByRole("button", { name: "保存" }).click();
   await viewer.getByText("保存失败，请重试").waitFor();
 
-  const organisation = openOrganisation(organisationIn(app.dataDir));
-  organisation.commit((change) => {
-    change.run`DELETE FROM file_parts WHERE file = (SELECT id FROM files WHERE name = 'gone.png')`;
-    change.run`DELETE FROM files WHERE name = 'gone.png'`;
-  });
-  organisation.close();
   rmSync(await fileOf(page, cards[1]!));
+  await ask(page, "debug/disturb", { command: "message/downloadFile", code: 4 });
   await viewer.keyboard.press("ArrowRight");
   await viewer.getByText("图片无法显示").waitFor();
+  await ask(page, "debug/disturb", { command: "message/downloadFile", times: 0 });
+  await viewer.getByRole("button", { name: "重试" }).click();
+  await showsPicture(viewer, "gone.png");
   await viewer.keyboard.press("Escape");
 
   await boxOf(page).click();
