@@ -1,0 +1,163 @@
+import type { Locator, Page } from "playwright-core";
+import { field, openChat, TOGETHER } from "../e2e/chatting.ts";
+import { ask } from "../e2e/engine.ts";
+import { tab } from "../e2e/frame.ts";
+import { signIn, startAtLogin } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { median, quantile } from "../scripts/statistics.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
+import { scrollDown } from "./parts/scrolling.ts";
+import { type Word, wordsIn } from "./search.ts";
+
+const PEOPLE = 50_000;
+const TEAMS = 20;
+const SEARCHES = 20;
+const MESSAGES = 10;
+const KEY_HELD_MS = 60;
+/** Of 10,000 people. */
+const LARGE = "客户服务中心";
+/** Of 1,999. */
+const PICKED = "联合项目部";
+const ROWS = "[role=treeitem]";
+
+/** The directory of 50,000 people: looked through, searched, and picked from. */
+export default async function directory(): Promise<Figure[]> {
+  const organisation = await crowdedOrganisation(PEOPLE);
+  makeDepartmentToPick(organisation);
+  const { app, page } = await startAtLogin({ organisation });
+  await signIn(page, "linxiaoyu");
+  await waitForWholeList(page);
+
+  const first = await timeTo(page, `${ROWS}[aria-level="2"]`, () => tab(page, "通讯录").click());
+  const teams = await openTeams(page);
+  const large = row(page, LARGE);
+  const largeId = Number((await large.getAttribute("id"))?.split("/").at(-1));
+  const opened = await timeTo(page, await childrenOf(large), () => large.click());
+  const frames = await scrollDown(page, ROWS);
+  const searches: number[] = [];
+  for (const word of wordsIn(organisation, SEARCHES)) searches.push(await find(page, word));
+  const sent = await sendMeanwhile(page, largeId);
+  const picking = await pick(page);
+  await app.quit();
+  return [
+    { figure: "first-rows", value: first, unit: "ms" },
+    { figure: "open-median", value: median(teams), unit: "ms" },
+    { figure: "open-10000", value: opened, unit: "ms" },
+    { figure: "p99", value: quantile(frames, 0.99), unit: "ms" },
+    { figure: "longest", value: Math.max(...frames), unit: "ms" },
+    { figure: "search-median", value: median(searches), unit: "ms" },
+    { figure: "send-meanwhile", value: Math.max(...sent), unit: "ms" },
+    ...picking,
+  ];
+}
+
+/** With whoever picks them they are as many as a group may have. */
+function makeDepartmentToPick(file: string): void {
+  const organisation = openOrganisation(file);
+  organisation.commit((change) => {
+    change.run`
+      INSERT INTO departments (id, company, parent, name, place)
+      SELECT 999, company, id, ${PICKED}, -1 FROM departments WHERE parent IS NULL AND company = (
+        SELECT company FROM departments WHERE name = ${LARGE})`;
+    change.run`
+      INSERT INTO members (department, person, job, is_main) SELECT 999, person, job, 0 FROM members
+      WHERE department = (SELECT id FROM departments WHERE name = ${LARGE}) LIMIT 1999`;
+  });
+  organisation.close();
+}
+
+const row = (page: Page, name: string): Locator =>
+  page.getByRole("treeitem").filter({ has: page.getByText(name, { exact: true }), visible: true });
+
+/** Whoever stands below this row. */
+async function childrenOf(row: Locator): Promise<string> {
+  return `[id^="${await row.getAttribute("id")}/"]:not(.note)`;
+}
+
+/** From the click or the last key to the picture with such an element that says one of these words. */
+async function timeTo(page: Page, selector: string, act: () => Promise<unknown>, words = [""]): Promise<number> {
+  const watch = await page.evaluateHandle(
+    ([selector, words]) => {
+      let began = 0;
+      const begin = ({ timeStamp }: Event) => {
+        began = timeStamp;
+      };
+      addEventListener("click", begin, { capture: true });
+      addEventListener("keydown", begin, { capture: true });
+      const shown = new Promise<number>((resolve) => {
+        const look = () => {
+          const texts = began
+            ? [...document.querySelectorAll(selector)].map(({ textContent }) => textContent?.trim())
+            : [];
+          if (!texts.some((text) => text && words.some((word) => text.includes(word)))) {
+            return void requestAnimationFrame(look);
+          }
+          removeEventListener("click", begin, { capture: true });
+          removeEventListener("keydown", begin, { capture: true });
+          // What a frame finds in place it paints. The message comes after that.
+          const { port1, port2 } = new MessageChannel();
+          port1.onmessage = () => resolve(performance.now() - began);
+          port2.postMessage(undefined);
+        };
+        requestAnimationFrame(look);
+      });
+      return { shown };
+    },
+    [selector, words] as const,
+  );
+  await act();
+  return watch.evaluate(({ shown }) => shown);
+}
+
+async function openTeams(page: Page): Promise<number[]> {
+  for (const name of ["华东分院", "软件工程部"]) await row(page, name).first().click();
+  const times: number[] = [];
+  for (let team = 1; team <= TEAMS; team++) {
+    const folder = row(page, `${team}组`).first();
+    times.push(await timeTo(page, await childrenOf(folder), () => folder.click()));
+    await folder.click();
+  }
+  for (const name of ["软件工程部", "华东分院"]) await row(page, name).first().click();
+  return times;
+}
+
+async function find(page: Page, { typed, names }: Word): Promise<number> {
+  await page.keyboard.press("Control+f");
+  const type = () => page.keyboard.type(typed, { delay: KEY_HELD_MS });
+  return timeTo(page, `[aria-label="搜索结果"] ${ROWS} .user-name`, type, names);
+}
+
+/** The department is read again while Enter is pressed. */
+async function sendMeanwhile(page: Page, departmentId: number): Promise<number[]> {
+  await tab(page, "消息").click();
+  await openChat(page, TOGETHER);
+  await field(page).click();
+  const times: number[] = [];
+  for (let message = 0; message < MESSAGES; message++) {
+    const text = `同时${message}`;
+    await page.keyboard.insertText(text);
+    await ask(page, "debug/pushEvent", {
+      eventName: "profile/organizationUpdateEnd",
+      eventData: { needReloadTree: false, isLimitDisplayOrganization: false, departmentIdList: [departmentId] },
+    });
+    times.push(await timeTo(page, "[role=log] article", () => page.keyboard.press("Enter"), [text]));
+    await page.waitForTimeout(1000);
+  }
+  return times;
+}
+
+async function pick(page: Page): Promise<Figure[]> {
+  await page.keyboard.press("Control+n");
+  const department = row(page, PICKED);
+  const id = await department.getAttribute("id");
+  const stateOf = (state: string) =>
+    `body:has([aria-label="已选择的联系人"] [role=option]) [id="${id}"][aria-checked=${state}]`;
+  const picked = await timeTo(page, stateOf("true"), () => department.locator(".tick").click());
+  const first = page.getByRole("listbox", { name: "已选择的联系人" }).getByRole("option").first();
+  const removed = await timeTo(page, stateOf("mixed"), () => first.getByRole("button").click());
+  return [
+    { figure: "pick-1999", value: picked, unit: "ms" },
+    { figure: "take-out", value: removed, unit: "ms" },
+  ];
+}
