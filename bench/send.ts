@@ -19,7 +19,7 @@ export default async function send(): Promise<Figure[]> {
   return [{ figure: "p95", value: quantile(times, 0.95), unit: "ms" }];
 }
 
-async function sendMessages(page: Page, word: string, count: number): Promise<number[]> {
+export async function sendMessages(page: Page, word: string, count: number): Promise<number[]> {
   const times: number[] = [];
   for (let message = 0; message < count; message++) {
     const text = `${word}${message}`;
@@ -34,8 +34,9 @@ async function sendMessages(page: Page, word: string, count: number): Promise<nu
           };
           addEventListener("keydown", begin, { once: true, capture: true });
           const look = () => {
-            const last = [...document.querySelectorAll("[role=log] article")].at(-1);
-            if (!last?.textContent?.includes(text)) return void requestAnimationFrame(look);
+            // Somebody else may have written since.
+            const last = [...document.querySelectorAll("[role=log] article")].slice(-9);
+            if (!last.some((row) => row.textContent.includes(text))) return void requestAnimationFrame(look);
             // What a frame finds in place it paints. The message comes after that.
             const { port1, port2 } = new MessageChannel();
             port1.onmessage = () => resolve(performance.now() - began);

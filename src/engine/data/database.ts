@@ -21,6 +21,11 @@ export interface Database extends Writer {
   transaction<Result>(work: () => Result): Result;
   /** Whether a transaction waits for those of other clients as long as it does at first, or only for a moment. */
   setPatient(isPatient: boolean): void;
+  /**
+   * Brings what was written last to its place in the file. It happens by itself after some megabytes, which takes longer
+   * than anybody should wait: whoever writes much does it after each piece.
+   */
+  settle(): void;
   close(): void;
 }
 
@@ -71,7 +76,9 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
   const setPatient = (isPatient: boolean) =>
     connection.exec(`PRAGMA busy_timeout = ${isPatient ? LONGEST_WAIT_FOR_OTHERS_MS : MOMENT_MS}`);
 
-  const database = { ...statements(connection), transaction, setPatient, close: () => close(connection) };
+  const settle = () => connection.exec("PRAGMA wal_checkpoint(PASSIVE)");
+
+  const database = { ...statements(connection), transaction, setPatient, settle, close: () => close(connection) };
   if (versionOf(database) !== versions.length) {
     transaction(() => {
       // Another client may have been quicker.

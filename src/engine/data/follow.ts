@@ -1,4 +1,5 @@
 import { type FSWatcher, watch } from "node:fs";
+import { paced } from "../../common/paced.ts";
 import { type Installation, openInstallation } from "./installation.ts";
 import type { Organisation } from "./organisation.ts";
 
@@ -13,6 +14,8 @@ export interface Follower {
   stop(): void;
 }
 
+/** A large file on its way to the organisation changes the log thousands of times a second, and tells nothing. */
+const UNDER_A_TRANSFER = { everyMs: 5, atOnce: 20 };
 /** The file system may tell of a change a moment before it can be read. */
 const LOOK_AGAIN_AFTER_MS = [10, 100];
 const CLOCK_MS = { watched: 1000, unwatched: 150 };
@@ -67,10 +70,11 @@ export function followEvents(
     start() {
       following = true;
       const looksAgain = LOOK_AGAIN_AFTER_MS.map((delay) => setTimeout(look, delay));
-      watcher = watchFile(`${organisation.file}-wal`, () => {
+      const changed = () => {
         look();
         for (const timer of looksAgain) timer.refresh();
-      });
+      };
+      watcher = watchFile(`${organisation.file}-wal`, paced(changed, UNDER_A_TRANSFER));
       clock = setInterval(look, watcher ? CLOCK_MS.watched : CLOCK_MS.unwatched);
       look();
     },

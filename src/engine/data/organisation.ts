@@ -13,7 +13,7 @@ import { type Database, openDatabase, openForReading, type Reader, type Writer }
 import { switchTable } from "./switches.ts";
 
 /** What all clients of the organisation share. Reading is free, changes go through `commit`. */
-export interface Organisation extends Reader, Pick<Database, "setPatient" | "close"> {
+export interface Organisation extends Reader, Pick<Database, "setPatient" | "settle" | "close"> {
   readonly file: string;
   /** Stores the work together with the events it announces, or nothing of both. The work cannot wait for anything. */
   commit<Result>(work: (change: Change) => Result): Result;
@@ -66,6 +66,7 @@ export function openOrganisation(file: string): Organisation {
     rows: reading.rows,
     commit: (work) => writing.transaction(() => work(change)),
     setPatient: writing.setPatient,
+    settle: writing.settle,
     close() {
       reading.close();
       writing.close();

@@ -10,7 +10,7 @@ import { tellRoom } from "../conversation/seats.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { answerSoon } from "./colleagues.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
-import { Cancelled } from "./files.ts";
+import { Cancelled } from "./moving.ts";
 import { newestNumber } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { needsUpload, uploaded } from "./uploading.ts";

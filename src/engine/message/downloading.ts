@@ -1,6 +1,7 @@
 import { join, sep } from "node:path";
 import type { FileRequest, MessageCommands, PictureRequest } from "../../bridge/commands/message.ts";
 import type { MessageId } from "../../bridge/ids.ts";
+import type { FileFindings } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { Refusal } from "../answers.ts";
@@ -8,18 +9,9 @@ import type { Context, Handlers } from "../context.ts";
 import { hasContent } from "../data/mending.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { warnOfTrouble } from "../warnings.ts";
-import { beginCheck, conclude, isOnlyWarned } from "./fileCheck.ts";
-import {
-  Cancelled,
-  cachePlace,
-  download,
-  Expired,
-  keepPlace,
-  localFile,
-  type Progress,
-  safeName,
-  storedFile,
-} from "./files.ts";
+import { conclude, isOnlyWarned } from "./fileCheck.ts";
+import { cachePlace, download, keepPlace, localFile, safeName, storedFile } from "./files.ts";
+import { Cancelled, Expired, type Progress } from "./moving.ts";
 import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
 type DownloadingCommand =
@@ -131,7 +123,6 @@ async function fetchFile(
   const isTold = asked.fileCacheType === undefined && asked.isNeedDownloadProgress === true;
   const messageId = asked.fileCacheType === undefined ? (asked.messageId ?? "") : "";
   const checkedAs = asked.fileCacheType === undefined ? (asked.fileCheckMesasgeId ?? messageId) : "";
-  const check = beginCheck(context.organisation, stored.name);
   let last: Partial<Progress> = { total: stored.size };
   const tell = (
     eventName: "file/onDownloadStart" | "file/onDownloadProgress" | "file/onDownloadFinished",
@@ -159,8 +150,9 @@ async function fetchFile(
   try {
     // Pictures are fetched to be seen: nobody can be asked whether they want them in spite of a warning.
     const isWarned = isAccepted || asked.fileCacheType === "image";
-    const accept = () => conclude(context, { check, messageId: checkedAs, isSend: 1, isAccepted: isWarned });
-    const path = await download(context, stored, wanted, { report, signal, check, accept, sparesOthers: isKept });
+    const accept = (findings?: FileFindings) =>
+      conclude(context, { findings, messageId: checkedAs, isSend: 1, isAccepted: isWarned });
+    const path = await download(context, stored, wanted, { report, signal, accept, sparesOthers: isKept });
     if (asked.fileCacheType !== "image") keepPlace(context, id, path);
     last = { ...last, current: stored.size };
     tell("file/onDownloadFinished", true);

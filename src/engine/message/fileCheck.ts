@@ -30,12 +30,14 @@ export interface FileCheck {
   findings(): FileFindings;
 }
 
+export const isCheckOn = (organisation: Reader): boolean => switchValue(organisation, "isOpenFileCheck") === true;
+
 const has = ({ virusState, dlpState }: FileFindings, verdict: number): boolean =>
   virusState === verdict || dlpState === verdict;
 
 /** Nothing when the organisation does not check files. */
 export function beginCheck(organisation: Reader, name: string): FileCheck | undefined {
-  if (switchValue(organisation, "isOpenFileCheck") !== true) return undefined;
+  if (!isCheckOn(organisation)) return undefined;
   const rules = organisation.rows<Rule>`SELECT kind, pattern, verdict, info FROM file_rules ORDER BY verdict`;
   const words = rules.filter(({ kind }) => kind === "word");
   const longest = Math.max(0, ...words.map(({ pattern }) => pattern.length));
@@ -99,7 +101,7 @@ class Flagged extends Error {
 }
 
 interface Checked {
-  check: FileCheck | undefined;
+  findings: FileFindings | undefined;
   messageId: MessageId | "";
   isSend: 0 | 1;
   /** The person knows of a warning and wants the file. */
@@ -107,12 +109,11 @@ interface Checked {
 }
 
 /** Tells the client what has been found, and lets pass what may. */
-export function conclude({ push }: Pick<Context, "push">, { check, messageId, isSend, isAccepted }: Checked): void {
-  if (!check) return;
+export function conclude({ push }: Pick<Context, "push">, { findings, messageId, isSend, isAccepted }: Checked): void {
+  if (!findings) return;
   const tell = (findings: FileFindings) =>
     messageId && push({ eventName: "file/fileCheckState", eventData: { messageId, isSend, ...findings } });
   tell(nothingFound(FileVerdict.running));
-  const findings = check.findings();
   const isStopped = has(findings, FileVerdict.blocked) || (has(findings, FileVerdict.warning) && !isAccepted);
   tell(isStopped ? findings : nothingFound(FileVerdict.passed));
   if (isStopped) throw new Flagged(findings);

@@ -308,7 +308,7 @@ test("a file reaches the others whole, also when its name is meant to lead elsew
   expect(again.data).toEqual(loaded.data);
   expect(readFileSync(loaded.data.fileLocalPath).equals(bytes)).toBe(true);
   expect((await du.ask("message/getCachedFile", { fileCacheType: "file", fileId })).data).toEqual(loaded.data);
-  expect(du.heard("file/onDownloadProgress")[0]?.current).toBe(1048576);
+  expect(du.heard("file/onDownloadProgress")[0]?.current).toBe(1024 * 1024);
   expect(du.heard("file/onDownloadFinished")).toMatchObject([{ current: size, total: size, isSuccess: true }]);
   expect((await record(du, id)).unreadCount).toBe(1);
 });

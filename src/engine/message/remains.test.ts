@@ -32,7 +32,7 @@ test("a client killed in the middle of a transfer leaves no half of a file, and 
   await soon(() => expect(lin.heard("file/onUploadProgress")).not.toEqual([]));
   const isOfMessage = async (path: string) => (await lin.ask("utils/lookUpPath", { path })).data.isOfMessage;
   lin = await killAndStart(lin);
-  expect(storedFilms()).toEqual([]);
+  await soon(() => expect(storedFilms()).toEqual([]));
   expect([await isOfMessage(film.path), await isOfMessage(organisation.file)]).toEqual([true, false]);
 
   await vi.waitFor(async () => expect((await lin.ask("message/resendMessage", { messageId })).code).toBe(0), 10_000);

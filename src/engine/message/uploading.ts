@@ -2,12 +2,13 @@ import { existsSync } from "node:fs";
 import { mkdir, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { MessageId } from "../../bridge/ids.ts";
-import type { FileContent, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
+import type { FileContent, FileFindings, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import type { Context } from "../context.ts";
-import { beginCheck, conclude } from "./fileCheck.ts";
-import { keepPlace, type Report, type StoredFile, upload } from "./files.ts";
+import { conclude } from "./fileCheck.ts";
+import { keepPlace, type StoredFile, upload } from "./files.ts";
+import type { Report } from "./moving.ts";
 import { pack } from "./packing.ts";
 
 type Uploaded = PictureContent | FileContent | VideoContent;
@@ -49,9 +50,8 @@ export async function uploaded(
   }
   const send = (path: string, name: string) =>
     told("Upload", (report) => {
-      const check = beginCheck(context.organisation, name);
-      const accept = () => conclude(context, { check, messageId, isSend: 0, isAccepted });
-      return upload(context, path, name, { report, signal, check, accept });
+      const accept = (findings?: FileFindings) => conclude(context, { findings, messageId, isSend: 0, isAccepted });
+      return upload(context, path, name, { report, signal, accept });
     });
 
   async function sendPacked(): Promise<StoredFile> {

@@ -1,0 +1,146 @@
+import { open } from "node:fs/promises";
+import { Worker } from "node:worker_threads";
+import type { FileFindings } from "../../bridge/message.ts";
+import type { FileTransfer } from "../../bridge/pushes.ts";
+import { i18n, type Locale } from "../../common/translator.ts";
+import type { Organisation } from "../data/organisation.ts";
+import { beginCheck } from "./fileCheck.ts";
+
+/** Other commands and clients come between two parts. */
+export const PART = 1024 * 1024;
+/** A thread takes a moment to start. What is smaller is there sooner without one. */
+const WORTH_A_THREAD = 10 * PART;
+
+/** The bytes of a file between this machine and the organisation. */
+export interface Move {
+  way: "in" | "out";
+  /** What the organisation knows the file by. */
+  id: string;
+  /** Where it lies here, or is to lie. */
+  path: string;
+  size: number;
+  /** The safety check reads it too. */
+  name: string;
+}
+
+/** How far a transfer is. */
+export type Progress = Pick<
+  FileTransfer,
+  "current" | "total" | "currentTransferBaseValue" | "transferTime" | "progressCounter"
+>;
+export type Report = (progress: Progress) => void;
+
+interface Options {
+  report?: Report;
+  signal?: AbortSignal;
+}
+
+export class Cancelled extends Error {}
+
+/** The organisation keeps its name and size, and no longer the file. */
+export class Expired extends Error {}
+
+/** Answers what the safety check has found, if the organisation has one. */
+export async function move(organisation: Organisation, given: Move, options: Options = {}) {
+  const { size, name } = given;
+  const check = beginCheck(organisation, name);
+  const tell = reporter(size, options.report ?? (() => {}));
+  let moved = 0;
+  const passed = (part: Uint8Array) => {
+    check?.read(part);
+    moved += part.length;
+    tell(moved);
+    if (options.signal?.aborted) throw new Cancelled();
+  };
+  await (given.way === "in" ? store : load)(organisation, given, passed);
+  return check?.findings();
+}
+
+type Passed = (part: Uint8Array) => void;
+
+async function store(organisation: Organisation, { id, path, size }: Move, passed: Passed): Promise<void> {
+  await using file = await open(path);
+  const bytes = new Uint8Array(PART);
+  for (let place = 0, sent = 0; sent < size; place++) {
+    const { bytesRead } = await file.read(bytes, 0, PART, sent);
+    if (bytesRead === 0) throw new Error("The file has become shorter");
+    const part = bytes.subarray(0, bytesRead);
+    organisation.commit((change) => change.run`INSERT INTO file_parts VALUES (${id}, ${place}, ${part})`);
+    organisation.settle();
+    sent += bytesRead;
+    passed(part);
+  }
+}
+
+async function load(organisation: Organisation, { id, path, size }: Move, passed: Passed): Promise<void> {
+  await using file = await open(path, "wx");
+  for (let place = 0, loaded = 0; loaded < size; place++) {
+    const stored = organisation.row<{ bytes: Uint8Array }>`
+      SELECT bytes FROM file_parts WHERE file = ${id} AND place = ${place}`;
+    if (!stored) throw place === 0 ? new Expired() : new Error(`A part of the file ${id} is missing`);
+    await file.appendFile(stored.bytes); // `write` takes what fits on a full disk, and calls that success
+    loaded += stored.bytes.length;
+    passed(stored.bytes);
+  }
+}
+
+const MEASURED_MS = 1000;
+const REPORTED_EVERY_MS = 100;
+
+/** Tells how far a transfer is, no oftener than anybody can see, and how much of it was done in the last second. */
+export function reporter(total: number, report: Report): (current: number) => void {
+  const marks = [{ current: 0, at: performance.now() }];
+  let progressCounter = 0;
+  return (current) => {
+    progressCounter += 1;
+    const now = performance.now();
+    if (progressCounter > 1 && now - marks.at(-1)!.at < REPORTED_EVERY_MS) return;
+    while (marks.length > 1 && now - marks[1]!.at >= MEASURED_MS) marks.shift();
+    const [base] = marks;
+    report({
+      current,
+      total,
+      currentTransferBaseValue: base!.current,
+      transferTime: now - base!.at,
+      progressCounter,
+    });
+    marks.push({ current, at: now });
+    // Before the first part nothing was on its way.
+    if (marks[0]!.current === 0) marks.shift();
+  };
+}
+
+export interface MovingThreadData {
+  organisationFile: string;
+  given: Move;
+  locale: Locale;
+}
+
+/** Errors lose their kind on the way out of a thread. */
+export type MovingMessage =
+  | { progress: Progress }
+  | { findings: FileFindings | undefined }
+  | { failure: { kind: string; message: string; fields: object } };
+
+/** A large file has a thread of its own: whoever writes meanwhile waits neither for the disk nor for the check. */
+export function moveFile(organisation: Organisation, given: Move, { report, signal }: Options = {}) {
+  if (given.size <= WORTH_A_THREAD) return move(organisation, given, { report, signal });
+  const workerData: MovingThreadData = { organisationFile: organisation.file, given, locale: i18n.locale };
+  const thread = new Worker(new URL("./movingThread.ts", import.meta.url), { workerData });
+  const stop = () => thread.postMessage("stop");
+  signal?.addEventListener("abort", stop);
+  return new Promise<FileFindings | undefined>((resolve, reject) => {
+    thread.on("message", (message: MovingMessage) => {
+      if ("progress" in message) report?.(message.progress);
+      else if ("findings" in message) resolve(message.findings);
+      else reject(failureOf(message.failure));
+    });
+    thread.on("error", reject);
+    thread.on("exit", () => reject(new Error("The thread has ended too soon")));
+  }).finally(() => signal?.removeEventListener("abort", stop));
+}
+
+function failureOf({ kind, message, fields }: Extract<MovingMessage, { failure: unknown }>["failure"]): Error {
+  if (kind === Cancelled.name) return new Cancelled();
+  return kind === Expired.name ? new Expired() : Object.assign(new Error(message), fields);
+}
