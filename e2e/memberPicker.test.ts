@@ -1,16 +1,17 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { field, messages } from "./chatting.ts";
+import { createGroup, field, messages } from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
 import { compose, rowOf } from "./writing.ts";
 
 const MADE = "conversation/createConversation";
 
 const search = (page: Page) => page.getByRole("combobox", { name: "搜索" }).and(page.locator(":focus"));
-const row = (page: Page, name: string) => page.getByRole("treeitem", { name }).first();
+const row = (page: Page, name: string) => page.locator(".picker-frame").getByRole("treeitem", { name }).first();
 const picked = (page: Page) => page.getByRole("listbox", { name: "已选择的联系人" }).getByRole("option");
 const confirm = (page: Page) => page.getByRole("button", { name: "确定", exact: true });
 const hasFocus = (target: ReturnType<typeof field>) => target.and(target.page().locator(":focus")).waitFor();
@@ -37,6 +38,8 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
 test("ticks belong to people: a department picked, one taken out, and one group made for all of a double click", async () => {
   const { app, page } = await signedIn();
   const colleague = await signedInBeside(app, "chenzhiyuan");
+  // From another tab it leads to the chats.
+  await tab(page, "通讯录").click();
   await page.getByRole("button", { name: "发起群聊" }).click();
   await row(page, "人力资源部").locator(".tick").click();
   await page.getByRole("status").getByText("已选择了5个联系人").waitFor();
@@ -138,4 +141,35 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   await expect.poll(() => picked(hosts).allInnerTexts()).toMatchObject([/陈志远/]);
   await hosts.keyboard.press("Escape");
   await eventually(async () => expect(await heard(page, channel("c"))).toEqual([[{ data: null }]]));
+});
+
+test("a group's people are picked one by one and all together, by keys; names are texts", async () => {
+  const name = "<img src=x onerror=alert(1)>";
+  const { app, page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => {
+        change.run`UPDATE people SET name = ${name} WHERE account = 'zhouruotong'`;
+      }),
+  });
+  await createGroup(page, name);
+  const memberPickerOption = { pickerType: "CreateConversationType", showGroupListPicker: true, flat: [11] };
+  await open(page, "showContactSelector", { param: { memberPickerOption } });
+  await theWindow("选择联系人");
+  const window = await pageOf(app, "选择联系人");
+  await row(window, name).waitFor();
+  const group = await row(window, name).getAttribute("id");
+  while ((await search(window).getAttribute("aria-activedescendant")) !== group)
+    await window.keyboard.press("ArrowDown");
+  await window.keyboard.press("Enter");
+  await window.getByRole("button", { name: "返回" }).waitFor();
+  await row(window, "陈志远").click();
+  await picked(window).filter({ hasText: "陈志远" }).waitFor();
+  await window.getByText("全选", { exact: true }).click();
+  await picked(window).filter({ hasText: name }).waitFor();
+  expect(await picked(window).count()).toBe(3);
+  await window.getByText("取消全选", { exact: true }).click();
+  await expect.poll(() => picked(window).count()).toBe(0);
+  await window.keyboard.press("ArrowLeft");
+  await row(window, "从群聊中选择").waitFor();
+  expect(await window.locator("img[src=x]").count()).toBe(0);
 });
