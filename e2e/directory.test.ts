@@ -7,6 +7,7 @@ import { administrator } from "../src/engine/testing/administrator.ts";
 import { organisationIn } from "./app.ts";
 import { CHEN, tell } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
 import { signedIn } from "./situations.ts";
 
@@ -75,10 +76,12 @@ test("a department that cannot be read says so, and one that is on its way is sh
   const { page } = await signedIn();
   await openDirectory(page);
   await row(page, "信息化部").waitFor();
-  await ask(page, "debug/disturb", { command: "profile/getDepartmentUsers", code: 4, times: 1 });
+  await ask(page, "debug/disturb", { command: "profile/getDepartmentUsers", code: 4, times: 2 });
   await row(page, "信息化部").click();
   await tree(page).getByText("加载失败").waitFor();
   await row(page, "信息化部").click();
+  await eventually(async () => expect(await callsOf(page, "profile/getDepartmentUsers")).toHaveLength(3));
+  await tree(page).getByRole("button", { name: "重试" }).click();
   await row(page, "林晓雨").waitFor();
 
   await ask(page, "debug/awaitDepartments", { departmentIds: [STAFF] });

@@ -100,6 +100,10 @@ test("one that fails to be read again keeps its rows", async () => {
   tree.refresh((id) => id === "a");
   await settled();
   expect(shown()).toEqual(["a", " failed", " ann", " c", "b"]);
+  directory.a = [person("amy")];
+  tree.retry(row("a"));
+  await settled();
+  expect(shown()).toEqual(["a", " amy", "b"]);
 });
 
 test("a slow one says so after a while, one that is still on its way until a push comes", async () => {

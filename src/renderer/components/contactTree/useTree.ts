@@ -102,6 +102,12 @@ export function useTree(loadTop: () => Promise<Children>) {
     await folder.reading;
   }
 
+  function close(node: TreeNode): void {
+    if (node.config.forbiddenClose) return;
+    folderAt(node).isOpen = false;
+    draw();
+  }
+
   draw();
 
   return {
@@ -110,12 +116,15 @@ export function useTree(loadTop: () => Promise<Children>) {
     /** One that could not be read is not closed but tried again. */
     async toggle(node: TreeNode): Promise<void> {
       const folder = folderAt(node);
-      if (!folder.isOpen || (folder.note === "failed" && !folder.children)) {
-        if (await mayOpen(node)) await open(folder);
-      } else if (!node.config.forbiddenClose) {
-        folder.isOpen = false;
-        draw();
-      }
+      if (folder.isOpen && (folder.note !== "failed" || folder.children)) close(node);
+      else if (await mayOpen(node)) await open(folder);
+    },
+    close,
+
+    /** What could not be read. Without a folder: the top rows. */
+    retry(node?: TreeNode): void {
+      outdate(node ? folderAt(node) : top);
+      draw();
     },
 
     /** What stands below the folders with these ids has changed. It is read at once where it can be seen. */
