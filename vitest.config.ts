@@ -17,6 +17,8 @@ export default defineConfig({
     hookTimeout: 30_000,
     // A machine with no core to spare can miss a moment. `npm test` names each second try, and why it was needed.
     retry: 2,
+    // As long as `eventually` waits: a busy machine takes more than the usual second.
+    expect: { poll: { timeout: 20_000 } },
     projects: [
       {
         extends: true,

@@ -100,6 +100,9 @@ test("pages that hang hold up no other window", async () => {
   });
   await open(app.mainPage(), "showSettingWin");
   await theWindow("设置");
+  // The next one in reserve. Asked for sooner, the window would be made anew, and hang itself.
+  const hasHung = () => app.mainPage().evaluate(() => localStorage.getItem("hangs"));
+  await expect.poll(hasHung).toBe("from its start");
   await open(app.mainPage(), "showReadInfoWin");
   await theWindow("回执详情");
 
