@@ -33,6 +33,16 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
   await page.keyboard.type("在吗\n");
   await messages(page).filter({ hasText: "在吗" }).waitFor();
   expect(await callsOf(page, MADE)).toHaveLength(1);
+
+  // Hands that are quicker than the search, and than the leave to pick somebody.
+  await ask(page, "debug/disturb", { command: "profile/filterApplyChatUserIds", delayMs: 500, times: 1 });
+  await page.keyboard.press("Control+n");
+  await search(page).waitFor();
+  await page.keyboard.type("许文博\n");
+  await row(page, "许文博").waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "许文博" }).waitFor();
+  await hasFocus(field(page));
 });
 
 test("ticks belong to people: a department picked, one taken out, and one group made for all of a double click", async () => {
