@@ -18,6 +18,8 @@ export interface PageMessage extends MessageFields, AnyContent {
   contentType: ContentType;
   richMessage?: RichTextItem[];
   forwardMessage?: PageForwardedRecord;
+  /** Which of the articles is meant, where each stands in a row of its own. */
+  articleIndex?: number;
   articles?: (ArticlesContent["articles"][number] & { previewImagePath?: string })[];
   cabora?: { storeId?: string; encryKey?: string; row1?: string; row2?: string; row3?: string; fileId?: string };
   /** First lines of notices that the drive and the document service send. */

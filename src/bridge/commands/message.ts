@@ -188,6 +188,8 @@ export type Forwarding = {
   singleMediaForwardMessage?: ForwardedFile;
   /** The favourite from which the messages come, or empty. */
   collectionId?: string;
+  /** As with what is sent: asked again under the same name, nothing arrives twice. */
+  clientId?: string;
 } & (
   | { messageSenderNameDictionary: { messageId: MessageId; senderName: string }[] }
   | { messageId: MessageId; senderName?: string }

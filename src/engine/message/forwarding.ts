@@ -1,5 +1,5 @@
 import type { ForwardedFile, Forwarding, MessageCommands } from "../../bridge/commands/message.ts";
-import type { MessageId } from "../../bridge/ids.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type {
   FileContent,
   ForwardedMessage,
@@ -8,7 +8,9 @@ import type {
   MessageRecord,
   PictureContent,
 } from "../../bridge/message.ts";
+import { ConversationType } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -16,7 +18,7 @@ import { isSingleChat } from "../conversation/rooms.ts";
 import { keptMessages } from "./keeping.ts";
 import { contentOf } from "./outgoing.ts";
 import { messagesById } from "./records.ts";
-import { send } from "./sending.ts";
+import { sendOnce } from "./sending.ts";
 
 export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage">> = {
   "message/forwardMessage": (asked, context) => {
@@ -25,18 +27,22 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
       ({ flag, isForwardableMessage }) => isForwardableMessage && !(flag & MessageFlag.kIsRevoke),
     );
     if (sources.length === 0) throw new Refusal(FAILED, i18n.t("消息不存在"));
-    const { singleMediaForwardMessage: wanted } = asked;
+    const { singleMediaForwardMessage: wanted, targetConversationId, clientId } = asked;
     const [first] = sources;
     if (wanted && first && "forwardMessage" in first) {
       const content = fileInside(first.forwardMessage, wanted);
       if (!content) throw new Refusal(FAILED, i18n.t("消息不存在"));
-      return { messages: messagesById(organisation, me, [send(context, asked.targetConversationId, content)]) };
+      return {
+        messages: messagesById(organisation, me, [sendOnce(context, targetConversationId, () => content, clientId)]),
+      };
     }
     const contents =
       asked.isCombinedAsSingleMessage || asked.isShareHistory
-        ? [recordOf(context, sources, asked.isShareHistory === true)]
+        ? [recordOf(context, sources, asked)]
         : sources.map(contentIn);
-    const ids = contents.map((content) => send(context, asked.targetConversationId, content));
+    const ids = contents.map((content, at) =>
+      sendOnce(context, targetConversationId, () => content, clientId && at > 0 ? `${clientId}.${at}` : clientId),
+    );
     return { messages: messagesById(organisation, me, ids) };
   },
 };
@@ -104,7 +110,7 @@ function fileInside({ messages }: ForwardedRecord, wanted: ForwardedFile): Messa
   return undefined;
 }
 
-function recordOf({ organisation, me }: Context, sources: MessageRecord[], isShareHistory: boolean): MessageContent {
+function recordOf({ organisation, me }: Context, sources: MessageRecord[], asked: Forwarding): MessageContent {
   const { conversationId } = sources[0]!;
   const names = organisation.rows<{ name: string }>`
     SELECT name FROM seats JOIN people ON id = person WHERE room = ${conversationId} ORDER BY person = ${me}, person`;
@@ -113,6 +119,7 @@ function recordOf({ organisation, me }: Context, sources: MessageRecord[], isSha
     : i18n.t("群聊的聊天记录");
   const messages = sources.map((message): ForwardedMessage => {
     const { contentType, ...fields } = contentIn(message);
+    const from = nameGiven(asked, message, me) || message.senderName;
     return {
       ...fields,
       type: contentType,
@@ -120,8 +127,8 @@ function recordOf({ organisation, me }: Context, sources: MessageRecord[], isSha
       sender: message.sender,
       uin: message.sender,
       saasUin: "",
-      from: message.senderName,
-      name: "name" in message ? message.name : message.senderName,
+      from,
+      name: "name" in message ? message.name : from,
       corpanyId: message.corpanyId,
       corpanyName: message.senderCorpanyName,
       conversationId,
@@ -132,6 +139,13 @@ function recordOf({ organisation, me }: Context, sources: MessageRecord[], isSha
   });
   return {
     contentType: ContentType.FORWARD,
-    forwardMessage: { title, count: messages.length, isShareHistory, messages },
+    forwardMessage: { title, count: messages.length, isShareHistory: asked.isShareHistory === true, messages },
   };
+}
+
+/** An application writes under many ids, and clients know its name. Nobody else can be given another one. */
+function nameGiven(asked: Forwarding, { messageId, conversationId, sender }: MessageRecord, me: UserId): string {
+  const isOfApplication = getConversationTypeByConversationId(conversationId) === ConversationType.App;
+  if (!isOfApplication || sender === me || !("messageSenderNameDictionary" in asked)) return "";
+  return asked.messageSenderNameDictionary.find((given) => given.messageId === messageId)?.senderName ?? "";
 }

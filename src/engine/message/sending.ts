@@ -37,12 +37,10 @@ type SendingCommand =
 const LONGEST_CLIENT_ID = 100;
 
 export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
-  "message/sendMessage": ({ conversationId, isNeedConfirm, clientId = "", ...given }, context) => {
-    if (typeof clientId !== "string" || clientId.length > LONGEST_CLIENT_ID) throw malformed();
-    const [known] = sentUnder(context, [clientId]);
-    if (known) return new Beside({}, { messageId: known.id });
+  "message/sendMessage": ({ conversationId, isNeedConfirm, clientId, ...given }, context) => {
     const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
-    return new Beside({}, { messageId: send(context, conversationId, contentOf(given), { flag, clientId }) });
+    const content = () => contentOf(given);
+    return new Beside({}, { messageId: sendOnce(context, conversationId, content, clientId, flag) });
   },
 
   "message/findSent": ({ clientIds }, context) => ({
@@ -85,6 +83,19 @@ function sentUnder({ organisation, me }: Context, clientIds: readonly string[]) 
   return organisation.rows<{ id: MessageId; clientId: string }>`
     SELECT id, client_id AS clientId FROM messages WHERE sender = ${me} AND client_id <> ''
       AND client_id IN (SELECT value FROM json_each(${JSON.stringify(clientIds)}))`;
+}
+
+/** What has been accepted under this name already is not sent again. */
+export function sendOnce(
+  context: Context,
+  conversationId: ConversationId,
+  content: () => StoredContent,
+  clientId = "",
+  flag = 0,
+): MessageId {
+  if (typeof clientId !== "string" || clientId.length > LONGEST_CLIENT_ID) throw malformed();
+  const [known] = sentUnder(context, [clientId]);
+  return known?.id ?? send(context, conversationId, content(), { flag, clientId });
 }
 
 /** Answers as soon as the message is accepted. Files follow on their own. */

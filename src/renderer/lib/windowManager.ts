@@ -6,6 +6,7 @@ import type {
   AuthorisationParams,
   ContactRequestParams,
 } from "../../bridge/permissionWindows.ts";
+import type { ChatSelection } from "../../bridge/selectors.ts";
 import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts";
 import type { WindowOperations } from "../../bridge/windowOperations.ts";
 import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
@@ -49,6 +50,7 @@ export const windowManager = {
   showVerifyRealNameWin: () => ask("showVerifyRealNameWin"),
   showAuthWin: (options: AuthorisationParams) => ask("showAuthWin", options),
   showContactAddWin: (options: ContactRequestParams) => ask("showContactAddWin", options),
+  showChatSelector: (param: ChatSelection) => ask("showChatSelector", { param }),
   showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
   showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>
     ask("showCaboraSelectWin", { closeCb: callback(closeCb) }),

@@ -1,6 +1,14 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import { getUserIdFromSingleConv } from "../../lib/conversation/conversationNames.ts";
-import { isMvNotiConv, isOutterConv } from "../../lib/conversation/rules.ts";
+import {
+  isCanSendMsgConversation,
+  isCorpAppConversation,
+  isExitConversation,
+  isFileAssistConv,
+  isMasterAloneAfterConvDismissed,
+  isMvNotiConv,
+  isOutterConv,
+} from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import type { ConversationEntry } from "../../store/modules/message/state.ts";
 
@@ -13,6 +21,18 @@ export function isOffered(entry: Pick<ConversationEntry, "conversationId">): boo
   const { conversationId } = entry;
   const { creatorId = "" as UserId } = conversation_cache.getConv(conversationId) ?? {};
   return !conversationId.startsWith("Y") && !isMvNotiConv({ conversationId, creatorId });
+}
+
+/** Somebody is there to read it, and the person may write. In the folder of other companies there are only such. */
+export function takesForward(
+  { conversationId }: Pick<ConversationEntry, "conversationId">,
+  isInFolder: boolean,
+): boolean {
+  const conversation = conversation_cache.peekConv(conversationId);
+  if (!conversation) return false;
+  if (isMasterAloneAfterConvDismissed(conversation) || isExitConversation(conversation)) return false;
+  if (isInFolder || isOutterConv(conversation) || isFileAssistConv(conversation)) return true;
+  return isCanSendMsgConversation(conversation) && !isCorpAppConversation(conversation);
 }
 
 /** A chosen person stands for the chat with them, and for no other. */

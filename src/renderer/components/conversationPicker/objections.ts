@@ -1,0 +1,40 @@
+import type { PageForwardedMessage, PageMessage } from "../../../bridge/pageMessage.ts";
+import type { ChatSelection } from "../../../bridge/selectors.ts";
+import { isForwardMsg, isImageMsg } from "../../lib/message/kinds.ts";
+import { formatMsgItem } from "../../lib/message/records.ts";
+import { $permission } from "../../lib/permission/permission.ts";
+import { t } from "../../lib/translator.ts";
+
+/** Where something is to go. */
+export interface Aim {
+  /** To people of other companies. */
+  isOutside: boolean;
+  /** To one of them alone. */
+  isOutsidePerson?: boolean;
+  /** Also to a chat that no meeting is shared with: a group of the own organisation, or one that has yet to be made. */
+  isInsideGroup: boolean;
+}
+
+const LARGEST_PICTURE_OUTSIDE = 6_000_000;
+
+/** Why nothing can go there, or nothing. */
+export async function objectionTo(
+  { isOutside, isOutsidePerson, isInsideGroup }: Aim,
+  pickerType?: NonNullable<ChatSelection["option"]>["pickerType"],
+  messages: readonly PageMessage[] = [],
+): Promise<string | undefined> {
+  if (pickerType === "meetingInviteType" && isInsideGroup) return t("暂不支持分享到内部群聊");
+  if (isOutsidePerson && !(await $permission.isExternalPermissionOpened())) {
+    return t("无外部联系人权限，无法转发到外部单聊，如需权限请联系管理员");
+  }
+  if (!isOutside) return undefined;
+  if (pickerType === "notaroType") return t("暂不支持选择外部联系人");
+  return messages.some(isTooLarge) ? t("外部沟通时，仅支持转发不大于6M的图片") : undefined;
+}
+
+/** Also for a picture in it. */
+function isTooLarge(given: PageForwardedMessage): boolean {
+  const message = given.contentType === undefined ? formatMsgItem(given) : given;
+  if (isForwardMsg(message)) return message.forwardMessage?.messages.some(isTooLarge) ?? false;
+  return isImageMsg(message) && (message.size ?? 0) >= LARGEST_PICTURE_OUTSIDE;
+}

@@ -1,0 +1,50 @@
+import { shallowRef } from "vue";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import { ipcFunctionWarp, ipcGetCurrentIsMainWin } from "../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../bridge/pageMessage.ts";
+import type { ChatSelection } from "../../bridge/selectors.ts";
+import { Event } from "../lib/event.ts";
+import { windowManager } from "../lib/windowManager.ts";
+
+export interface ChatQuestion {
+  title?: string;
+  option?: ChatSelection["option"];
+  /** What is to go to the chats: not all of it may go everywhere. */
+  messages?: readonly PageMessage[];
+}
+
+export interface OpenChatQuestion extends ChatQuestion {
+  answer(chats?: readonly ConversationRecord[]): void;
+}
+
+/** For the picker that lies over this page. */
+export const openChatQuestion = shallowRef<OpenChatQuestion>();
+
+/** Has somebody choose chats: over the main window, for all others in a window of its own. None when they would not. */
+export async function chooseChats(question: ChatQuestion): Promise<readonly ConversationRecord[]> {
+  return (await ipcGetCurrentIsMainWin()) ? chooseHere(question) : chooseInWindow(question);
+}
+
+function chooseHere(question: ChatQuestion): Promise<readonly ConversationRecord[]> {
+  openChatQuestion.value?.answer();
+  return new Promise((resolve) => {
+    const close = () => open.answer();
+    const open: OpenChatQuestion = {
+      ...question,
+      answer(chats = []) {
+        if (openChatQuestion.value === open) openChatQuestion.value = undefined;
+        Event.$off("closeAllDialog", close);
+        resolve(chats);
+      },
+    };
+    Event.$on("closeAllDialog", close);
+    openChatQuestion.value = open;
+  });
+}
+
+function chooseInWindow({ title, option }: ChatQuestion): Promise<readonly ConversationRecord[]> {
+  return new Promise((resolve) => {
+    const { name } = ipcFunctionWarp(({ data }: { data: ConversationRecord[] | null }) => resolve(data ?? []));
+    windowManager.showChatSelector({ title, option, cbChannel: name });
+  });
+}

@@ -1,0 +1,8 @@
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId } from "../../bridge/ids.ts";
+import { conversation_cache } from "../lib/conversationCache.ts";
+import { ipcGetConversationById } from "../lib/messageTool/conversations.ts";
+
+/** Also of a chat that no list of this page holds. */
+export const recordOfChat = async (id: ConversationId): Promise<ConversationRecord | undefined> =>
+  conversation_cache.getConv(id) ?? (await ipcGetConversationById(id));

@@ -1,0 +1,246 @@
+import type { OutgoingContent, OutgoingLink } from "../../bridge/commands/message.ts";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import { request } from "../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../bridge/native.ts";
+import type { PageMessage } from "../../bridge/pageMessage.ts";
+import type { ChatTarget } from "../../bridge/relayedMessages.ts";
+import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { agrees, ask, toast } from "../lib/appHelper.ts";
+import { getConvName } from "../lib/conversation/conversationNames.ts";
+import { isAppConversation, isExternalConv } from "../lib/conversation/rules.ts";
+import { conversation_cache } from "../lib/conversationCache.ts";
+import { isFileExist } from "../lib/files.ts";
+import { canForwardMsg, checkMsgCanForward } from "../lib/message/forwarding.ts";
+import {
+  isArticleMsg,
+  isCaboraFileMsg,
+  isEmergencyMsg,
+  isLinkMsg,
+  isNotaroMsg,
+  isP2pFile,
+} from "../lib/message/kinds.ts";
+import { requestInTime } from "../lib/requestInTime.ts";
+import { t } from "../lib/translator.ts";
+import { chooseChats } from "./chatChoice.ts";
+import { recordOfChat } from "./chatRecords.ts";
+import { useMessage } from "./modules/Message.ts";
+import { useUser } from "./modules/User.ts";
+
+type How = "oneByOne" | "asOne";
+
+/** What goes to a chat as one message, under a name by which the engine knows it again. */
+type Parcel = (chat: ConversationRecord, clientId: string) => Promise<NativeResult>;
+
+interface Failure {
+  chat: ConversationRecord;
+  reason: string;
+  /** The organisation's rules would say no again. */
+  isFinal?: boolean;
+}
+
+/**
+ * Has somebody choose chats, and passes the messages on in this order. True when there is nothing left to do with
+ * them, so that a selection may end: everything has arrived, or none of it can be passed on.
+ */
+export async function forwardMessages(
+  messages: readonly PageMessage[],
+  how: How,
+  { isForwardChatPermission = false } = {},
+): Promise<boolean> {
+  if (messages.length === 0) return false;
+  const missing = await missingFiles(messages);
+  if (missing.size > 0) {
+    toast(t("未下载的文件无法转发"));
+    return false;
+  }
+  const isCombined = how === "asOne";
+  const isLeftOut = (message: PageMessage) =>
+    !canForwardMsg(message, () => true) || (!isCombined && !message.isForwardableMessage);
+  const joining = messages.filter(
+    (message) =>
+      !isLeftOut(message) && (!isCombined || (message.isForwardableMessage && message.isCombinedableMessage)),
+  );
+  const message = isCombined
+    ? t("选择的消息中，语音/红包类或其他特殊消息不能合并")
+    : t("选择的消息中，语音/红包类或其他特殊消息不支持转发");
+  const goesOn = !(joining.length === 0 || messages.some(isLeftOut)) || (await agrees({ message }));
+  if (joining.length === 0) return true;
+  if (!goesOn) return false;
+
+  const isOfDrive = messages.length === 1 && (isNotaroMsg(messages[0]) || isCaboraFileMsg(messages[0]));
+  const chats = await chooseChats({
+    messages: joining,
+    option: { filterDismissedGroup: true, ...(isOfDrive && { pickerType: "notaroType" }) },
+  });
+  const parcels = isCombined
+    ? [recordOf(joining)]
+    : joining.map((message) => parcelOf(message, isForwardChatPermission));
+  return deliver(chats, parcels, joining);
+}
+
+/** A picture that may be out of a record, and then has no message of its own. */
+export async function forwardPicture(image: { path: string; width: number; height: number }): Promise<boolean> {
+  return deliver(await chooseChats({}), [sending({ image })]);
+}
+
+/** Somebody without a chat gets one. */
+export async function sendLink(targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> {
+  const store = useMessage();
+  const me = useUser().currUserInfo.userId!;
+  const chats: ConversationRecord[] = [];
+  for (const target of targets) {
+    const chat =
+      "userId" in target
+        ? await store.createConversation({ userIds: [target.userId, me], isSetCurrent: false, jumpTo: false })
+        : await recordOfChat(target.conversationId);
+    if (chat) chats.push(chat);
+  }
+  return deliver(chats, [sendingLink(link)]);
+}
+
+/** One chat after the other. Whatever did not arrive is named, and can be tried again without anything coming twice. */
+async function deliver(
+  chats: readonly ConversationRecord[],
+  parcels: readonly Parcel[],
+  messages: readonly PageMessage[] = [],
+): Promise<boolean> {
+  if (chats.length === 0) return false;
+  const delivery = crypto.randomUUID();
+  let waiting = chats;
+  while (true) {
+    const failures: Failure[] = [];
+    for (const chat of waiting) {
+      const failure = objectionTo(chat, messages) ?? (await deliverTo(chat, parcels, delivery));
+      if (failure) failures.push(failure);
+    }
+    if (waiting.length > failures.length) useMessage().setScrollToBottomAuto(true);
+    if (failures.length === 0) {
+      toast(t("已转发"));
+      return true;
+    }
+    if (!(await wantsToTryAgain(failures))) return false;
+    waiting = failures.filter(({ isFinal }) => !isFinal).map(({ chat }) => chat);
+  }
+}
+
+function objectionTo(chat: ConversationRecord, messages: readonly PageMessage[]): Failure | undefined {
+  if (!isExternalConv(chat)) return undefined;
+  for (const message of messages) {
+    const reason = checkMsgCanForward(message);
+    if (reason) return { chat, reason, isFinal: true };
+  }
+  return undefined;
+}
+
+/** Nothing overtakes a message that did not arrive. */
+async function deliverTo(
+  chat: ConversationRecord,
+  parcels: readonly Parcel[],
+  delivery: string,
+): Promise<Failure | undefined> {
+  for (const [at, send] of parcels.entries()) {
+    const { code, message } = await send(chat, `${delivery}/${chat.conversationId}/${at}`);
+    if (code === UNREACHABLE) return { chat, reason: t("网络不可用，请稍后再试") };
+    if (code !== 0) return { chat, reason: message || t("发送失败") };
+  }
+  return undefined;
+}
+
+async function wantsToTryAgain(failures: readonly Failure[]): Promise<boolean> {
+  const lines = failures.map(({ chat, reason }) => `${chat.name || getConvName(chat)}: ${reason}`);
+  const message = [t("以下聊天未收到转发的消息"), ...lines].join("\n");
+  if (!failures.every(({ isFinal }) => isFinal)) return agrees({ message, buttons: [t("取消"), t("重试")] });
+  await ask({ type: "info", title: t("提示"), message, buttons: [t("我知道了")] });
+  return false;
+}
+
+async function missingFiles(messages: readonly PageMessage[]): Promise<Set<PageMessage>> {
+  const missing = new Set<PageMessage>();
+  for (const message of messages.filter(isP2pFile)) {
+    if (!(await isFileExist(message.fileLocalPath ?? ""))) missing.add(message);
+  }
+  return missing;
+}
+
+function parcelOf(message: PageMessage, isForwardChatPermission: boolean): Parcel {
+  const { messageId, conversationId: sourceConversationId } = message;
+  const link = linkOf(message);
+  const passOn: Parcel = ({ conversationId: targetConversationId }, clientId) =>
+    requestInTime("message/forwardMessage", {
+      targetConversationId,
+      messageId,
+      clientId,
+      ...(isForwardChatPermission
+        ? { isForwardChatPermission }
+        : { senderName: nameOf(message), sourceConversationId, sourceConversationName: nameOfSource(message) }),
+    });
+  if (!link) return passOn;
+  const sendLink = sendingLink(link);
+  // What is a link already stays as it is, unless its address has to be one that others can reach.
+  return (chat, clientId) => (isLinkMsg(message) && !isExternalConv(chat) ? passOn : sendLink)(chat, clientId);
+}
+
+function recordOf(messages: readonly PageMessage[]): Parcel {
+  const [first] = messages;
+  const messageSenderNameDictionary = messages.map((message) => ({
+    messageId: message.messageId,
+    senderName: nameOf(message),
+  }));
+  return ({ conversationId: targetConversationId }, clientId) =>
+    requestInTime("message/forwardMessage", {
+      targetConversationId,
+      clientId,
+      messageSenderNameDictionary,
+      isCombinedAsSingleMessage: true,
+      isShareHistory: false,
+      sourceConversationId: first?.conversationId,
+      sourceConversationName: first && nameOfSource(first),
+    });
+}
+
+const sending =
+  (content: OutgoingContent): Parcel =>
+  ({ conversationId }, clientId) =>
+    requestInTime("message/sendMessage", { conversationId, clientId, ...content });
+
+function sendingLink(link: OutgoingLink): Parcel {
+  return async (chat, clientId) => {
+    const url = isExternalConv(chat) && link.url ? await addressOutside(link.url) : link.url;
+    return sending({ link: { ...link, url } })(chat, clientId);
+  };
+}
+
+/** People outside do not reach the organisation's inner addresses. */
+async function addressOutside(url: string): Promise<string> {
+  return (await request("utils/replaceAdminIpOrDomainForExternal", { url })).url || url;
+}
+
+/** Notices and articles belong to their application: on their way to others they are links. */
+function linkOf(message: PageMessage): OutgoingLink | undefined {
+  if (isArticleMsg(message)) {
+    const article = message.articles?.[message.articleIndex ?? 0];
+    if (!article) return undefined;
+    const { title, content: description = "", previewImageUrl: imageUrl = "", url } = article;
+    return { title, description, imageUrl, url };
+  }
+  if (isEmergencyMsg(message)) {
+    const { mainTitle = "", mainDesc, imageTextArea, verticalContentList: [first] = [], cardImageUrl = "" } = message;
+    const description = mainDesc || imageTextArea?.desc || first?.desc || first?.title || "";
+    return { title: mainTitle, description, imageUrl: cardImageUrl, url: message.cardAction?.url ?? "" };
+  }
+  if (!isLinkMsg(message)) return undefined;
+  const { title = "", description = "", previewImageUrl: imageUrl = "", url = "" } = message;
+  return { title, description, imageUrl, url };
+}
+
+/** An application writes under many names. */
+function nameOf(message: PageMessage): string {
+  const source = conversation_cache.peekConv(message.conversationId);
+  if (isAppConversation(source) && !message.isSelf) return nameOfSource(message);
+  return message.sendUser?.name || message.senderName;
+}
+
+function nameOfSource({ conversationId }: PageMessage): string {
+  const source = conversation_cache.getConv(conversationId);
+  return source ? source.name || getConvName(source) : "";
+}
