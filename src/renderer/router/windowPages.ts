@@ -18,6 +18,7 @@ export const windowPages: WindowPages = {
   authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
   contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
   contactSelector: () => import("../components/memberPicker/ContactSelectorWindow.vue"),
+  chatSelector: () => import("../components/conversationPicker/ChatSelectorWindow.vue"),
   editprofile: () => import("../pages/editProfile/EditProfilePage.vue"),
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   imgPreview: () => import("../pages/imgPreview/ImgPreview.vue"),

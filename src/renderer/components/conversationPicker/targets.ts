@@ -1,6 +1,7 @@
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import { getUserIdFromSingleConv } from "../../lib/conversation/conversationNames.ts";
 import {
+  isAppFolderConv,
   isCanSendMsgConversation,
   isCorpAppConversation,
   isExitConversation,
@@ -32,7 +33,8 @@ export function takesForward(
   if (!conversation) return false;
   if (isMasterAloneAfterConvDismissed(conversation) || isExitConversation(conversation)) return false;
   if (isInFolder || isOutterConv(conversation) || isFileAssistConv(conversation)) return true;
-  return isCanSendMsgConversation(conversation) && !isCorpAppConversation(conversation);
+  const isOfPrograms = isAppFolderConv(conversation) || isCorpAppConversation(conversation);
+  return isCanSendMsgConversation(conversation) && !isOfPrograms;
 }
 
 /** A chosen person stands for the chat with them, and for no other. */

@@ -9,6 +9,7 @@ import { openFile } from "../../lib/message/opening.ts";
 import { fullPicture } from "../../lib/messageTool/pictures.ts";
 import { t } from "../../lib/translator.ts";
 import { copyMsgFile, saveMsgAs } from "../../store/fileActions.ts";
+import { forwardPicture } from "../../store/forwarding.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 const KNOWN_STICKER = 23;
@@ -22,6 +23,13 @@ export function usePictureMenu(picture: () => PageMessage) {
   async function collectMessages(): Promise<void> {
     const { code } = await request("conversation/collectMessages", { messageIds: [picture().messageId] });
     toast(code === 0 ? t("已收藏") : t("收藏失败"));
+  }
+
+  async function forward(): Promise<void> {
+    const message = picture();
+    const path = relativeToAbsolute(await fullPicture(message));
+    const { width = 0, height = 0 } = message;
+    await forwardPicture({ path, width, height });
   }
 
   async function addCustomEmotion(): Promise<void> {
@@ -39,7 +47,12 @@ export function usePictureMenu(picture: () => PageMessage) {
   function show(event: MouseEvent): void {
     const items: MenuItem<() => void>[] = [
       { label: t("复制"), click: async () => copyMsgFile(await withFile()) },
-      ...(picture().messageId ? [{ label: t("收藏"), click: collectMessages }] : []),
+      ...(picture().messageId
+        ? [
+            { label: t("转发"), click: forward },
+            { label: t("收藏"), click: collectMessages },
+          ]
+        : []),
       { label: t("保存"), click: save },
       { label: t("添加到表情"), click: addCustomEmotion },
       { label: t("用默认图片查看器打开"), click: async () => openFile(await fullPicture(picture())) },

@@ -30,7 +30,20 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
   ["a voice", voice, {}, "translate"],
   ["a voice whose words can be read", voice, { hasTranslated: true }, "unTranslate"],
   ["a voice where none is turned into text", voice, { lacksVoiceTexts: true }, ""],
-  ["a text", { contentType: ContentType.TEXT } as PageMessage, {}, ""],
+  ["a text", { contentType: ContentType.TEXT, isForwardableMessage: true } as PageMessage, {}, "forward"],
+  ["a text that stays here", { contentType: ContentType.TEXT } as PageMessage, {}, ""],
+  [
+    "a file that can go on",
+    { ...file, isForwardableMessage: true },
+    here,
+    "open copy forward line fileSaveAs openInForder",
+  ],
+  [
+    "a file on its way out",
+    { ...file, isForwardableMessage: true, sendStatus: "sending" },
+    here,
+    "open copy (forward) line fileSaveAs openInForder",
+  ],
 ])("%s", (_, message, flags, actions, scene) => {
   expect(shown(message, flags, scene)).toBe(actions);
 });

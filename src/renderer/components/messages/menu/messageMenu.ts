@@ -1,10 +1,19 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { ValueOf } from "../../../../common/valueOf.ts";
 import {
+  isAppTextCardMsg,
+  isArticleMsg,
   isCaboraFileMsg,
+  isEmergencyMsg,
   isFileMsg,
+  isForwardMsg,
   isImageMsg,
+  isLinkMsg,
+  isLocationMsg,
+  isNotaroMsg,
   isP2pFile,
+  isStickerMsg,
+  isTextMsg,
   isVideoMsg,
   isVoiceMsg,
 } from "../../../lib/message/kinds.ts";
@@ -28,6 +37,7 @@ export type MessageAction =
   | "cancel"
   | "preview"
   | "copy"
+  | "forward"
   | "fileSaveAs"
   | "openInForder"
   | "translate"
@@ -53,7 +63,19 @@ export interface MessageMenuEntry {
 }
 
 const NEEDS_FILE: MessageAction[] = ["open", "copy", "fileSaveAs", "openInForder"];
-const OF_LIMITED: MessageAction[] = ["preview"];
+const OF_LIMITED: MessageAction[] = ["preview", "forward"];
+/** Kinds that can be passed on, beside pictures and files. */
+const PASSED_ON = [
+  isTextMsg,
+  isLocationMsg,
+  isLinkMsg,
+  isNotaroMsg,
+  isArticleMsg,
+  isEmergencyMsg,
+  isAppTextCardMsg,
+  isStickerMsg,
+  isForwardMsg,
+];
 
 /** What can be done with a message in a list of this kind, from top to bottom. */
 export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags = {}): MessageMenuEntry[] {
@@ -62,7 +84,8 @@ export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags
 }
 
 function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] {
-  const listed = listedFor(message, scene, flags);
+  const mayGoOn = message.isForwardableMessage && scene !== Scene.forward;
+  const listed = listedFor(message, scene, flags).filter((action) => action !== "forward" || mayGoOn);
   return message.isNetworkLimited ? listed.filter((action) => OF_LIMITED.includes(action)) : listed;
 }
 
@@ -70,7 +93,9 @@ function listedFor(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
   if (isImageMsg(message)) return ofPicture(scene);
   if (isVoiceMsg(message)) return ofVoice(scene, flags);
   const isFile = isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message);
-  return isFile ? ofFile(message, scene, flags) : [];
+  if (isFile) return ofFile(message, scene, flags);
+  const isListed = scene !== Scene.downloadFailed && scene !== Scene.meetingAttach;
+  return isListed && PASSED_ON.some((isKind) => isKind(message)) ? ["forward"] : [];
 }
 
 function ofVoice(scene: Scene, { lacksVoiceTexts, hasTranslated }: MenuFlags): MessageAction[] {
@@ -81,7 +106,7 @@ function ofVoice(scene: Scene, { lacksVoiceTexts, hasTranslated }: MenuFlags): M
 function ofPicture(scene: Scene): MessageAction[] {
   if (scene === Scene.downloadFailed || scene === Scene.meetingAttach) return [];
   const isShort = scene === Scene.message;
-  return ["open", "copy", "line", "fileSaveAs", ...(isShort ? ["openInForder" as const] : [])];
+  return ["open", "copy", "forward", "line", "fileSaveAs", ...(isShort ? ["openInForder" as const] : [])];
 }
 
 function ofFile(message: PageMessage, scene: Scene, { isOnDisk, isLoading }: MenuFlags): MessageAction[] {
@@ -95,7 +120,7 @@ function ofFile(message: PageMessage, scene: Scene, { isOnDisk, isLoading }: Men
     "open",
     ...transfer,
     ...(canOnlinePreview ? ["preview" as const] : []),
-    ...(isFileExpired || isUnreadyVideo ? [] : ["copy" as const]),
+    ...(isFileExpired || isUnreadyVideo ? [] : ["copy" as const, "forward" as const]),
     "line",
     "fileSaveAs",
     "openInForder",
@@ -111,11 +136,12 @@ function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, fl
   const { isOnDisk = false, isCheckOn } = flags;
   if (isP2pFile(message) && !isOnDisk && NEEDS_FILE.includes(action)) return false;
   if (action === "cancel") return true;
-  if (action === "preview" && isSending(message)) return false;
+  if ((action === "preview" || action === "forward") && isSending(message)) return false;
   if (scene === Scene.favorite) return true;
   if (message.checkFileResultType) return false;
   if (action === "open" || action === "openInForder") return isOnDisk;
   if (isSendFail(message)) return false;
+  if (action === "forward") return true;
   // Another company's file is checked when it is fetched.
   if (isFileMsg(message) && message.isSaasMessage && isCheckOn && NEEDS_FILE.includes(action)) return isOnDisk;
   return !message.isFileExpired || isOnDisk;

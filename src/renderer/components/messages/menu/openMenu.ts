@@ -16,6 +16,7 @@ import {
   saveMsgAs,
   showMsgInFolder,
 } from "../../../store/fileActions.ts";
+import { forwardMessages } from "../../../store/forwarding.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Shown } from "../../../store/modules/message/downloading.ts";
 import { hideVoiceText, showVoiceText, voiceTextOf } from "../../../store/voiceTexts.ts";
@@ -27,6 +28,7 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   cancel: () => t("取消下载"),
   preview: () => t("预览"),
   copy: () => t("复制"),
+  forward: () => t("转发"),
   fileSaveAs: () => t("另存为..."),
   openInForder: () => t("打开文件夹"),
   translate: () => t("转文字"),
@@ -40,6 +42,7 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown) => unknown>
   cancel: (shown) => cancelTransfer(shown, "download"),
   preview: ({ message }) => previewFileOnline(message),
   copy: copyMsgFile,
+  forward: ({ message }) => forwardMessages([message], "oneByOne"),
   fileSaveAs: saveMsgAs,
   openInForder: showMsgInFolder,
   translate: ({ message }) => showVoiceText(message),
