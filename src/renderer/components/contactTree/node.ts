@@ -1,3 +1,4 @@
+import type { Point } from "../../../bridge/geometry.ts";
 import { type NodeConfig, NodeKind } from "../../lib/directory/nodes.ts";
 
 /** A row of a tree, as it is at the moment. The next drawing makes new ones: `path` tells which is the same. */
@@ -16,6 +17,20 @@ export interface TreeNode {
 }
 
 export type Note = "loading" | "failed";
+
+/** What a tree tells its host. */
+export interface TreeEvents {
+  /** Another row is highlighted. */
+  select: [node: TreeNode | undefined];
+  /** Any click on a row, or Enter. */
+  choose: [node: TreeNode, isByKey: boolean];
+  /** A double click, or Enter on a row that has nothing below it. */
+  open: [node: TreeNode];
+  /** A tick is wanted, or no longer: the host decides, and changes `picks`. */
+  check: [node: TreeNode];
+  /** `at`: where the menu belongs when it was asked for with a key. */
+  menu: [node: TreeNode, at?: Point];
+}
 
 /** What a tree remembers of a folder, whether it is in sight or not. */
 export interface Folder {
