@@ -5,11 +5,12 @@ import { addCrowd, divideIntoUnits } from "../scripts/makeOrganisation.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { Change, Organisation } from "../src/engine/data/organisation.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN, LIN } from "./chatting.ts";
+import { CHEN, LIN, messages, ZHOU } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
-import { signIn, startAtLogin } from "./signIn.ts";
+import { openOwnCard, signIn, startAtLogin } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
 const [DIRECTOR, JI] = ["20000019", "20000055"] as [UserId, UserId];
@@ -205,4 +206,52 @@ test("the advice to keep somebody as a favourite leads to the favourites", async
   await button(page, "收藏联系人").click();
   await highlighted(page).filter({ hasText: "收藏通讯录" }).waitFor();
   await title(page, "收藏通讯录").waitFor();
+});
+
+test("somebody who has left cannot be written to, but what was said can be read", async () => {
+  const { app, page } = await signedIn(
+    changing((change) => void change.run`UPDATE people SET status = 'left' WHERE id = ${ZHOU}`),
+  );
+  await openDirectory(page);
+  await row(page, "收藏通讯录").click();
+  await row(page, "周若彤").click();
+  await page.getByRole("article").getByText("已离职").waitFor();
+  expect(await button(page, "语音通话").count()).toBe(0);
+  await row(page, "周若彤").click({ button: "right" });
+  await page.getByText("管理员已将周若彤从单位中删除").waitFor();
+  await button(page, "确定").click();
+  await button(page, "查看历史消息").click();
+  await page.getByRole("heading", { level: 1, name: "周若彤" }).waitFor();
+  await messages(page).first().waitFor();
+
+  // The way from one's own profile, which stands in a window of its own.
+  await openOwnCard(page, "林晓雨");
+  await button(page, "编辑").click();
+  const profile = await pageOf(app, "编辑个人信息");
+  await button(profile, "青禾研究院/信息化部").click();
+  await highlighted(page).filter({ hasText: "林晓雨" }).waitFor();
+});
+
+test("a group leaves the directory, and a note about somebody is written there", async () => {
+  const { page } = await signedIn();
+  await openDirectory(page);
+  await row(page, "群聊").click();
+  // A department is called like it.
+  await expect.poll(() => tree(page).getByRole("treeitem").filter({ hasText: "信息化部" }).count()).toBe(2);
+  await row(page, "信息化部").click();
+  await button(page, "从通讯录移除").click();
+  await row(page, "群聊").waitFor({ state: "detached" });
+  await row(page, "数据治理中心").click();
+  await row(page, "周若彤").click();
+  await button(page, "添加备注和描述").click();
+  await page.getByLabel("描述").fill("周五不在");
+  await page.getByLabel("备注名").press("Enter");
+  await button(page, "周五不在").waitFor();
+
+  await page.getByRole("article").click({ position: { x: 20, y: 500 } });
+  await page.keyboard.press("Control+Shift+Alt+S");
+  await page.getByRole("dialog").getByText("刷新组织架构").waitFor();
+  await button(page, "确定").click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await row(page, "周若彤").waitFor();
 });

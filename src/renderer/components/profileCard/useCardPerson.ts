@@ -54,7 +54,8 @@ export function useCardPerson(card: () => ProfileCard) {
     hasFailed.value = !found;
     mayCall.value = isCallable === true;
     isReady.value = true;
-    request("profile/syncAllOrganizationInfo");
+    // The directory reads itself again, and its keys lead past many people.
+    if (!((asked.isFrom ?? 0) & UserProfileFromType.contact)) request("profile/syncAllOrganizationInfo");
     if (!visible.value.isOutside && !record.value.allDepartmentInfo?.length)
       setTimeout(askForDepartments, TOLD_AFTER_MS);
   }
