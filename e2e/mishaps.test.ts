@@ -6,8 +6,10 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import type { ConversationId } from "../src/bridge/ids.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
 import { type App, breakEngine, processesOf, startApp, startClient } from "./app.ts";
+import { TOGETHER } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { program } from "./programs.ts";
@@ -191,6 +193,46 @@ test.runIf(mayMount)(
     const after = (await startApp(disk)).mainPage();
     await open(after, "陈志远");
     expect((await lastTexts(after, 20)).filter((text) => text === long)).toHaveLength(1);
+  },
+  180_000,
+);
+
+test.runIf(mayMount)(
+  "on a full disk a file neither leaves nor arrives by half; with room again both come whole",
+  async () => {
+    const { fill, free, ...disk } = await smallDisk();
+    const { app, page } = await startAtLogin(disk);
+    await signIn(page, "linxiaoyu");
+    await open(page, "陈志远");
+    const sent = page.getByRole("article").filter({ hasText: "大.bin" });
+    const received = page.getByRole("article").filter({ hasText: "数据治理周报.pdf" }).last();
+    const download = received.getByRole("button", { name: /^(重新)?下载$/ });
+    const { fileDownloadPath } = (await ask(page, "profile/OperationGeneralSetting", { operation: "get" })).data!;
+    const inDisk = (path: string) => `/proc/${app.pid}/root${path}`;
+    await eventually(() => expect(readdirSync(inDisk(fileDownloadPath))).toHaveLength(1));
+    rmSync(inDisk(join(fileDownloadPath, "数据治理周报.pdf")));
+    const folder = mkdtempSync(join(tmpdir(), "kelvo-large-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const path = join(folder, "大.bin");
+    writeFileSync(path, Buffer.alloc(12_000_000, "青"));
+
+    fill();
+    await received.locator("[data-card] > button").first().hover();
+    await download.click();
+    await received.getByText("下载失败").waitFor();
+    expect(readdirSync(inDisk(fileDownloadPath))).toEqual([]);
+    free();
+    await download.click();
+    await eventually(() => expect(readdirSync(inDisk(fileDownloadPath))).toEqual(["数据治理周报.pdf"]));
+
+    const conversationId = TOGETHER as ConversationId;
+    await ask(page, "message/sendMessage", { conversationId, file: { name: "大.bin", path, size: 12_000_000 } });
+    fill();
+    await sent.getByText("上传失败").waitFor();
+    free();
+    await sent.getByRole("button", { name: "重新发送" }).click();
+    await sent.getByText("11.44 M").waitFor();
+    await sent.getByRole("button", { name: "重新发送" }).waitFor({ state: "detached" });
   },
   180_000,
 );
