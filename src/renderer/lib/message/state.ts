@@ -26,7 +26,9 @@ export const isMemberInviteConfirmed = flagRule(MessageFlag.kHasRead);
 const asksForReceipt = flagRule(MessageFlag.kEnterNeedReadMode);
 export const isEnterNeedReadMode: MessageRule = (message) => asksForReceipt(message) && !isReadModeMessage(message);
 
-export const isSending: MessageRule = (message) => message?.sendStatus === "sending";
+/** A folder is packed first. */
+export const isSending: MessageRule = (message) =>
+  message?.sendStatus === "sending" || message?.sendStatus === "compressFile";
 export const isSendFail: MessageRule = (message) => message?.sendStatus === "sendFail";
 export const hasUnRead: MessageRule = (message) => message?.hasRead === 0;
 

@@ -2,6 +2,7 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
 import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
 import { isP2pFile } from "../../../lib/message/kinds.ts";
+import { isSending } from "../../../lib/message/state.ts";
 import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { t } from "../../../lib/translator.ts";
 
@@ -28,7 +29,7 @@ export function fileButtonOf(
 ): FileButton | undefined {
   if (task) return source === MessageSource.favorite && task.type === "upload" ? undefined : "cancel";
   const { sendStatus, fileStatus, isSelf, checkFileResultType } = message;
-  if (message.isFileExpired || (isSelf && sendStatus !== "sendOk") || sendStatus === "sending") return undefined;
+  if (message.isFileExpired || (isSelf && sendStatus !== "sendOk") || isSending(message)) return undefined;
   const isFlagged = Boolean(checkFileResultType);
   if (!(isFlagged && source === MessageSource.main) && (isEmpty || fileStatus === FileStatus.downloadFailed)) {
     return "retry";
