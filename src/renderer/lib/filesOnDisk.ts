@@ -23,6 +23,19 @@ async function look(files: Iterable<Watched>): Promise<void> {
 
 globalThis.addEventListener?.("focus", () => look(watched));
 
+let asking = new Set<Watched>();
+
+/** A list draws many files at once: they are asked for together. */
+function lookSoon(file: Watched): void {
+  if (asking.size === 0) {
+    queueMicrotask(() => {
+      look(asking);
+      asking = new Set();
+    });
+  }
+  asking.add(file);
+}
+
 /** What lies at this place, as long as the view is there. `undefined`: not known yet. */
 export function useFileOnDisk(place: () => string) {
   const found = shallowRef<FoundFile | "missing">();
@@ -34,6 +47,6 @@ export function useFileOnDisk(place: () => string) {
   };
   watched.add(own);
   onScopeDispose(() => watched.delete(own));
-  watch(place, () => look([own]), { immediate: true });
-  return { found, lookAgain: () => look([own]) };
+  watch(place, () => lookSoon(own), { immediate: true });
+  return { found, lookAgain: () => lookSoon(own) };
 }
