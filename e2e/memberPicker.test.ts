@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { createGroup, field, messages } from "./chatting.ts";
+import { createGroup, field, LIN, messages } from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -182,4 +182,32 @@ test("a group's people are picked one by one and all together, by keys; names ar
   await window.keyboard.press("ArrowLeft");
   await row(window, "从群聊中选择").waitFor();
   expect(await window.locator("img[src=x]").count()).toBe(0);
+});
+
+test("all of the people given are picked at once, except for whoever may not be; a call has room for sixteen", async () => {
+  const { app, page } = await signedIn();
+  const { data } = await ask(page, "conversation/findOptimumUsers", { userNames: "俞清和、陈志远、周若彤" });
+  const me = { userId: LIN, isChecked: true, disabled: true };
+  const choose = (pickerChoices: object[], memberPickerOption: object) =>
+    open(page, "showContactSelector", { param: { pickerType: "staticPicker", pickerChoices, memberPickerOption } });
+  await choose([me, ...data.matchUserIds.map((userId) => ({ userId }))], { isShowCheckAllBtn: true });
+  await theWindow("选择联系人");
+  const window = await pageOf(app, "选择联系人");
+  await row(window, "俞清和").waitFor();
+  await window.getByRole("button", { name: "全选" }).click();
+  await window.getByRole("dialog").getByText("你没有权限和俞清和聊天").waitFor();
+  await window.keyboard.press("Enter");
+  await expect.poll(() => picked(window).count()).toBe(2);
+  expect(await row(window, "俞清和").getAttribute("aria-checked")).toBe("false");
+  expect(await row(window, "林晓雨").getAttribute("aria-checked")).toBe("true");
+
+  await row(window, "陈志远").click();
+  await expect.poll(() => picked(window).allInnerTexts()).toMatchObject([/周若彤/]);
+
+  const colleagues = Array.from({ length: 17 }, (_, at) => ({ userId: String(Number(LIN) + at) }));
+  await choose(colleagues, { isShowCheckAllBtn: true, isVoipType: true });
+  await expect.poll(() => window.getByRole("treeitem").count()).toBeGreaterThan(5);
+  await window.getByRole("button", { name: "全选" }).click();
+  await window.getByText("最多支持16人").waitFor();
+  expect(await picked(window).count()).toBe(0);
 });
