@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { divideIntoUnits } from "../scripts/makeOrganisation.ts";
 import { createGroup, field, LIN, messages } from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf, heard, listen } from "./engine.ts";
@@ -45,34 +46,41 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
   await hasFocus(field(page));
 });
 
-test("ticks belong to people: a department picked, one taken out, and one group made for all of a double click", async () => {
-  const { app, page } = await signedIn();
-  const colleague = await signedInBeside(app, "chenzhiyuan");
-  // From another tab it leads to the chats.
-  await tab(page, "通讯录").click();
-  await page.getByRole("button", { name: "发起群聊" }).click();
-  await row(page, "人力资源部").locator(".tick").click();
-  await page.getByRole("status").getByText("已选择了5个联系人").waitFor();
-  await expect.poll(() => row(page, "人力资源部").getAttribute("aria-checked")).toBe("true");
+test.each([
+  ["departments", {}, []],
+  ["units", { change: divideIntoUnits }, ["青禾研究院"]],
+])(
+  "ticks belong to people: a department picked, one taken out, one group for a double click: %s",
+  async (_, options, closed) => {
+    const { app, page } = await signedIn(options);
+    const colleague = await signedInBeside(app, "chenzhiyuan");
+    // From another tab it leads to the chats.
+    await tab(page, "通讯录").click();
+    await page.getByRole("button", { name: "发起群聊" }).click();
+    for (const name of closed) await row(page, name).click();
+    await row(page, "人力资源部").locator(".tick").click();
+    await page.getByRole("status").getByText("已选择了5个联系人").waitFor();
+    await expect.poll(() => row(page, "人力资源部").getAttribute("aria-checked")).toBe("true");
 
-  await picked(page).filter({ hasText: "欧阳静" }).getByRole("button", { name: "移除" }).click();
-  await expect.poll(() => row(page, "人力资源部").getAttribute("aria-checked")).toBe("mixed");
-  await row(page, "人力资源部").click();
-  await row(page, "欧阳静").waitFor();
-  expect(await row(page, "欧阳静").getAttribute("aria-checked")).toBe("false");
-  expect(await row(page, "潘予白").getAttribute("aria-checked")).toBe("true");
+    await picked(page).filter({ hasText: "欧阳静" }).getByRole("button", { name: "移除" }).click();
+    await expect.poll(() => row(page, "人力资源部").getAttribute("aria-checked")).toBe("mixed");
+    await row(page, "人力资源部").click();
+    await row(page, "欧阳静").waitFor();
+    expect(await row(page, "欧阳静").getAttribute("aria-checked")).toBe("false");
+    expect(await row(page, "潘予白").getAttribute("aria-checked")).toBe("true");
 
-  await page.keyboard.type("chenzhiyuan");
-  await row(page, "陈志远").click();
-  await page.getByRole("status").getByText("已选择了5个联系人").waitFor();
-  await confirm(page).dblclick();
-  const heading = page.getByRole("heading", { name: "林晓雨、" });
-  await heading.waitFor();
-  await hasFocus(field(page));
-  expect(await callsOf(page, MADE)).toHaveLength(1);
-  await page.keyboard.type("大家好\n");
-  await rowOf(colleague.page, "林晓雨、.+").getByText("大家好").waitFor();
-});
+    await page.keyboard.type("chenzhiyuan");
+    await row(page, "陈志远").click();
+    await page.getByRole("status").getByText("已选择了5个联系人").waitFor();
+    await confirm(page).dblclick();
+    const heading = page.getByRole("heading", { name: "林晓雨、" });
+    await heading.waitFor();
+    await hasFocus(field(page));
+    expect(await callsOf(page, MADE)).toHaveLength(1);
+    await page.keyboard.type("大家好\n");
+    await rowOf(colleague.page, "林晓雨、.+").getByText("大家好").waitFor();
+  },
+);
 
 test("a refusal says why and costs nobody who is picked; pasted names are picked, and what is no name is searched", async () => {
   const { page } = await signedIn();
