@@ -181,3 +181,16 @@ test("what may not cross networks stays shut from the first moment, in every win
   await shows(outer, 200);
   await eventually(async () => expect(await history.messageOf(ids[0]!)).toMatchObject({ isNetworkLimited: false }));
 });
+
+test("Space looks at what lies behind the picked message, and never scrolls", async () => {
+  const opened = listeningBrowser();
+  const { page } = await read([
+    (change) => contentWritten(change, "!link 迁移方案|第三版|https://docs.qinghe.example/3", []),
+    text({ text: "请看" }),
+  ]);
+  await page.getByRole("log").getByText("迁移方案").click();
+  const place = await page.getByRole("log").evaluate((list) => list.scrollTop);
+  await page.keyboard.press("Space");
+  await eventually(() => expect(opened()).toBe("https://docs.qinghe.example/3"));
+  expect(await page.getByRole("log").evaluate((list) => list.scrollTop)).toBe(place);
+});
