@@ -14,14 +14,17 @@ export { localPicture as localSound };
 
 /** Whatever its format, size and place: what the browser does not take comes as a copy. Fails when it is no picture. */
 export async function loadPicture(fileAddress: string): Promise<HTMLImageElement> {
-  return decoded(fileAddress).catch(async () =>
-    decoded(await ipcInvoke("viewable_picture", relativeToAbsolute(fileAddress))),
+  return load(fileAddress).catch(async () =>
+    load(await ipcInvoke("viewable_picture", relativeToAbsolute(fileAddress))),
   );
 }
 
-async function decoded(fileAddress: string): Promise<HTMLImageElement> {
-  const image = new Image();
-  image.src = localPicture(fileAddress) ?? "";
-  await image.decode();
-  return image;
+/** Its pixels are read when it is drawn, and only as many as that needs. */
+function load(fileAddress: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = new Image();
+    image.onload = () => resolve(image);
+    image.onerror = () => reject(new Error("The browser does not show this picture"));
+    image.src = localPicture(fileAddress) ?? "";
+  });
 }
