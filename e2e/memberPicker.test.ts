@@ -17,6 +17,12 @@ const picked = (page: Page) => page.getByRole("listbox", { name: "已选择的�
 const confirm = (page: Page) => page.getByRole("button", { name: "确定", exact: true });
 const hasFocus = (target: ReturnType<typeof field>) => target.and(target.page().locator(":focus")).waitFor();
 
+const paste = (page: Page, text: string) =>
+  page.evaluate((text) => {
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { bubbles: true }));
+    document.execCommand("insertText", false, text);
+  }, text);
+
 test("from Ctrl+N to the first word in a chat by keys alone; a word in the making neither ticks nor submits", async () => {
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
@@ -86,10 +92,7 @@ test("a refusal says why and costs nobody who is picked; pasted names are picked
   const { page } = await signedIn();
   await page.keyboard.press("Control+n");
   await search(page).waitFor();
-  await page.evaluate((text) => {
-    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { bubbles: true }));
-    document.execCommand("insertText", false, text);
-  }, "陈志远、周若彤、没有这个人");
+  await paste(page, `${"没有这个人、".repeat(50)}陈志远、周若彤`);
   await expect.poll(() => picked(page).allInnerTexts()).toMatchObject([/陈志远/, /周若彤/]);
   await expect.poll(() => search(page).inputValue()).toBe("没有这个人");
 
@@ -129,6 +132,13 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   expect(await callsOf(page, "profile/getDepartmentUsers")).not.toContainEqual(
     expect.objectContaining({ type: "recursive" }),
   );
+  // So are five names, which can still be shortened.
+  const names = "陈志远、周若彤、许文博、高远航、唐雨桐";
+  await paste(window, names);
+  await window.getByRole("dialog").getByText("超过人数限制").waitFor();
+  await window.keyboard.press("Enter");
+  expect(await search(window).inputValue()).toBe(names);
+  expect(await picked(window).count()).toBe(0);
   await search(window).fill("chenzhiyuan");
   await row(window, "陈志远").click();
   await picked(window).waitFor();

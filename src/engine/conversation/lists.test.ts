@@ -162,6 +162,16 @@ test("a saved group is told to its person alone, and says so in its flags", asyn
   expect(conversations).toContainEqual(expect.objectContaining({ conversationId, isCollect: true, flag: 134217728 }));
 });
 
+test.each([
+  ["信息", ["信息化部"]],
+  ["xinxihua", ["信息化部"]],
+  ["许文博", []],
+])("saved groups are found by their own name: %s", async (keyword, names) => {
+  const asked = { searchType: "collectionConversation" as const, keyword, conversationCount: 200 };
+  const { conversations } = (await lin.ask("conversation/searchUserAndConver", asked)).data;
+  expect(conversations!.map(({ name }) => name)).toEqual(names);
+});
+
 test("one word finds people, groups by name or by member, and what was said", async () => {
   const counts = { userCount: 5, conversationCount: 50, appConversationCount: 5 };
   const search = async (keyword: string) =>

@@ -51,7 +51,9 @@ export const search: Handlers<
         return { users, matchItem, ...foundConversations(asked, context, people, spelled) };
       }
       case "collectionConversation": {
-        const { conversations } = foundConversations({ ...asked, conversationCount: ALL }, context);
+        // They are shown before all people: whoever types a colleague's name means the colleague, not their group.
+        const spelled = await groupsSpelled(asked, context);
+        const { conversations } = foundConversations({ ...asked, conversationCount: ALL }, context, [], spelled);
         return { conversations: conversations.filter(({ isCollect }) => isCollect).slice(0, asked.conversationCount) };
       }
       case "department":

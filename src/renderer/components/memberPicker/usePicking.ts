@@ -106,13 +106,17 @@ export function usePicking(options: () => MemberPickerOptions) {
     return objection ? refuse(objection) : allowed;
   }
 
-  async function take(records: readonly ContactRecord[] = []): Promise<void> {
-    if (records.length === 0) return;
-    if (options().mode === "single") {
-      if (records.length > 1) return refuse("单选模式，不可选多人");
-      picks.value.clear();
+  /** False: they were refused, and the person who picks has been told. */
+  async function take(records: readonly ContactRecord[] | undefined): Promise<boolean> {
+    if (!records) return false;
+    const isSingle = options().mode === "single";
+    if (isSingle && records.length > 1) {
+      refuse("单选模式，不可选多人");
+      return false;
     }
+    if (isSingle && records.length > 0) picks.value.clear();
     await picks.value.add(records);
+    return true;
   }
 
   async function toggleDepartment(node: TreeNode, { departmentId, ...rest }: DepartmentRecord): Promise<void> {
@@ -183,8 +187,9 @@ export function usePicking(options: () => MemberPickerOptions) {
         const { matchUserIds, unMatchStings } = data;
         // The search shows the one person who is meant.
         if (matchUserIds.length === 1 && unMatchStings.length === 0) return undefined;
-        await take(await admitted(await userPool.getsByUserIdArr(matchUserIds, { arraytype: true })));
-        return unMatchStings.join(";");
+        const isTaken = await take(await admitted(await userPool.getsByUserIdArr(matchUserIds, { arraytype: true })));
+        // Nobody types a refused list again.
+        return isTaken ? unMatchStings.join(";") : undefined;
       }),
   };
 }
