@@ -2,8 +2,9 @@ import { rmSync } from "node:fs";
 import type { Locator } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import type { MessageId } from "../src/bridge/ids.ts";
+import type { MessageId, UserId } from "../src/bridge/ids.ts";
 import type { MsgKvsUpdate } from "../src/bridge/pageMessage.ts";
+import { ContentType } from "../src/common/codes/message.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
@@ -13,7 +14,7 @@ import { inStore, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
-import { draw, picture, read, shows, text } from "./written.ts";
+import { draw, picture, read, shows, text, type Written } from "./written.ts";
 
 /** The history window with the newest messages of the chat, and a look at one of them there. */
 async function openChatInHistory(app: App) {
@@ -147,6 +148,40 @@ test("a contact card shows the person as known by now, unless they have left; ot
   organisation.close();
   await card.dblclick();
   await page.getByText(/管理员已将周若彤.*从单位中删除/).waitFor();
+});
+
+test("links and places open in the browser; a record shows how it begins, whatever it says of its length", async () => {
+  const opened = listeningBrowser();
+  const said = (from: string, words: string) => ({
+    ...{ type: ContentType.TEXT, richMessage: [{ text: words }], from, name: from, time: 1, sender: "" as UserId },
+    ...{ uin: "", saasUin: "", corpanyId: "", corpanyName: "", conversationId: TOGETHER, avatarUrl: "" },
+    ...{ showConvNickName: false, netStatus: 0 },
+  });
+  const record =
+    (count: number, ...messages: ReturnType<typeof said>[]): Written =>
+    () => ({
+      contentType: ContentType.FORWARD,
+      forwardMessage: { title: "群聊的聊天记录", count, isShareHistory: false, messages },
+    });
+  const hostile = "<b>粗</b>";
+  const { cards } = await read([
+    (change) => contentWritten(change, `!link ${hostile}|${hostile}|!=!=:https://docs.example/a`, []),
+    (change) => contentWritten(change, "!location 南门停车场|青禾路 18 号|31.2|121.4", []),
+    record(900, said("甲", hostile), said("乙", "二")),
+    record(5, ...["一", "二", "三", "四", "五"].map((words) => said("甲", words))),
+  ]);
+  const [link, place, short, long] = cards as [Locator, Locator, Locator, Locator];
+  expect(await link.locator("strong, .description").allTextContents()).toEqual([hostile, hostile]);
+  await link.dblclick();
+  await eventually(() => expect(opened()).toBe("https://docs.example/a"));
+  await place.getByText("青禾路 18 号").waitFor();
+  await place.press("Enter");
+  await eventually(() => expect(opened()).toContain("31.2/121.4"));
+
+  const linesOf = (card: Locator) => card.locator(".line").allTextContents();
+  await eventually(async () => expect(await linesOf(short)).toEqual([`甲: ${hostile}`, "乙: 二"]));
+  await eventually(async () => expect(await linesOf(long)).toEqual(["甲: 一", "甲: 二", "甲: 三"]));
+  if (process.env.LOOK) await long.page().screenshot({ path: `${process.env.LOOK}/cards.png` });
 });
 
 test("what may not cross networks stays shut from the first moment, in every window, until the rules change", async () => {

@@ -38,7 +38,7 @@ export async function openMsg(shown: Shown): Promise<void> {
   const { message, source = MessageSource.main } = shown;
   if (isStickerMsg(message) || !(await mayBeHad(shown))) return;
   stopVoice();
-  if (isImageMsg(message)) return openWindowsImg(message, source === MessageSource.main);
+  if (isImageMsg(message)) return openWindowsImg(message, source === MessageSource.main, shown.pictures?.());
   const present = await presentFile(message);
   if (!present && message.onlyOnlinePreview) return previewFileOnline(message);
   const path = present || (isSendFail(message) ? "" : await useMessage().ipcDownloadFile(shown));

@@ -39,7 +39,7 @@ function followLink(event: MouseEvent): void {
 }
 
 /** Other servers may have such paths too: the drive takes only those of the organisation's. */
-async function openDriveLink(url: string): Promise<void> {
+export async function openDriveLink(url: string): Promise<void> {
   const { code } = await request("cabora/openCaboraLink", { url });
   if (code !== 0) await checkOutLinkOauth(url);
 }
@@ -67,7 +67,7 @@ export async function openUrl(url: string): Promise<void> {
   await pellix.openExternal(url).catch(tellFailure);
 }
 
-function tellFailure(failure: Error): void {
+export function tellFailure(failure: Error): void {
   error(`[openExternal] ${failure.cause ?? failure.name}`); // the message holds the whole address, with its secrets
   toast(t("无法打开此链接"));
 }

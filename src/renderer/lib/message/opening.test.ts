@@ -27,6 +27,11 @@ beforeEach(() => {
 
 test.each<[string, Partial<PageMessage>, unknown[]]>([
   ["a link", { contentType: 13, url: "a.example/x" }, [{ url: "http://a.example/x" }]],
+  [
+    "a link that a server has marked",
+    { contentType: 13, url: "!=!=:https://a.example/x" },
+    [{ url: "https://a.example/x" }],
+  ],
   ["a link to a file of this machine", { contentType: 13, url: "file:///etc/passwd" }, []],
   ["a forwarded record", { contentType: 4 }, [{ showForwardMsgWin: [{ contentType: 4 }] }]],
   ["a file", { contentType: 3, fileLocalPath: "file:///a b.txt" }, ["/a b.txt"]],

@@ -1,8 +1,10 @@
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { isDriveLink } from "../../../common/serverHost.ts";
 import { toast } from "../appHelper.ts";
 import { fileInLocal, relativeToAbsolute } from "../filePathUtil.ts";
 import { isFileExist } from "../files.ts";
+import { openDriveLink, tellFailure } from "../links/clicks.ts";
 import { openLocationMessage } from "../links/location.ts";
 import { checkUrlHost, isLink } from "../links/rules.ts";
 import { error } from "../log.ts";
@@ -76,12 +78,17 @@ export async function openOtherMsg(message: SomeMessage): Promise<void> {
   else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath) await openFile(message.fileLocalPath);
 }
 
+/** Some servers mark the addresses that have passed their check. */
+const withoutMark = (address: string) => address.replace(/^!=!=:/, "");
+
 /** Whoever sends a card chooses its address: paths of this machine are none. */
-async function openLink({ url: given = "", title, previewImageUrl }: Partial<PageMessage>): Promise<void> {
-  if (!isLink(given)) return;
-  const url = checkUrlHost(given);
-  const page = { url, title, previewImageUrl, showFixedTitle: true };
-  const show = async () => void (await windowManager.showBrowserWin(page));
+async function openLink({ url: given = "", title, previewImageUrl = "" }: Partial<PageMessage>): Promise<void> {
+  const address = withoutMark(given);
+  if (!isLink(address)) return;
+  const url = checkUrlHost(address);
+  const page = { url, title, previewImageUrl: withoutMark(previewImageUrl), showFixedTitle: true };
+  const show = () => windowManager.showBrowserWin(page).catch(tellFailure);
+  if (isDriveLink(url)) return openDriveLink(url).catch(tellFailure);
   if (!URL.parse(url)?.pathname.startsWith(FULL_GROUP_PAGE)) return show();
   $permission.checkPermission({ action: ACTION.externalChat, onlyAuth: true }, ({ code }) => {
     if (code === CODE.success) show();

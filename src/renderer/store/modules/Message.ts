@@ -22,8 +22,15 @@ export const useMessage = defineStore("Message", () => {
   const loading = loadingActions(state, lists, pushes);
   const opened = openedConversation(state, lists, loading);
   const { handleListPush, ...lastMessages } = listPushes(state, lists, loading, pushes);
-  const { handleChatPush, handleUpdatePush, handleTransferPush, forgetTransfers, noteAccepted, ...messages } =
-    messageActions(state, lists);
+  const {
+    handleChatPush,
+    handleSelectionPush,
+    handleUpdatePush,
+    handleTransferPush,
+    forgetTransfers,
+    noteAccepted,
+    ...messages
+  } = messageActions(state, lists);
   const groups = groupActions(lists, loading, opened);
   return {
     ...toRefs(state),
@@ -42,6 +49,7 @@ export const useMessage = defineStore("Message", () => {
     handlePush(push: AnyPush): void {
       handleListPush(push);
       handleChatPush(push);
+      handleSelectionPush(push);
       if (push.eventName === "message/sending") noteAccepted(push.eventData.messages);
       handleUpdatePush(push);
       handleTransferPush(push);

@@ -6,8 +6,11 @@ import ChatApplicationCard from "./ChatApplicationCard.vue";
 import ContactCard from "./ContactCard.vue";
 import type { CardProps } from "./contract.ts";
 import FileCard from "./FileCard.vue";
+import LinkCard from "./LinkCard.vue";
 import MiniProgramCard from "./MiniProgramCard.vue";
 import PictureCard from "./PictureCard.vue";
+import PlaceCard from "./PlaceCard.vue";
+import RecordCard from "./RecordCard.vue";
 import TextCard from "./TextCard.vue";
 import VideoCard from "./VideoCard.vue";
 import VoiceCard from "./VoiceCard.vue";
@@ -26,11 +29,27 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isCaboraFileMsg, FileCard],
   [is.isVideoMsg, VideoCard],
   [is.isVoiceMsg, VoiceCard],
+  [is.isLinkMsg, LinkCard],
+  [is.isLocationMsg, PlaceCard],
+  [is.isForwardMsg, RecordCard],
   [is.isMinProgrameShareMsg, MiniProgramCard],
   [is.isChatApplyMsg, ChatApplicationCard],
   [is.isPersonalCardMsg, ContactCard],
   [is.isCloudServiceAuthMsg, AuthorisationCard],
 ];
+
+/** In a forwarded record words stand for voices. */
+const ONLY_IN_RECORDS: typeof CARDS = [
+  [is.isVoiceMsg, TextCard],
+  [is.isNotaroMsg, BriefCard],
+];
+const NOT_IN_RECORDS: Card[] = [RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard];
+
+/** Nothing for kinds that cannot be shown there. */
+export function cardInRecord(message: PageMessage): Card | undefined {
+  const [, card] = [...ONLY_IN_RECORDS, ...CARDS].find(([rule]) => rule(message)) ?? [];
+  return card && !NOT_IN_RECORDS.includes(card) ? card : undefined;
+}
 
 /** All others show their one line. */
 export function cardOf(message: PageMessage): Card {

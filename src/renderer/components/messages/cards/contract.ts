@@ -18,6 +18,8 @@ export interface CardProps {
   historyConversation?: boolean;
   /** Unless the message has words of its own. */
   searchTags?: SearchTags;
+  /** In its window a picture leads on to these, not to those of its conversation. */
+  pictures?: () => PageMessage[];
   /** Those that the pointer has drawn a frame around. */
   dargSelectedMsgs?: PageMessage[];
 }
@@ -29,5 +31,5 @@ export interface CardEvents {
 
 export const sourceOf = (given: CardProps["source"]) => Number(given ?? MessageSource.main) as MessageSource;
 
-/** By this id a list finds what it marks after a jump. */
-export const markerOf = ({ messageId }: PageMessage): string => `markId:${messageId}`;
+/** By this id a list finds what it marks after a jump. Those in a record have their number behind it. */
+export const markerOf = ({ messageId, fileIndex }: PageMessage): string => `markId:${messageId}${fileIndex ?? ""}`;

@@ -16,6 +16,8 @@ export type DownloadActions = ReturnType<typeof downloadActions>;
 export interface Shown {
   message: PageMessage;
   source?: MessageSource;
+  /** Those to which a picture leads on in its window, where these are not the conversation's. */
+  pictures?: () => PageMessage[];
 }
 
 /** How the files and pictures of messages come to this machine. */

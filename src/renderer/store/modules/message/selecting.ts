@@ -1,6 +1,9 @@
-import { computed, ref, shallowRef, watch } from "vue";
+import { computed, ref, shallowReactive, shallowRef, watch } from "vue";
+import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import type { MessageEntry } from "./messageList.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { messageSort } from "../../../lib/message/order.ts";
+import { isSelectable } from "../../../lib/message/selectable.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";
 
@@ -16,18 +19,47 @@ interface MessageTips {
 }
 
 /** Several messages are picked to do something with all of them. */
-export function selectingActions(state: MessageState, messages: OpenMessages) {
+export function selectingActions(state: MessageState, messages: Pick<OpenMessages, "currMessages">) {
   const showMultiSelectCheckbox = ref(false);
   /** Those that were clicked last, with the kind of list in which they stand. */
   const clickOnMessage = shallowRef<readonly Clicked[]>([]);
   /** Shown at a message after something was done with it. */
   const messageTips = shallowRef<MessageTips>();
-  const multiSelectedMessages = computed(() => messages.currMessages.value.filter(({ isChecked }) => isChecked));
+  /** They stay, wherever somebody reads meanwhile: the list need not hold them any more. */
+  const checked = shallowReactive(new Map<string, PageMessage>());
+
+  /** In the order of the conversation. */
+  const multiSelectedMessages = computed((): readonly PageMessage[] => {
+    const listed = new Set(messages.currMessages.value.map(({ uniqid }) => uniqid));
+    const latest = ([uniqid, kept]: [string, PageMessage]) =>
+      (listed.has(uniqid) && message_cache.getMessage(uniqid)) || kept;
+    return [...checked].map(latest).sort(messageSort);
+  });
 
   function setShowMultiSelectCheckbox(isShown: boolean): void {
     showMultiSelectCheckbox.value = isShown;
-    if (isShown) return;
-    messages.UPDATE_MSG_KVS(multiSelectedMessages.value.map(({ uniqid }) => ({ uniqid, kvs: { isChecked: false } })));
+    if (!isShown) checked.clear();
+  }
+
+  function setMessageItemChecked({ uniqid = "" }: { uniqid?: string }, isChecked: boolean): void {
+    const message = isChecked && message_cache.getMessage(uniqid);
+    if (message && isSelectable(message)) checked.set(uniqid, message);
+    else checked.delete(uniqid);
+  }
+
+  /** What is gone cannot be passed on. All others stay picked. */
+  function handleSelectionPush({ eventName, eventData }: AnyPush): void {
+    const gone: readonly string[] =
+      eventName === "message/didRevoked"
+        ? eventData.messages.map(({ messageId }) => messageId)
+        : eventName === "message/didDelete"
+          ? eventData.messageIds
+          : [];
+    for (const [uniqid, { messageId }] of gone.length > 0 ? checked : []) {
+      if (gone.includes(messageId)) checked.delete(uniqid);
+    }
+    const isCleared = eventName === "conversation/batchMessagesDidDelete";
+    if (isCleared && eventData.conversationId === state.currentConversationId) checked.clear();
   }
 
   watch(
@@ -43,6 +75,7 @@ export function selectingActions(state: MessageState, messages: OpenMessages) {
   return {
     showMultiSelectCheckbox: computed(() => showMultiSelectCheckbox.value),
     multiSelectedMessages,
+    isMessageChecked: (uniqid: string): boolean => checked.has(uniqid),
     clickOnMessage: computed(() => clickOnMessage.value),
     setOnClickMessage(clicked: Clicked | Clicked[] = []): void {
       clickOnMessage.value = [clicked].flat();
@@ -52,8 +85,7 @@ export function selectingActions(state: MessageState, messages: OpenMessages) {
       messageTips.value = tips;
     },
     setShowMultiSelectCheckbox,
-    setMessageItemChecked({ uniqid }: MessageEntry, isChecked: boolean): void {
-      messages.UPDATE_MSG_KVS([{ uniqid, kvs: { isChecked } }]);
-    },
+    setMessageItemChecked,
+    handleSelectionPush,
   };
 }

@@ -1,0 +1,131 @@
+/** Forwarded records in their window. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
+import type { ForwardedMessage, ForwardedRecord } from "../src/bridge/message.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import type { Change } from "../src/engine/data/organisation.ts";
+import { contentWritten } from "../src/engine/message/written.ts";
+import type { App } from "./app.ts";
+import { CHEN, TOGETHER } from "./chatting.ts";
+import { pageOf, theWindow } from "./childWindows.ts";
+import { eventually } from "./eventually.ts";
+import { draw, picture, read, shows, text, type Written } from "./written.ts";
+
+const HOSTILE = `<img src=x onerror="document.title='run'"><b>`;
+
+type Item = (change: Change) => ForwardedMessage;
+
+/** A message as a record holds it. */
+const said =
+  (write: Written, fields: Partial<ForwardedMessage> = {}): Item =>
+  (change) => {
+    const { contentType: type, ...content } = write(change);
+    return {
+      ...{ time: 1_790_000_000, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "陈志远", corpanyId: "" },
+      ...{ corpanyName: "", conversationId: TOGETHER, avatarUrl: "", showConvNickName: false, netStatus: 0 },
+      ...{ ...content, type, ...fields },
+    };
+  };
+
+const record =
+  (title: string, items: Item[], fields: Partial<ForwardedRecord> = {}): Written =>
+  (change) => ({
+    contentType: ContentType.FORWARD,
+    forwardMessage: {
+      ...{ title, count: items.length, isShareHistory: false, messages: items.map((item) => item(change)) },
+      ...fields,
+    },
+  });
+
+const words = (content: string) => text({ text: content });
+
+async function viewerOf(app: App, title: string): Promise<Page> {
+  await theWindow(title);
+  return pageOf(app, title);
+}
+
+const rows = (viewer: Page) => viewer.getByRole("log").getByRole("article");
+
+test("a record shows all that it holds with the cards of the chat; its pictures lead only to each other", async () => {
+  const png = async (width: number) => draw(width, 50).png().toBuffer();
+  const { app, cards } = await read([
+    picture("outside.png", await png(99)),
+    record("会议记录", [
+      said(picture("two.png", await png(202)), { time: 1_790_000_200 }),
+      said(picture("one.png", await png(201)), { time: 1_790_000_100 }),
+      said(words("先说的"), { time: 1_789_900_000 }),
+      said((change) => contentWritten(change, "!file 方案.docx 2048", []), { time: 1_790_000_300 }),
+      said((change) => contentWritten(change, "!location 南门停车场|青禾路 18 号|31.2|121.4", []), {
+        time: 1_790_000_400,
+      }),
+      said(record("里面的记录", [said(words("藏在里面")), said(words("第二句"))]), { time: 1_790_000_500 }),
+    ]),
+  ]);
+  await cards[1]!.dblclick();
+  const viewer = await viewerOf(app, "会议记录");
+  await eventually(async () => expect(await rows(viewer).count()).toBe(6));
+  expect(await viewer.getByText(/^2026-09-\d\d - 2026-09-\d\d/).count()).toBe(1);
+  expect(await rows(viewer).first().textContent()).toMatch(/^陈志远.*\d\d-\d\d \d\d:\d\d\s*先说的$/);
+  await shows(rows(viewer).nth(1), 201);
+  await viewer.getByText("青禾路 18 号").waitFor();
+  await viewer.getByText(/陈志远.*: 藏在里面/).waitFor();
+  if (process.env.LOOK) await viewer.screenshot({ path: `${process.env.LOOK}/record.png` });
+  await viewer.getByRole("button", { name: "展开" }).click();
+  await eventually(async () => expect(await rows(viewer).count()).toBe(8));
+  if (process.env.LOOK) await viewer.screenshot({ path: `${process.env.LOOK}/record-open.png` });
+  await viewer.getByRole("button", { name: "收起" }).click();
+  await eventually(async () => expect(await rows(viewer).count()).toBe(6));
+
+  await rows(viewer).nth(1).locator("img").dblclick();
+  const pictures = await viewerOf(app, "图片预览");
+  await pictures.getByRole("img", { name: "one.png" }).waitFor();
+  await pictures.keyboard.press("ArrowLeft");
+  await pictures.getByText("已是第一张").waitFor();
+  await pictures.keyboard.press("ArrowRight");
+  await pictures.getByRole("img", { name: "two.png" }).waitFor();
+  await pictures.keyboard.press("ArrowRight");
+  await pictures.getByText("已是最后一张").waitFor();
+});
+
+test("a second record takes the place of the first, also while that one still loads", async () => {
+  const many = Array.from({ length: 3000 }, (_, at) => said(words(`旧的 ${at}`)));
+  const { app, cards } = await read([record("第一份", many), record("第二份", [said(words("新的"))])]);
+  await cards[0]!.dblclick();
+  await cards[1]!.dblclick();
+  const viewer = await viewerOf(app, "第二份");
+  await eventually(async () => expect(await rows(viewer).allTextContents()).toEqual([expect.stringContaining("新的")]));
+  await cards[0]!.dblclick();
+  await viewer.getByText("旧的 0", { exact: true }).waitFor();
+  expect(await theWindow("第一份")).toBeTruthy();
+});
+
+test("a hostile record shows three levels, runs nothing, and opens nothing that this network may not see", async () => {
+  let deep = said(words("最里面"));
+  for (let level = 17; level > 0; level--) deep = said(record(`第 ${level} 层`, [deep]), { from: HOSTILE });
+  const stranger = { sender: "" as UserId, uin: "", from: HOSTILE, name: HOSTILE, time: 0 };
+  const png = await draw().png().toBuffer();
+  const limited = { restrictedImage: true, restrictedFileType: [], clickTips: "请到外网查看" };
+  const { app, cards } = await read(
+    [
+      record(HOSTILE, [deep, said(words(HOSTILE), stranger), said(picture("secret.png", png), { netStatus: 1 })], {
+        count: 1_000_000,
+      }),
+    ],
+    { policies: { netStatus: 2, restrictions: { in2out: limited, out2in: limited } } },
+  );
+  await cards[0]!.dblclick();
+  await eventually(() => expect(app.pages().length).toBeGreaterThan(1));
+  const viewer = await viewerOf(app, HOSTILE);
+  await eventually(async () => expect(await rows(viewer).count()).toBe(3));
+  expect(await rows(viewer).first().textContent()).toContain(`${HOSTILE}unknown`);
+  for (const count of [4, 5]) {
+    await viewer.getByRole("button", { name: "展开" }).click();
+    await eventually(async () => expect(await rows(viewer).count()).toBe(count));
+  }
+  await viewer.getByText("[暂不支持的消息类型]").waitFor();
+  expect(await viewer.getByRole("button", { name: "展开" }).count()).toBe(0);
+  expect(await viewer.locator("img[src=x]").count()).toBe(0);
+  await viewer.getByText("无法查看").dblclick();
+  await viewer.getByText("请到外网查看").waitFor();
+});

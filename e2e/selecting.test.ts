@@ -1,0 +1,65 @@
+/** Several messages of the open chat at once. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { listOf, messages, openChat, say } from "./chatting.ts";
+import { inStore } from "./childWindows.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { colleagueOf } from "./situations.ts";
+import { read, text } from "./written.ts";
+
+const COUNT = 400;
+
+/** Presses beside a message and draws from there. */
+async function drawFrom(page: Page, words: string) {
+  const [row, view] = await Promise.all([
+    listOf(page).getByText(words, { exact: true }).boundingBox(),
+    listOf(page).boundingBox(),
+  ]);
+  await page.mouse.move(view!.x + view!.width - 60, row!.y + row!.height / 2);
+  await page.mouse.down();
+  return view!;
+}
+
+const selected = async (page: Page) =>
+  ((await inStore(page, "multiSelectedMessages")) as { originalStr: string }[]).map(({ originalStr }) => originalStr);
+
+test("a frame drawn with the wheel holds every message on its way, whatever comes and goes meanwhile", async () => {
+  const all = Array.from({ length: COUNT }, (_, at) => `第 ${at} 句`);
+  const { app, page, ids } = await read(all.map((words) => text({ text: words })));
+  const chen = await colleagueOf(app);
+  const view = await drawFrom(page, all.at(-2)!);
+  await page.mouse.move(view.x + view.width - 60, view.y + 40);
+  const first = listOf(page).getByText(all[5]!, { exact: true });
+  while (!(await first.isVisible())) await page.mouse.wheel(0, -3000);
+  await first.scrollIntoViewIfNeeded();
+  const box = await first.boundingBox();
+  await page.mouse.move(view.x + view.width - 60, box!.y + box!.height / 2);
+  await page.mouse.up();
+  expect(await messages(page).count()).toBeLessThan(COUNT);
+
+  await inStore(page, "setShowMultiSelectCheckbox", true);
+  await eventually(async () => expect(await selected(page)).toEqual(all.slice(5, -1)));
+  await say(chen, "后来的");
+  await ask(chen, "message/revokeMessage", { messageId: ids[7]! });
+  await eventually(async () => expect(await selected(page)).toEqual(all.slice(5, -1).toSpliced(2, 1)));
+  await openChat(page, "FILEASSIST");
+  await eventually(async () => expect(await selected(page)).toEqual([]));
+});
+
+test("a click ticks a message, Shift all from there on, and a frame those beside it", async () => {
+  const all = Array.from({ length: 8 }, (_, at) => `第 ${at} 句`);
+  const { page } = await read(all.map((words) => text({ text: words })));
+  const at = (number: number) => listOf(page).getByText(all[number]!, { exact: true });
+  const click = (number: number, modifiers: "Shift"[] = []) => at(number).click({ modifiers, force: true });
+  await inStore(page, "setShowMultiSelectCheckbox", true);
+  await click(1);
+  await click(3, ["Shift"]);
+  await eventually(async () => expect(await selected(page)).toEqual(all.slice(1, 4)));
+  await click(2);
+  const view = await drawFrom(page, all[6]!);
+  await page.mouse.move(view.x + view.width - 90, (await at(7).boundingBox())!.y + 5);
+  await page.mouse.up();
+  await eventually(async () => expect(await selected(page)).toEqual([1, 3, 6, 7].map((number) => all[number])));
+  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/ticking.png` });
+});

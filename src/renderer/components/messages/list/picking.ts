@@ -1,0 +1,150 @@
+import { computed, onScopeDispose, shallowRef } from "vue";
+import { rowsInSight } from "./geometry.ts";
+
+/** Less than this is a click of an unsteady hand. */
+const DRAG_PX = 5;
+
+interface PickedList {
+  view: () => HTMLElement | null;
+  /** The ids of all rows in their order, also of those that are not drawn. */
+  ids: () => readonly string[];
+  /** Each click ticks a message, wherever on it: words cannot be selected. */
+  isTicking?: () => boolean;
+  /** The pointer or Shift has picked these: a click alone has not. */
+  chosen?: (ids: readonly string[]) => void;
+}
+
+/** A level in the list: the rows next to it that reach below it and above it. None at an end of the list. */
+type Level = Record<"below" | "above", string | undefined>;
+
+/**
+ * A click picks a message, with Shift all from there to another. Whoever presses beside the messages and draws picks all
+ * that the pointer passes, those too that the wheel brings past it meanwhile. What comes or goes later changes nothing.
+ */
+export function usePicking({ view, ids, isTicking = () => false, chosen = () => {} }: PickedList) {
+  const picked = shallowRef<readonly string[]>([]);
+  /** From here Shift goes on. */
+  let anchor: string | undefined;
+  let start: (Level & { x: number; y: number }) | undefined;
+  let pointer = { clientX: 0, clientY: 0 };
+  let isDrawing = false;
+
+  function rowOf({ target }: MouseEvent): Element | undefined {
+    const part = target instanceof Element ? target.closest(isTicking() ? "article" : "[data-card]") : null;
+    return part?.closest("article") ?? undefined;
+  }
+
+  function levelAt(y: number): Level | undefined {
+    const element = view();
+    const rows = element ? rowsInSight(element) : [];
+    if (rows.length === 0) return undefined;
+    const boxOf = (row: Element) => (row.querySelector("[data-card]") ?? row).getBoundingClientRect();
+    const all = ids();
+    return {
+      below: rows.find((row) => boxOf(row).bottom > y)?.id ?? all[all.indexOf(rows.at(-1)!.id) + 1],
+      above: rows.findLast((row) => boxOf(row).top < y)?.id ?? all[all.indexOf(rows[0]!.id) - 1],
+    };
+  }
+
+  function between(one: Level, other: Level): string[] {
+    const all = ids();
+    const placeOf = (id: string | undefined, end: number) => (id && all.includes(id) ? all.indexOf(id) : end);
+    const first = Math.min(placeOf(one.below, all.length), placeOf(other.below, all.length));
+    const last = Math.max(placeOf(one.above, -1), placeOf(other.above, -1));
+    return all.slice(first, last + 1);
+  }
+
+  function draw(): void {
+    const box = view()?.getBoundingClientRect();
+    if (!start || !box) return;
+    const now = levelAt(Math.min(Math.max(pointer.clientY, box.top), box.bottom - 1));
+    if (now) picked.value = between(start, now);
+  }
+
+  function moved(event: MouseEvent): void {
+    // The button was let go outside the window.
+    if (!start || !(event.buttons & 1)) {
+      end();
+      return;
+    }
+    pointer = event;
+    if (!isDrawing) {
+      const distance = Math.max(Math.abs(event.clientX - start.x), Math.abs(event.clientY - start.y));
+      if (distance < DRAG_PX) return;
+      isDrawing = true;
+      anchor = undefined;
+      getSelection()?.removeAllRanges();
+    }
+    draw();
+  }
+
+  const scrolled = () => isDrawing && draw();
+
+  function released(): void {
+    const hasDrawn = isDrawing;
+    end();
+    if (!hasDrawn) return;
+    // The click that belongs to this release is none.
+    document.addEventListener("click", swallow, { capture: true, once: true });
+    setTimeout(() => document.removeEventListener("click", swallow, { capture: true }));
+    chosen(picked.value);
+  }
+
+  function end(): void {
+    start = undefined;
+    isDrawing = false;
+    document.removeEventListener("mousemove", moved);
+    document.removeEventListener("mouseup", released);
+    document.removeEventListener("scroll", scrolled, { capture: true });
+  }
+  onScopeDispose(end);
+
+  function pressed(event: MouseEvent): void {
+    const element = view();
+    if (event.button !== 0 || !element || !(event.target instanceof Element)) return;
+    if (event.shiftKey && rowOf(event)) {
+      if (anchor) event.preventDefault(); // the browser would select the text in between
+      return;
+    }
+    const { left, top } = element.getBoundingClientRect();
+    const isOnScrollBar = event.clientX - left >= element.clientWidth || event.clientY - top >= element.clientHeight;
+    if (isOnScrollBar || (!isTicking() && event.target.closest("[data-card], a, button"))) return;
+    const level = levelAt(event.clientY);
+    if (!level) return;
+    if (!isTicking()) {
+      // Else the browser would select all words on the way.
+      event.preventDefault();
+      getSelection()?.removeAllRanges();
+      element.focus({ preventScroll: true });
+    }
+    start = { ...level, x: event.clientX, y: event.clientY };
+    document.addEventListener("mousemove", moved);
+    document.addEventListener("mouseup", released);
+    document.addEventListener("scroll", scrolled, { capture: true, passive: true });
+  }
+
+  function clicked(event: MouseEvent): void {
+    const id = getSelection()?.isCollapsed === false ? undefined : rowOf(event)?.id;
+    if (id && anchor && event.shiftKey) {
+      picked.value = between({ below: anchor, above: anchor }, { below: id, above: id });
+      if (isTicking()) event.preventDefault();
+      chosen(picked.value);
+      return;
+    }
+    anchor = id;
+    picked.value = id && !isTicking() ? [id] : [];
+  }
+
+  function clear(): void {
+    end();
+    anchor = undefined;
+    picked.value = [];
+  }
+
+  return { picked: computed(() => new Set(picked.value)), pressed, clicked, clear };
+}
+
+function swallow(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}

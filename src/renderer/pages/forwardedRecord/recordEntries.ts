@@ -1,0 +1,74 @@
+import type { MessageId } from "../../../bridge/ids.ts";
+import type { PageForwardedMessage, PageMessage } from "../../../bridge/pageMessage.ts";
+import { transToBigInt } from "../../../common/bigIntTool.ts";
+import { UserType } from "../../../common/codes/user.ts";
+import { isFileMsg, isImageMsg, isLinkMsg, isTextMsg, isVideoMsg, type MessageRule } from "../../lib/message/kinds.ts";
+import { DateFormat } from "../../lib/times.ts";
+
+/** A message inside a record. */
+export type RecordEntry = PageMessage & Pick<PageForwardedMessage, "from" | "showConvNickName" | "saasUin" | "uin">;
+
+/** Records inside records are shown down to here: the window's own one is the first. */
+export const LEVELS = 3;
+
+/**
+ * The messages of a record and of those inside it, the oldest first, each as any other message. They share the id of
+ * the message that holds them all: their number, which counts through all levels, tells them and their files apart.
+ */
+export function entriesOf({ forwardMessage, messageId, conversationId }: Partial<PageMessage>): RecordEntry[] {
+  let count = 0;
+
+  function entryOf(item: PageForwardedMessage, level: number): RecordEntry {
+    count += 1;
+    const { forwardMessage: inner, type, time } = item;
+    const entry = {
+      ...item,
+      ...{ messageId, conversationId, fileIndex: count, fileCheckMesasgeId: checkedAs(messageId, count) },
+      contentType: item.contentType ?? type,
+      senderType: UserType.kNormal,
+      sendTime: isTime(time) ? time : 0,
+      forwardMessage: inner && { ...inner, messages: level < LEVELS ? listed(inner.messages, level + 1) : [] },
+    };
+    return entry as RecordEntry;
+  }
+
+  function listed(items: PageForwardedMessage[], level: number): RecordEntry[] {
+    return items.map((item) => entryOf(item, level)).sort((one, other) => one.sendTime - other.sendTime);
+  }
+
+  return listed(forwardMessage?.messages ?? [], 1);
+}
+
+/** A selection that was put together here has no id yet. */
+function checkedAs(messageId: MessageId | undefined, count: number): MessageId | undefined {
+  return messageId && /^\d+$/.test(messageId)
+    ? (String(transToBigInt(messageId) + BigInt(count)) as MessageId)
+    : undefined;
+}
+
+const isTime = (seconds: number | undefined): seconds is number =>
+  Boolean(seconds) && !Number.isNaN(Number(new Date(seconds! * 1000)));
+
+export const timeText = ({ sendTime }: RecordEntry): string =>
+  sendTime ? `${DateFormat(sendTime * 1000, "MM-dd hh:mm")} ` : "unknown";
+
+/** The day on which all was said, or the first and the last one. */
+export function rangeDate(entries: readonly RecordEntry[]): string {
+  const days = entries.flatMap(({ sendTime }) => (sendTime ? DateFormat(sendTime * 1000, "yyyy-MM-dd") : []));
+  const [first = "", last = ""] = [days[0], days.at(-1)];
+  return first === last ? first : `${first} - ${last} `;
+}
+
+/** In a copy these stand for what is no text. Other programs get them, whatever language the client speaks. */
+const IN_COPIES: [rule: MessageRule, words: (entry: RecordEntry) => string | undefined][] = [
+  [isTextMsg, ({ originalStr }) => originalStr],
+  [isLinkMsg, ({ title, url }) => `${title} ${url}`],
+  [isImageMsg, () => "[图片]"],
+  [isVideoMsg, () => "[视频]"],
+  [isFileMsg, () => "[文件]"],
+];
+
+export function withWords(entry: RecordEntry): RecordEntry {
+  const [, words] = IN_COPIES.find(([rule]) => rule(entry)) ?? [];
+  return { ...entry, originalStr: words ? words(entry) : "[暂不支持此类型消息]" };
+}

@@ -1,0 +1,153 @@
+import { computed, shallowRef, watch } from "vue";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { MsgKvsUpdate, PageMessage } from "../../../bridge/pageMessage.ts";
+import { MessageSource } from "../../../common/codes/message.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
+import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
+import { useBus } from "../../lib/listening.ts";
+import { isCaboraFileMsg, isFileMsg, isImageMsg, isLinkMsg, isVideoMsg } from "../../lib/message/kinds.ts";
+import { findCardPictures } from "../../lib/messageTool/cardPictures.ts";
+import { fileIdOf, ipcGetCachedFile } from "../../lib/messageTool/files.ts";
+import { processMessages } from "../../lib/messageTool/processing.ts";
+import { downloadMsg } from "../../store/fileActions.ts";
+import { useMessage } from "../../store/modules/Message.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { currentViewer } from "../../store/viewer.ts";
+import { entriesOf, type RecordEntry, rangeDate, timeText } from "./recordEntries.ts";
+
+export interface Row {
+  entry: RecordEntry;
+  /** 0 in the window's own record. */
+  depth: number;
+  /** Of a record: what is in it stands below it. */
+  isOpen: boolean;
+}
+
+const source = MessageSource.forward;
+/** Stands for the window's own record among those that are open. */
+const TOP = "";
+
+/** A record with what is inside it, as far as somebody has opened that. */
+export function useRecord() {
+  const store = useMessage();
+  const user = useUser();
+  const lists = shallowRef<ReadonlyMap<string, readonly RecordEntry[]>>(new Map());
+  const conversation = shallowRef<ConversationRecord>();
+  /** Another number for each record: what was begun for an earlier one is dropped. */
+  const run = shallowRef(0);
+
+  const put = (id: string, entries: readonly RecordEntry[]) => {
+    lists.value = new Map(lists.value).set(id, entries);
+  };
+
+  async function show(record: Partial<PageMessage>): Promise<void> {
+    const own = run.value + 1;
+    run.value = own;
+    const { conversationId } = record;
+    conversation.value = conversationId && conversation_cache.getConv(conversationId);
+    lists.value = new Map();
+    const entries = await madeReady(entriesOf(record));
+    if (own === run.value) put(TOP, entries);
+  }
+
+  /** Opens a record inside the record, or closes it with all that was open in it. */
+  async function toggle({ uniqid = "", forwardMessage }: RecordEntry): Promise<void> {
+    if (lists.value.has(uniqid)) {
+      const gone = new Set([uniqid, ...rowsIn(uniqid, 0).map(({ entry }) => entry.uniqid)]);
+      lists.value = new Map([...lists.value].filter(([id]) => !gone.has(id)));
+      return;
+    }
+    put(uniqid, []);
+    const own = run.value;
+    const entries = await madeReady((forwardMessage?.messages ?? []) as RecordEntry[]);
+    if (own === run.value && lists.value.has(uniqid)) put(uniqid, entries);
+  }
+
+  async function madeReady(entries: RecordEntry[]): Promise<RecordEntry[]> {
+    const ready = (await processMessages(entries, currentViewer(), { source })) as RecordEntry[];
+    return ready.map((entry) => {
+      const { sendUser, from, senderName, name, corpanyId, corpanyName } = entry;
+      const isOfOwnCompany = !Number(corpanyId) || corpanyId === user.currUserInfo.corpanyId;
+      return {
+        ...entry,
+        // Nobody is taken for somebody else: who is unknown here has only the name that the record gives.
+        ...{ isSelf: false, sender: sendUser?.userId ?? ("" as RecordEntry["sender"]) },
+        senderName: from || senderName || name || "",
+        corpanyName: isOfOwnCompany ? "" : corpanyName,
+        sendTimeStr: timeText(entry),
+      };
+    });
+  }
+
+  function rowsIn(id: string, depth: number): Row[] {
+    return (lists.value.get(id) ?? []).flatMap((entry) => {
+      const { uniqid = "" } = entry;
+      const isOpen = lists.value.has(uniqid);
+      return [{ entry, depth, isOpen }, ...(isOpen ? rowsIn(uniqid, depth + 1) : [])];
+    });
+  }
+
+  /** Only the entries that change are new ones. */
+  function change(news: (entry: RecordEntry) => Partial<PageMessage> | undefined): void {
+    const changed = [...lists.value].map(([id, entries]): [string, readonly RecordEntry[]] => {
+      const next = entries.map((entry) => {
+        const kvs = news(entry);
+        return kvs ? { ...entry, ...kvs } : entry;
+      });
+      return [id, next];
+    });
+    lists.value = new Map(changed);
+  }
+
+  useBus("updateForwardMessageFile", (given: MsgKvsUpdate | MsgKvsUpdate[]) => {
+    const updates = [given].flat();
+    change((entry) => {
+      const isMeant = ({ uniqid, fileId }: MsgKvsUpdate) =>
+        uniqid === entry.uniqid || (Boolean(fileId) && fileId === fileIdOf(entry));
+      const found = updates.filter(isMeant).map(({ kvs }) => kvs);
+      return found.length > 0 ? Object.assign({}, ...found) : undefined;
+    });
+  });
+
+  /** The safety check has found something in a file that was fetched: the person is told, and asked. */
+  useBus("downloadMessageCheckFileResult", (id) => {
+    const message = [...lists.value.values()].flat().find(({ fileCheckMesasgeId }) => fileCheckMesasgeId === id);
+    if (message?.checkFileResultType) downloadMsg({ message, source });
+  });
+
+  /** Marks hold for the rules under which they were made. */
+  watch(crosssNetworkManager.version, () => {
+    change((entry) => {
+      const isNetworkLimited = crosssNetworkManager.markOf(entry);
+      return isNetworkLimited === entry.isNetworkLimited ? undefined : { isNetworkLimited };
+    });
+  });
+
+  /** What is on this machine already. Files are fetched only when somebody wants them. */
+  async function complete(message: RecordEntry): Promise<void> {
+    if (message.isNetworkLimited !== false) return;
+    const hasFile = isFileMsg(message) || isVideoMsg(message) || isCaboraFileMsg(message);
+    const fileLocalPath =
+      hasFile && !message.fileLocalPath && (await ipcGetCachedFile(fileIdOf(message), isVideoMsg(message)));
+    if (fileLocalPath) store.updateShown({ message, source }, { fileLocalPath });
+    const pictures = isLinkMsg(message) ? await findCardPictures(message) : {};
+    if (Object.keys(pictures).length > 0) store.updateShown({ message, source }, pictures);
+  }
+
+  /** Through these a picture leads on in its window. */
+  function picturesBeside(entry: RecordEntry): PageMessage[] {
+    const isIn = (list: readonly RecordEntry[]) => list.some(({ uniqid }) => uniqid === entry.uniqid);
+    return ([...lists.value.values()].find(isIn) ?? []).filter(isImageMsg);
+  }
+
+  return {
+    run,
+    conversation,
+    date: computed(() => rangeDate(lists.value.get(TOP) ?? [])),
+    rows: computed(() => rowsIn(TOP, 0)),
+    show,
+    toggle,
+    complete,
+    picturesBeside,
+  };
+}

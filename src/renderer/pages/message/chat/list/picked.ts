@@ -1,0 +1,40 @@
+import { computed, type Ref, watch } from "vue";
+import { useCopying } from "../../../../components/messages/list/copying.ts";
+import { rowIdOf } from "../../../../components/messages/list/geometry.ts";
+import { usePicking } from "../../../../components/messages/list/picking.ts";
+import { message_cache } from "../../../../lib/message/messageCache.ts";
+import { quickLook } from "../../../../lib/message/opening.ts";
+import { useMessage } from "../../../../store/modules/Message.ts";
+
+/** The messages of the open chat that the pointer has picked. With a box at each message it ticks them. */
+export function usePicked(view: Readonly<Ref<HTMLElement | null>>) {
+  const store = useMessage();
+  const ids = computed(() => store.currMessages.map(({ messageId }) => rowIdOf(messageId)));
+  const isTicking = () => store.showMultiSelectCheckbox;
+  const { picked, pressed, clicked, clear } = usePicking({
+    view: () => view.value,
+    ids: () => ids.value,
+    isTicking,
+    chosen: () => isTicking() && tick(),
+  });
+
+  const pickedEntries = () => store.currMessages.filter(({ messageId }) => picked.value.has(rowIdOf(messageId)));
+  const messages = () => pickedEntries().flatMap(({ uniqid }) => message_cache.getMessage(uniqid) ?? []);
+
+  function tick(): void {
+    for (const entry of pickedEntries()) store.setMessageItemChecked(entry, true);
+    clear();
+  }
+  watch(isTicking, tick);
+  watch(() => store.currentConversationId, clear);
+
+  useCopying(() => view.value?.contains(document.activeElement) ?? false, messages);
+
+  /** The one that is picked alone, without opening its file. */
+  function look(): void {
+    const [first, second] = messages();
+    if (first && !second) quickLook(first);
+  }
+
+  return { picked, look, pressed, clicked };
+}

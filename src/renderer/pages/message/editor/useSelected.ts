@@ -1,0 +1,149 @@
+import { ref } from "vue";
+import type { KeptLink, KeptMessages } from "../../../../bridge/commands/messageKeeping.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { ask, toast } from "../../../lib/appHelper.ts";
+import { isExternalConv, isSingleConversation } from "../../../lib/conversation/rules.ts";
+import { isFileExist } from "../../../lib/files.ts";
+import { getForwardMsgTitle } from "../../../lib/message/briefs.ts";
+import { canForwardMsg, isP2pFileAndNotExist } from "../../../lib/message/forwarding.ts";
+import {
+  isAppTextCardMsg,
+  isArticleMsg,
+  isCommunicationMsg,
+  isEmergencyMsg,
+  isRedPacket,
+  isStickerMsg,
+  isVoiceMsg,
+} from "../../../lib/message/kinds.ts";
+import { t } from "../../../lib/translator.ts";
+import { forwardMessages } from "../../../store/forwarding.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { useUser } from "../../../store/modules/User.ts";
+
+type Messages = readonly PageMessage[];
+
+/** Emergency notices come from nobody else. */
+const NOTICES = 10077;
+
+/** What can be done with all ticked messages. One thing at a time: a second click waits for no answer. */
+export function useSelected() {
+  const store = useMessage();
+  const isBusy = ref(false);
+
+  /** Starts with what is ticked now, also when more is ticked meanwhile. */
+  const once = (act: (messages: Messages) => Promise<void>) => async () => {
+    const messages = store.multiSelectedMessages;
+    if (isBusy.value || messages.length === 0) return;
+    isBusy.value = true;
+    try {
+      await act(messages);
+    } finally {
+      isBusy.value = false;
+    }
+  };
+
+  const leave = () => store.setShowMultiSelectCheckbox(false);
+
+  /** What could not be sent stays ticked, so that nobody has to look for it again. */
+  const forward = (how: "oneByOne" | "asOne") =>
+    once(async (messages) => {
+      if (!(await forwardMessages(messages, how))) return;
+      leave();
+      store.setScrollToBottomAuto(true);
+    });
+
+  /** Whether the person wants it, and there is anything left. */
+  async function goesOnWithout(message: string, fitting: Messages): Promise<boolean> {
+    const isWanted = await agrees(message, t("确定"));
+    if (fitting.length === 0) leave();
+    return isWanted && fitting.length > 0;
+  }
+
+  const collect = once(async (messages) => {
+    const conversation = store.currentConversation;
+    if (!conversation) return;
+    if (isExternalConv(conversation)) {
+      await ask({ title: t("提示"), message: t("暂不支持外部聊天消息收藏"), buttons: [t("确定")] });
+      return;
+    }
+    const isThere = await filesOf(messages);
+    if (messages.some((message) => isP2pFileAndNotExist(message, isThere))) return toast(t("未下载的文件无法收藏"));
+    const isUsual = (message: PageMessage) =>
+      !isStickerMsg(message) && (isVoiceMsg(message) || canForwardMsg(message, isThere));
+    const fitting = messages.filter((message) => !isRedPacket(message) && !isCommunicationMsg(message));
+    const refusal = t("选择的消息中，表情或其他特殊消息不能收藏");
+    if (!messages.every(isUsual) && !(await goesOnWithout(refusal, messages.some(isUsual) ? fitting : []))) return;
+    const title = getForwardMsgTitle(
+      conversation,
+      isSingleConversation(conversation) ? useUser().currUserInfo : undefined,
+      false,
+    );
+    const { code } = await request("conversation/collectMessages", collectedAs(fitting, title));
+    if (code === 0) toast(t("已收藏"));
+    leave();
+  });
+
+  /** One after the other, so that the client has time for everything else. What stays is ticked again. */
+  const remove = once(async (messages) => {
+    if (!(await agrees(t("是否删除该消息?"), t("删除")))) return;
+    const id = store.currentConversationId;
+    const failed: PageMessage[] = [];
+    for (const message of messages) {
+      if (!(await store.deleteMessages([message]))) failed.push(message);
+      if (message === messages[0]) leave();
+    }
+    if (failed.length === 0) return;
+    toast(t("{a}条消息未能删除，请重试", { a: failed.length }));
+    if (id !== store.currentConversationId) return;
+    store.setShowMultiSelectCheckbox(true);
+    for (const message of failed) store.setMessageItemChecked(message, true);
+  });
+
+  return { isBusy, forwardOneByOne: forward("oneByOne"), forwardAsOne: forward("asOne"), collect, remove, leave };
+}
+
+async function agrees(message: string, button: string): Promise<boolean> {
+  const answer = await ask({ type: "info", title: t("提示"), message, buttons: [t("取消"), button] });
+  return answer !== undefined && "index" in answer && answer.index === 1;
+}
+
+/** Only of files that no server has is it asked whether they are here. */
+async function filesOf(messages: Messages): Promise<(path: string | undefined) => boolean> {
+  const paths = messages.flatMap((message) => (isP2pFileAndNotExist(message, () => false) ? message.fileLocalPath : []));
+  const found = await Promise.all(paths.map(async (path) => (path && (await isFileExist(path)) ? path : undefined)));
+  return (path) => path !== undefined && found.includes(path);
+}
+
+/** Pages that applications recommend are kept as links. Several messages are kept as one record. */
+export function collectedAs(messages: Messages, combinMessageTitle: string): KeptMessages | KeptLink {
+  const [first] = messages;
+  const link = first && messages.length === 1 && linkOf(first);
+  if (link) return link;
+  const messageIds = messages.map(({ messageId }) => messageId);
+  return {
+    messageIds,
+    ...(messages.length > 1 && { combinMessageTitle, isCombinMessage: true }),
+    ...(isEmergencyMsg(first) && { senderUserId: NOTICES }),
+  };
+}
+
+function linkOf(message: PageMessage): KeptLink | undefined {
+  const { messageId, conversationId, sender, title = "", url = "" } = message;
+  const kept = { isWeb: true, messageId, conversationId, senderUserId: sender as UserId | number } as const;
+  if (isAppTextCardMsg(message)) return { ...kept, title, webUrl: url };
+  const [article] = message.articles ?? [];
+  if (isArticleMsg(message) && article) {
+    const { previewImageUrl: imageUrl = "", content: description = "" } = article;
+    return { ...kept, title: article.title, webUrl: article.url, imageUrl, description };
+  }
+  if (!isEmergencyMsg(message)) return undefined;
+  const { mainTitle = "", mainDesc, imageTextArea, verticalContentList = [], cardImageUrl = "", cardAction } = message;
+  const [line] = verticalContentList;
+  const description = mainDesc || imageTextArea?.desc || line?.desc || line?.title || "";
+  return {
+    ...{ ...kept, senderUserId: NOTICES, title: mainTitle, webUrl: cardAction?.url ?? "" },
+    ...{ imageUrl: cardImageUrl, description },
+  };
+}
