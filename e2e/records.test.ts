@@ -80,12 +80,10 @@ test("a record shows all that it holds with the cards of the chat; its pictures 
   await rows(viewer).nth(1).locator("img").dblclick();
   const pictures = await viewerOf(app, "图片预览");
   await pictures.getByRole("img", { name: "one.png" }).waitFor();
-  await pictures.keyboard.press("ArrowLeft");
-  await pictures.getByText("已是第一张").waitFor();
+  await pictures.locator('[aria-disabled="true"][title="上一张"]').waitFor();
   await pictures.keyboard.press("ArrowRight");
   await pictures.getByRole("img", { name: "two.png" }).waitFor();
-  await pictures.keyboard.press("ArrowRight");
-  await pictures.getByText("已是最后一张").waitFor();
+  await pictures.locator('[aria-disabled="true"][title="下一张"]').waitFor();
 });
 
 test("a second record takes the place of the first, also while that one still loads", async () => {

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { listOf, messages, openChat, say } from "./chatting.ts";
 import { inStore } from "./childWindows.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf } from "./situations.ts";
 import { read, text } from "./written.ts";
@@ -62,4 +62,39 @@ test("a click ticks a message, Shift all from there on, and a frame those beside
   await page.mouse.up();
   await eventually(async () => expect(await selected(page)).toEqual([1, 3, 6, 7].map((number) => all[number])));
   if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/ticking.png` });
+});
+
+test("ticked messages are kept, passed on as one record and deleted; what could not be deleted stays ticked", async () => {
+  const all = ["第一句", "第二句", "第三句"];
+  const { page, ids } = await read(all.map((words) => text({ text: words })));
+  const bar = page.getByRole("toolbar", { name: "多选" });
+  const does = async (name: string) => {
+    await inStore(page, "setShowMultiSelectCheckbox", true);
+    for (const words of all.slice(0, 2)) await listOf(page).getByText(words).click({ force: true });
+    await bar.getByRole("button", { name }).click();
+  };
+  await does("收藏");
+  await page.getByText("已收藏").waitFor();
+  await bar.waitFor({ state: "detached" });
+  expect(await callsOf(page, "conversation/collectMessages")).toMatchObject([
+    { messageIds: ids.slice(0, 2), isCombinMessage: true },
+  ]);
+
+  await does("合并转发");
+  const picker = page.getByRole("dialog", { name: "选择聊天" });
+  await picker.getByRole("option", { name: "平台迁移专项组" }).first().click();
+  await picker.getByRole("button", { name: "确认" }).click();
+  await page.getByText("已转发").waitFor();
+  await bar.waitFor({ state: "detached" });
+  await page.locator("[role=option]").filter({ hasText: "平台迁移专项组" }).getByText("[聊天记录]").waitFor();
+
+  await ask(page, "debug/disturb", { command: "message/deleteMessages", code: -1, times: 1 });
+  await does("删除");
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await page.getByText("1条消息未能删除").waitFor();
+  await listOf(page).getByText("第二句").waitFor({ state: "detached" });
+  expect(await selected(page)).toEqual(["第一句"]);
+  await bar.press("Escape");
+  await bar.waitFor({ state: "detached" });
+  await page.locator("[contenteditable]:focus").waitFor();
 });

@@ -3,7 +3,7 @@ import type { KeptLink, KeptMessages } from "../../../../bridge/commands/message
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { ask, toast } from "../../../lib/appHelper.ts";
+import { agrees, ask, toast } from "../../../lib/appHelper.ts";
 import { isExternalConv, isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { getForwardMsgTitle } from "../../../lib/message/briefs.ts";
@@ -56,7 +56,7 @@ export function useSelected() {
 
   /** Whether the person wants it, and there is anything left. */
   async function goesOnWithout(message: string, fitting: Messages): Promise<boolean> {
-    const isWanted = await agrees(message, t("确定"));
+    const isWanted = await agrees({ message });
     if (fitting.length === 0) leave();
     return isWanted && fitting.length > 0;
   }
@@ -87,7 +87,7 @@ export function useSelected() {
 
   /** One after the other, so that the client has time for everything else. What stays is ticked again. */
   const remove = once(async (messages) => {
-    if (!(await agrees(t("是否删除该消息?"), t("删除")))) return;
+    if (!(await agrees({ message: t("是否删除该消息?"), buttons: [t("取消"), t("删除")] }))) return;
     const id = store.currentConversationId;
     const failed: PageMessage[] = [];
     for (const message of messages) {
@@ -104,14 +104,11 @@ export function useSelected() {
   return { isBusy, forwardOneByOne: forward("oneByOne"), forwardAsOne: forward("asOne"), collect, remove, leave };
 }
 
-async function agrees(message: string, button: string): Promise<boolean> {
-  const answer = await ask({ type: "info", title: t("提示"), message, buttons: [t("取消"), button] });
-  return answer !== undefined && "index" in answer && answer.index === 1;
-}
-
 /** Only of files that no server has is it asked whether they are here. */
 async function filesOf(messages: Messages): Promise<(path: string | undefined) => boolean> {
-  const paths = messages.flatMap((message) => (isP2pFileAndNotExist(message, () => false) ? message.fileLocalPath : []));
+  const paths = messages.flatMap((message) =>
+    isP2pFileAndNotExist(message, () => false) ? message.fileLocalPath : [],
+  );
   const found = await Promise.all(paths.map(async (path) => (path && (await isFileExist(path)) ? path : undefined)));
   return (path) => path !== undefined && found.includes(path);
 }

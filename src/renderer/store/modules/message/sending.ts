@@ -32,7 +32,9 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
   }
 
   /** For whoever is signed in: the others keep theirs. */
-  async function deleteMessages(entries: readonly Pick<MessageEntry, "conversationId" | "messageId">[]): Promise<boolean> {
+  async function deleteMessages(
+    entries: readonly Pick<MessageEntry, "conversationId" | "messageId">[],
+  ): Promise<boolean> {
     const messageIds = entries.map(({ messageId }) => messageId);
     const { code } = await request("message/deleteMessages", { messageIds });
     if (code !== 0) return false;
