@@ -8,7 +8,7 @@ import { useSetting } from "./store/modules/Setting.ts";
 const COMPOSING_LASTS_MS = 200;
 /** Where a menu bar would begin. */
 const MENU_PLACE = { x: 8, y: 8 };
-const TAKES_ESCAPE = ":modal, :popover-open, select:open, [aria-autocomplete]:focus";
+const TAKES_ESCAPE = ":modal, :popover-open, select:open, [aria-autocomplete]:focus, [data-takes-escape]";
 
 /** Keys that every window knows. */
 export function installAppKeys(): void {
