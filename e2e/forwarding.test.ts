@@ -1,10 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { messages, openChat, say, TOGETHER } from "./chatting.ts";
-import { ask, callsOf } from "./engine.ts";
+import type { UserId } from "../src/bridge/ids.ts";
+import { CHEN, createGroup, LIN, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
+import { open, pageOf, theWindow } from "./childWindows.ts";
+import { ask, callsOf, heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import { rowOf } from "./writing.ts";
+import { draw, picture, read } from "./written.ts";
 
 const FORWARD = "message/forwardMessage";
 const picker = (page: Page) => page.getByRole("dialog", { name: "选择聊天" });
@@ -58,3 +62,75 @@ test("nine chats at most; a double click sends once, and a chat that did not get
   await page.getByText("已转发").waitFor();
   expect(await callsOf(page, FORWARD)).toHaveLength(3);
 });
+
+test("of two windows that have chats chosen each gets one answer: the earlier none, at once", async () => {
+  const { app, page } = await signedIn();
+  const channel = (name: string) => `ipc_callback_${name}` as const;
+  for (const name of ["a", "b"]) await listen(page, channel(name));
+  await open(page, "showChatSelector", { param: { cbChannel: channel("a") } });
+  await theWindow("选择聊天");
+  await open(page, "showChatSelector", { param: { cbChannel: channel("b"), title: "分享给" } });
+  await eventually(async () => expect(await heard(page, channel("a"))).toEqual([[{ data: null }]]));
+  const window = await pageOf(app, "选择聊天").catch(() => pageOf(app, "分享给"));
+  await window.getByRole("option", { name: "平台迁移专项组" }).click();
+  await chosen(window).waitFor();
+  await window.getByRole("button", { name: "创建新的聊天" }).click();
+  await window.getByRole("treeitem", { name: "青禾研究院" }).first().waitFor();
+  await window.keyboard.press("Escape");
+  await window.getByRole("button", { name: "确认" }).click();
+  await eventually(async () =>
+    expect((await heard(page, channel("b")))[0]).toEqual([
+      { data: [expect.objectContaining({ name: "平台迁移专项组" })] },
+    ]),
+  );
+});
+
+test("a picture is forwarded out of its window, and a link that a web app shares arrives", async () => {
+  const bytes = await draw().png().toBuffer();
+  const { app, page, cards } = await read([picture("图.png", bytes)]);
+  await cards[0]!.dblclick();
+  await theWindow("图片预览");
+  const viewer = await pageOf(app, "图片预览");
+  await viewer.locator("main img").click({ button: "right" });
+  await choose(app, "转发");
+  await theWindow("选择聊天");
+  const window = await pageOf(app, "选择聊天");
+  await window.getByRole("option", { name: "午饭去哪吃" }).click();
+  await window.getByRole("button", { name: "确认" }).click();
+  await rowOf(page, "午饭去哪吃").getByText("[图片]").waitFor();
+
+  const link = { title: "周报", description: "", imageUrl: "", url: "https://a.example/" };
+  await page.evaluate(([id, link]) => ipcSend("webViewSendMessage", [{ conversationId: id }], link), [
+    TOGETHER,
+    link,
+  ] as const);
+  await rowOf(page, "陈志远").getByText("周报").waitFor();
+});
+
+test("a new member gets the history that was picked, in the order in which it was said", async () => {
+  const { app, page } = await signedIn();
+  const group = await createGroup(page, "评审", [LIN, CHEN, "20000004" as UserId]);
+  for (const text of ["第一句", "第二句", "第三句"]) {
+    const texts = [{ type: "text" as const, content: text }];
+    await ask(page, "message/sendMessage", { conversationId: group, texts });
+  }
+  await ask(page, "conversation/addConversationMembers", { conversationId: group, userIds: [ZHOU] });
+  await openChat(page, group);
+  await page.getByRole("button", { name: "分享历史消息" }).click();
+  const panel = page.getByRole("dialog", { name: "群聊的聊天记录" });
+  const box = (text: string) => panel.getByRole("article").filter({ hasText: text }).getByRole("checkbox");
+  await box("第三句").click();
+  await box("第一句").click();
+  await panel.getByText("已选择 2 条聊天记录").waitFor();
+  await panel.getByRole("button", { name: "确定" }).click();
+  await panel.waitFor({ state: "detached" });
+
+  const zhou = await colleagueOf(app, "zhouruotong");
+  const asked = { conversationId: group, firstMessageId: "0", isNew: false } as const;
+  const { messages } = (await zhou.ask("message/getConversationMessages", asked)).data;
+  expect(messages.filter(({ contentType }) => contentType < 1000)).toMatchObject([
+    { forwardMessage: { isShareHistory: true, messages: ["第一句", "第三句"].map(said) } },
+  ]);
+});
+
+const said = (text: string) => ({ richMessage: [{ text }] });

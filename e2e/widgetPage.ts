@@ -1,8 +1,11 @@
 /** The page of widgets.test.ts: small parts side by side, and a list of what they have told their owner. */
+import { createPinia } from "pinia";
 import { createApp, h, ref } from "vue";
+import type { UserId } from "../src/bridge/ids.ts";
 import type { PageMessage } from "../src/bridge/pageMessage.ts";
 import CommonInput from "../src/renderer/components/commonInput/CommonInput.vue";
 import CommonDialog from "../src/renderer/components/dialog/CommonDialog.vue";
+import OpenChatDialog from "../src/renderer/components/dialog/OpenChatDialog.vue";
 import ListEnd from "../src/renderer/components/listEnd/ListEnd.vue";
 import FaultBoundary from "../src/renderer/components/messages/row/FaultBoundary.vue";
 import Popover from "../src/renderer/components/popover/Popover.vue";
@@ -51,6 +54,11 @@ function Card({ text }: { text?: string }) {
   };
   return h(QzBtn, { onClick: failing }, () => text ?? failing());
 }
+const sharing = ref<{ topInfo: string; userIds: UserId[]; isHasMsg: boolean; msgInfo: string }>();
+const shareWith = (count: number) => {
+  const userIds = Array.from({ length: count }, (_, number) => String(number + 1) as UserId);
+  sharing.value = { topInfo: `${count} people`, userIds, isHasMsg: count > 5, msgInfo: "[link] news" };
+};
 addEventListener("keydown", ({ key }) => key === "F2" && page.told.push("key"));
 
 createApp(() => [
@@ -66,6 +74,13 @@ createApp(() => [
   h(Popover, { ref: popover }, { content: () => h(CommonInput, { title: "entry", onClick: tell("entry") }) }),
   h(QzBtn, { onClick: ask }, () => "ask"),
   h(CommonDialog, { inner: isAsking.value, options: question, onOnResult: tell("answer") }),
+  h(QzBtn, { onClick: () => shareWith(5) }, () => "share with 5"),
+  h(QzBtn, { onClick: () => shareWith(7) }, () => "share with 7"),
+  h(OpenChatDialog, {
+    visible: sharing.value !== undefined,
+    options: sharing.value,
+    onOnResult: (result) => void page.told.push(JSON.stringify(result)),
+  }),
   [{ text: "card" }, {}].map((card) => h(FaultBoundary, { message: {} as PageMessage }, () => h(Card, card))),
   [0, 9, 99, 100].map((unreadCount) => h(UnreadCountView, { unreadCount })),
   [0, 5].map((unreadCount) => h(UnreadCountView, { item: { unreadCount, isBlocked: true } })),
@@ -93,5 +108,6 @@ createApp(() => [
     h(ListEnd, { load: loadRows, distance: 10 }),
   ]),
 ])
+  .use(createPinia())
   .directive("drag", {})
   .mount(document.body);

@@ -52,6 +52,20 @@ test("a dialog in a view keeps the keys from the page, and goes with all others 
   expect(await told()).toEqual([]);
 });
 
+test("a web page's wish to open a chat shows five faces, the message to be sent, and is answered by a button", async () => {
+  const dialog = page.getByRole("dialog");
+  await button(page, "share with 5").click();
+  await dialog.getByText("5 people").waitFor();
+  expect([await dialog.getByText("...").count(), await dialog.getByText("[link] news").count()]).toEqual([0, 0]);
+  await dialog.getByRole("button", { name: "取消" }).click();
+  await dialog.waitFor({ state: "detached" });
+  await button(page, "share with 7").click();
+  await dialog.getByText("...").waitFor();
+  await dialog.getByText("[link] news").waitFor();
+  await dialog.getByRole("button", { name: "确定" }).click();
+  expect(await told()).toEqual(['{"index":0}', '{"index":1}']);
+});
+
 test("a busy button takes no click; badges count to 99, and muted ones not at all", async () => {
   await button(page, "busy").click({ force: true });
   expect(await told()).toEqual([]);

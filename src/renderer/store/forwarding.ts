@@ -2,8 +2,8 @@ import type { OutgoingContent, OutgoingLink } from "../../bridge/commands/messag
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../bridge/native.ts";
-import type { PageMessage } from "../../bridge/pageMessage.ts";
-import type { ChatTarget } from "../../bridge/relayedMessages.ts";
+import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
+import type { ChatTarget, ForwardingToChats } from "../../bridge/relayedMessages.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { getConvName } from "../lib/conversation/conversationNames.ts";
@@ -45,7 +45,7 @@ interface Failure {
 export async function forwardMessages(
   messages: readonly PageMessage[],
   how: How,
-  { isForwardChatPermission = false } = {},
+  origin: Origin = {},
 ): Promise<boolean> {
   if (messages.length === 0) return false;
   const missing = await missingFiles(messages);
@@ -56,10 +56,7 @@ export async function forwardMessages(
   const isCombined = how === "asOne";
   const isLeftOut = (message: PageMessage) =>
     !canForwardMsg(message, () => true) || (!isCombined && !message.isForwardableMessage);
-  const joining = messages.filter(
-    (message) =>
-      !isLeftOut(message) && (!isCombined || (message.isForwardableMessage && message.isCombinedableMessage)),
-  );
+  const joining = messages.filter((message) => !isLeftOut(message) && (!isCombined || mayJoinRecord(message)));
   const message = isCombined
     ? t("选择的消息中，语音/红包类或其他特殊消息不能合并")
     : t("选择的消息中，语音/红包类或其他特殊消息不支持转发");
@@ -72,30 +69,44 @@ export async function forwardMessages(
     messages: joining,
     option: { filterDismissedGroup: true, ...(isOfDrive && { pickerType: "notaroType" }) },
   });
-  const parcels = isCombined
-    ? [recordOf(joining)]
-    : joining.map((message) => parcelOf(message, isForwardChatPermission));
+  const parcels = isCombined ? [recordOf(joining)] : joining.map((message) => parcelOf(message, origin));
   return deliver(chats, parcels, joining);
+}
+
+/** What was said earlier comes to new members as one record. Whether it has. */
+export async function shareHistory(messages: readonly PageMessage[], target: ConversationRecord): Promise<boolean> {
+  const joining = messages.filter((message) => mayJoinRecord(message) && canForwardMsg(message, () => true));
+  const isWhole = joining.length === messages.length;
+  if (!isWhole && !(await agrees({ message: t("选择的消息中，语音/红包类或其他特殊消息不能合并") }))) return false;
+  return joining.length === 0 || deliver([target], [recordOf(joining, { isShareHistory: true })], joining);
 }
 
 /** A picture that may be out of a record, and then has no message of its own. */
 export async function forwardPicture(image: { path: string; width: number; height: number }): Promise<boolean> {
-  return deliver(await chooseChats({}), [sending({ image })]);
+  return deliver(await chooseChats({ option: { filterDismissedGroup: true } }), [sending({ image })]);
+}
+
+export const sendLink = async (targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> =>
+  deliver(await chatsOf(targets), [sendingLink(link)]);
+
+/** Other windows have had the chats chosen. */
+export async function forwardTo({ items, forwardMessage, ...given }: ForwardingToChats): Promise<boolean> {
+  const message = forwardMessage as PageMessage;
+  return deliver(await chatsOf(items), [parcelOf(message, given)], [message]);
 }
 
 /** Somebody without a chat gets one. */
-export async function sendLink(targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> {
-  const store = useMessage();
+async function chatsOf(targets: readonly ChatTarget[]): Promise<ConversationRecord[]> {
   const me = useUser().currUserInfo.userId!;
   const chats: ConversationRecord[] = [];
   for (const target of targets) {
     const chat =
       "userId" in target
-        ? await store.createConversation({ userIds: [target.userId, me], isSetCurrent: false, jumpTo: false })
+        ? await useMessage().createConversation({ userIds: [target.userId, me], isSetCurrent: false, jumpTo: false })
         : await recordOfChat(target.conversationId);
     if (chat) chats.push(chat);
   }
-  return deliver(chats, [sendingLink(link)]);
+  return chats;
 }
 
 /** One chat after the other. Whatever did not arrive is named, and can be tried again without anything coming twice. */
@@ -154,6 +165,9 @@ async function wantsToTryAgain(failures: readonly Failure[]): Promise<boolean> {
   return false;
 }
 
+const mayJoinRecord = ({ isForwardableMessage, isCombinedableMessage }: PageMessage) =>
+  isForwardableMessage && isCombinedableMessage;
+
 async function missingFiles(messages: readonly PageMessage[]): Promise<Set<PageMessage>> {
   const missing = new Set<PageMessage>();
   for (const message of messages.filter(isP2pFile)) {
@@ -162,17 +176,18 @@ async function missingFiles(messages: readonly PageMessage[]): Promise<Set<PageM
   return missing;
 }
 
-function parcelOf(message: PageMessage, isForwardChatPermission: boolean): Parcel {
-  const { messageId, conversationId: sourceConversationId } = message;
+type Origin = Omit<ForwardingToChats, "items" | "forwardMessage">;
+
+function parcelOf(message: PageMessage & Partial<FavoriteMessage>, origin: Origin = {}): Parcel {
+  const { isForwardChatPermission = false, emptyForwardSourceConversationId: isUnnamed } = origin;
+  const { messageId, collectionId } = message;
+  const source = !isUnnamed && { sourceConversationId: origin.sourceConversationId ?? message.conversationId };
+  const names = { senderName: nameOf(message), sourceConversationName: nameOfSource(message) };
   const link = linkOf(message);
   const passOn: Parcel = ({ conversationId: targetConversationId }, clientId) =>
-    requestInTime("message/forwardMessage", {
-      targetConversationId,
-      messageId,
-      clientId,
-      ...(isForwardChatPermission
-        ? { isForwardChatPermission }
-        : { senderName: nameOf(message), sourceConversationId, sourceConversationName: nameOfSource(message) }),
+    useMessage().forwardMessage({
+      ...{ targetConversationId, messageId, collectionId, clientId, isForwardChatPermission, ...source },
+      ...(!isForwardChatPermission && names),
     });
   if (!link) return passOn;
   const sendLink = sendingLink(link);
@@ -180,19 +195,19 @@ function parcelOf(message: PageMessage, isForwardChatPermission: boolean): Parce
   return (chat, clientId) => (isLinkMsg(message) && !isExternalConv(chat) ? passOn : sendLink)(chat, clientId);
 }
 
-function recordOf(messages: readonly PageMessage[]): Parcel {
+function recordOf(messages: readonly PageMessage[], { isShareHistory = false } = {}): Parcel {
   const [first] = messages;
   const messageSenderNameDictionary = messages.map((message) => ({
     messageId: message.messageId,
     senderName: nameOf(message),
   }));
   return ({ conversationId: targetConversationId }, clientId) =>
-    requestInTime("message/forwardMessage", {
+    useMessage().forwardMessage({
       targetConversationId,
       clientId,
       messageSenderNameDictionary,
       isCombinedAsSingleMessage: true,
-      isShareHistory: false,
+      isShareHistory,
       sourceConversationId: first?.conversationId,
       sourceConversationName: first && nameOfSource(first),
     });

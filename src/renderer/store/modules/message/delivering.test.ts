@@ -322,10 +322,9 @@ test("one file goes to the open chat first, then to the others from the last to 
 
 test("a message is passed on to another chat; one that is gone is not", async () => {
   await write(chat, [say("请转告")]);
-  const forward = (messageId: MessageId) => useMessage().forwardMessage({ targetConversationId: group, messageId });
-  expect([await forward((await stored(chat)).at(-1)!.messageId), await forward("1" as MessageId)]).toEqual([
-    true,
-    false,
-  ]);
+  const forward = async (messageId: MessageId) =>
+    (await useMessage().forwardMessage({ targetConversationId: group, messageId })).code;
+  expect(await forward((await stored(chat)).at(-1)!.messageId)).toBe(0);
+  expect(await forward("1" as MessageId)).not.toBe(0);
   expect(await textsIn(group)).toEqual(["请转告"]);
 });

@@ -1,10 +1,11 @@
 import type { ForwardedFile, Forwarding } from "../../../../bridge/commands/message.ts";
 import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
+import type { NativeResult } from "../../../../bridge/native.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { ChatTarget } from "../../../../bridge/relayedMessages.ts";
 import { error } from "../../../lib/log.ts";
 import type { SendMessagePayload } from "../../../lib/messageTool/messages.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import { useUser } from "../User.ts";
 
 /** A picture, file or film out of a record of forwarded messages. */
@@ -31,17 +32,17 @@ interface Needs {
 
 /** What nobody has to write first. It comes into the chats by the engine's pushes, like all that is sent. */
 export function passingOnActions({ openId, sendMessage, createConversation, setCurrConversation }: Needs) {
-  /** Whether it worked. */
-  async function forwardMessage({ src, messageId, senderName = "", ...given }: Forward): Promise<boolean> {
-    const { isCombinedAsSingleMessage = false, isShareHistory = false, isForwardChatPermission } = given;
+  async function forwardMessage({ src, messageId, senderName = "", ...given }: Forward): Promise<NativeResult> {
+    const { isCombinedAsSingleMessage = false, isShareHistory = false, isForwardChatPermission, clientId } = given;
     const { targetConversationId, messageSenderNameDictionary = messageId ? [{ messageId, senderName }] : [] } = given;
     const asked: Forwarding =
       isForwardChatPermission && messageId
-        ? { targetConversationId, isForwardChatPermission, messageId }
+        ? { targetConversationId, isForwardChatPermission, messageId, clientId }
         : { ...given, isCombinedAsSingleMessage, isShareHistory, messageSenderNameDictionary };
-    const { code } = await request("message/forwardMessage", { ...asked, singleMediaForwardMessage: fileOf(src) });
-    if (code !== 0) error(`[forwardMessage] ${targetConversationId}: ${code}`);
-    return code === 0;
+    const single = { singleMediaForwardMessage: fileOf(src) };
+    const answer = await requestInTime("message/forwardMessage", { ...asked, ...single });
+    if (answer.code !== 0) error(`[forwardMessage] ${targetConversationId}: ${answer.code}`);
+    return answer;
   }
 
   /** One file to several chats. The open one gets it first; of the others the first chosen ends up on top. */

@@ -1,0 +1,113 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { request } from "../../bridge/ipcBridge.ts";
+import type { PageMessage } from "../../bridge/pageMessage.ts";
+import type { UserRecord } from "../../bridge/people.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { type Client, createOrganisation } from "../../engine/testing/client.ts";
+import { type AppContext, appHelper } from "../lib/appHelper.ts";
+import { chooseChats } from "./chatChoice.ts";
+import { forwardMessages } from "./forwarding.ts";
+import { useUser } from "./modules/User.ts";
+
+const page = vi.hoisted(() => ({
+  client: undefined as Client | undefined,
+  /** The engine has taken it, and its answer is lost. */
+  losesAnswer: (_command: string): boolean => false,
+}));
+vi.mock("../../bridge/ipcBridge.ts");
+vi.mocked(request).mockImplementation((async (command: never, args: never) => {
+  const answer = await page.client!.ask(command, args);
+  return page.losesAnswer(command) ? { code: -1 } : answer;
+}) as never);
+vi.mock("./chatChoice.ts");
+
+const organisation = createOrganisation();
+const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
+const show = vi.fn();
+let lin: Client;
+let source: ConversationId;
+let inside: ConversationRecord;
+let outside: ConversationRecord;
+
+beforeAll(async () => {
+  appHelper.init({ $toast: vi.fn(), $dialog: { show } } as unknown as AppContext);
+  lin = await organisation.signedIn("linxiaoyu");
+  page.client = lin;
+  const create = async (userIds: UserId[]) =>
+    (await lin.ask("conversation/createConversation", { userIds, conversationName: "" })).data.conversationId;
+  source = await create([CHEN, LIN]);
+  const target = await create([CHEN, ZHOU, LIN]);
+  const asked = { filterType: "ids", conversationIds: [target] } as const;
+  [inside] = (await lin.ask("conversation/getConversations", { ...asked, conversationIds: [target] })).data
+    .conversations as [ConversationRecord];
+  outside = { ...inside, conversationId: "E:1" as ConversationId, name: "年报", externalType: "outerConv" };
+}, 60_000);
+
+afterAll(() => organisation.close());
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  useUser().setCurrUserInfo({ userId: LIN } as UserRecord);
+  page.losesAnswer = () => false;
+  show.mockReset().mockResolvedValue({ index: 0 });
+});
+
+async function arrived(): Promise<PageMessage[]> {
+  const asked = { conversationId: inside.conversationId, firstMessageId: "0", isNew: false } as const;
+  const { messages } = (await lin.ask("message/getConversationMessages", asked)).data;
+  await lin.ask("message/deleteConversationMessages", { conversationId: inside.conversationId });
+  return messages.reverse().filter(({ contentType }) => contentType < 1000);
+}
+
+async function say(text: string): Promise<PageMessage> {
+  const texts = [{ type: "text" as const, content: text }];
+  const { messageId } = (await lin.ask("message/sendMessage", { conversationId: source, texts })).data;
+  return (await lin.ask("message/getMessages", { messageIds: [messageId] })).data.messages[0]!;
+}
+
+test("articles keep their place among the others; a file too large for people outside reaches all others", async () => {
+  const [first, last] = [await say("先看这个"), await say("再看这个")];
+  const article = {
+    ...first,
+    contentType: ContentType.APPNEWS,
+    articles: [{ title: "新规", content: "", url: "https://a.example/1", previewImageUrl: "", uniqid: "" }],
+  } as PageMessage;
+  const file = { ...last, contentType: ContentType.FILE, size: 150 * 1024 * 1024 } as PageMessage;
+  vi.mocked(chooseChats).mockResolvedValue([outside, inside]);
+
+  expect(await forwardMessages([first, article, file], "oneByOne")).toBe(false);
+  expect(await arrived()).toMatchObject([
+    { richMessage: [{ text: "先看这个" }] },
+    { contentType: ContentType.LINK, title: "新规" },
+    { richMessage: [{ text: "再看这个" }] },
+  ]);
+  expect(show).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ message: expect.stringContaining("年报: 外部沟通时，最大支持100M的文件") }),
+  );
+});
+
+test.each(["oneByOne", "asOne"] as const)("tried again after a lost answer nothing arrives twice: %s", async (how) => {
+  const messages = [await say("一"), await say("二")];
+  vi.mocked(chooseChats).mockResolvedValue([inside]);
+  let losses = 0;
+  page.losesAnswer = (command) => command === "message/forwardMessage" && ++losses === 1;
+  show.mockResolvedValue({ index: 1 });
+  expect(await forwardMessages(messages, how)).toBe(true);
+  expect(await arrived()).toHaveLength(how === "asOne" ? 1 : 2);
+  expect(show).toHaveBeenCalledOnce();
+});
+
+test("what cannot be passed on is said before chats are chosen, and left out when somebody agrees", async () => {
+  const text = await say("一");
+  const voice = { ...text, contentType: ContentType.VOICE } as PageMessage;
+  vi.mocked(chooseChats).mockReset().mockResolvedValue([inside]);
+  expect(await forwardMessages([voice, text], "asOne")).toBe(false);
+  expect(await forwardMessages([voice], "oneByOne")).toBe(true);
+  expect(chooseChats).not.toHaveBeenCalled();
+  show.mockResolvedValue({ index: 1 });
+  expect(await forwardMessages([voice, text], "asOne")).toBe(true);
+  expect(await arrived()).toMatchObject([{ forwardMessage: { count: 1 } }]);
+});
