@@ -119,11 +119,20 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   for (const name of ["a", "b", "c"]) await listen(page, channel(name));
   const choose = (name: string, memberPickerOption: object, more = {}) =>
     open(page, "showContactSelector", { param: { cbChannel: channel(name), memberPickerOption, ...more } });
-  await choose("a", { pickerType: "voipInviteType" });
+  await choose("a", { canSelectDepartment: true });
   await theWindow("选择联系人");
+  const first = await pageOf(app, "选择联系人");
+  await row(first, "人力资源部").locator(".tick").click();
+  await picked(first).filter({ hasText: "人力资源部" }).waitFor();
+  await first.keyboard.type("陈志远");
+  await row(first, "陈志远").waitFor();
   await choose("b", { pickerType: "notaroRemindType", maxSelectCount: 4 }, { title: "提醒谁" });
   await theWindow("提醒谁");
   const window = await pageOf(app, "提醒谁");
+
+  // Where only people are wanted no department stays, nor do words that were meant for another choice.
+  await expect.poll(() => picked(window).count()).toBe(0);
+  expect(await search(window).inputValue()).toBe("");
 
   // Five people are too many, and are not even loaded.
   await row(window, "人力资源部").locator(".tick").click();
@@ -199,6 +208,10 @@ test("a group's people are picked one by one and all together, by keys; names ar
   await expect.poll(() => picked(window).count()).toBe(0);
   await window.keyboard.press("ArrowLeft");
   await row(window, "从群聊中选择").waitFor();
+  await row(window, name).click();
+  await window.getByRole("button", { name: "返回" }).click();
+  await row(window, "从群聊中选择").waitFor();
+  await search(window).waitFor();
   expect(await window.locator("img[src=x]").count()).toBe(0);
 });
 

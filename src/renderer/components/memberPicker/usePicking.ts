@@ -50,7 +50,6 @@ export function usePicking(options: () => MemberPickerOptions) {
     }
   }
 
-  // Whoever has been picked by hand stays when the picker is asked for something else.
   watch(options, () => pick(begin), { immediate: true });
 
   async function begin(): Promise<void> {
@@ -62,10 +61,22 @@ export function usePicking(options: () => MemberPickerOptions) {
     const next = new Picks();
     next.disable(defaultDisabledUsers.map(idOf));
     if (!isDefaultEditable) next.disable(defaults.map(nodeId));
-    const kept = picks.value.list.filter((record) => !picks.value.isDisabled(nodeId(record)));
-    const isCounted = next.add([...defaults, ...kept]);
+    const isCounted = next.add([...defaults, ...(await stillWanted(defaults))]);
     picks.value = next;
     await isCounted;
+  }
+
+  /** Whoever has been picked by hand stays when the picker is asked for something else, if that can be any of them. */
+  async function stillWanted(defaults: readonly ContactRecord[]): Promise<readonly ContactRecord[]> {
+    const { canSelectDepartment = false, canSelectUser = true, mode } = options();
+    const arePeopleWanted = canSelectUser || !canSelectDepartment;
+    const kept = picks.value.list.filter(
+      (record) => !isFixed(nodeId(record)) && ("userId" in record ? arePeopleWanted : canSelectDepartment),
+    );
+    if (kept.length === 0) return kept;
+    if (mode === "single") return defaults.length > 0 ? [] : kept.slice(0, 1);
+    const now = { ...(await situation()), picked: defaults, invitedCount: 0 };
+    return (overLimit(defaults.length + kept.length, now) ?? objectionTo(kept, now)) ? [] : kept;
   }
 
   const isFixed = (id: string) => picks.value.isDisabled(id);
