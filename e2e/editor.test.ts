@@ -44,10 +44,11 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await eventually(async () => expect(await bubbles(page).nth(-2).locator("img").count()).toBe(1));
   await eventually(async () => expect(await bubbles(page).nth(-1).locator("img").count()).toBe(1));
 
-  // Out of a message its faces come along.
-  await bubbles(page)
-    .nth(-2)
-    .evaluate((bubble) => getSelection()!.selectAllChildren(bubble));
+  // Out of a message its faces come along. The picture behind it may still be on its way.
+  const said = bubbles(page)
+    .filter({ has: page.getByAltText("[微笑]") })
+    .last();
+  await said.evaluate((bubble) => getSelection()!.selectAllChildren(bubble));
   await page.keyboard.press("Control+c");
   await box.click();
   await page.keyboard.press("Control+v");

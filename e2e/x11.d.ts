@@ -12,6 +12,7 @@ declare module "x11" {
       planes: number,
       reply: Reply<{ data: Buffer }>,
     ): void;
+    ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
     require(name: "xtest", reply: Reply<XTest>): void;
     seq_num: number;
     pack_stream: { put(request: Buffer): void; submit(): void };

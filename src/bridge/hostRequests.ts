@@ -137,6 +137,14 @@ export interface HostRequests extends SettingsRequests {
   viewable_picture: { args: [path: string]; answer: string };
   /** -1 for both when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
+  /**
+   * Hands the file to whatever program it is dropped on. Its picture is this part of the page, held where the pointer is.
+   * `marks`, by type, are what our own pages find with the drop.
+   */
+  ondragstart: {
+    args: [drag: { file: string; rect: Bounds; held: Point; marks: Record<string, string> }];
+    answer: void;
+  };
   /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */
   getDragSnapshot: { args: [what: { rect: Bounds; needDataURL?: boolean }]; answer: Uint8Array | string | undefined };
   /** As the desktop calls itself; empty when it does not. */

@@ -1,5 +1,6 @@
 import type { Bounds } from "./geometry.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
+import type { PageMessage } from "./pageMessage.ts";
 import type { SettingsDocument } from "./settings.ts";
 
 /** What all windows share. The host holds it; pages get copies. `null` is "nothing yet". */
@@ -42,7 +43,8 @@ export interface SharedData {
   dragdrop: {
     isDragDropInApp: boolean;
     isFromEditor: boolean;
-    dragPayload: unknown;
+    /** The message that is dragged. */
+    dragPayload: PageMessage | null;
     draggingId: number | null;
     fromConvId: ConversationId | null;
     isFileExpired: boolean;

@@ -81,7 +81,6 @@ export async function startClient(options: StartOptions, instance: Instance, she
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),
     open_external: (_, { url, browser }) => openExternal(url, browser),
-    path_of_file: ({ window }, file) => shell.pathOfFile(window, file),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   serveWebSessions(table, shell);
@@ -89,6 +88,13 @@ export async function startClient(options: StartOptions, instance: Instance, she
   const { createWindowWithBounds, firstShown } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);
+  table.answer({
+    path_of_file: async ({ window }, file) => {
+      const path = await shell.pathOfFile(window, file);
+      if (path) chosen.add(path);
+      return path;
+    },
+  });
   serveLocalFiles({ table, dataDir: options.dataDir, chosen, invoke: bridge.addonInvoke });
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
   prepareOnceUsed(table, () => {

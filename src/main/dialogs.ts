@@ -15,7 +15,7 @@ export function serveDialogs(
   table: RequestTable,
   dialogs: ShellDialogs,
   mainWindow: () => ShellWindow | undefined,
-): ReadonlySet<string> {
+): Set<string> {
   const chosen = new Set<string>();
 
   const askForFiles: ShellDialogs["askForFiles"] = async (window, question) => {

@@ -14,7 +14,7 @@ const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log"];
 interface Surroundings {
   table: RequestTable;
   dataDir: string;
-  /** Files and folders that the person has named in the desktop's dialogs. */
+  /** Files and folders that the person has named in the desktop's dialogs, pasted or dropped. */
   chosen: ReadonlySet<string>;
   invoke: NativeBridge["addonInvoke"];
 }
@@ -51,6 +51,8 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke }: Surroundings
       const file = await allowed(path, "read");
       if (!(await showInFileManager(file))) await open(dirname(file));
     },
+    ondragstart: async ({ window }, { file, rect, held, marks }) =>
+      window.dragFile({ path: await allowed(file, "read"), area: rect, held, marks }),
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");
       await copyWhole(await allowed(source, "read"), sparesOthers ? () => freePlace(place) : () => place);

@@ -4,6 +4,7 @@ import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import { toMessage } from "../common/wire.ts";
+import type { DraggedFile } from "./fileDrag.ts";
 import type { WindowOrders } from "./protocol.ts";
 import type { ShellWindow, WindowEvents, WindowOptions } from "./types.ts";
 import type { WindowState } from "./windowSystem.ts";
@@ -195,6 +196,10 @@ export class AppWindow implements ShellWindow {
 
   followPointer(held: Point, edges?: Edges) {
     this.#shelter.order("followPointer", held, edges);
+  }
+
+  dragFile(file: DraggedFile) {
+    this.#shelter.order("dragFile", file);
   }
 
   loadURL(url: string) {

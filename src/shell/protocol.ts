@@ -1,6 +1,7 @@
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
+import type { DraggedFile } from "./fileDrag.ts";
 import type { Sender, WindowOptions } from "./types.ts";
 import type { WindowState } from "./windowSystem.ts";
 
@@ -27,6 +28,8 @@ export interface WindowOrders {
   setSizeLimits: [minimum: Size | undefined, maximum: Size | undefined];
   /** Until the pointer's button is up. With edges the window is stretched, without it is moved. */
   followPointer: [held: Point, edges?: Edges];
+  /** Until the button is up. */
+  dragFile: [file: DraggedFile];
   navigate: [url: string];
   reload: [];
   destroy: [];

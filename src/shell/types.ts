@@ -4,6 +4,7 @@ import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import type { Failure } from "../common/trouble.ts";
+import type { DraggedFile } from "./fileDrag.ts";
 
 export interface WindowOptions {
   /** Path, query and hash of the page inside the client's own pages. */
@@ -98,6 +99,8 @@ export interface ShellWindow {
   flashFrame(on: boolean): void;
   /** The window follows the pointer until its button is up; with edges only these do. */
   followPointer(held: Point, edges?: Edges): void;
+  /** The pointer carries the file to whatever program it is dropped on. */
+  dragFile(file: DraggedFile): void;
   loadURL(url: string): void;
   reload(): void;
   /** PNG of a part of the page, or nothing when it cannot be taken. */

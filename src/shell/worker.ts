@@ -1,6 +1,7 @@
 import { parentPort } from "node:worker_threads";
 import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf } from "./browserProcess.ts";
+import { FileDrags } from "./fileDrag.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { createMenuOrders } from "./menuOrders.ts";
 import { browser, options } from "./ownBrowser.ts";
@@ -54,6 +55,9 @@ const life = createWindowLife({
 const menus = createMenuOrders(system, messages);
 followFileFields(devtools);
 
+/** Its connection is made when the first file is dragged. */
+let drags: Promise<FileDrags> | undefined;
+
 const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: WindowOrders[Name]) => unknown } = {
   show: ({ window }, activate) => system.show(window, activate),
   hide: ({ window }) => system.hide(window),
@@ -74,6 +78,10 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   setSizeLimits: ({ window }, minimum, maximum) =>
     system.setSizeLimits(window, minimum && toPixels(minimum), maximum && toPixels(maximum)),
   followPointer: ({ window }, held, edges) => system.followPointer(window, toPixels(held), edges),
+  dragFile: async ({ window }, file) => {
+    drags ??= FileDrags.connect();
+    await (await drags).drag(window, { ...file, area: toPixels(file.area), held: toPixels(file.held) });
+  },
   isResponding: async ({ session }, question) => {
     await devtools.send("Runtime.evaluate", { expression: "0" }, session);
     report("answered", question, true);

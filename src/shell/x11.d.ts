@@ -23,6 +23,14 @@ declare module "x11" {
     /** Of a change of shape: the window, and whether it is still cut. */
     window: number;
     shaped: number;
+    /** Of a message of another program: its name, and what it says. */
+    message_type: number;
+    data: number[];
+    /** Of a program that wants what we offer: where to put it, and in which form. */
+    requestor: number;
+    selection: number;
+    target: number;
+    property: number;
   }
 
   export interface XClient {
@@ -46,6 +54,24 @@ declare module "x11" {
       visual: number,
       values: Record<string, number>,
     ): void;
+    DestroyWindow(window: number): void;
+    GetWindowAttributes(window: number, reply: Reply<{ visual: number; colormap: number }>): void;
+    CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void;
+    FreePixmap(pixmap: number): void;
+    CreateGC(id: number, drawable: number, values: { subwindowMode?: 0 | 1; graphicsExposures?: 0 | 1 }): void;
+    FreeGC(pen: number): void;
+    CopyArea(
+      from: number,
+      to: number,
+      pen: number,
+      fromX: number,
+      fromY: number,
+      toX: number,
+      toY: number,
+      width: number,
+      height: number,
+    ): void;
+    SetSelectionOwner(owner: number, selection: number, time: number): void;
     CreateColormap(id: number, window: number, visual: number, alloc: 0 | 1): void;
     ChangeWindowAttributes(
       window: number,
@@ -79,7 +105,16 @@ declare module "x11" {
       destination: number,
       propagate: 0 | 1,
       eventMask: number,
-      event: { name: "UnmapNotify"; event: number; wid: number; fromConfigure: 0 | 1 },
+      event:
+        | { name: "UnmapNotify"; event: number; wid: number; fromConfigure: 0 | 1 }
+        | {
+            name: "SelectionNotify";
+            requestor: number;
+            selection: number;
+            target: number;
+            property: number;
+            time: number;
+          },
     ): void;
     SendClientMessage(
       destination: number,
@@ -98,7 +133,7 @@ declare module "x11" {
     ): void;
     GetGeometry(
       window: number,
-      reply: Reply<{ xPos: number; yPos: number; width: number; height: number; windowid: number }>,
+      reply: Reply<{ xPos: number; yPos: number; width: number; height: number; windowid: number; depth: number }>,
     ): void;
     GrabButton(
       window: number,

@@ -24,11 +24,6 @@ export interface CardProps {
   dargSelectedMsgs?: PageMessage[];
 }
 
-export interface CardEvents {
-  msgDrag: [event: DragEvent, message: PageMessage];
-  msgDragEnd: [event: DragEvent, message: PageMessage];
-}
-
 export const sourceOf = (given: CardProps["source"]) => Number(given ?? MessageSource.main) as MessageSource;
 
 /** By this id a list finds what it marks after a jump. Those in a record have their number behind it. */

@@ -10,5 +10,5 @@ test.each([
   ["a.gif", 2 * MB, false, false, "动态图大小超过1M，将以文件形式发送"],
   ["a.png.txt", 1, false, false, undefined],
 ])("%s of %i bytes, to another company: %s, is a picture: %s", (path, size, isOutside, isPicture, notice) => {
-  expect(shapeOf({ path, size, isFolder: false }, isOutside)).toEqual({ isPicture, notice });
+  expect(shapeOf({ path, size, isFolder: false }, isOutside)).toMatchObject({ isPicture, ...(notice && { notice }) });
 });

@@ -2,19 +2,23 @@ import type { FoundFile } from "../../../../bridge/hostRequests.ts";
 import { t } from "../../../lib/translator.ts";
 
 const MB = 1024 * 1024;
-const PICTURES = /\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i;
+const PICTURES = /\.(?:png|jpe?g|gif|tiff?)$/i;
 
-interface Shape {
+export interface Shape {
   /** Else it is shown and sent as a file. */
   isPicture: boolean;
   /** Said when somebody may have expected a picture. */
   notice?: string;
+  /** A picture that moves, and is too large for it. */
+  isMoving?: true;
 }
 
 /** Large pictures go as files: chats would be slow to load. */
 export function shapeOf({ path, size, isFolder }: FoundFile, isOutside: boolean): Shape {
   if (isFolder || !PICTURES.test(path)) return { isPicture: false };
-  if (/\.gif$/i.test(path) && size > MB) return { isPicture: false, notice: t("动态图大小超过1M，将以文件形式发送") };
+  if (/\.gif$/i.test(path) && size > MB) {
+    return { isPicture: false, notice: t("动态图大小超过1M，将以文件形式发送"), isMoving: true };
+  }
   if (isOutside && size > 6 * MB) return { isPicture: false, notice: t("外部沟通时，图片大小超过6M将以文件形式发送") };
   if (size > 10 * MB) return { isPicture: false, notice: t("图片大小超过10M将以文件形式发送") };
   return { isPicture: true };

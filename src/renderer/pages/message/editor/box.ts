@@ -59,6 +59,20 @@ export function createBox(place: HTMLElement, label: string) {
       quill.selection.savedRange = { index: quill.getLength() - 1, length: 0 };
       if (range) quill.setSelection(range.index + lengthOf({ ops }), range.length, "silent");
     },
+    /** To where the cursor is. */
+    move(range: Range): void {
+      const { index, length } = range;
+      const to = quill.getSelection(true).index;
+      if (to >= index && to <= index + length) return;
+      const { ops } = read(range);
+      const isBackwards = to < index;
+      const change = isBackwards
+        ? [{ retain: to }, ...ops, { retain: index - to }, { delete: length }]
+        : [{ retain: index }, { delete: length }, { retain: to - index - length }, ...ops];
+      quill.history.cutoff();
+      quill.updateContents(new Delta(change.filter(isStep)), "user");
+      quill.setSelection(isBackwards ? to + length : to, "user");
+    },
     moveCursorTo({ clientX, clientY }: MouseEvent): void {
       const caret = document.caretPositionFromPoint(clientX, clientY);
       quill.focus({ preventScroll: true });

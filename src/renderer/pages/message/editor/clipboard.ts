@@ -1,5 +1,5 @@
-import { type Content, type Piece, plainTextOf } from "../../../lib/content/content.ts";
-import { piecesOfMarkup, piecesOfSpokenText } from "../../../lib/content/richText.ts";
+import { type Content, plainTextOf } from "../../../lib/content/content.ts";
+import { piecesOfSpokenText } from "../../../lib/content/richText.ts";
 import type { Box } from "./box.ts";
 
 /** Stands on the clipboard beside the plain text, and only as long as nothing else was copied. */
@@ -27,46 +27,26 @@ export function listenToClipboard(box: Box, { insertFiles, insertPaths }: PasteA
     if (event.type === "cut") box.insert([]);
   }
 
-  function take(given: DataTransfer, piecesOf: (text: string) => Piece[]): void {
-    const text = cleanText(given.getData("text/plain"));
-    const paths = pathsIn(text);
-    const isOfFileManager = given.files.length > 0 || text.startsWith(FILE_MANAGER);
-    if (copied && given.getData(OWN_TYPE) === copied.key) box.insert(copied.content.ops);
-    else if (paths.length > 0) insertPaths(paths, isOfFileManager ? "" : text);
-    // Office programs add a picture of the text.
-    else if (text) box.insert(piecesOf(text));
-    else if (given.files.length > 0) insertFiles([...given.files]);
-  }
-
   function paste(event: ClipboardEvent): void {
     event.preventDefault();
-    if (!event.clipboardData) return;
-    const isOfMessage = event.clipboardData.getData("text/html").includes('class="message_item_emotion');
-    take(event.clipboardData, isOfMessage ? piecesOfSpokenText : (insert) => [{ insert }]);
-  }
-
-  /** What is dragged out of the box itself stays where it is. */
-  let isOwnDrag = false;
-
-  function drop(event: DragEvent): void {
-    event.preventDefault();
-    // The box would make embeds of its own of dropped pictures.
-    event.stopPropagation();
-    if (isOwnDrag || !event.dataTransfer) return;
-    box.moveCursorTo(event);
-    take(event.dataTransfer, piecesOfMarkup);
+    const given = event.clipboardData;
+    if (!given) return;
+    const text = cleanText(given.getData("text/plain"));
+    const paths = pathsIn(text);
+    const files = [...given.files];
+    const isOfMessage = given.getData("text/html").includes('class="message_item_emotion');
+    if (copied && given.getData(OWN_TYPE) === copied.key) box.insert(copied.content.ops);
+    else if (paths.length > 0 && files.length === paths.length) insertFiles(files);
+    else if (paths.length > 0) insertPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text);
+    // Office programs add a picture of the text.
+    else if (text) box.insert(isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }]);
+    else if (files.length > 0) insertFiles(files);
   }
 
   const { container } = quill;
   container.addEventListener("copy", copy, { capture: true });
   container.addEventListener("cut", copy, { capture: true });
   container.addEventListener("paste", paste, { capture: true });
-  container.addEventListener("drop", drop, { capture: true });
-  for (const name of ["dragstart", "dragend"]) {
-    container.addEventListener(name, () => {
-      isOwnDrag = name === "dragstart";
-    });
-  }
 }
 
 export function cleanText(text: string): string {

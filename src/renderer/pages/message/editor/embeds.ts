@@ -1,6 +1,6 @@
 import EmbedBlot from "quill/blots/embed";
 import Quill from "quill/core";
-import { type EmbedKind, type EmbedValue, embedKinds } from "../../../lib/content/content.ts";
+import { type EmbedData, type EmbedKind, type EmbedValue, embedKinds } from "../../../lib/content/content.ts";
 import { localPicture } from "../../../lib/localPicture.ts";
 import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
 import { t } from "../../../lib/translator.ts";
@@ -40,6 +40,7 @@ function blotOf(kind: EmbedKind) {
     static override create(value: EmbedValue): HTMLElement {
       const element = document.createElement(TAGS[kind]);
       element.className = classOf(kind);
+      element.draggable = true;
       const { data, id, uuid } = value;
       Object.assign(element.dataset, data);
       if (id) element.id = id;
@@ -62,6 +63,15 @@ function blotOf(kind: EmbedKind) {
       return { data: { ...element.dataset }, ...(id && { id }), ...(uuid && { uuid }) };
     }
   };
+}
+
+/** The embed that a place in the text box belongs to. */
+export function embedAt(target: EventTarget | null): { kind: EmbedKind; data: EmbedData } | undefined {
+  for (let at = target instanceof HTMLElement ? target : null; at; at = at.parentElement) {
+    const kind = embedKinds.find((kind) => TAGS[kind] === at.tagName);
+    if (kind) return { kind, data: { ...at.dataset } };
+  }
+  return undefined;
 }
 
 function draw(kind: EmbedKind, fields: Fields): HTMLElement {

@@ -9,22 +9,35 @@ import { selector } from "../../../lib/filedialog.ts";
 import { pathOfFile } from "../../../lib/files.ts";
 import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
-import { shapeOf } from "./attachments.ts";
+import { type Shape, shapeOf } from "./attachments.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 
 /** Pictures and files on their way into the text box. */
 export function useAttachments(insertSoon: InsertSoon) {
   const store = useMessage();
 
+  let hasToldOfMoving = false;
+
   /** Each as a picture where it can be one. */
-  async function piecesOf(paths: string[], conversation: ConversationRecord | undefined): Promise<Piece[]> {
+  async function piecesOf(
+    paths: string[],
+    conversation: ConversationRecord | undefined,
+    { isQuiet = false } = {},
+  ): Promise<Piece[]> {
     const files = await weigh(paths);
     if (!conversation) return files.map(cardOf);
     const shapes = files.map((file) => shapeOf(file, isExternalConv(conversation)));
-    const line = { conversationId: conversation.conversationId, contentType: ContentType.kContentTextControl };
-    const notices = new Set(shapes.flatMap(({ notice }) => notice ?? []));
-    store.addLocalControlMessages([...notices].map((controlContent) => createLocalMsg({ ...line, controlContent })));
+    if (!isQuiet) tell(shapes, conversation);
     return Promise.all(files.map((file, at) => (shapes[at]?.isPicture ? pictureOf(file.path) : cardOf(file))));
+  }
+
+  /** That pictures which move are files is said once. */
+  function tell(shapes: Shape[], { conversationId }: ConversationRecord): void {
+    const told = shapes.filter(({ isMoving }) => !(isMoving && hasToldOfMoving));
+    hasToldOfMoving ||= shapes.some(({ isMoving }) => isMoving);
+    const notices = new Set(told.flatMap(({ notice }) => notice ?? []));
+    const line = { conversationId, contentType: ContentType.kContentTextControl };
+    store.addLocalControlMessages([...notices].map((controlContent) => createLocalMsg({ ...line, controlContent })));
   }
 
   return {
@@ -37,12 +50,12 @@ export function useAttachments(insertSoon: InsertSoon) {
       });
     },
 
-    /** Pasted or dropped: files of a file manager, or pictures that lie on no disk yet. */
-    insertFiles(files: File[]): void {
+    /** Pasted or dropped: files of a file manager, or pictures that lie on no disk yet. Whoever drops them is told less. */
+    insertFiles(files: File[], manner?: { isQuiet: boolean }): void {
       const conversation = store.currentConversation;
       insertSoon(async () => {
         const paths = await Promise.all(files.map(pathOfFile));
-        if (paths.every(Boolean)) return piecesOf(paths, conversation);
+        if (paths.every(Boolean)) return piecesOf(paths, conversation, manner);
         return Promise.all(files.map(async (picture) => pictureOf(await dataAddress(picture))));
       });
     },

@@ -1,21 +1,18 @@
 import { watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
-import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { UserType } from "../../../../common/codes/user.ts";
-import { $dialog } from "../../../components/dialog/dialog.ts";
 import { documentPiece, driveFilePiece, mentionPiece } from "../../../lib/content/embeds.ts";
-import { piecesOfMessage } from "../../../lib/content/ofMessage.ts";
 import { piecesOfText, quotation } from "../../../lib/content/richText.ts";
-import { isExternalConv, isSingleConversation } from "../../../lib/conversation/rules.ts";
+import { isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { fomateName } from "../../../lib/conversation/userNames.ts";
 import type { PickedDocument } from "../../../lib/event.ts";
 import { useBus } from "../../../lib/listening.ts";
-import { isCaboraFileMsg, isNotaroMsg } from "../../../lib/message/kinds.ts";
 import { t } from "../../../lib/translator.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import type { InsertSoon } from "./useInsertions.ts";
+import { piecesOfWhole } from "./wholeMessages.ts";
 
 /** What other views put into the text box: people, a quotation, a message to be written anew, something picked. */
 export function useRequests(insertSoon: InsertSoon): void {
@@ -61,12 +58,7 @@ export function useRequests(insertSoon: InsertSoon): void {
     },
   );
 
-  function insertMessage(message: Partial<PageMessage>): void {
-    if (isExternalConv(store.currentConversation) && (isNotaroMsg(message) || isCaboraFileMsg(message))) {
-      $dialog.show({ title: t("提示"), message: t("Cabora消息暂不支持发送到外部聊天"), buttons: [t("确认")] });
-    } else insertSoon(() => piecesOfMessage(message, currentViewer()));
-  }
-  useBus("didSelectedFavoriteMsg", insertMessage);
+  useBus("didSelectedFavoriteMsg", (message) => insertSoon(() => piecesOfWhole(message)));
 
   function insertDocument({ docId, docType, docTitle: title, url, shareCode, creatorId }: PickedDocument): void {
     const notaro = { title, documentId: docId, documentType: docType, creatorId, shareCode, docPlatformType: 0 };

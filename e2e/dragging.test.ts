@@ -1,0 +1,179 @@
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Point } from "../src/bridge/geometry.ts";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import { listOf, openChat, TOGETHER } from "./chatting.ts";
+import { dropTarget } from "./dropTarget.ts";
+import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose, menuOf } from "./frame.ts";
+import { click, drag, movePointer, press } from "./input.ts";
+import { listeningBrowser, program } from "./programs.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+import { boxOf, rowOf, textIn } from "./writing.ts";
+import { draw, picture, read } from "./written.ts";
+
+/** Where a person sees the middle of it. */
+async function onScreen(piece: Locator): Promise<Point> {
+  await piece.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await piece.boundingBox())!;
+  const window = await piece.page().evaluate(() => ({ x: screenX, y: screenY }));
+  return { x: window.x + x + width / 2, y: window.y + y + height / 2 };
+}
+
+async function landed(page: Page): Promise<string[]> {
+  const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "get" });
+  return readdirSync(data!.fileDownloadPath);
+}
+
+async function dropFiles(page: Page, files: string[], on: Locator) {
+  const { x, y } = (await on.boundingBox())!;
+  const devtools = await page.context().newCDPSession(page);
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    const data = { items: [], files, dragOperationsMask: 1 };
+    await devtools.send("Input.dispatchDragEvent", { type, x: x + 40, y: y + 10, data });
+  }
+}
+
+test("three files and a folder dropped on a row open that chat and stand in its text box", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const folder = mkdtempSync(join(tmpdir(), "dropped-"));
+  const paths = ["甲.txt", "乙.pdf", "图.png", "资料"].map((name) => join(folder, name));
+  writeFileSync(paths[0]!, "a");
+  writeFileSync(paths[1]!, "b");
+  copyFileSync("static/image/contact/icon_default.png", paths[2]!);
+  mkdirSync(join(paths[3]!, "内"), { recursive: true });
+  writeFileSync(join(paths[3]!, "内", "c"), "c".repeat(2048));
+  await dropFiles(page, paths, rowOf(page, "周若彤"));
+  await page.getByRole("toolbar").getByText("周若彤").first().waitFor();
+  const box = boxOf(page);
+  await eventually(async () => expect(await textIn(page)).toMatch(/甲\.txt.*乙\.pdf.*资料\s*2\.0 K/s));
+  expect(await box.locator("img").count()).toBe(1);
+  await rowOf(page, "陈志远").click();
+  await eventually(async () => expect(await textIn(page)).toBe(""));
+  await rowOf(page, "周若彤").click();
+  await box.getByText("资料").waitFor();
+});
+
+/** Held there until the window below has said that it takes it. */
+async function dragTo(piece: Locator, place: Locator) {
+  const page = place.page();
+  await place.evaluate((element) => {
+    element.dataset.overs = "0";
+    element.addEventListener("dragover", () => {
+      element.dataset.overs = String(Number(element.dataset.overs) + 1);
+    });
+  });
+  const [from, to] = [await onScreen(piece), await onScreen(place)];
+  await drag(from, to, async () => {
+    for (let step = 0; Number(await place.getAttribute("data-overs")) < 5; step++) {
+      await movePointer({ x: to.x + (step % 2), y: to.y });
+      await page.evaluate(() => new Promise(requestAnimationFrame));
+    }
+  });
+}
+
+test("a picture dragged to another chat stands there once, and not also as a file", async () => {
+  const bytes = await draw(300, 200, "teal").png().toBuffer();
+  const { page, cards } = await read([picture("a.png", bytes, { width: 300, height: 200 })]);
+  await cards[0]!.locator("img").waitFor();
+  await dragTo(cards[0]!, rowOf(page, "周若彤"));
+  const box = boxOf(page);
+  await box.locator("img").waitFor();
+  expect(await box.locator("[draggable=true]").count()).toBe(1);
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ image: {} }]));
+});
+
+test("an expired file that is dragged to a chat says so", async () => {
+  const { page } = await signedIn();
+  await openChat(page, "O:3001");
+  await dragTo(listOf(page).getByTitle(/班车时刻表/), rowOf(page, "文件传输助手"));
+  await page.getByRole("dialog", { name: "提示" }).getByText("文件已过期或已被清理").waitFor();
+  expect(await textIn(page)).toBe("");
+});
+
+test("in the text box a file is opened, saved, shown and moved", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const folder = mkdtempSync(join(tmpdir(), "dropped-"));
+  const [file, copy] = [join(folder, "说明.txt"), join(folder, "另存.txt")];
+  writeFileSync(file, "说明");
+  const box = boxOf(page);
+  await dropFiles(page, [file], box);
+  const card = box.locator("file-blot");
+  await card.waitFor();
+  await page.keyboard.type("看这里");
+
+  const opened = listeningBrowser();
+  await card.dblclick();
+  await eventually(() => expect(opened()).toBe(file));
+  program("zenity", `echo '${copy}'`);
+  await card.click({ button: "right" });
+  await choose(app, "另存为...");
+  await eventually(() => expect(existsSync(copy) && readFileSync(copy, "utf8")).toBe("说明"));
+
+  await dragTo(card, box.locator("p")); // behind its text
+  await eventually(async () => expect(await textIn(page)).toMatch(/^看这里\s*说明\.txt/s));
+  expect(await card.count()).toBe(1);
+
+  rmSync(file);
+  await card.click({ button: "right" });
+  const menu = await menuOf(app);
+  for (const name of ["打开", "打开文件夹", "另存为..."]) {
+    await menu.getByRole("menuitem", { name, exact: true, disabled: true }).waitFor();
+  }
+  await choose(app, "剪切");
+  await card.waitFor({ state: "detached" });
+});
+
+test("files are dragged to other programs whole; Escape, the bare desktop and a target that hangs take nothing", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const source = join(mkdtempSync(join(tmpdir(), "sent-")), "源");
+  writeFileSync(source, "内容");
+  const file = { name: "a#b%20c.pdf", path: source, size: 6 };
+  await ask(chen, "message/sendMessage", { conversationId: TOGETHER as ConversationId, file });
+  await openChat(page, TOGETHER);
+  const card = listOf(page).getByTitle("a#b%20c.pdf");
+  const manager = await dropTarget({ x: 0, y: 0, width: 200, height: 200 });
+  const hanging = await dropTarget({ x: 0, y: 300, width: 200, height: 200 }, { hangs: true });
+  await eventually(async () => expect(await landed(page)).toContain("a#b%20c.pdf"));
+  const middle = await onScreen(card);
+  /** Two presses at the same place would be a double click. */
+  const from = (shift: number) => ({ x: middle.x + shift, y: middle.y });
+
+  await drag(from(-60), { x: 100, y: 400 }, () => eventually(() => expect(hanging.heard).toContain("XdndPosition")));
+  await eventually(() => expect(hanging.heard).toEqual(["XdndEnter", "XdndPosition", "XdndLeave"]));
+  await drag(from(-20), { x: 100, y: 100 }, async () => {
+    await eventually(() => expect(manager.heard).toContain("XdndPosition"));
+    await press("Escape");
+    await eventually(() => expect(manager.heard.at(-1)).toBe("XdndLeave"));
+  });
+  await drag(from(20), { x: 100, y: 800 });
+  expect(manager.dropped).toEqual([]);
+
+  await drag(from(60), { x: 100, y: 100 }, () => eventually(() => expect(manager.heard.at(-1)).toBe("XdndPosition")));
+  await eventually(() => expect(manager.dropped).toHaveLength(1));
+  expect(readFileSync(fileURLToPath(manager.dropped[0]!), "utf8")).toBe("内容");
+  expect(basename(fileURLToPath(manager.dropped[0]!))).toBe("a#b%20c.pdf");
+
+  // The pointer and the keys are the client's again.
+  await click(await onScreen(boxOf(page)));
+  await press("a");
+  await eventually(async () => expect(await textIn(page)).toBe("a"));
+});

@@ -1,0 +1,38 @@
+import { ref } from "vue";
+import type { ConversationId } from "../../../../bridge/ids.ts";
+import { isCanSendMsgConversation } from "../../../lib/conversation/rules.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
+import { isOfTextBox, readDrop } from "../../../store/dragging.ts";
+import { handToTextBox } from "../editor/useDrops.ts";
+import { isFolder } from "./folders.ts";
+import { openConversation } from "./opening.ts";
+
+/** What is dropped on a conversation opens it, and stands in its text box. */
+export function useRowDrops() {
+  const litId = ref<ConversationId>();
+
+  function takerAt({ target }: DragEvent): ConversationId | undefined {
+    const row = target instanceof Element && target.closest(".qz_dropzone_chat_list_item");
+    const conversation = row && conversation_cache.peekConv(row.id as ConversationId);
+    const takes = conversation && !isFolder(conversation) && isCanSendMsgConversation(conversation);
+    return takes ? conversation.conversationId : undefined;
+  }
+
+  function over(event: DragEvent): void {
+    event.preventDefault();
+    litId.value = isOfTextBox(event) ? undefined : takerAt(event);
+    if (event.dataTransfer) event.dataTransfer.dropEffect = litId.value ? "copy" : "none";
+  }
+
+  function left({ currentTarget, relatedTarget }: DragEvent): void {
+    if (!(currentTarget as Element).contains(relatedTarget as Element | null)) litId.value = undefined;
+  }
+
+  async function dropped(event: DragEvent): Promise<void> {
+    const [id, given] = [litId.value, readDrop(event)];
+    litId.value = undefined;
+    if (id && (await openConversation(id))) handToTextBox(given);
+  }
+
+  return { litId, zone: { dragover: over, dragleave: left, drop: dropped } };
+}

@@ -1,0 +1,67 @@
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { ContentType } from "../../../../common/codes/message.ts";
+import type { EmbedData, EmbedKind } from "../../../lib/content/content.ts";
+import { showMenu } from "../../../lib/contextMenu.ts";
+import { isFileExist } from "../../../lib/files.ts";
+import { openFile, openOtherMsg, openWindowsImg } from "../../../lib/message/opening.ts";
+import { t } from "../../../lib/translator.ts";
+import { saveMsgAs, showMsgInFolder } from "../../../store/fileActions.ts";
+import type { Box } from "./box.ts";
+import { embedAt } from "./embeds.ts";
+
+/** A double click opens what stands in the text box, and files have a menu of their own. */
+export function listenToEmbeds({ quill }: Box): void {
+  quill.container.addEventListener("dblclick", (event) => {
+    const embed = embedAt(event.target);
+    if (embed) open(embed.kind, recordOf(embed.kind, embed.data));
+  });
+  quill.container.addEventListener("contextmenu", (event) => {
+    const embed = embedAt(event.target);
+    // Whoever has selected more means all of it.
+    if (!embed || !isFile(embed.kind) || (quill.getSelection()?.length ?? 0) > 1) return;
+    event.preventDefault();
+    showFileMenu(recordOf(embed.kind, embed.data) as PageMessage);
+  });
+}
+
+const isFile = (kind: EmbedKind) => kind === "file" || kind === "video";
+
+async function open(kind: EmbedKind, record: Partial<PageMessage>): Promise<void> {
+  if (kind === "image") await openWindowsImg(record as PageMessage, false);
+  else if (isFile(kind)) await openFile(record.fileLocalPath ?? "");
+  else if (kind === "location" || kind === "forward") await openOtherMsg(record);
+}
+
+async function showFileMenu(message: PageMessage): Promise<void> {
+  const enabled = await isFileExist(message.fileLocalPath ?? "", false);
+  await showMenu([
+    { label: t("打开"), enabled, click: () => openFile(message.fileLocalPath ?? "") },
+    { label: t("打开文件夹"), enabled, click: () => showMsgInFolder({ message }) },
+    { label: t("剪切"), role: "cut" },
+    { label: t("复制"), role: "copy" },
+    { label: t("粘贴"), role: "paste" },
+    { label: t("另存为..."), enabled, click: () => saveMsgAs({ message }) },
+  ]);
+}
+
+/** The message that it would be. */
+export function recordOf(kind: EmbedKind, data: EmbedData): Partial<PageMessage> {
+  const { title, desc, address, url, path, latitude, longitude, zoom, message } = data as Record<string, string>;
+  switch (kind) {
+    case "image":
+      return { contentType: ContentType.CONTENT_IMAGEE, fileLocalPath: url };
+    case "file":
+      return { contentType: ContentType.CONTENT_FILE, name: title, fileLocalPath: url === "./" ? "" : url };
+    case "video":
+      return { contentType: ContentType.VIDEO, name: path?.split("/").at(-1), fileLocalPath: path };
+    case "location":
+      return {
+        ...{ contentType: ContentType.LOCATION, title, address: address ?? desc },
+        ...{ latitude: Number(latitude), longitude: Number(longitude), zoom: Number(zoom) },
+      };
+    case "forward":
+      return { contentType: ContentType.FORWARD, ...JSON.parse(message ?? "{}") };
+    default:
+      return {};
+  }
+}

@@ -1,0 +1,45 @@
+import { shallowRef, watch } from "vue";
+import { piecesOfMarkup } from "../../../lib/content/richText.ts";
+import { type Dropped, droppedMessage } from "../../../store/dragging.ts";
+import { cleanText } from "./clipboard.ts";
+import type { useAttachments } from "./useAttachments.ts";
+import type { InsertSoon } from "./useInsertions.ts";
+import { piecesOfWhole } from "./wholeMessages.ts";
+
+/** Dropped beside the text box, which may still have to come. */
+const waiting = shallowRef<Dropped>();
+
+/** For what is dropped on a conversation or its messages, once that conversation is open. */
+export function handToTextBox(dropped: Dropped): void {
+  waiting.value = dropped;
+}
+
+/** Takes what is dropped: a message of ours, else files, else words. */
+export function useDrops(
+  insertSoon: InsertSoon,
+  { insertFiles }: ReturnType<typeof useAttachments>,
+  focus: () => void,
+) {
+  function take({ draggingId, files, text }: Dropped): void {
+    if (draggingId) {
+      insertSoon(async () => {
+        const message = await droppedMessage(draggingId);
+        return message ? piecesOfWhole(message) : [];
+      });
+    } else if (files.length > 0) insertFiles(files, { isQuiet: true });
+    else insertSoon(() => piecesOfMarkup(cleanText(text)));
+  }
+
+  watch(
+    waiting,
+    (dropped) => {
+      if (!dropped) return;
+      waiting.value = undefined;
+      take(dropped);
+      focus();
+    },
+    { immediate: true, flush: "post" },
+  );
+
+  return take;
+}

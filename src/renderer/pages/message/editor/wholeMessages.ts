@@ -1,0 +1,34 @@
+import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { $dialog } from "../../../components/dialog/dialog.ts";
+import type { Piece } from "../../../lib/content/content.ts";
+import { picturePiece } from "../../../lib/content/embeds.ts";
+import { piecesOfMessage } from "../../../lib/content/ofMessage.ts";
+import { isExternalConv } from "../../../lib/conversation/rules.ts";
+import { relativeToAbsolute } from "../../../lib/filePathUtil.ts";
+import { isFileExist } from "../../../lib/files.ts";
+import { getMessageFileLocalPath } from "../../../lib/message/files.ts";
+import { isCaboraFileMsg, isImageMsg, isNotaroMsg } from "../../../lib/message/kinds.ts";
+import { fullPicture } from "../../../lib/messageTool/pictures.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { currentViewer } from "../../../store/viewer.ts";
+
+/** A message that was dropped or picked, to be sent on. A dialog says why there is nothing to send. */
+export async function piecesOfWhole(message: Partial<PageMessage>): Promise<Piece[]> {
+  if (isExternalConv(useMessage().currentConversation) && (isNotaroMsg(message) || isCaboraFileMsg(message))) {
+    return refuse(t("Cabora消息暂不支持发送到外部聊天"), t("确认"));
+  }
+  if (message.isFileExpired && !(await isFileExist(getMessageFileLocalPath(message)))) {
+    return refuse(t("文件已过期或已被清理"), t("我知道了"));
+  }
+  // The sender's own file may lie where pages cannot show it.
+  const picture = isImageMsg(message) && relativeToAbsolute(await fullPicture(message));
+  if (picture) return [picturePiece(await ipcInvoke("keep_picture", picture))];
+  return piecesOfMessage(message, currentViewer());
+}
+
+function refuse(message: string, button: string): [] {
+  $dialog.show({ title: t("提示"), message, buttons: [button] });
+  return [];
+}
