@@ -41,7 +41,7 @@ test("a message goes to a person found by name, by keys alone; after Escape to n
   await rowOf(zhou.page, "林晓雨").getByText("评审改到三点").waitFor();
 });
 
-test("nine chats at most; a double click sends once, and a chat that did not get the message gets it once after all", async () => {
+test("a double click sends once, and a chat that did not get the message gets it once after all", async () => {
   const { app, page } = await signedIn();
   await say(await colleagueOf(app), "看一下附件");
   await openChat(page, TOGETHER);

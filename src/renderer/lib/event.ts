@@ -59,7 +59,6 @@ export interface BusEvents {
   // History
   "Event:jumpShowMessageItem": [messageId: MessageId, kind: "search"];
   "Event:onHistoryMessageItemClick": [hit: { messageId: MessageId; domId?: string; direction?: string }];
-  "Event:onForwardMsgMenuItemClick": [request: { message: unknown; isForwardChatPermission?: boolean }];
   "Event:showDialog": [options: { title: string; message: string; buttons: string[] }];
 
   // People
