@@ -7,7 +7,7 @@ import { ContentType } from "../src/common/codes/message.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
-import { CHEN, TOGETHER } from "./chatting.ts";
+import { CHEN, field, LIN, TOGETHER } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
 import { draw, picture, read, shows, text, type Written } from "./written.ts";
@@ -49,7 +49,7 @@ const rows = (viewer: Page) => viewer.getByRole("log").getByRole("article");
 
 test("a record shows all that it holds with the cards of the chat; its pictures lead only to each other", async () => {
   const png = async (width: number) => draw(width, 50).png().toBuffer();
-  const { app, cards } = await read([
+  const { app, page, cards } = await read([
     picture("outside.png", await png(99)),
     record("会议记录", [
       said(picture("two.png", await png(202)), { time: 1_790_000_200 }),
@@ -76,6 +76,14 @@ test("a record shows all that it holds with the cards of the chat; its pictures 
   if (process.env.LOOK) await viewer.screenshot({ path: `${process.env.LOOK}/record-open.png` });
   await viewer.getByRole("button", { name: "收起" }).click();
   await eventually(async () => expect(await rows(viewer).count()).toBe(6));
+
+  await viewer.getByText("先说的").click();
+  await viewer.getByText("方案").click({ modifiers: ["Shift"] });
+  await viewer.keyboard.press("Control+c");
+  await field(page).click();
+  await page.keyboard.press("Control+v");
+  const copied = /^陈志远 .+\s+先说的\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[文件\]\s*$/;
+  await eventually(async () => expect(await field(page).innerText()).toMatch(copied));
 
   await rows(viewer).nth(1).locator("img").dblclick();
   const pictures = await viewerOf(app, "图片预览");
@@ -106,18 +114,27 @@ test("a hostile record shows three levels, runs nothing, and opens nothing that 
   const limited = { restrictedImage: true, restrictedFileType: [], clickTips: "请到外网查看" };
   const { app, cards } = await read(
     [
-      record(HOSTILE, [deep, said(words(HOSTILE), stranger), said(picture("secret.png", png), { netStatus: 1 })], {
-        count: 1_000_000,
-      }),
+      record(
+        HOSTILE,
+        [
+          deep,
+          said(words("我说的"), { sender: LIN, uin: LIN }),
+          said(words(HOSTILE), stranger),
+          said(picture("secret.png", png), { netStatus: 1 }),
+        ],
+        {
+          count: 1_000_000,
+        },
+      ),
     ],
     { policies: { netStatus: 2, restrictions: { in2out: limited, out2in: limited } } },
   );
   await cards[0]!.dblclick();
   await eventually(() => expect(app.pages().length).toBeGreaterThan(1));
   const viewer = await viewerOf(app, HOSTILE);
-  await eventually(async () => expect(await rows(viewer).count()).toBe(3));
+  await eventually(async () => expect(await rows(viewer).count()).toBe(4));
   expect(await rows(viewer).first().textContent()).toContain(`${HOSTILE}unknown`);
-  for (const count of [4, 5]) {
+  for (const count of [5, 6]) {
     await viewer.getByRole("button", { name: "展开" }).click();
     await eventually(async () => expect(await rows(viewer).count()).toBe(count));
   }

@@ -26,6 +26,10 @@ export interface Row {
 const source = MessageSource.forward;
 /** Stands for the window's own record among those that are open. */
 const TOP = "";
+const PART = 100;
+
+const isNameless = ({ sender, uin, saasUin }: RecordEntry): boolean =>
+  [sender, uin, saasUin].every((id) => !Number(id));
 
 /** A record with what is inside it, as far as somebody has opened that. */
 export function useRecord() {
@@ -33,7 +37,10 @@ export function useRecord() {
   const user = useUser();
   const lists = shallowRef<ReadonlyMap<string, readonly RecordEntry[]>>(new Map());
   const conversation = shallowRef<ConversationRecord>();
-  /** Another number for each record: what was begun for an earlier one is dropped. */
+  const date = shallowRef("");
+  /** The latest of each list: what was begun before another record came, or before its own was closed, is dropped. */
+  const fillings = new Map<string, symbol>();
+  /** Another number for each record. */
   const run = shallowRef(0);
 
   const put = (id: string, entries: readonly RecordEntry[]) => {
@@ -41,13 +48,28 @@ export function useRecord() {
   };
 
   async function show(record: Partial<PageMessage>): Promise<void> {
-    const own = run.value + 1;
-    run.value = own;
+    run.value += 1;
+    fillings.clear();
     const { conversationId } = record;
     conversation.value = conversationId && conversation_cache.getConv(conversationId);
+    const entries = entriesOf(record);
+    date.value = rangeDate(entries);
     lists.value = new Map();
-    const entries = await madeReady(entriesOf(record));
-    if (own === run.value) put(TOP, entries);
+    await fill(TOP, entries);
+  }
+
+  /** Part by part: the first messages are there at once, and the window is never busy for long. */
+  async function fill(id: string, entries: readonly RecordEntry[]): Promise<void> {
+    const own = Symbol();
+    fillings.set(id, own);
+    put(id, []);
+    for (let from = 0; from < entries.length; from += PART) {
+      const part = await madeReady(entries.slice(from, from + PART));
+      const known = lists.value.get(id);
+      if (fillings.get(id) !== own || !known) return;
+      put(id, [...known, ...part]);
+      await new Promise((resolve) => setTimeout(resolve));
+    }
   }
 
   /** Opens a record inside the record, or closes it with all that was open in it. */
@@ -57,21 +79,21 @@ export function useRecord() {
       lists.value = new Map([...lists.value].filter(([id]) => !gone.has(id)));
       return;
     }
-    put(uniqid, []);
-    const own = run.value;
-    const entries = await madeReady((forwardMessage?.messages ?? []) as RecordEntry[]);
-    if (own === run.value && lists.value.has(uniqid)) put(uniqid, entries);
+    await fill(uniqid, (forwardMessage?.messages ?? []) as RecordEntry[]);
   }
 
   async function madeReady(entries: RecordEntry[]): Promise<RecordEntry[]> {
+    // Elsewhere a message without a sender is one's own.
+    const nameless = new Set(entries.filter(isNameless).map(({ fileIndex }) => fileIndex));
     const ready = (await processMessages(entries, currentViewer(), { source })) as RecordEntry[];
     return ready.map((entry) => {
-      const { sendUser, from, senderName, name, corpanyId, corpanyName } = entry;
+      const { from, senderName, name, corpanyId, corpanyName } = entry;
+      const sendUser = nameless.has(entry.fileIndex) ? undefined : entry.sendUser;
       const isOfOwnCompany = !Number(corpanyId) || corpanyId === user.currUserInfo.corpanyId;
       return {
         ...entry,
         // Nobody is taken for somebody else: who is unknown here has only the name that the record gives.
-        ...{ isSelf: false, sender: sendUser?.userId ?? ("" as RecordEntry["sender"]) },
+        ...{ isSelf: false, sendUser, sender: sendUser?.userId ?? ("" as RecordEntry["sender"]) },
         senderName: from || senderName || name || "",
         corpanyName: isOfOwnCompany ? "" : corpanyName,
         sendTimeStr: timeText(entry),
@@ -143,7 +165,7 @@ export function useRecord() {
   return {
     run,
     conversation,
-    date: computed(() => rangeDate(lists.value.get(TOP) ?? [])),
+    date,
     rows: computed(() => rowsIn(TOP, 0)),
     show,
     toggle,
