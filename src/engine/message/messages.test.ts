@@ -269,7 +269,11 @@ test("whoever wants to be asked first can be written to after saying yes", async
   await yu.news();
   const [application] = yu.heard("message/receiveEnd").at(-1)!.messages;
   expect(application).toMatchObject({ contentType: 63, conversationId: "Y:10050", applyUserId: HE, applyState: 0 });
-  await yu.ask("message/confirmChatPermissions", { messageId: application!.messageId });
+  const { messageId } = application!;
+  const { data: chat } = await yu.ask("conversation/createConversation", { userIds: [DU, YU], conversationName: "" });
+  const passedOn = { targetConversationId: chat.conversationId, messageId, isForwardChatPermission: true };
+  expect((await yu.ask("message/forwardMessage", passedOn)).data.messages).toMatchObject([{ applyUserId: HE }]);
+  await yu.ask("message/confirmChatPermissions", { messageId });
 
   expect((await say(he, id, "院长好")).code).toBe(0);
   await he.news();
