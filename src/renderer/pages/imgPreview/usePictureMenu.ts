@@ -1,6 +1,5 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { MenuItem } from "../../../bridge/menu.ts";
-import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
@@ -10,14 +9,12 @@ import { fullPicture } from "../../lib/messageTool/pictures.ts";
 import { t } from "../../lib/translator.ts";
 import { copyMsgFile, saveMsgAs } from "../../store/fileActions.ts";
 import { forwardPicture } from "../../store/forwarding.ts";
-import { useMessage } from "../../store/modules/Message.ts";
+import { collectPicture } from "../../store/messageActions.ts";
 
 const KNOWN_STICKER = 23;
 
 /** What can be done with the picture that is shown. Its file is fetched again when it has gone meanwhile. */
 export function usePictureMenu(picture: () => PageMessage) {
-  const store = useMessage();
-
   const withFile = async () => ({ message: { ...picture(), fileLocalPath: await fullPicture(picture()) } });
 
   async function collectMessages(): Promise<void> {
@@ -33,11 +30,7 @@ export function usePictureMenu(picture: () => PageMessage) {
   }
 
   async function addCustomEmotion(): Promise<void> {
-    const message = picture();
-    const path = relativeToAbsolute(await fullPicture(message));
-    const { width = 0, height = 0 } = message;
-    const size = width && height ? { width, height } : await ipcInvoke("parseImageWH", path);
-    const added = await store.addCollectionEmotion({ path, ...size, isStatic: !/\.gif$/i.test(path) });
+    const added = await collectPicture(picture());
     if (added.errorSize) toast(t("添加失败：图片大小超过1M限制"));
     else toast(added.code === 0 || added.result === KNOWN_STICKER ? added.status : t("添加失败"));
   }

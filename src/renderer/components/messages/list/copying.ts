@@ -1,6 +1,6 @@
 import { onScopeDispose } from "vue";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { withSpokenEmotions } from "../../../lib/message/emotions.ts";
+import { copiedMarkup } from "../../../lib/message/emotions.ts";
 import { buildDragBlueContentForRealClipboard } from "../../../lib/message/plainText.ts";
 
 /** Copying takes the words of the picked messages, unless some text is selected. */
@@ -14,9 +14,7 @@ export function useCopying(hasFocus: () => boolean, picked: () => readonly PageM
       : !first?.isNetworkLimited && first?.originalStr;
     if (!text) return;
     event.clipboardData?.setData("text/plain", text);
-    // By the markup a text box knows that the names of faces are faces.
-    const markup = `<div style="white-space: pre-wrap">${withSpokenEmotions(first?.msgStr)}</div>`;
-    if (!second) event.clipboardData?.setData("text/html", markup);
+    if (!second) event.clipboardData?.setData("text/html", copiedMarkup(first?.msgStr));
     event.preventDefault();
   }
   document.addEventListener("copy", copy);

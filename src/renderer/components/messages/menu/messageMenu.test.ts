@@ -16,34 +16,76 @@ const shown = (message: PageMessage, flags?: MenuFlags, scene: Scene = Scene.mes
     .map(({ action, isEnabled }) => (isEnabled || action === "line" ? action : `(${action})`))
     .join(" ");
 
+const text = { contentType: ContentType.TEXT, isForwardableMessage: true } as PageMessage;
+const place = { contentType: ContentType.LOCATION, isForwardableMessage: true } as PageMessage;
+const online = { ...file, onlyOnlinePreview: true, canOnlinePreview: true };
+const unsent = { ...file, sendStatus: "sendFail" } as PageMessage;
+
 test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
-  ["a picture", picture, here, "open copy line fileSaveAs openInForder"],
-  ["a picture in a history", picture, here, "open copy line fileSaveAs", Scene.sideHistory],
-  ["a file that is here", file, here, "open copy line fileSaveAs openInForder"],
-  ["a file that is not", file, {}, "(open) download copy line fileSaveAs (openInForder)"],
-  ["a file on its way", file, { isLoading: true }, "(open) cancel copy line fileSaveAs (openInForder)"],
-  ["an expired file", { ...file, isFileExpired: true }, {}, "(open) line (fileSaveAs) (openInForder)"],
-  ["a file for reading online", { ...file, onlyOnlinePreview: true, canOnlinePreview: true }, {}, "preview"],
-  ["one that was not sent", { ...file, sendStatus: "sendFail" }, here, "open (copy) line (fileSaveAs) openInForder"],
-  ["a blocked file", { ...file, checkFileResultType: 2 }, here, "(open) (copy) line (fileSaveAs) (openInForder)"],
-  ["a file from the other network", { ...file, isNetworkLimited: true }, here, ""],
-  ["a voice", voice, {}, "translate"],
-  ["a voice whose words can be read", voice, { hasTranslated: true }, "unTranslate"],
-  ["a voice where none is turned into text", voice, { lacksVoiceTexts: true }, ""],
-  ["a text", { contentType: ContentType.TEXT, isForwardableMessage: true } as PageMessage, {}, "forward"],
-  ["a text that stays here", { contentType: ContentType.TEXT } as PageMessage, {}, ""],
+  ["a text", text, {}, "copy forward favorite reference multiSelect line delete"],
+  ["a text that can be recalled", text, { canRecall: true }, "copy forward favorite reference multiSelect line recall"],
+  ["an application's text", text, { isOfApplication: true }, "copy forward favorite multiSelect line delete"],
+  ["a text that stays here", { ...text, isForwardableMessage: false }, {}, "copy favorite reference multiSelect line delete"],
+  ["a text in a history", text, {}, "copy forward favorite line delete", Scene.sideHistory],
+  ["a text in a record", text, {}, "copy", Scene.forward],
+  [
+    "a text that was not sent",
+    { ...text, sendStatus: "sendFail" },
+    {},
+    "(copy) (forward) (favorite) (reference multiSelect) line delete",
+  ],
+  ["a text from the other network", { ...text, isNetworkLimited: true }, {}, "forward favorite multiSelect delete"],
+  ["a place", place, {}, "open forward favorite multiSelect line delete"],
+  ["a place in a record", place, {}, "open", Scene.forward],
+  ["a person's card", { contentType: ContentType.PersonalCard } as PageMessage, {}, "multiSelect line delete"],
+  ["a line of the chat", { contentType: ContentType.kExitRoom } as PageMessage, {}, ""],
+  [
+    "a sticker",
+    { ...text, contentType: ContentType.EMOTION },
+    {},
+    "copy forward multiSelect line addCustomEmotion fileSaveAs line delete",
+  ],
+  ["a picture", picture, here, "open copy favorite multiSelect line fileSaveAs openInForder addCustomEmotion line delete"],
+  [
+    "a picture in a history",
+    picture,
+    here,
+    "open copy favorite multiSelect line fileSaveAs addCustomEmotion line delete",
+    Scene.sideHistory,
+  ],
+  ["a file that is here", file, here, "open copy favorite multiSelect line fileSaveAs openInForder line delete"],
+  ["a file that is not", file, {}, "(open) download copy favorite multiSelect line fileSaveAs (openInForder) line delete"],
+  [
+    "a file that comes",
+    file,
+    { isLoading: true },
+    "(open) cancel copy favorite multiSelect line fileSaveAs (openInForder) line delete",
+  ],
+  ["an expired file", { ...file, isFileExpired: true }, {}, "(open) multiSelect line (fileSaveAs) (openInForder) line delete"],
+  ["a file for reading online", online, {}, "preview favorite multiSelect line delete"],
+  ["a file that was not sent", unsent, here, "open (copy) (favorite) line (fileSaveAs) openInForder line delete"],
+  [
+    "a blocked file",
+    { ...file, checkFileResultType: 2 },
+    here,
+    "(open) (copy) (favorite) (multiSelect) line (fileSaveAs) (openInForder) line delete",
+  ],
+  ["a file from the other network", { ...file, isNetworkLimited: true }, here, "favorite multiSelect delete"],
   [
     "a file that can go on",
     { ...file, isForwardableMessage: true },
     here,
-    "open copy forward line fileSaveAs openInForder",
+    "open copy forward favorite multiSelect line fileSaveAs openInForder line delete",
   ],
   [
     "a file on its way out",
     { ...file, isForwardableMessage: true, sendStatus: "sending" },
     here,
-    "open copy (forward) line fileSaveAs openInForder",
+    "open copy (forward) (favorite) multiSelect line fileSaveAs openInForder line delete",
   ],
+  ["a voice", voice, {}, "favorite multiSelect line translate line delete"],
+  ["a voice whose words can be read", voice, { hasTranslated: true }, "favorite multiSelect line unTranslate line delete"],
+  ["a voice where none is turned into text", voice, { lacksVoiceTexts: true }, "favorite multiSelect line delete"],
 ])("%s", (_, message, flags, actions, scene) => {
   expect(shown(message, flags, scene)).toBe(actions);
 });

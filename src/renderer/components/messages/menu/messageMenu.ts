@@ -4,19 +4,24 @@ import {
   isAppTextCardMsg,
   isArticleMsg,
   isCaboraFileMsg,
+  isCommunicationMsg,
   isEmergencyMsg,
   isFileMsg,
   isForwardMsg,
   isImageMsg,
   isLinkMsg,
   isLocationMsg,
+  isMeetingInviteMsg,
   isNotaroMsg,
   isP2pFile,
+  isPersonalCardMsg,
   isStickerMsg,
   isTextMsg,
   isVideoMsg,
   isVoiceMsg,
+  type MessageRule,
 } from "../../../lib/message/kinds.ts";
+import { isSelectable } from "../../../lib/message/selectable.ts";
 import { isSendFail, isSending } from "../../../lib/message/state.ts";
 
 /** Where the menu is shown. */
@@ -38,10 +43,16 @@ export type MessageAction =
   | "preview"
   | "copy"
   | "forward"
+  | "favorite"
+  | "reference"
+  | "multiSelect"
   | "fileSaveAs"
   | "openInForder"
+  | "addCustomEmotion"
   | "translate"
   | "unTranslate"
+  | "recall"
+  | "delete"
   | "line";
 
 /** What the message's record does not tell. */
@@ -55,6 +66,10 @@ export interface MenuFlags {
   lacksVoiceTexts?: boolean;
   /** Below the voice stands what was said. */
   hasTranslated?: boolean;
+  /** Its sender can still take it back from everybody. */
+  canRecall?: boolean;
+  /** Nobody answers there: an application has written it. */
+  isOfApplication?: boolean;
 }
 
 export interface MessageMenuEntry {
@@ -63,19 +78,37 @@ export interface MessageMenuEntry {
 }
 
 const NEEDS_FILE: MessageAction[] = ["open", "copy", "fileSaveAs", "openInForder"];
-const OF_LIMITED: MessageAction[] = ["preview", "forward"];
-/** Kinds that can be passed on, beside pictures and files. */
-const PASSED_ON = [
-  isTextMsg,
-  isLocationMsg,
-  isLinkMsg,
-  isNotaroMsg,
-  isArticleMsg,
-  isEmergencyMsg,
-  isAppTextCardMsg,
-  isStickerMsg,
-  isForwardMsg,
+const NEEDS_SENT: MessageAction[] = ["preview", "forward", "favorite"];
+/** What may be done with a message whose content must not be had in this network. */
+const OF_LIMITED: MessageAction[] = ["preview", "forward", "favorite", "multiSelect", "recall", "delete"];
+
+/** What a list has no use for. */
+const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
+  [Scene.message]: [],
+  [Scene.history]: ["reference", "multiSelect"],
+  [Scene.sideHistory]: ["reference", "multiSelect"],
+  [Scene.favorite]: ["favorite", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
+  [Scene.forward]: ["forward", "favorite", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
+  [Scene.downloadFailed]: "any",
+  [Scene.meetingAttach]: "any",
+};
+
+/** Kinds without a file. Each can also be deleted. */
+const PLAIN: [MessageRule, MessageAction[]][] = [
+  [isTextMsg, ["copy", "forward", "favorite", "reference", "multiSelect"]],
+  [isLocationMsg, ["open", "forward", "favorite", "multiSelect"]],
+  [isLinkMsg, ["open", "forward", "favorite", "multiSelect"]],
+  [isForwardMsg, ["open", "forward", "favorite", "multiSelect"]],
+  [isNotaroMsg, ["forward", "favorite", "multiSelect"]],
+  [isArticleMsg, ["forward", "favorite", "multiSelect"]],
+  [isEmergencyMsg, ["forward", "favorite", "multiSelect"]],
+  [isAppTextCardMsg, ["forward", "favorite", "multiSelect"]],
+  [isPersonalCardMsg, ["multiSelect"]],
+  [isCommunicationMsg, []],
+  [isMeetingInviteMsg, []],
 ];
+
+export const isWithoutFile: MessageRule = (message) => PLAIN.some(([isKind]) => isKind(message));
 
 /** What can be done with a message in a list of this kind, from top to bottom. */
 export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags = {}): MessageMenuEntry[] {
@@ -84,35 +117,43 @@ export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags
 }
 
 function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] {
-  const mayGoOn = message.isForwardableMessage && scene !== Scene.forward;
-  const listed = listedFor(message, scene, flags).filter((action) => action !== "forward" || mayGoOn);
-  return message.isNetworkLimited ? listed.filter((action) => OF_LIMITED.includes(action)) : listed;
+  const unwanted = NOT_IN[scene];
+  const own = unwanted === "any" ? undefined : ofKind(message, scene, flags);
+  if (!own) return [];
+  const listed: MessageAction[] = [...own, "line", flags.canRecall ? "recall" : "delete"];
+  return listed.filter(
+    (action) =>
+      !unwanted.includes(action) &&
+      (action !== "forward" || message.isForwardableMessage) &&
+      (action !== "multiSelect" || isSelectable(message)) &&
+      (action !== "reference" || !flags.isOfApplication) &&
+      (!message.isNetworkLimited || OF_LIMITED.includes(action)),
+  );
 }
 
-function listedFor(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] {
+/** Nothing for kinds that have no menu. */
+function ofKind(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] | undefined {
   if (isImageMsg(message)) return ofPicture(scene);
+  if (isStickerMsg(message)) return ["copy", "forward", "multiSelect", "line", "addCustomEmotion", "fileSaveAs"];
   if (isVoiceMsg(message)) return ofVoice(scene, flags);
   const isFile = isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message);
-  if (isFile) return ofFile(message, scene, flags);
-  const isListed = scene !== Scene.downloadFailed && scene !== Scene.meetingAttach;
-  return isListed && PASSED_ON.some((isKind) => isKind(message)) ? ["forward"] : [];
+  return isFile ? ofFile(message, flags) : PLAIN.find(([isKind]) => isKind(message))?.[1];
 }
 
 function ofVoice(scene: Scene, { lacksVoiceTexts, hasTranslated }: MenuFlags): MessageAction[] {
-  if (scene !== Scene.message || lacksVoiceTexts) return [];
-  return [hasTranslated ? "unTranslate" : "translate"];
+  if (scene !== Scene.message || lacksVoiceTexts) return ["favorite", "multiSelect"];
+  return ["favorite", "multiSelect", "line", hasTranslated ? "unTranslate" : "translate"];
 }
 
 function ofPicture(scene: Scene): MessageAction[] {
-  if (scene === Scene.downloadFailed || scene === Scene.meetingAttach) return [];
   const isShort = scene === Scene.message;
-  return ["open", "copy", "forward", "line", "fileSaveAs", ...(isShort ? ["openInForder" as const] : [])];
+  const ofItsFile: MessageAction[] = ["fileSaveAs", ...(isShort ? ["openInForder" as const] : []), "addCustomEmotion"];
+  return ["open", "copy", "forward", "favorite", "multiSelect", "line", ...ofItsFile];
 }
 
-function ofFile(message: PageMessage, scene: Scene, { isOnDisk, isLoading }: MenuFlags): MessageAction[] {
-  if (scene === Scene.downloadFailed || scene === Scene.meetingAttach) return [];
+function ofFile(message: PageMessage, { isOnDisk, isLoading }: MenuFlags): MessageAction[] {
   const { isFileExpired, onlyOnlinePreview, canOnlinePreview, isSaasMessage } = message;
-  if (onlyOnlinePreview && !isOnDisk) return ["preview"];
+  if (onlyOnlinePreview && !isOnDisk) return ["preview", "forward", "favorite", "multiSelect"];
   const isMissing = !isOnDisk && !isFileExpired && !isSendFail(message) && !isSending(message);
   const transfer: MessageAction[] = isLoading ? ["cancel"] : isMissing ? ["download"] : [];
   const isUnreadyVideo = isSaasMessage && isVideoMsg(message) && !isOnDisk;
@@ -121,6 +162,8 @@ function ofFile(message: PageMessage, scene: Scene, { isOnDisk, isLoading }: Men
     ...transfer,
     ...(canOnlinePreview ? ["preview" as const] : []),
     ...(isFileExpired || isUnreadyVideo ? [] : ["copy" as const, "forward" as const]),
+    ...(isFileExpired ? [] : ["favorite" as const]),
+    "multiSelect",
     "line",
     "fileSaveAs",
     "openInForder",
@@ -134,15 +177,15 @@ function withoutLooseLines(actions: MessageAction[]): MessageAction[] {
 
 function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, flags: MenuFlags): boolean {
   const { isOnDisk = false, isCheckOn } = flags;
-  if (isP2pFile(message) && !isOnDisk && NEEDS_FILE.includes(action)) return false;
-  if (action === "cancel") return true;
-  if ((action === "preview" || action === "forward") && isSending(message)) return false;
+  if (action === "delete" || action === "cancel") return true;
+  if (isP2pFile(message) && !isOnDisk && (NEEDS_FILE.includes(action) || action === "favorite")) return false;
+  if (NEEDS_SENT.includes(action) && isSending(message)) return false;
   if (scene === Scene.favorite) return true;
   if (message.checkFileResultType) return false;
-  if (action === "open" || action === "openInForder") return isOnDisk;
+  if ((action === "open" && !isWithoutFile(message)) || action === "openInForder") return isOnDisk;
   if (isSendFail(message)) return false;
-  if (action === "forward") return true;
   // Another company's file is checked when it is fetched.
   if (isFileMsg(message) && message.isSaasMessage && isCheckOn && NEEDS_FILE.includes(action)) return isOnDisk;
-  return !message.isFileExpired || isOnDisk;
+  const needsContent = NEEDS_FILE.includes(action) || action === "preview";
+  return !needsContent || !message.isFileExpired || isOnDisk;
 }

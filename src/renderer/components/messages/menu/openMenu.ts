@@ -2,9 +2,13 @@ import type { MenuItem } from "../../../../bridge/menu.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
+import { isAppConversation } from "../../../lib/conversation/rules.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { previewFileOnline } from "../../../lib/links/addresses.ts";
 import { getMessageFileLocalPath } from "../../../lib/message/files.ts";
+import { isTextMsg } from "../../../lib/message/kinds.ts";
+import { openOtherMsg } from "../../../lib/message/opening.ts";
+import { getCurrConv } from "../../../lib/message/rights.ts";
 import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
@@ -17,10 +21,19 @@ import {
   showMsgInFolder,
 } from "../../../store/fileActions.ts";
 import { forwardMessages } from "../../../store/forwarding.ts";
+import {
+  addMsgToStickers,
+  canRecallMsg,
+  copyMsgText,
+  deleteMsg,
+  favoriteMsg,
+  recallMsg,
+  selectMsg,
+} from "../../../store/messageActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Shown } from "../../../store/modules/message/downloading.ts";
 import { hideVoiceText, showVoiceText, voiceTextOf } from "../../../store/voiceTexts.ts";
-import { type MessageAction, messageMenu, type Scene } from "./messageMenu.ts";
+import { isWithoutFile, type MessageAction, messageMenu, Scene } from "./messageMenu.ts";
 
 const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   open: () => t("打开"),
@@ -29,24 +42,36 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   preview: () => t("预览"),
   copy: () => t("复制"),
   forward: () => t("转发"),
+  favorite: () => t("收藏"),
+  reference: () => t("引用"),
+  multiSelect: () => t("多选"),
   fileSaveAs: () => t("另存为..."),
   openInForder: () => t("打开文件夹"),
+  addCustomEmotion: () => t("添加到表情"),
   translate: () => t("转文字"),
   unTranslate: () => t("收起文字"),
+  recall: () => t("撤回"),
+  delete: () => t("删除"),
 };
 
 /** Does to a message what somebody has chosen. */
 const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown) => unknown> = {
-  open: openMsg,
+  open: (shown) => (isWithoutFile(shown.message) ? openOtherMsg(shown.message) : openMsg(shown)),
   download: downloadMsg,
   cancel: (shown) => cancelTransfer(shown, "download"),
   preview: ({ message }) => previewFileOnline(message),
-  copy: copyMsgFile,
+  copy: (shown) => (isTextMsg(shown.message) ? copyMsgText(shown.message) : copyMsgFile(shown)),
   forward: ({ message }) => forwardMessages([message], "oneByOne"),
+  favorite: ({ message }) => favoriteMsg(message),
+  reference: ({ message }) => useMessage().setQuotedMessage(message),
+  multiSelect: ({ message }) => selectMsg(message),
   fileSaveAs: saveMsgAs,
   openInForder: showMsgInFolder,
+  addCustomEmotion: ({ message }) => addMsgToStickers(message),
   translate: ({ message }) => showVoiceText(message),
   unTranslate: ({ message }) => hideVoiceText(message),
+  recall: ({ message }) => recallMsg(message),
+  delete: ({ message }) => deleteMsg(message),
 };
 
 /** Shows the menu of a message, if it has one: at the pointer, or at the card when a key has asked for it. */
@@ -54,23 +79,36 @@ export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): 
   if (event.defaultPrevented || messageMenu(shown.message, scene).length === 0) return;
   event.preventDefault();
   const isByKey = event.button !== 2;
-  const { left, bottom } = (event.currentTarget as Element).getBoundingClientRect();
-  show(shown, scene, isByKey ? { x: Math.round(left), y: Math.round(bottom) } : {});
+  const card = event.currentTarget as Element;
+  const { left, bottom } = card.getBoundingClientRect();
+  const place = isByKey ? { x: Math.round(left), y: Math.round(bottom) } : {};
+  const selection = getSelection();
+  const hasSelectedWords = selection?.isCollapsed === false && selection.containsNode(card, true);
+  if (isTextMsg(shown.message) && hasSelectedWords) showMenu([{ label: t("复制"), role: "copy" }], place);
+  else show(shown, scene, place);
 }
 
+/** Answers come when they like: only the menu that was wanted last is shown. */
+let wanted: Shown | undefined;
+
 async function show(shown: Shown, scene: Scene, place: { x?: number; y?: number }): Promise<void> {
+  wanted = shown;
   const { message, source = MessageSource.main } = shown;
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
-  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted] = await Promise.all([
+  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted, canRecall] = await Promise.all([
     isFileExist(getMessageFileLocalPath(message)),
     getSwitch(FeatureSwitchKey.isOpenFileCheck),
     getSwitch(FeatureSwitchKey.translateVoiceMenu),
     getSwitch(FeatureSwitchKey.partyencryption3rd),
+    scene === Scene.message && canRecallMsg(message),
   ]);
+  if (wanted !== shown) return;
   const isLoading = task?.type === "download" && needShowDownloadProgress(source, message, task);
   const entries = messageMenu(message, scene, {
     ...{ isOnDisk, isLoading, isCheckOn: isCheckOn === true },
     lacksVoiceTexts: !hasVoiceTexts || isEncrypted === true,
+    canRecall,
+    isOfApplication: isAppConversation(getCurrConv(message)),
     hasTranslated: voiceTextOf(message) !== undefined,
   });
   const items = entries.map(

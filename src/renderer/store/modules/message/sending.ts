@@ -26,9 +26,13 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
     return false;
   }
 
-  async function revokeMessage({ messageId }: MessageEntry): Promise<boolean> {
-    const { code } = await request("message/revokeMessage", { messageId });
-    return code === 0;
+  /** Its time may have run out since somebody was offered it. */
+  async function revokeMessage({ messageId }: Pick<MessageEntry, "messageId">): Promise<boolean> {
+    const { code, message } = await requestInTime("message/revokeMessage", { messageId });
+    if (code === 0) return true;
+    error(`[revokeMessage] ${messageId}: ${code}`);
+    toast(message || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : t("操作失败,请重试!")));
+    return false;
   }
 
   /** For whoever is signed in: the others keep theirs. */

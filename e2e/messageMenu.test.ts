@@ -1,0 +1,81 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose, menuOf } from "./frame.ts";
+import { signedIn, signedInBeside } from "./situations.ts";
+import { boxOf, textIn } from "./writing.ts";
+
+const messageWith = (page: Page, text: string) => messages(page).getByText(text, { exact: true });
+const acceptAdvice = (page: Page) => page.getByRole("dialog").getByRole("button", { name: "我知道了" }).click();
+
+test("a message is quoted, copied, kept, deleted for oneself; an own one is taken back from both and written anew", async () => {
+  const { app, page } = await signedIn();
+  const chen = await signedInBeside(app, "chenzhiyuan");
+  const texts = [
+    { type: "text", content: "三点评审" },
+    { type: "emotion", content: "[微笑]" },
+  ] as const;
+  await ask(chen.page, "message/sendMessage", { conversationId: TOGETHER, texts: [...texts] });
+  await openChat(page, TOGETHER);
+  await openChat(chen.page, TOGETHER);
+  const pick = async (text: string, action: string) => {
+    await messageWith(page, text).click({ button: "right" });
+    await choose(app, action);
+  };
+  await pick("三点评审", "引用");
+  await eventually(async () => expect(await textIn(page)).toMatch(/三点评审.*@陈志远/s));
+  await boxOf(page).fill("");
+
+  await pick("三点评审", "复制");
+  await boxOf(page).click();
+  await eventually(async () => {
+    await page.keyboard.press("Control+V");
+    expect(await textIn(page)).toContain("三点评审");
+  });
+  await boxOf(page).getByAltText("[微笑]").first().waitFor();
+  await boxOf(page).fill("");
+
+  await pick("三点评审", "收藏");
+  await page.getByRole("status").getByText("已收藏").waitFor();
+  expect((await ask(page, "conversation/fetchCollections", { time: 0 })).data.collections).toHaveLength(1);
+
+  await pick("三点评审", "删除");
+  await page.getByRole("dialog").getByText("是否删除该消息?").waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await messageWith(page, "三点评审").waitFor({ state: "detached" });
+  expect(await messageWith(chen.page, "三点评审").count()).toBe(1);
+
+  await say(page, "改到四点");
+  await messageWith(chen.page, "改到四点").waitFor();
+  await pick("改到四点", "撤回");
+  await page.getByText("你可以撤回24小时内发送的消息").waitFor();
+  await acceptAdvice(page);
+  for (const one of [page, chen.page]) {
+    await messages(one).getByText("撤回了一条消息").waitFor();
+    await one.getByRole("option").getByText("撤回了一条消息").waitFor();
+    expect(await messageWith(one, "改到四点").count()).toBe(0);
+  }
+  await messages(page).getByRole("button", { name: "重新编辑" }).click();
+  await acceptAdvice(page);
+  await eventually(async () => expect(await textIn(page)).toBe("改到四点"));
+});
+
+test("a silent engine does not hold the menu back; a recall that comes too late is refused aloud", async () => {
+  const { app, page } = await signedIn();
+  await say(page, "改到四点");
+  await openChat(page, TOGETHER);
+  await ask(page, "debug/disturb", { command: "message/revokeMessage", code: -1, times: 1 });
+  await messageWith(page, "改到四点").click({ button: "right" });
+  await choose(app, "撤回");
+  await acceptAdvice(page);
+  await page.getByRole("status").getByText("操作失败,请重试!").waitFor();
+  expect(await messageWith(page, "改到四点").count()).toBe(1);
+
+  await ask(page, "debug/disturb", { command: "message/isMessageCanRevoke", silent: true, times: 1 });
+  await messageWith(page, "改到四点").click({ button: "right" });
+  const menu = await menuOf(app);
+  await menu.getByRole("menuitem", { name: "删除", exact: true }).waitFor();
+  expect(await menu.getByRole("menuitem", { name: "撤回" }).count()).toBe(0);
+});

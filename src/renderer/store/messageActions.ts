@@ -1,0 +1,94 @@
+import { request } from "../../bridge/ipcBridge.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../bridge/pageMessage.ts";
+import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { inTime } from "../../common/inTime.ts";
+import { agrees, ask, toast } from "../lib/appHelper.ts";
+import { copyMarkup } from "../lib/clipboard.ts";
+import { isExternalConv, isSelfConversation } from "../lib/conversation/rules.ts";
+import { relativeToAbsolute } from "../lib/filePathUtil.ts";
+import { error } from "../lib/log.ts";
+import { copiedMarkup } from "../lib/message/emotions.ts";
+import { getCurrConv } from "../lib/message/rights.ts";
+import { fullPicture } from "../lib/messageTool/pictures.ts";
+import { getSwitch } from "../lib/switches.ts";
+import { t, tc } from "../lib/translator.ts";
+import { getItem, setItem } from "../lib/userSetting.ts";
+import { useMessage } from "./modules/Message.ts";
+import { useUser } from "./modules/User.ts";
+
+/* What can be done with a message itself. `fileActions.ts` is about its file. */
+
+/** A menu waits for the answer, and people for the menu. */
+const MENU_WAITS_MS = 1000;
+const LONGEST_MINUTES = 1440;
+
+/** Whether its sender can take it back. As long as nobody says so, it can only be deleted. */
+export async function canRecallMsg(message: PageMessage): Promise<boolean> {
+  const { userId } = useUser().currUserInfo;
+  if (userId && isSelfConversation(getCurrConv(message), userId)) return false;
+  const asked = request("message/isMessageCanRevoke", { messageId: message.messageId });
+  const answer = await inTime(asked, MENU_WAITS_MS);
+  return answer?.code === 0 && answer.data.isMessageCanRevoke;
+}
+
+/** The first time, people learn how long they can do it. */
+export async function recallMsg(message: PageMessage): Promise<void> {
+  if (!(await getItem("isRevokeFuncUsed"))) {
+    await ask({ message: await recallAdvice(message), buttons: [t("我知道了")] });
+    setItem("isRevokeFuncUsed", true);
+  }
+  await useMessage().revokeMessage(message);
+}
+
+async function recallAdvice(message: PageMessage): Promise<string> {
+  if (isExternalConv(getCurrConv(message))) return t("和外部联系人聊天，你可以撤回2分钟内发送的消息");
+  const set = Number(await getSwitch(FeatureSwitchKey.revokeTimeSetting));
+  const minutes = set >= 1 && set <= LONGEST_MINUTES ? set : LONGEST_MINUTES;
+  const a = minutes < 60 ? tc("{a}分钟", minutes) : tc("{a}小时", minutes / 60);
+  return t("你可以撤回{a}内发送的消息(部分旧版本不支持此功能)", { a });
+}
+
+export async function deleteMsg(message: PageMessage): Promise<void> {
+  const isWanted = await agrees({ message: t("是否删除该消息?"), buttons: [t("取消"), t("删除")] });
+  if (isWanted && !(await useMessage().deleteMessages([message]))) toast(t("操作失败,请重试!"));
+}
+
+export async function favoriteMsg(message: PageMessage): Promise<void> {
+  if (isExternalConv(getCurrConv(message))) {
+    await ask({ title: t("提示"), message: t("暂不支持外部聊天消息收藏"), buttons: [t("确定")] });
+    return;
+  }
+  const { code } = await request("conversation/collectMessages", { messageIds: [message.messageId] });
+  if (code === 0) useMessage().setFavoriteMsg({ msg: message, type: "favorite", msgStr: t("已收藏") });
+}
+
+/** It is the first of several that something will be done with. */
+export function selectMsg(message: PageMessage): void {
+  const store = useMessage();
+  store.setShowMultiSelectCheckbox(true);
+  store.setMessageItemChecked(message, true);
+  getSelection()?.removeAllRanges();
+}
+
+/** Its words for any program, and with markup by which a text box knows the names of faces. */
+export async function copyMsgText({ originalStr = "", msgStr, messageId }: PageMessage): Promise<void> {
+  await copyMarkup(originalStr, copiedMarkup(msgStr)).catch((cause) => {
+    error(`copying the words of ${messageId} failed, ${cause}`);
+    toast(t("复制失败"));
+  });
+}
+
+/** Keeps its picture among the person's own stickers. */
+export async function collectPicture(message: PageMessage) {
+  const path = relativeToAbsolute(await fullPicture(message));
+  const { width = 0, height = 0 } = message;
+  const size = width && height ? { width, height } : await ipcInvoke("parseImageWH", path);
+  return useMessage().addCollectionEmotion({ path, ...size, isStatic: !/\.gif$/i.test(path) });
+}
+
+export async function addMsgToStickers(message: PageMessage): Promise<void> {
+  const added = await collectPicture(message);
+  if (!added.errorSize) toast(added.status);
+  else await ask({ title: t("提示"), message: t("图片大小超过1M限制"), buttons: [t("确定")] });
+}
