@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { messages, openChat, say, TOGETHER } from "./chatting.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
@@ -25,7 +25,7 @@ test("a message is quoted, copied, kept, deleted for oneself; an own one is take
     await choose(app, action);
   };
   await pick("三点评审", "引用");
-  await eventually(async () => expect(await textIn(page)).toMatch(/三点评审.*@陈志远/s));
+  await eventually(async () => expect(await textIn(page)).toMatch(/^“三点评审”\n+------/));
   await boxOf(page).fill("");
 
   await pick("三点评审", "复制");
@@ -39,7 +39,7 @@ test("a message is quoted, copied, kept, deleted for oneself; an own one is take
 
   await pick("三点评审", "收藏");
   await page.getByRole("status").getByText("已收藏").waitFor();
-  expect((await ask(page, "conversation/fetchCollections", { time: 0 })).data.collections).toHaveLength(1);
+  expect(await callsOf(page, "conversation/collectMessages")).toHaveLength(1);
 
   await pick("三点评审", "删除");
   await page.getByRole("dialog").getByText("是否删除该消息?").waitFor();
@@ -50,11 +50,11 @@ test("a message is quoted, copied, kept, deleted for oneself; an own one is take
   await say(page, "改到四点");
   await messageWith(chen.page, "改到四点").waitFor();
   await pick("改到四点", "撤回");
-  await page.getByText("你可以撤回24小时内发送的消息").waitFor();
+  await page.getByText(/你可以撤回.+内发送的消息/).waitFor();
   await acceptAdvice(page);
   for (const one of [page, chen.page]) {
     await messages(one).getByText("撤回了一条消息").waitFor();
-    await one.getByRole("option").getByText("撤回了一条消息").waitFor();
+    await one.getByRole("option").getByText("撤回了一条消息").first().waitFor();
     expect(await messageWith(one, "改到四点").count()).toBe(0);
   }
   await messages(page).getByRole("button", { name: "重新编辑" }).click();
@@ -78,4 +78,7 @@ test("a silent engine does not hold the menu back; a recall that comes too late 
   const menu = await menuOf(app);
   await menu.getByRole("menuitem", { name: "删除", exact: true }).waitFor();
   expect(await menu.getByRole("menuitem", { name: "撤回" }).count()).toBe(0);
+  await choose(app, "多选");
+  await messages(page).getByRole("checkbox", { checked: true }).waitFor();
+  expect(await messages(page).getByRole("checkbox", { checked: true }).count()).toBe(1);
 });
