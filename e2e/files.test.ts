@@ -14,6 +14,7 @@ import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { listeningBrowser, program } from "./programs.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+import { boxOf, textIn } from "./writing.ts";
 
 const MB = 1024 * 1024;
 
@@ -269,6 +270,8 @@ test("a received file is checked too, and a blocked one is had by no road", asyn
     await menu.getByRole("menuitem", { name, exact: true, disabled: true }).waitFor();
   }
   await page.keyboard.press("Escape");
+  await cardIn(row).dragTo(boxOf(page));
+  expect(await textIn(page)).toBe("");
   expect((await ask(page, "message/downloadDependFile", { messageId: blocked })).code).not.toBe(0);
   expect(await landedOf(page)).toEqual(["c.txt"]);
 });
