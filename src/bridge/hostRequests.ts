@@ -138,11 +138,11 @@ export interface HostRequests extends SettingsRequests {
   /** -1 for both when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
   /**
-   * Hands the file to whatever program it is dropped on. Its picture is this part of the page, held where the pointer is.
+   * Hands the file to whatever program it is dropped on. Its picture is this part of the page.
    * `marks`, by type, are what our own pages find with the drop.
    */
   ondragstart: {
-    args: [drag: { file: string; rect: Bounds; held: Point; marks: Record<string, string> }];
+    args: [drag: { file: string; rect: Bounds; marks: Record<string, string> }];
     answer: void;
   };
   /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */

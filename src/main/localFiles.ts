@@ -51,8 +51,8 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke }: Surroundings
       const file = await allowed(path, "read");
       if (!(await showInFileManager(file))) await open(dirname(file));
     },
-    ondragstart: async ({ window }, { file, rect, held, marks }) =>
-      window.dragFile({ path: await allowed(file, "read"), area: rect, held, marks }),
+    ondragstart: async ({ window }, { file, rect, marks }) =>
+      window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");
       await copyWhole(await allowed(source, "read"), sparesOthers ? () => freePlace(place) : () => place);

@@ -11,8 +11,6 @@ export interface DraggedFile {
   path: string;
   /** Its picture at the pointer is taken from this part of the window. */
   area: Bounds;
-  /** Where in the window the pointer has taken hold of it. */
-  held: Point;
   /** By type. Our own pages read them from the drop; to other programs they say nothing. */
   marks: Record<string, string>;
 }
@@ -34,6 +32,8 @@ const STEP_MS = 10;
 /** A target that is this late gets nothing. */
 const ANSWERS_WITHIN_MS = 500;
 const OPACITY = 0.8;
+/** The picture hangs below the pointer: what the file would be dropped on has to be seen. */
+const BESIDE = 16;
 
 interface Target {
   /** The window below the pointer, */
@@ -96,7 +96,7 @@ export class FileDrags {
     return ended;
   }
 
-  async #carry(window: XWindow, { path, area, held, marks }: DraggedFile): Promise<void> {
+  async #carry(window: XWindow, { path, area, marks }: DraggedFile): Promise<void> {
     const { XdndSelection = 0 } = this.#names;
     this.#offers = new Map([
       [this.#names["text/uri-list"]!, Buffer.from(`${pathToFileURL(path)}\r\n`)],
@@ -109,10 +109,7 @@ export class FileDrags {
     const picture = await this.#makePicture(window, area);
     try {
       for (; pointer.isHeld && !this.#isGivenUp; pointer = await readPointer(this.#x, this.#root)) {
-        this.#x.ConfigureWindow(picture, {
-          x: Math.round(pointer.x - held.x + area.x),
-          y: Math.round(pointer.y - held.y + area.y),
-        });
+        this.#x.ConfigureWindow(picture, { x: pointer.x + BESIDE, y: pointer.y + BESIDE });
         this.#x.MapWindow(picture);
         await this.#follow(pointer);
         await sleep(STEP_MS);

@@ -80,7 +80,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   followPointer: ({ window }, held, edges) => system.followPointer(window, toPixels(held), edges),
   dragFile: async ({ window }, file) => {
     drags ??= FileDrags.connect();
-    await (await drags).drag(window, { ...file, area: toPixels(file.area), held: toPixels(file.held) });
+    await (await drags).drag(window, { ...file, area: toPixels(file.area) });
   },
   isResponding: async ({ session }, question) => {
     await devtools.send("Runtime.evaluate", { expression: "0" }, session);

@@ -57,8 +57,7 @@ function carry(event: DragEvent, marks: Record<string, string>, path = ""): void
   if (found && !found.isFolder) {
     event.preventDefault();
     const rect = seenPartOf(event.target as Element);
-    const held = { x: event.clientX, y: event.clientY };
-    ipcInvoke("ondragstart", { file, rect, held, marks }).catch((cause) => error(`[ondragstart] ${cause}`));
+    ipcInvoke("ondragstart", { file, rect, marks }).catch((cause) => error(`[ondragstart] ${cause}`));
   } else for (const [type, text] of Object.entries(marks)) event.dataTransfer?.setData(type, text);
 }
 
