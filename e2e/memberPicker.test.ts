@@ -212,6 +212,12 @@ test("a group's people are picked one by one and all together, by keys; names ar
   await window.getByRole("button", { name: "返回" }).click();
   await row(window, "从群聊中选择").waitFor();
   await search(window).waitFor();
+  // The row that is still highlighted is the one that Enter means, also after words were typed and taken away.
+  await window.keyboard.type("x");
+  await window.keyboard.press("Backspace");
+  await row(window, name).waitFor();
+  await window.keyboard.press("Enter");
+  await window.getByRole("button", { name: "返回" }).waitFor();
   expect(await window.locator("img[src=x]").count()).toBe(0);
 });
 
