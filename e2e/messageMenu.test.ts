@@ -1,10 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { createGroup, messages, openChat, say, TOGETHER } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
-import { signedIn, signedInBeside } from "./situations.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
 
 const messageWith = (page: Page, text: string) => messages(page).getByText(text, { exact: true });
@@ -81,4 +81,29 @@ test("a silent engine does not hold the menu back; a recall that comes too late 
   await choose(app, "多选");
   await messages(page).getByRole("checkbox", { checked: true }).waitFor();
   expect(await messages(page).getByRole("checkbox", { checked: true }).count()).toBe(1);
+});
+
+test("whoever has written a message is called, looked at and written to by the menu on their name", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const conversationId = await createGroup(chen, "评审组");
+  await ask(chen, "message/sendMessage", { conversationId, texts: [{ type: "text", content: "三点评审" }] });
+  await openChat(page, conversationId);
+  const name = messages(page).filter({ hasText: "三点评审" }).getByRole("button", { name: "陈志远" });
+  const pick = async (label: RegExp) => {
+    await name.click({ button: "right" });
+    await (await menuOf(app)).getByRole("menuitem", { name: label }).click();
+  };
+  await pick(/^@陈志远/);
+  await eventually(async () => expect(await textIn(page)).toContain("@陈志远"));
+  await pick(/^查看资料$/);
+  const card = page.getByRole("dialog", { name: "陈志远" });
+  await card.waitFor();
+  await page.keyboard.press("Escape");
+  await card.waitFor({ state: "detached" });
+  await pick(/^发消息$/);
+  await page
+    .getByRole("option", { selected: true })
+    .and(page.locator(`[id="${TOGETHER}"]`))
+    .waitFor();
 });

@@ -1,0 +1,34 @@
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
+import type { MenuItem } from "../../../../bridge/menu.ts";
+import { UserType } from "../../../../common/codes/user.ts";
+import { showMenu } from "../../../lib/contextMenu.ts";
+import { fomateName } from "../../../lib/conversation/userNames.ts";
+import { t } from "../../../lib/translator.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { actOnPerson } from "../../../store/personActions.ts";
+import { currentViewer } from "../../../store/viewer.ts";
+import { openCard } from "../../profileCard/openCard.ts";
+
+/** What can be done with whoever has written a message. Applications are nobody. */
+export async function openSenderMenu(
+  event: MouseEvent,
+  userId: UserId,
+  conversation: ConversationRecord,
+): Promise<void> {
+  event.preventDefault();
+  const person = await userPool.getByUserId(userId);
+  if (!person || person.userType === UserType.kApp) return;
+  const viewer = currentViewer();
+  const items: MenuItem<() => void>[] = [
+    { label: t("发消息"), click: () => actOnPerson("write", person, {}) },
+    { label: t("查看资料"), click: () => openCard(event, person, { conversation }) },
+  ];
+  const member = conversation.memberList.find((one) => one.userId === userId);
+  if (member && userId !== viewer.user.userId) {
+    const name = member.nickName || fomateName(person, viewer);
+    items.push({ label: `@${name}`, click: () => useMessage().setAtUser({ userId, name }) });
+  }
+  await showMenu(items);
+}
