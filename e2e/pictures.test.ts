@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
 import type { App } from "./app.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { isMenuShown } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
@@ -134,6 +135,10 @@ test("a picture is copied, saved, kept and fetched again; where it cannot be had
   await pick("添加到表情");
   await viewer.getByText("已添加").waitFor();
   await pick("复制");
+  await pictureIn(viewer).click({ button: "right" });
+  await eventually(async () => expect(await isMenuShown()).toBe(true));
+  await press("Escape");
+  await eventually(async () => expect(await isMenuShown()).toBe(false));
 
   const file = fileOf(page, cards[0]!);
   rmSync(await file);
