@@ -104,9 +104,10 @@ export class FileDrags {
     ]);
     this.#isGivenUp = false;
     this.#x.SetSelectionOwner(this.#source, XdndSelection, 0);
-    this.#x.GrabKeyboard(this.#root, 0, 0, GO_ON, GO_ON, () => {});
     let pointer = await readPointer(this.#x, this.#root);
     const picture = await this.#makePicture(window, area);
+    // Last: without a picture, as of a window that has just closed, nobody would give the keyboard back.
+    this.#x.GrabKeyboard(this.#root, 0, 0, GO_ON, GO_ON, () => {});
     try {
       for (; pointer.isHeld && !this.#isGivenUp; pointer = await readPointer(this.#x, this.#root)) {
         this.#x.ConfigureWindow(picture, { x: pointer.x + BESIDE, y: pointer.y + BESIDE });
