@@ -14,11 +14,11 @@ export function useVerdicts(): void {
   }
 
   useBus("downloadMessageCheckFileResult", (result) => {
-    const message = typeof result === "string" && listed(result);
-    if (message && message.checkFileResultType) downloadMsg({ message });
+    const message = typeof result === "string" ? listed(result) : undefined;
+    if (message?.checkFileResultType) downloadMsg({ message });
   });
   useBus("sendMessageCheckFileResult", (id) => {
     const message = listed(id);
-    if (message && message.checkFileResultType) resendMsg({ message });
+    if (message?.checkFileResultType) resendMsg({ message });
   });
 }
