@@ -208,10 +208,14 @@ test("near the end nobody misses what comes: it is listed, counted until it is s
   await say("旧", 15);
   await comesIntoSight(line(page, "旧 15"));
   await staysAtEnd(page);
-  const place = await listOf(page).evaluate((view) => {
-    view.scrollBy(0, -30);
-    return view.scrollTop;
-  });
+  // The page hears of it with the next frame.
+  const leaveEnd = () =>
+    listOf(page).evaluate(async (view) => {
+      view.scrollBy(0, -30);
+      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+      return view.scrollTop;
+    });
+  const place = await leaveEnd();
   await say("一", 1);
   await guide(page, "1条新信息").waitFor();
   await line(page, "一 1").waitFor();
@@ -220,7 +224,7 @@ test("near the end nobody misses what comes: it is listed, counted until it is s
   await comesIntoSight(line(page, "一 1"));
   await guide(page, "1条新信息").waitFor({ state: "detached" });
 
-  await listOf(page).evaluate((view) => view.scrollBy(0, -30));
+  await leaveEnd();
   await say("二", 12);
   await guide(page, "12条新信息").waitFor();
   await line(page, "二 12").waitFor();

@@ -10,7 +10,7 @@ export function useVerdicts(): void {
   const store = useMessage();
   function listed(messageId: MessageId) {
     const conversationId = store.currentConversationId;
-    return conversationId && message_cache.getMessage(getMsgUniqid({ conversationId, messageId }));
+    return conversationId ? message_cache.getMessage(getMsgUniqid({ conversationId, messageId })) : undefined;
   }
 
   useBus("downloadMessageCheckFileResult", (result) => {
