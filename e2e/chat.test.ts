@@ -4,9 +4,22 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { addChats } from "../scripts/makeChats.ts";
-import type { MessageId } from "../src/bridge/ids.ts";
-import { distanceToEnd, field, listOf, messages, openChat, say, sayMany, TOGETHER } from "./chatting.ts";
-import { ask } from "./engine.ts";
+import type { MessageId, UserId } from "../src/bridge/ids.ts";
+import {
+  CHEN,
+  createGroup,
+  distanceToEnd,
+  field,
+  LIN,
+  listOf,
+  messages,
+  openChat,
+  say,
+  sayMany,
+  TOGETHER,
+  ZHOU,
+} from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
@@ -176,4 +189,42 @@ test("a picture takes its room before it is there, and a file that has gone is f
   await openChat(lin, TOGETHER);
   await eventually(async () => expect(await widthOf(shown)).toBe(1000));
   await eventually(() => expect(existsSync(file)).toBe(true));
+});
+
+test("who reads while the list of readers is open moves over; the others can be gathered in a group", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const conversationId = await createGroup(page, "回执", [LIN, CHEN, ZHOU, "20000004" as UserId]);
+  await openChat(page, conversationId);
+  const texts = [{ type: "text" as const, content: "请大家确认" }];
+  const { messageId } = (await ask(page, "message/sendMessage", { conversationId, texts, isNeedConfirm: true })).data;
+  await messages(page).getByRole("button", { name: "未读" }).click();
+  const readers = page.getByRole("dialog");
+  const shows = (read: number, unread: number) =>
+    eventually(async () =>
+      expect(await readers.getByRole("tab").allInnerTexts()).toEqual([`${read} 已读`, `${unread} 未读`]),
+    );
+  const people = () =>
+    readers
+      .getByRole("tabpanel")
+      .getByRole("button", { name: /^(?!查看)/ })
+      .allInnerTexts();
+  await shows(0, 3);
+  await eventually(async () => expect((await people()).length).toBe(3));
+  const gather = readers.getByRole("button", { name: "发起群聊" });
+  expect(await gather.count()).toBe(0);
+
+  await ask(chen, "message/confirmMessage", { messageIds: [messageId] });
+  await shows(1, 2);
+  await eventually(async () => expect(await people()).not.toContain("陈志远"));
+  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/readers.png` });
+  const unread = await people();
+  expect(unread.length).toBe(2);
+
+  await gather.click();
+  await page.getByText("确认向未读成员发起群聊？").waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "发起群聊" }).dblclick();
+  await readers.waitFor({ state: "detached" });
+  await page.getByRole("option", { selected: true }).filter({ hasNotText: "回执" }).waitFor();
+  expect(await callsOf(page, "conversation/createConversation")).toHaveLength(2);
 });
