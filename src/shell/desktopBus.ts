@@ -1,4 +1,5 @@
-import type { Message, MessageBus, MessageLike } from "dbus-next";
+import type { EventEmitter } from "node:events";
+import type { interface as dbusInterface, Message, MessageBus, MessageLike } from "dbus-next";
 
 /** A road between the programs of the desktop, or of the whole system. */
 export interface DesktopBus {
@@ -6,6 +7,12 @@ export interface DesktopBus {
   call(message: MessageLike): Promise<unknown[]>;
   /** Until the function that it gives is called. */
   listen(rule: SignalRule, heard: (signal: Message) => void): Promise<() => void>;
+  /** Takes a name under which others find this program. */
+  takeName(name: string): Promise<unknown>;
+  offer(path: string, interfaceName: string, offer: Offer): void;
+  signal(path: string, interfaceName: string, member: string, signature?: string, body?: unknown[]): void;
+  /** The bus has gone, and with it all that was offered. */
+  ended: Promise<void>;
 }
 
 interface SignalRule {
@@ -13,6 +20,14 @@ interface SignalRule {
   interface?: string;
   /** The program's well-known name. */
   sender?: string;
+  /** What the signal has to begin with. */
+  arg0?: string;
+}
+
+/** What other programs may read and call. */
+export interface Offer {
+  properties: Record<string, [signature: string, read: () => unknown]>;
+  methods: Record<string, [takes: string, gives: string, run: (...args: never[]) => unknown]>;
 }
 
 type BusKind = "session" | "system";
@@ -44,8 +59,9 @@ async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
   const socket = socketOf(addressOf[kind]() ?? "");
   if (!socket) return undefined;
   // Loaded when it is first needed: the start does without it.
-  const { Message, sessionBus } = await import("dbus-next");
-  const bus = sessionBus({ busAddress: `unix:socket=${socket}` });
+  const dbus = await import("dbus-next");
+  const { Message } = dbus;
+  const bus = dbus.sessionBus({ busAddress: `unix:socket=${socket}` });
   await new Promise<void>((resolve, reject) => {
     bus.on("connect", resolve);
     bus.on("error", (error) => {
@@ -53,8 +69,43 @@ async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
       reject(error);
     });
   });
+  // The library itself tells of the end only whoever goes on talking.
+  const connection: EventEmitter = Reflect.get(bus, "_connection");
+  const ended = new Promise<void>((resolve) => connection.once("end", resolve));
+  ended.then(() => open.delete(kind));
   const call = async (message: MessageLike) => (await bus.call(new Message(message)))?.body ?? [];
-  return { call, listen: (rule, heard) => listen(bus, call, rule, heard) };
+  return {
+    call,
+    listen: (rule, heard) => listen(bus, call, rule, heard),
+    takeName: (name) => bus.requestName(name, 0),
+    offer: (path, name, offer) => bus.export(path, offered(dbus.interface.Interface, name, offer)),
+    signal: (...signal) => bus.send(Message.newSignal(...signal)),
+    ended,
+  };
+}
+
+/** The library reads from a class what is offered. */
+function offered(Base: typeof dbusInterface.Interface, name: string, { properties, methods }: Offer) {
+  class Offered extends Base {}
+  for (const [property, [, get]] of Object.entries(properties)) {
+    Object.defineProperty(Offered.prototype, property, { get });
+  }
+  for (const [method, [, gives, run]] of Object.entries(methods)) {
+    const value = (...args: never[]) => {
+      const answer = run(...args);
+      return gives ? answer : undefined;
+    };
+    Object.defineProperty(Offered.prototype, method, { value });
+  }
+  Offered.configureMembers({
+    properties: mapValues(properties, ([signature]) => ({ signature, access: "read" })),
+    methods: mapValues(methods, ([inSignature, outSignature]) => ({ inSignature, outSignature })),
+  });
+  return new Offered(name);
+}
+
+function mapValues<From, To>(record: Record<string, From>, change: (value: From) => To): Record<string, To> {
+  return Object.fromEntries(Object.entries(record).map(([name, value]) => [name, change(value)]));
 }
 
 /** "unix:path=/run/bus,guid=…;tcp:…": the library opens a plain socket only when it is told to. */
@@ -69,9 +120,11 @@ async function listen(
   rule: SignalRule,
   heard: (signal: Message) => void,
 ): Promise<() => void> {
-  const { sender, ...fields } = rule;
+  const { sender, arg0, ...fields } = rule;
   const hear = (message: Message) => {
-    const isMeant = Object.entries(fields).every(([field, value]) => Reflect.get(message, field) === value);
+    const isMeant =
+      Object.entries(fields).every(([field, value]) => Reflect.get(message, field) === value) &&
+      (arg0 === undefined || message.body[0] === arg0);
     if (isMeant) heard(message);
   };
   bus.on("message", hear);

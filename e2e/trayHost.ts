@@ -1,0 +1,101 @@
+/** The part of a desktop that shows icons of programs, and the person who uses it. */
+import { once } from "node:events";
+import { Message, type MessageBus, sessionBus, Variant } from "dbus-next";
+import type { TestBus } from "./bus.ts";
+
+export interface TrayHost {
+  /** Whether an icon is there. */
+  hasIcon(): boolean;
+  /** One property of the icon, as its program gives it. */
+  read<T>(property: string): Promise<T>;
+  /** The labels of its menu. */
+  menu(): Promise<string[]>;
+  choose(label: string): Promise<void>;
+  /** A left click. */
+  click(): Promise<void>;
+  /** How often the icon has said that it looks different. */
+  changes(): number;
+  /** As when the panel is killed. */
+  stop(): void;
+}
+
+const WATCHER = "org.kde.StatusNotifierWatcher";
+const ITEM = "org.kde.StatusNotifierItem";
+const MENU = "com.canonical.dbusmenu";
+
+type Layout = [id: number, properties: Record<string, Variant<string>>, children: Variant<Layout>[]];
+
+export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
+  const bus: MessageBus = sessionBus({ busAddress: env.DBUS_SESSION_BUS_ADDRESS });
+  await once(bus, "connect");
+  let item: string | undefined;
+  let changes = 0;
+  bus.addMethodHandler((call: Message) => {
+    const answers: Record<string, () => [signature?: string, ...values: unknown[]]> = {
+      Get: () => ["v", new Variant("b", true)],
+      RegisterStatusNotifierItem: () => {
+        item = call.body[0];
+        return [];
+      },
+    };
+    const answer = answers[call.member];
+    if (!answer) return false;
+    const [signature, ...values] = answer();
+    bus.send(Message.newMethodReturn(call, signature, values));
+    return true;
+  });
+  bus.on("message", ({ member }) => {
+    if (member === "NewIcon") changes++;
+  });
+  const call = async (path: string, interfaceName: string, member: string, signature = "", ...body: unknown[]) => {
+    const message = new Message({ destination: item, path, interface: interfaceName, member, signature, body });
+    return (await bus.call(message))!.body;
+  };
+  const dbus = {
+    destination: "org.freedesktop.DBus",
+    path: "/org/freedesktop/DBus",
+    interface: "org.freedesktop.DBus",
+  };
+  await bus.call(new Message({ ...dbus, member: "AddMatch", signature: "s", body: [`interface='${ITEM}'`] }));
+  await bus.requestName(WATCHER, 0);
+
+  async function read<T>(property: string): Promise<T> {
+    const [{ value }] = await call(
+      "/StatusNotifierItem",
+      "org.freedesktop.DBus.Properties",
+      "Get",
+      "ss",
+      ITEM,
+      property,
+    );
+    return value;
+  }
+
+  async function entries() {
+    const [, [, , children]]: [number, Layout] = (await call(
+      await read("Menu"),
+      MENU,
+      "GetLayout",
+      "iias",
+      0,
+      -1,
+      [],
+    )) as never;
+    return children.map(({ value: [id, { label }] }) => ({ id, label: label?.value ?? "-" }));
+  }
+
+  return {
+    hasIcon: () => item !== undefined,
+    read,
+    menu: async () => (await entries()).map(({ label }) => label),
+    async choose(label) {
+      const { id } = (await entries()).find((entry) => entry.label === label)!;
+      await call(await read("Menu"), MENU, "Event", "isvu", id, "clicked", new Variant("i", 0), 0);
+    },
+    async click() {
+      await call("/StatusNotifierItem", ITEM, "Activate", "ii", 0, 0);
+    },
+    changes: () => changes,
+    stop: () => bus.disconnect(),
+  };
+}

@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { startBus, type TestBus } from "../../e2e/bus.ts";
+import { startTrayHost, type TrayHost } from "../../e2e/trayHost.ts";
+import { createTray, type Tray } from "./tray.ts";
+
+let bus: TestBus;
+let tray: Tray;
+
+beforeAll(async () => {
+  bus = await startBus();
+  Object.assign(process.env, bus.env);
+  tray = createTray({ id: "kelvo", title: "Kelvo", picture: "static/image/logo/logo.svg" });
+});
+afterAll(() => bus.stop());
+
+/** With the icon in it. */
+async function trayHost(): Promise<TrayHost> {
+  await vi.waitFor(() => expect(tray.available).toBe(false), 5000);
+  const host = await startTrayHost(bus);
+  onTestFinished(host.stop);
+  await vi.waitFor(() => expect(tray.available).toBe(true), 5000);
+  return host;
+}
+
+test("the icon is there whenever something shows it, and does what is clicked", async () => {
+  const changes: boolean[] = [];
+  const done: string[] = [];
+  tray.onAvailabilityChange((available) => changes.push(available));
+  tray.onActivate(() => done.push("icon"));
+  tray.setMenu([{ label: "打开_1", click: () => done.push("menu") }, { type: "separator" }, { label: "退出" }]);
+
+  const first = await trayHost();
+  expect(await first.menu()).toEqual(["打开__1", "-", "退出"]);
+  await first.choose("打开__1");
+  await first.click();
+  expect(done).toEqual(["menu", "icon"]);
+  tray.setTooltip("Kelvo:林");
+  expect((await first.read<string[]>("ToolTip"))[2]).toBe("Kelvo:林");
+
+  first.stop();
+  await trayHost();
+  expect(changes).toEqual([true, false, true]);
+});
+
+test("it blinks between a picture and hardly any", async () => {
+  const host = await trayHost();
+  const opacity = async () => {
+    const [[width, height, points]] = await host.read<[[number, number, Buffer]]>("IconPixmap");
+    expect(points).toHaveLength(width * height * 4);
+    return Math.max(...points.filter((_, at) => at % 4 === 0));
+  };
+  expect(await opacity()).toBe(255);
+  tray.blink(true);
+  await vi.waitFor(async () => expect(await opacity()).toBeLessThan(128), 5000);
+  tray.blink(false);
+  expect(await opacity()).toBe(255);
+  expect(host.changes()).toBeGreaterThan(1);
+});

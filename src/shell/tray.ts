@@ -1,0 +1,176 @@
+import { inTime } from "../common/inTime.ts";
+import { type DesktopBus, openBus } from "./desktopBus.ts";
+import { offerTrayMenu, type TrayMenu, type TrayMenuItem } from "./trayMenu.ts";
+import { faded, type Pixmap, readPixmaps } from "./trayPicture.ts";
+
+/** The client's icon in the desktop's tray. It comes and goes with the tray by itself. */
+export interface Tray {
+  /** Whether the icon can be seen at this moment. Where it cannot, nothing there leads to a hidden window. */
+  readonly available: boolean;
+  onAvailabilityChange(listener: (available: boolean) => void): void;
+  /** A click on the icon. Some desktops know only its menu. */
+  onActivate(listener: () => void): void;
+  setTooltip(text: string): void;
+  setMenu(items: TrayMenuItem[]): void;
+  blink(on: boolean): void;
+}
+
+interface Looks {
+  /** The program's name for itself, the same at each start. */
+  id: string;
+  title: string;
+  /** File of a drawing or a picture. */
+  picture: string;
+}
+
+const WATCHER = "org.kde.StatusNotifierWatcher";
+const WATCHER_ITSELF = { destination: WATCHER, path: "/StatusNotifierWatcher" };
+const ITEM = "org.kde.StatusNotifierItem";
+const ITEM_PATH = "/StatusNotifierItem";
+const MENU_PATH = "/MenuBar";
+const BLINKS_EVERY_MS = 500;
+const ANSWERS_WITHIN_MS = 5000;
+
+export function createTray({ id, title, picture }: Looks): Tray {
+  let bus: DesktopBus | undefined;
+  let menu: TrayMenu | undefined;
+  let available = false;
+  let availabilityListener: ((available: boolean) => void) | undefined;
+  let activated: (() => void) | undefined;
+  let tooltip = title;
+  let items: TrayMenuItem[] = [];
+  let normal: Pixmap[] = [];
+  let off: Pixmap[] = [];
+  let blinking: NodeJS.Timeout | undefined;
+  let isOff = false;
+
+  const tell = (signal: string) => bus?.signal(ITEM_PATH, ITEM, signal);
+
+  function setAvailable(now: boolean): void {
+    if (now === available) return;
+    available = now;
+    availabilityListener?.(now);
+  }
+
+  async function connect(): Promise<void> {
+    const found = await openBus("session");
+    if (!found) return;
+    bus = found;
+    found.ended.then(() => {
+      bus = undefined;
+      menu = undefined;
+      setAvailable(false);
+    });
+    let last = Promise.resolve();
+    let isRegistered = false;
+    const look = (isOther = false) => {
+      last = last.then(async () => {
+        if (isOther) isRegistered = false;
+        const isThere = await hasHost(found);
+        if (isThere && !isRegistered) isRegistered = await register(found);
+        setAvailable(bus === found && isThere && isRegistered);
+      });
+      return last;
+    };
+    await Promise.all([
+      found.listen({ sender: "org.freedesktop.DBus", member: "NameOwnerChanged", arg0: WATCHER }, () => look(true)),
+      found.listen({ interface: WATCHER, member: "StatusNotifierHostRegistered" }, () => look()),
+      found.listen({ interface: WATCHER, member: "StatusNotifierHostUnregistered" }, () => look()),
+    ]);
+    await look();
+  }
+
+  async function register(found: DesktopBus): Promise<boolean> {
+    const name = `${ITEM}-${process.pid}-1`;
+    if (!menu) {
+      normal = await readPixmaps(picture).catch(() => []);
+      off = faded(normal);
+      menu = await offerTrayMenu(found, MENU_PATH);
+      menu.set(items);
+      offerItem(found);
+      await found.takeName(name);
+    }
+    const registration = { interface: WATCHER, member: "RegisterStatusNotifierItem", signature: "s", body: [name] };
+    return answersWell(found.call({ ...WATCHER_ITSELF, ...registration }));
+  }
+
+  function offerItem(found: DesktopBus): void {
+    const activate = () => activated?.();
+    found.offer(ITEM_PATH, ITEM, {
+      properties: {
+        Category: ["s", () => "Communications"],
+        Id: ["s", () => id],
+        Title: ["s", () => title],
+        Status: ["s", () => "Active"],
+        WindowId: ["i", () => 0],
+        IconName: ["s", () => ""],
+        IconThemePath: ["s", () => ""],
+        IconPixmap: ["a(iiay)", () => (isOff ? off : normal)],
+        OverlayIconName: ["s", () => ""],
+        OverlayIconPixmap: ["a(iiay)", () => []],
+        AttentionIconName: ["s", () => ""],
+        AttentionIconPixmap: ["a(iiay)", () => []],
+        AttentionMovieName: ["s", () => ""],
+        ToolTip: ["(sa(iiay)ss)", () => ["", [], tooltip, ""]],
+        ItemIsMenu: ["b", () => false],
+        Menu: ["o", () => MENU_PATH],
+      },
+      methods: {
+        Activate: ["ii", "", activate],
+        SecondaryActivate: ["ii", "", activate],
+        ContextMenu: ["ii", "", () => {}],
+        Scroll: ["is", "", () => {}],
+      },
+    });
+  }
+
+  connect().catch(() => {}); // the bus has gone meanwhile
+
+  return {
+    get available() {
+      return available;
+    },
+    onAvailabilityChange: (listener) => {
+      availabilityListener = listener;
+    },
+    onActivate: (listener) => {
+      activated = listener;
+    },
+    setTooltip(text) {
+      tooltip = text;
+      tell("NewToolTip");
+    },
+    setMenu(wanted) {
+      items = wanted;
+      menu?.set(items);
+    },
+    blink(on) {
+      if (on === (blinking !== undefined)) return;
+      clearInterval(blinking);
+      blinking = undefined;
+      const turn = (wanted: boolean) => {
+        isOff = wanted;
+        tell("NewIcon");
+      };
+      if (on) blinking = setInterval(() => turn(!isOff), BLINKS_EVERY_MS);
+      else if (isOff) turn(false);
+    },
+  };
+}
+
+/** Somebody has to draw what is registered. */
+async function hasHost(bus: DesktopBus): Promise<boolean> {
+  const question = { interface: "org.freedesktop.DBus.Properties", member: "Get", signature: "ss" };
+  const answer = bus.call({ ...WATCHER_ITSELF, ...question, body: [WATCHER, "IsStatusNotifierHostRegistered"] });
+  const [value] = (await inTime(answer, ANSWERS_WITHIN_MS).catch(() => undefined)) ?? [];
+  return (value as { value: unknown } | undefined)?.value === true;
+}
+
+async function answersWell(answer: Promise<unknown>): Promise<boolean> {
+  return (
+    (await inTime(
+      answer.then(() => true),
+      ANSWERS_WITHIN_MS,
+    ).catch(() => false)) ?? false
+  );
+}
