@@ -147,6 +147,10 @@ export interface HostRequests extends SettingsRequests {
   };
   /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */
   getDragSnapshot: { args: [what: { rect: Bounds; needDataURL?: boolean }]; answer: Uint8Array | string | undefined };
+  /** Whether the desktop starts the client when somebody signs in to it. */
+  starts_with_desktop: { args: []; answer: boolean };
+  /** What the client has stored for the person who leaves. Answers with the folders that could not be removed. */
+  remove_own_files: { args: [cloudUserId: string]; answer: string[] };
   /** As the desktop calls itself; empty when it does not. */
   get_desktop_session: { args: []; answer: string };
 }

@@ -14,7 +14,7 @@ const zh_CN: BrandTexts = {
 };
 
 export const customizationConfig = {
-  isI18nOpen: false,
+  isI18nOpen: true,
   hideSettingBtn: false,
   customization: true,
   /** Links to meetings name it. */

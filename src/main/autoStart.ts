@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, symlinkSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync, symlinkSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { DESKTOP_ENTRY } from "./appScheme.ts";
@@ -22,4 +22,5 @@ export function serveAutoStart(table: RequestTable, log: (text: string) => void)
   }
 
   table.listen({ openAutoStart: () => turn(true), closeAutoStart: () => turn(false) });
+  table.answer({ starts_with_desktop: () => existsSync(link) });
 }

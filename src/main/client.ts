@@ -19,6 +19,7 @@ import { createNativeBridge } from "./nativeBridge.ts";
 import { deliverNotice } from "./notices.ts";
 import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
+import { serveOwnFiles } from "./ownFiles.ts";
 import { servePictures } from "./pictures.ts";
 import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
@@ -114,10 +115,9 @@ export async function startClient(options: StartOptions, instance: Instance, she
 
   // What the first picture does not need comes after it.
   tellPower(mainWindow, quitApp);
-  if (options.isPersonsOwn) {
-    registerAppScheme(log);
-    serveAutoStart(table, log);
-  }
+  serveAutoStart(table, log);
+  serveOwnFiles(table, bridge.addonInvoke, log);
+  if (options.isPersonsOwn) registerAppScheme(log);
 }
 
 /** A client that was started with the desktop and lies idle needs no further windows in its memory. */

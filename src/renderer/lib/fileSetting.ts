@@ -2,9 +2,11 @@ import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts"
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
+import { requestInTime } from "./requestInTime.ts";
 import { getItem, setItem } from "./userSetting.ts";
 
 type Operation = SettingsCommands["profile/OperationGeneralSetting"]["args"]["operation"];
+export type GeneralChange = Exclude<Operation, "get">;
 
 const KB_IN_MB = 1024;
 const SUGGESTED_MB = 3;
@@ -28,26 +30,30 @@ function toMegabytes(size: number): number {
   return size < KB_IN_MB ? size : size / KB_IN_MB;
 }
 
-/** Reads the record with "get", else changes one value of it. Other windows find what is new in the settings document. */
-export async function updateSettingGenery(operation: "get"): Promise<void>;
+/**
+ * Reads the record with "get", else changes one value of it. Other windows find what is new in the settings document.
+ * Whether the engine has done it.
+ */
+export async function updateSettingGenery(operation: "get"): Promise<boolean>;
 export async function updateSettingGenery<Key extends keyof GeneralSetting>(
-  operation: Exclude<Operation, "get">,
+  operation: GeneralChange,
   key: Key,
   value: GeneralSetting[Key],
-): Promise<void>;
+): Promise<boolean>;
 export async function updateSettingGenery(
   operation: Operation,
   key?: keyof GeneralSetting,
   value?: unknown,
-): Promise<void> {
+): Promise<boolean> {
   if (key) {
-    const { code } = await request("profile/OperationGeneralSetting", { operation, [key]: value });
-    if (code !== 0) return;
+    const { code } = await requestInTime("profile/OperationGeneralSetting", { operation, [key]: value });
+    if (code !== 0) return false;
   }
-  const { code, data } = await request("profile/OperationGeneralSetting", { operation: "get" });
-  if (code !== 0 || !data) return;
+  const { code, data } = await requestInTime("profile/OperationGeneralSetting", { operation: "get" });
+  if (code !== 0 || !data) return key !== undefined;
   const autoDownloadSize = toMegabytes(data.autoDownloadSize);
   await setItem("OperationGeneralSetting", { ...data, autoDownloadSize }, true);
+  return true;
 }
 
 /**

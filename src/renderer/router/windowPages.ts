@@ -25,6 +25,7 @@ export const windowPages: WindowPages = {
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   profile: () => import("../components/profileCard/CardWindow.vue"),
+  setting: () => import("../pages/settings/SettingsPage.vue"),
   sharehistorymsg: () => import("../pages/forwardedRecord/RecordWindow.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
   unitInfo: () => import("../components/profileCard/UnitWindow.vue"),

@@ -1,0 +1,46 @@
+import { ref } from "vue";
+import { ipcInvoke, ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ask, toast } from "../../lib/appHelper.ts";
+import { ipcWriteLog } from "../../lib/log.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
+import { t } from "../../lib/translator.ts";
+import { useUser } from "../../store/modules/User.ts";
+
+/** The main window ends the session, and with it this window. */
+export function useSignOut() {
+  const isLeaving = ref(false);
+
+  async function signOut(): Promise<void> {
+    if (isLeaving.value) return;
+    const answer = await ask({
+      type: "info",
+      title: t("提示"),
+      message: t("确认退出登录"),
+      checkText: t("退出时清空存储到这台电脑的图片与文件"),
+      buttons: [t("取消"), t("退出登录")],
+    });
+    if (!answer || !("index" in answer) || answer.index !== 1) return;
+    isLeaving.value = true;
+    await leave(answer.checked === true);
+    isLeaving.value = false;
+  }
+
+  return { isLeaving, signOut };
+}
+
+async function leave(removesFiles: boolean): Promise<void> {
+  const { code } = await requestInTime("profile/clearAccountInfo");
+  if (code !== 0) return toast(t("退出登录失败，请重试"));
+  if (removesFiles) await removeFiles();
+  ipcSend("logoutSuccess");
+}
+
+async function removeFiles(): Promise<void> {
+  const left = await ipcInvoke("remove_own_files", useUser().currUserInfo.saasUserId ?? "").catch((error) => {
+    ipcWriteLog(`[settings] files of the person who leaves: ${error}`);
+    return [""];
+  });
+  if (left.length === 0) return;
+  const message = t("以下文件夹未能清空，请手动删除：\n{a}", { a: left.join("\n") });
+  await ask({ type: "warning", title: t("提示"), message, buttons: [t("确定")] });
+}
