@@ -1,7 +1,8 @@
 import type { GroupCommands } from "../../bridge/commands/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import { NAMED_BY_ALL, RoomFlag } from "../../common/codes/conversation.ts";
+import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { type GroupRight, isNamedByManagers } from "../../common/groupRights.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -43,7 +44,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     changeAdministrators(context, conversationId, userIds, false),
 
   "conversation/changeConversationMaster": ({ conversationId, newAdminId }, context) =>
-    changeGroup(context, conversationId, "owner", (change, { room }, say) => {
+    changeGroup(context, conversationId, "appoint", (change, { room }, say) => {
       if (!membersIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("用户不存在"));
       change.run`UPDATE rooms SET owner = ${newAdminId} WHERE id = ${room}`;
       change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${newAdminId}`;
@@ -51,7 +52,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/resortConversationMember": ({ conversationId, userIds }, context) =>
-    changeGroup(context, conversationId, "manager", (change, { room }) => {
+    changeGroup(context, conversationId, "manage", (change, { room }) => {
       change.run`UPDATE rooms SET has_order = 1 WHERE id = ${room}`;
       const sorted = userIds.filter((userId, index) => userIds.indexOf(userId) === index);
       const others = membersIn(change, room).filter((userId) => !sorted.includes(userId));
@@ -61,7 +62,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/modifyConversationMemberGapType": ({ conversationId, userIds, disableSendMsg, isRemove }, context) =>
-    changeGroup(context, conversationId, "manager", (change, { room }) => {
+    changeGroup(context, conversationId, "manage", (change, { room }) => {
       const gag = isRemove ? 0 : disableSendMsg ? 1 : 2;
       change.run`
         UPDATE seats SET gag = ${gag}
@@ -69,16 +70,16 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/modifyConversationNickName": ({ conversationId, nickName: wanted }, context) =>
-    changeGroup(context, conversationId, "member", (change, { room }) => {
+    changeGroup(context, conversationId, "useNickName", (change, { room }) => {
       const nickName = plainName(wanted);
       if (nickName.length > LONGEST_NICK_NAME) throw new Refusal(FAILED, i18n.t("昵称过长"));
       change.run`UPDATE seats SET nick_name = ${nickName} WHERE room = ${room} AND person = ${context.me}`;
     }),
 
   "conversation/updateConversationName": ({ conversationId, conversationName: wanted }, context) =>
-    changeGroup(context, conversationId, "member", (change, { room, flag, outside, keepsName, manages }, say) => {
-      const isLarge = outside !== "none" && membersIn(change, room).length > NAMED_BY_ALL;
-      if (!manages && (keepsName || isLarge || flag & RoomFlag.fMaskMasterControl)) throw forbidden();
+    changeGroup(context, conversationId, "rename", (change, { room, isOutside, role }, say) => {
+      const isLarge = isNamedByManagers({ isOutside, size: membersIn(change, room).length });
+      if (isLarge && role === "member") throw forbidden();
       const conversationName = plainName(wanted);
       if (conversationName === "") throw new Refusal(FAILED, i18n.t("群名称不能为空"));
       if (conversationName.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
@@ -92,9 +93,8 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/publishConversationNotice": ({ conversationId, notice }, context) =>
-    changeGroup(context, conversationId, "member", (change, { room, flag, manages }, say) => {
-      const isBarred = flag & RoomFlag.fMaskMasterControl && !manages;
-      if (isBarred || objectionTo(change, context.me, conversationId)) throw forbidden();
+    changeGroup(context, conversationId, "writeNotice", (change, { room }, say) => {
+      if (objectionTo(change, context.me, conversationId)) throw forbidden();
       const text = notice.map(({ content }) => content).join("");
       const author = text ? context.me : "";
       change.run`
@@ -108,7 +108,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/changeConversationGag": ({ conversationId, isOpen }, context) =>
-    changeGroup(context, conversationId, "manager", (change, { room }, say) => {
+    changeGroup(context, conversationId, "manage", (change, { room }, say) => {
       setFlag(change, room, RoomFlag.fMaskAllBan, isOpen);
       change.run`UPDATE seats SET gag = 0 WHERE room = ${room} AND is_member`;
       const text = isOpen ? "本群已设为仅群主和群管理员可发言" : "本群已恢复全员发言";
@@ -116,26 +116,25 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
     }),
 
   "conversation/operationDepartmentConversationTag": ({ conversationId, isOpen }, context) =>
-    changeGroup(context, conversationId, "owner", (change, { room, flag }) => {
-      if (!(flag & RoomFlag.fMaskIsDepartment)) throw forbidden();
+    changeGroup(context, conversationId, "closeDepartmentGroup", (change, { room }) => {
       setFlag(change, room, RoomFlag.fMaskIsPartyRoomClose, isOpen);
     }),
 
   "conversation/changeConversationForbiddenQuitRoom": ({ conversationId, isForbid }, context) =>
-    switchFlag(context, conversationId, "owner", RoomFlag.fMaskRobiddenQuitRoom, isForbid),
+    switchFlag(context, conversationId, RoomFlag.fMaskRobiddenQuitRoom, isForbid),
 
   "conversation/changeConversationMasterControl": ({ conversationId, isMasterControl }, context) =>
-    switchFlag(context, conversationId, "owner", RoomFlag.fMaskMasterControl, isMasterControl),
+    switchFlag(context, conversationId, RoomFlag.fMaskMasterControl, isMasterControl),
 
   "conversation/openConversationAddMemberConfir": ({ conversationId, isOpenConfirm }, context) =>
-    switchFlag(context, conversationId, "manager", RoomFlag.fMaskConirmAddMember, isOpenConfirm),
+    switchFlag(context, conversationId, RoomFlag.fMaskConirmAddMember, isOpenConfirm),
 
   "conversation/openConversationNickName": ({ conversationId, isOpenNickName }, context) =>
-    switchFlag(context, conversationId, "manager", RoomFlag.fMaskOpenNickName, isOpenNickName),
+    switchFlag(context, conversationId, RoomFlag.fMaskOpenNickName, isOpenNickName),
 
   "conversation/forbidConversationModifyName": ({ conversationId, isForbid }, context) =>
-    changeGroup(context, conversationId, "owner", (change, { room, outside }) => {
-      if (outside === "none") throw forbidden();
+    changeGroup(context, conversationId, "manage", (change, { room, isOutside }) => {
+      if (!isOutside) throw forbidden();
       change.run`UPDATE rooms SET keeps_name = ${Number(isForbid)} WHERE id = ${room}`;
     }),
 };
@@ -146,12 +145,12 @@ type Say = (content: Post["content"], more?: Pick<Post, "flag" | "sentence">) =>
 function changeGroup(
   context: Context,
   conversationId: ConversationId,
-  role: "member" | "manager" | "owner",
+  right: GroupRight,
   work: (change: Change, standing: Standing, say: Say) => void,
 ): void {
   const { organisation, me, session } = context;
   organisation.commit((change) => {
-    const standing = groupOf(context, change, conversationId, role);
+    const standing = groupOf(context, change, conversationId, right);
     const { room } = standing;
     work(change, standing, (content, more) =>
       post(change, { room, sender: me, content, ...more, session: session.fingerprint }),
@@ -160,14 +159,8 @@ function changeGroup(
   });
 }
 
-function switchFlag(
-  context: Context,
-  conversationId: ConversationId,
-  role: "manager" | "owner",
-  flag: number,
-  isOn: boolean,
-): void {
-  changeGroup(context, conversationId, role, (change, standing) => {
+function switchFlag(context: Context, conversationId: ConversationId, flag: number, isOn: boolean): void {
+  changeGroup(context, conversationId, "manage", (change, standing) => {
     if (((standing.flag & flag) !== 0) === isOn) throw new Refusal(WAS_SO_ALREADY);
     setFlag(change, standing.room, flag, isOn);
   });
@@ -183,7 +176,7 @@ function changeAdministrators(
   userIds: readonly UserId[],
   isAdded: boolean,
 ): void {
-  changeGroup(context, conversationId, "owner", (change, { room, owner }, say) => {
+  changeGroup(context, conversationId, "appoint", (change, { room, owner }, say) => {
     const changed = change.rows<{ person: UserId }>`
       UPDATE seats SET is_admin = ${Number(isAdded)}
       WHERE room = ${room} AND is_member AND person <> ${owner} AND is_admin <> ${Number(isAdded)}

@@ -123,31 +123,11 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>, Record<str
 
 test.each<[string, (id: ConversationId) => Promise<{ code: number; message?: string }>]>([
   [
-    "administrators",
-    (conversationId) => chen.ask("conversation/addConversationAdmin", { conversationId, userIds: [CHEN] }),
-  ],
-  [
-    "the owner",
-    (conversationId) => chen.ask("conversation/changeConversationMaster", { conversationId, newAdminId: CHEN }),
-  ],
-  [
-    "members",
-    (conversationId) => chen.ask("conversation/removeConversationMembers", { conversationId, userIds: [ZHOU] }),
-  ],
-  ["the end", (conversationId) => chen.ask("conversation/dismissGroupConversation", { conversationId })],
-  [
-    "who may speak",
-    (conversationId) => chen.ask("conversation/changeConversationGag", { conversationId, isOpen: true }),
-  ],
-  [
-    "the name, from outside",
+    "the name",
     (conversationId) => xu.ask("conversation/updateConversationName", { conversationId, conversationName: "x" }),
   ],
-  [
-    "the members, from outside",
-    (conversationId) => xu.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] }),
-  ],
-])("a plain member cannot decide on %s", async (_, act) => {
+  ["the members", (conversationId) => xu.ask("conversation/addConversationMembers", { conversationId, userIds: [XU] })],
+])("nobody from outside decides on %s", async (_, act) => {
   const id = await createGroup();
   const before = await read(lin, id);
 
@@ -158,22 +138,114 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number; message?: str
   expect(await read(lin, id)).toEqual(before);
 });
 
-test("an administrator cannot do what is the owner's", async () => {
+test.each<[string, string, (client: Client, conversationId: ConversationId) => Promise<{ code: number }>]>([
+  [
+    "appoint administrators",
+    "owner",
+    (client, conversationId) => client.ask("conversation/addConversationAdmin", { conversationId, userIds: [HE] }),
+  ],
+  [
+    "dismiss administrators",
+    "owner",
+    (client, conversationId) => client.ask("conversation/removeConversationAdmin", { conversationId, userIds: [ZHOU] }),
+  ],
+  [
+    "hand the group over",
+    "owner",
+    (client, conversationId) => client.ask("conversation/changeConversationMaster", { conversationId, newAdminId: HE }),
+  ],
+  [
+    "end it",
+    "owner",
+    (client, conversationId) => client.ask("conversation/dismissGroupConversation", { conversationId }),
+  ],
+  [
+    "keep its management to those who manage it",
+    "administrator",
+    (client, conversationId) =>
+      client.ask("conversation/changeConversationMasterControl", { conversationId, isMasterControl: true }),
+  ],
+  [
+    "forbid leaving",
+    "administrator",
+    (client, conversationId) =>
+      client.ask("conversation/changeConversationForbiddenQuitRoom", { conversationId, isForbid: true }),
+  ],
+  [
+    "have invitations confirmed",
+    "administrator",
+    (client, conversationId) =>
+      client.ask("conversation/openConversationAddMemberConfir", { conversationId, isOpenConfirm: true }),
+  ],
+  [
+    "allow nicknames",
+    "administrator",
+    (client, conversationId) =>
+      client.ask("conversation/openConversationNickName", { conversationId, isOpenNickName: true }),
+  ],
+  [
+    "mute everybody",
+    "administrator",
+    (client, conversationId) => client.ask("conversation/changeConversationGag", { conversationId, isOpen: true }),
+  ],
+  [
+    "mute somebody",
+    "administrator",
+    (client, conversationId) =>
+      client.ask("conversation/modifyConversationMemberGapType", {
+        conversationId,
+        userIds: [HE],
+        disableSendMsg: true,
+      }),
+  ],
+  [
+    "remove somebody",
+    "administrator",
+    (client, conversationId) => client.ask("conversation/removeConversationMembers", { conversationId, userIds: [HE] }),
+  ],
+  [
+    "order the members",
+    "administrator",
+    (client, conversationId) => client.ask("conversation/resortConversationMember", { conversationId, userIds: [HE] }),
+  ],
+])("to %s takes at least an %s", async (_, needed, act) => {
   const conversationId = await createGroup([CHEN, ZHOU, HE]);
-  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [CHEN, HE] });
+  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] });
   const before = await read(lin, conversationId);
 
-  const answers = [
-    await chen.ask("conversation/removeConversationMembers", { conversationId, userIds: [HE] }),
-    await chen.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] }),
-    await chen.ask("conversation/changeConversationMasterControl", { conversationId, isMasterControl: true }),
-    await chen.ask("conversation/changeConversationForbiddenQuitRoom", { conversationId, isForbid: true }),
-    await chen.ask("conversation/changeConversationMaster", { conversationId, newAdminId: CHEN }),
-    await chen.ask("conversation/dismissGroupConversation", { conversationId }),
-  ];
-
-  expect(answers.map(({ code }) => code)).not.toContain(0);
+  const refused = needed === "owner" ? [chen, zhou] : [chen];
+  for (const client of refused) {
+    expect(await newsOf(() => act(client, conversationId))).toEqual({ code: 1, news: {} });
+  }
   expect(await read(lin, conversationId)).toEqual(before);
+  expect(await act(needed === "owner" ? lin : zhou, conversationId)).toMatchObject({ code: 0 });
+});
+
+test("nobody takes a nickname where they are not allowed", async () => {
+  const conversationId = await createGroup();
+  const change = { conversationId, nickName: "小陈" };
+  expect(await chen.ask("conversation/modifyConversationNickName", change)).toMatchObject({ code: 1 });
+  await lin.ask("conversation/openConversationNickName", { conversationId, isOpenNickName: true });
+  expect(await chen.ask("conversation/modifyConversationNickName", change)).toMatchObject({ code: 0 });
+  expect((await read(lin, conversationId)).memberList[1]).toMatchObject({ userId: CHEN, nickName: "小陈" });
+});
+
+test("in a group with people from outside, those who manage it write the notice and decide who may name it", async () => {
+  const conversationId = await createGroup([CHEN, ZHOU, "20000055" as UserId]);
+  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [ZHOU] });
+  const publish = (client: Client) =>
+    client.ask("conversation/publishConversationNotice", {
+      conversationId,
+      notice: [{ type: "text", content: "割接" }],
+    });
+  const rename = (client: Client) =>
+    client.ask("conversation/updateConversationName", { conversationId, conversationName: "割接" });
+  const keepName = (client: Client) =>
+    client.ask("conversation/forbidConversationModifyName", { conversationId, isForbid: true });
+
+  expect([(await publish(chen)).code, (await publish(zhou)).code]).toEqual([1, 0]);
+  expect([(await keepName(chen)).code, (await rename(chen)).code]).toEqual([1, 0]);
+  expect([(await keepName(zhou)).code, (await rename(chen)).code, (await rename(zhou)).code]).toEqual([0, 1, 0]);
 });
 
 test("a muted member cannot write until a manager takes that back; the others can", async () => {

@@ -4,6 +4,7 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { ControlContent } from "../../bridge/message.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { mayRemove } from "../../common/groupRights.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -36,22 +37,18 @@ const FIRST_PLACE = 1_000_000;
 
 export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   "conversation/addConversationMembers": ({ conversationId, userIds }, context) => {
-    const standing = groupOf(context, context.organisation, conversationId, "member");
-    const needsManager = standing.flag & (RoomFlag.fMaskMasterControl | RoomFlag.fMaskConirmAddMember);
-    if (needsManager && !standing.manages) throw forbidden();
+    const standing = groupOf(context, context.organisation, conversationId, "addMembers");
     return { conversationId: addPeople(context, standing, othersIn(context, userIds)) };
   },
 
   "conversation/removeConversationMembers": ({ conversationId, userIds }, context) => {
     const { organisation, me, session } = context;
     organisation.commit((change) => {
-      const { room, owner, isOwner } = groupOf(context, change, conversationId, "manager");
-      const isManager = (person: UserId) =>
-        person === owner ||
-        Boolean(change.row`SELECT 1 FROM seats WHERE room = ${room} AND person = ${person} AND is_admin`);
+      const { room, role } = groupOf(context, change, conversationId, "manage");
       const present = membersIn(change, room);
       const removed = [...new Set(userIds)].filter((userId) => userId !== me && present.includes(userId));
-      if (!isOwner && removed.some(isManager)) throw forbidden();
+      const roleOf = (userId: UserId) => standingIn(change, userId, conversationId).role;
+      if (removed.some((userId) => !mayRemove(role, roleOf(userId)))) throw forbidden();
       if (removed.length === 0) return;
 
       const from = { room, sender: me, session: session.fingerprint };
@@ -69,7 +66,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
     const { organisation, me, session } = context;
     const memberList = invited(context, othersIn(context, userIds));
     organisation.commit((change) => {
-      const { room } = groupOf(context, change, conversationId, "member");
+      const { room } = groupOf(context, change, conversationId, "askToAddMembers");
       const content: ControlContent = {
         contentType: ContentType.kContentRoomConfirmMsg,
         controlContent: "",
@@ -87,7 +84,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
 
   "conversation/allowAddMembers": ({ conversationId, newMemberIds, serverId, ticket }, context) => {
     const { organisation } = context;
-    const standing = groupOf(context, organisation, conversationId, "manager");
+    const standing = groupOf(context, organisation, conversationId, "manage");
     const { room } = standing;
     const asked = invitationOf(organisation, room, serverId);
     if (asked?.ticket !== ticket || asked.isSettled) throw new Refusal(FAILED, i18n.t("此申请已处理"));
@@ -108,10 +105,9 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   "conversation/exitGroupConversation": ({ conversationId }, context) => {
     const { organisation, me } = context;
     organisation.commit((change) => {
-      const { room, flag, manages, isOwner } = groupOf(context, change, conversationId, "member");
-      if (flag & RoomFlag.fMaskRobiddenQuitRoom && !manages) throw forbidden();
+      const { room, role } = groupOf(context, change, conversationId, "leave");
       unseatPeople(change, room, [me], { bySelf: true });
-      if (isOwner) passOn(change, room);
+      if (role === "owner") passOn(change, room);
       tellRoom(change, room, { former: [me] });
     });
   },
@@ -119,8 +115,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   "conversation/dismissGroupConversation": ({ conversationId }, context) => {
     const { organisation, me, session } = context;
     organisation.commit((change) => {
-      const { room, flag } = groupOf(context, change, conversationId, "owner");
-      if (flag & RoomFlag.fMaskIsDepartment) throw forbidden();
+      const { room } = groupOf(context, change, conversationId, "dismiss");
       const former = membersIn(change, room).filter((userId) => userId !== me);
       const content = { contentType: ContentType.kContentRoomDismissGeneral, controlContent: "" } as const;
       const sentence = { text: "群主已解散该群聊" };

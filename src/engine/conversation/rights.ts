@@ -2,6 +2,7 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
+import { type GroupRight, type GroupStanding, may } from "../../common/groupRights.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
@@ -10,16 +11,10 @@ import { chatRules } from "../profile/permissions.ts";
 import { isGroup, peerIn, type RoomId, roomOf } from "./rooms.ts";
 
 /** What somebody is in a conversation. */
-export interface Standing {
+export interface Standing extends GroupStanding {
   room: RoomId;
-  flag: number;
   owner: UserId;
   outside: "none" | "outerConv" | "mvConv";
-  keepsName: boolean;
-  isOwner: boolean;
-  /** The owner too. */
-  manages: boolean;
-  gag: 0 | 1 | 2;
 }
 
 /** A group that was left or dismissed, by its own code. */
@@ -37,23 +32,23 @@ export function standingIn(organisation: Reader, me: UserId, conversationId: Con
     FROM seats JOIN rooms ON id = room WHERE person = ${me} AND room = ${room} AND is_member`;
   if (!found || found.flag & RoomFlag.fMaskDismiss) throw new Refusal(NOT_A_MEMBER, i18n.t("你已不在该群聊中"));
   const { keepsName, isAdmin, ...rest } = found;
-  const isOwner = found.owner === me;
-  return { ...rest, room, keepsName: keepsName === 1, isOwner, manages: isOwner || isAdmin === 1 };
+  const role = found.owner === me ? "owner" : isAdmin ? "administrator" : "member";
+  return { ...rest, room, role, isOutside: found.outside !== "none", keepsName: keepsName === 1 };
 }
 
 export function forbidden(): Refusal {
   return new Refusal(FAILED, i18n.t("你没有权限进行此操作"));
 }
 
+/** Refused to whoever lacks the right. */
 export function groupOf(
   context: Pick<Context, "me">,
   organisation: Reader,
   conversationId: ConversationId,
-  role: "member" | "manager" | "owner",
+  right: GroupRight,
 ): Standing {
   const standing = standingIn(organisation, context.me, conversationId);
-  const isAllowed = { member: true, manager: standing.manages, owner: standing.isOwner }[role];
-  if (!isGroup(conversationId) || !isAllowed) throw forbidden();
+  if (!isGroup(conversationId) || !may(right, standing)) throw forbidden();
   return standing;
 }
 
@@ -90,8 +85,7 @@ export function objectionTo(organisation: Reader, me: UserId, conversationId: Co
     }
     if (rule === "closed") return object(i18n.t("对方暂时无法接收消息"));
     const isStranger =
-      standing.outside !== "none" &&
-      !organisation.row`SELECT 1 FROM outside_contacts WHERE owner = ${peer} AND person = ${me}`;
+      standing.isOutside && !organisation.row`SELECT 1 FROM outside_contacts WHERE owner = ${peer} AND person = ${me}`;
     // Pages let the application follow.
     return isStranger
       ? object(i18n.t("你还不是对方的联系人，无法发送消息。"), { contentType: ContentType.kAddFriendTips })
@@ -101,12 +95,10 @@ export function objectionTo(organisation: Reader, me: UserId, conversationId: Co
     const isWritable = conversationId === FILE_ASSISTANT || conversationId.startsWith("O:");
     return isWritable ? undefined : object(i18n.t("该会话不支持发送消息"));
   }
-  const { flag, gag, manages } = standing;
-  if (flag & RoomFlag.fMaskIsPartyRoomClose) return object(i18n.t("该部门群已关闭"));
-  if (manages) return undefined;
-  // Pages know this very line: they put the refused text back into the box.
-  if (flag & RoomFlag.fMaskAllBan && gag !== 2) {
-    return object(i18n.t("群主或群管理员已开启“全员禁言”"), { isMuted: true });
-  }
-  return gag === 1 ? object(i18n.t("你已经被群主或群管理员禁言"), { isMuted: true }) : undefined;
+  if (standing.flag & RoomFlag.fMaskIsPartyRoomClose) return object(i18n.t("该部门群已关闭"));
+  if (may("speak", standing)) return undefined;
+  // Pages know the first of these very lines: they put the refused text back into the box.
+  const isForAll = standing.flag & RoomFlag.fMaskAllBan;
+  const reason = isForAll ? i18n.t("群主或群管理员已开启“全员禁言”") : i18n.t("你已经被群主或群管理员禁言");
+  return object(reason, { isMuted: true });
 }

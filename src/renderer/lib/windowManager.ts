@@ -40,6 +40,7 @@ export const windowManager = {
   showNoticeWin: () => ask("showNoticeWin"),
   showGroupManageWin: (conv: WindowParams["groupmanage"], onClose?: OnClose) =>
     ask("showGroupManageWin", { conv, closeCb: callback(onClose) }),
+  showPublicBoard: (params: WindowParams["notice"]) => ask("showPublicBoard", params),
   showModifyNickName: (params: WindowParams["modifynicknameingroup"]) => ask("showModifyNickName", params),
   showUpdateWin: (params: WindowParams["updateApplication"]) => ask("showUpdateWin", params),
   showFavoriteInfoWin: (favourite: WindowParams["favoriteInfo"]) => ask("showFavoriteInfoWin", favourite),

@@ -1,12 +1,12 @@
 import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { NAMED_BY_ALL } from "../../../common/codes/conversation.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { UserType } from "../../../common/codes/user.ts";
+import { type GroupStanding, isNamedByManagers, may } from "../../../common/groupRights.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { corpConfig } from "../corpConfig.ts";
-import { isConversationForbiddenTalk, isExternalConv, isOuterGroup } from "./rules.ts";
+import { hasFlag, isConversationForbiddenTalk, isExternalConv, isOuterGroup } from "./rules.ts";
 
 /** The source of content that comes from the favourites. */
 export const FAVOURITES = "favoriteType";
@@ -27,16 +27,26 @@ export function checkCurrUserIsAdmin(conversation: ConversationRecord | undefine
   return isMaster(conversation, userId) || memberOf(conversation, userId)?.isAdmin === true;
 }
 
+/**
+ * For `may`, which says what somebody may do in a group. Nothing for those who are in none, or in one that is over.
+ * The engine refuses the rest, whatever a page offers.
+ */
+export function standingOf(conversation: ConversationRecord | undefined, userId: UserId): GroupStanding | undefined {
+  const member = memberOf(conversation, userId);
+  if (!conversation || !member || hasFlag(conversation, "fMaskDismiss")) return undefined;
+  const { flag, isForbidModify: keepsName } = conversation;
+  const role = isMaster(conversation, userId) ? "owner" : member.isAdmin ? "administrator" : "member";
+  return { role, flag, isOutside: isOuterGroup(conversation), keepsName, gag: member.gagType };
+}
+
 /** `result`: muted. `isBlacklist`: as a person, not with everybody. False for people who are not in the group. */
 export function isCurrUserForbiddenTalk(
   userId: UserId,
   conversation: ConversationRecord | undefined,
 ): false | { result: boolean; isBlacklist: boolean } {
-  const member = memberOf(conversation, userId);
-  if (!conversation || !member) return false;
-  const isBlacklist = !isConversationForbiddenTalk(conversation.flag);
-  const isMuted = isBlacklist ? member.gagType === 1 : member.gagType !== 2;
-  return { result: isMuted && !checkCurrUserIsAdmin(conversation, userId), isBlacklist };
+  const standing = standingOf(conversation, userId);
+  if (!standing) return false;
+  return { result: !may("speak", standing), isBlacklist: !isConversationForbiddenTalk(standing.flag) };
 }
 
 /** Whoever may not rename a group is told whom to ask. */
@@ -45,9 +55,8 @@ export async function checkEditNameInConv(
   userId: UserId,
   getUser: (userId: UserId) => Promise<UserRecord | undefined>,
 ): Promise<{ canEdit: true } | { canEdit: false; owner: UserRecord | undefined }> {
-  const isLargeOuterGroup =
-    Boolean(conversation.memberList) && conversation.count > NAMED_BY_ALL && isOuterGroup(conversation);
-  if (!isLargeOuterGroup || checkCurrUserIsAdmin(conversation, userId)) return { canEdit: true };
+  const isLarge = isNamedByManagers({ isOutside: isOuterGroup(conversation), size: conversation.count });
+  if (!isLarge || checkCurrUserIsAdmin(conversation, userId)) return { canEdit: true };
   return { canEdit: false, owner: await getUser(conversation.creatorId) };
 }
 

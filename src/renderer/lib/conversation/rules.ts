@@ -126,7 +126,7 @@ export function isMasterAloneAfterConvDismissed(
   return !first || (!second && first.userId === conversation.creatorId);
 }
 
-function hasFlag(conversation: Some<"flag">, name: keyof typeof RoomFlag): boolean {
+export function hasFlag(conversation: Some<"flag">, name: keyof typeof RoomFlag): boolean {
   return ((conversation?.flag ?? 0) & RoomFlag[name]) !== 0;
 }
 
