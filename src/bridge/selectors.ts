@@ -58,6 +58,8 @@ export interface MemberPickerOptions {
   /** Picked from the start. */
   defaultCheckedUsers?: (Choice | DepartmentRecord)[];
   defaultCheckedDepartments?: DepartmentRecord[];
+  /** Stands in the search field from the start. */
+  defaultInputWords?: string;
   isAlwaysChooseMyself?: boolean;
   /** Whether those who are picked from the start may be taken out. */
   isDefaultEditable?: boolean;

@@ -8,6 +8,7 @@ import type {
 import type { ConversationInRow } from "../../bridge/conversation.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { DepartmentRecord } from "../../bridge/people.ts";
+import { namesIn } from "../../common/nameList.ts";
 import type { Context, Handlers } from "../context.ts";
 import { messagesById } from "../message/records.ts";
 import { chainsOf, seesDirectory } from "../profile/directory.ts";
@@ -30,7 +31,7 @@ export const search: Handlers<
   },
 
   "conversation/findOptimumUsers": ({ userNames }, context) => {
-    const names = [...new Set(userNames.split(SEPARATORS).filter(Boolean))];
+    const names = namesIn(userNames);
     const found = seesDirectory(context) ? peopleByName(context, names) : new Map<string, UserId>();
     return {
       matchUserIds: [...new Set(names.flatMap((name) => found.get(name.toLowerCase()) ?? []))],
@@ -70,7 +71,6 @@ export const search: Handlers<
   },
 };
 
-const SEPARATORS = /[\s,;|/，；、。]+/;
 const ALL = 10_000;
 const HITS_IN_A_CONVERSATION = 200;
 const SPELLED_AT_ONCE = 200;

@@ -3,6 +3,7 @@ import type { Bounds } from "../../bridge/geometry.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { MsgKvsUpdate, PageMessage } from "../../bridge/pageMessage.ts";
 import type { CardHints, ProfileCard } from "../../bridge/profileCard.ts";
+import type { MemberPickerOptions } from "../../bridge/selectors.ts";
 
 /** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
 export interface BusEvents {
@@ -71,8 +72,8 @@ export interface BusEvents {
   "Event:importantContactUserChanged": [userIds: UserId[]];
   onChangeContactVisible: [visible: boolean];
   openExternalSearch: [keyword: string];
-  /** Somebody wants a new chat, and chooses with whom. */
-  showMemberPicker: [];
+  /** Somebody wants a new chat, and chooses with whom. Some may be named already. */
+  showMemberPicker: [named?: MemberPickerOptions];
   closeApplyDialog: [];
 
   // Calls

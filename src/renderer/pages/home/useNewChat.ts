@@ -1,14 +1,19 @@
-import { nextTick, onScopeDispose, ref } from "vue";
+import { nextTick, onScopeDispose, shallowRef } from "vue";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { MemberPickerOptions } from "../../../bridge/selectors.ts";
 import { Event } from "../../lib/event.ts";
 import { useBus } from "../../lib/listening.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 /** Whoever wants a new chat chooses with whom, in whichever tab they are. */
 export function useNewChat(showMessageTab: () => void) {
-  const isChoosingPeople = ref(false);
-  const choosePeople = () => {
-    isChoosingPeople.value = true;
+  /** Who is named already. Nothing while nobody chooses. */
+  const choice = shallowRef<MemberPickerOptions>();
+  const choosePeople = (named: MemberPickerOptions = {}) => {
+    choice.value = named;
+  };
+  const close = () => {
+    choice.value = undefined;
   };
   useBus("showMemberPicker", choosePeople);
 
@@ -24,11 +29,12 @@ export function useNewChat(showMessageTab: () => void) {
   onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
 
   return {
-    isChoosingPeople,
+    choice,
+    close,
 
     /** The cursor is in its text box, wherever it was before. */
     async open(conversation: ConversationRecord): Promise<void> {
-      isChoosingPeople.value = false;
+      close();
       await nextTick();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       const message = useMessage();

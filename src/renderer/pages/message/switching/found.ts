@@ -28,10 +28,10 @@ export async function openWith(people: UserId[]): Promise<boolean> {
   return conversation !== null && openFound(conversation.conversationId);
 }
 
-export async function openGroupOf(users: UserRecord[]): Promise<boolean> {
-  return (await mayGather(users)) && openWith(users.map(({ userId }) => userId));
-}
-
-export async function openWithPerson(user: UserRecord): Promise<boolean> {
-  return (await mayVisit(user)) && openWith([user.userId]);
+/** The chat with one person, a new group of several. */
+export async function openTogether(users: readonly UserRecord[]): Promise<boolean> {
+  const others = users.filter(({ userId }) => userId !== useUser().currUserInfo.userId);
+  const [first] = others;
+  const isAllowed = others.length > 1 ? mayGather(others) : !first || mayVisit(first);
+  return (await isAllowed) && openWith(others.map(({ userId }) => userId));
 }
