@@ -14,6 +14,7 @@ const SYMBOLS: Record<string, number> = {
   ArrowRight: 0xff53,
   ArrowDown: 0xff54,
   F10: 0xffc7,
+  ContextMenu: 0xff67,
   Shift: 0xffe1,
   Control: 0xffe3,
 };

@@ -1,9 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { createGroup, messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { createGroup, listOf, messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { isMenuShown } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
+import { press } from "./input.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
 
@@ -106,4 +108,28 @@ test("whoever has written a message is called, looked at and written to by the m
     .getByRole("option", { selected: true })
     .and(page.locator(`[id="${TOGETHER}"]`))
     .waitFor();
+});
+
+test("by keys: the menu of the clicked message, forwarding from there, and Escape back to the messages", async () => {
+  const { page } = await signedIn();
+  await say(page, "改到四点");
+  await openChat(page, TOGETHER);
+  await messageWith(page, "改到四点").click();
+  const shows = (isShown: boolean) => eventually(async () => expect(await isMenuShown()).toBe(isShown));
+  const atMessages = () => listOf(page).evaluate((view) => document.activeElement === view);
+  for (const keys of ["ContextMenu", "Shift+F10"]) {
+    await press(keys);
+    await shows(true);
+    await press("Escape");
+    await shows(false);
+    expect(await atMessages()).toBe(true);
+  }
+  await press("ContextMenu");
+  await shows(true);
+  await press("ArrowDown", "ArrowDown", "Enter");
+  const search = page.getByRole("dialog").getByRole("combobox");
+  await search.and(page.locator(":focus")).waitFor();
+  await press("Escape");
+  await search.waitFor({ state: "detached" });
+  await eventually(async () => expect(await atMessages()).toBe(true));
 });

@@ -32,7 +32,11 @@ export function installAppKeys(): void {
         toggleDebugging();
       }
       if (event.repeat) return; // a key that is held would close one window after the other
-      if (event.key === "F10" && !event.shiftKey) ipcSend("popupAppMenu", MENU_PLACE);
+      if (event.key === "F10" && event.shiftKey) {
+        // This browser knows only the menu key, which many keyboards lack.
+        event.preventDefault();
+        event.target?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+      } else if (event.key === "F10") ipcSend("popupAppMenu", MENU_PLACE);
       if (event.key !== "Escape" || document.querySelector(TAKES_ESCAPE)) return;
       if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
       else if (!isComposing) ipcSend("mClose");

@@ -135,13 +135,21 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     picked.value = id && !isTicking() ? [id] : [];
   }
 
+  /** A menu at one of several is about all of them, at any other message about that one. */
+  function pointed(event: MouseEvent): void {
+    const id = rowOf(event)?.id;
+    if (!id || isTicking() || picked.value.includes(id)) return;
+    anchor = id;
+    picked.value = [id];
+  }
+
   function clear(): void {
     end();
     anchor = undefined;
     picked.value = [];
   }
 
-  return { picked: computed(() => new Set(picked.value)), pressed, clicked, clear };
+  return { picked: computed(() => new Set(picked.value)), pressed, clicked, pointed, clear };
 }
 
 function swallow(event: Event): void {

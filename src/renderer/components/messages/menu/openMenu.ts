@@ -74,24 +74,48 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown) => unknown>
   delete: ({ message }) => deleteMsg(message),
 };
 
+type Place = { x?: number; y?: number };
+
 /** Shows the menu of a message, if it has one: at the pointer, or at the card when a key has asked for it. */
 export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): void {
   if (event.defaultPrevented || messageMenu(shown.message, scene).length === 0) return;
   event.preventDefault();
-  const isByKey = event.button !== 2;
   const card = event.currentTarget as Element;
-  const { left, bottom } = card.getBoundingClientRect();
-  const place = isByKey ? { x: Math.round(left), y: Math.round(bottom) } : {};
+  const place = placeAt(event, card);
   const selection = getSelection();
   const hasSelectedWords = selection?.isCollapsed === false && selection.containsNode(card, true);
-  if (isTextMsg(shown.message) && hasSelectedWords) showMenu([{ label: t("复制"), role: "copy" }], place);
-  else show(shown, scene, place);
+  if (!isTextMsg(shown.message) || !hasSelectedWords) show(shown, scene, place);
+  else showMenu([{ label: t("复制"), role: "copy" }, ...(scene === Scene.message ? [selecting(shown)] : [])], place);
+}
+
+/** For several messages that were picked with the pointer. The list ticks them as soon as it shows boxes. */
+export function openSelectionMenu(event: MouseEvent, card: Element): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const select = () => useMessage().setShowMultiSelectCheckbox(true);
+  showMenu(
+    [
+      { label: LABELS.copy(), role: "copy" },
+      { label: LABELS.multiSelect(), click: select },
+    ],
+    placeAt(event, card),
+  );
+}
+
+const selecting = (shown: Shown): MenuItem<() => void> => ({
+  label: LABELS.multiSelect(),
+  click: () => PERFORM.multiSelect(shown),
+});
+
+function placeAt({ button }: MouseEvent, card: Element): Place {
+  const { left, bottom } = card.getBoundingClientRect();
+  return button === 2 ? {} : { x: Math.round(left), y: Math.round(bottom) };
 }
 
 /** Answers come when they like: only the menu that was wanted last is shown. */
 let wanted: Shown | undefined;
 
-async function show(shown: Shown, scene: Scene, place: { x?: number; y?: number }): Promise<void> {
+async function show(shown: Shown, scene: Scene, place: Place): Promise<void> {
   wanted = shown;
   const { message, source = MessageSource.main } = shown;
   const task = useMessage().findInFileMsgRetreatmentQueue(message);

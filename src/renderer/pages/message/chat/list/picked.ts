@@ -2,6 +2,7 @@ import { computed, type Ref, watch } from "vue";
 import { useCopying } from "../../../../components/messages/list/copying.ts";
 import { rowIdOf } from "../../../../components/messages/list/geometry.ts";
 import { usePicking } from "../../../../components/messages/list/picking.ts";
+import { openSelectionMenu } from "../../../../components/messages/menu/openMenu.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
 import { quickLook } from "../../../../lib/message/opening.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
@@ -11,7 +12,7 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>) {
   const store = useMessage();
   const ids = computed(() => store.currMessages.map(({ messageId }) => rowIdOf(messageId)));
   const isTicking = () => store.showMultiSelectCheckbox;
-  const { picked, pressed, clicked, clear } = usePicking({
+  const { picked, pressed, clicked, pointed, clear } = usePicking({
     view: () => view.value,
     ids: () => ids.value,
     isTicking,
@@ -36,5 +37,23 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>) {
     if (first && !second) quickLook(first);
   }
 
-  return { picked, look, pressed, clicked };
+  /** A key asks for the menu of what is picked, wherever the pointer is. */
+  function menuWanted(event: MouseEvent): void {
+    const isByKey = event.target === view.value && event.button !== 2;
+    const last = isByKey && [...picked.value].map(cardIn).findLast((card) => card !== undefined);
+    if (last) {
+      event.preventDefault();
+      last.scrollIntoView({ block: "nearest" });
+      last.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+      return;
+    }
+    pointed(event);
+    const card = event.target instanceof Element && event.target.closest("[data-card]");
+    if (card && picked.value.size > 1) openSelectionMenu(event, card);
+  }
+
+  return { picked, look, pressed, clicked, menuWanted };
 }
+
+/** None while its row is too far from the view to be drawn. */
+const cardIn = (rowId: string) => document.getElementById(rowId)?.querySelector("[data-card]") ?? undefined;
