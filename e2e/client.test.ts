@@ -40,7 +40,7 @@ function hidden(page: Page, hide: () => void): Promise<void> {
 
 test("the hidden main window hears the engine's events", async () => {
   const { page } = await withoutServer();
-  await hidden(page, () => ipcSend("hideMainWindow"));
+  await hidden(page, () => void ipcInvoke("invoke_main_window", "hide"));
   await listen(page, PUSHES);
   await ask(page, "debug/pushEvent", { eventName: "network/change", eventData: { isNetworkReachable: false } });
   await eventually(async () =>
@@ -99,7 +99,7 @@ test("a second start brings the first window back and hands over its link once",
   const app = await startApp({ args: ["dezaziduze://openconversation?id=1"] });
   const page = app.mainPage();
   await listen(page, "urljump");
-  await hidden(page, () => ipcSend("hideMainWindow"));
+  await hidden(page, () => void ipcInvoke("invoke_main_window", "hide"));
 
   expect(await startAgain(app)).toBe(0);
   await eventually(async () => expect(await listWindows()).toHaveLength(1));

@@ -36,6 +36,7 @@ export interface HostMessages
   "unread-message-update": [count: string];
   /** The name of whoever is signed in. */
   setTrayTooltip: [name: string];
+  clearTrayTooltipName: [];
   /** The keys that work on the whole desktop, by what they do. */
   bindHotKeys: [hotKeys: SettingsDocument["hotKeys"]];
   /** False while the page closes a tab of its own with these keys. */

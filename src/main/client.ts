@@ -29,6 +29,7 @@ import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
+import { clientTray, serveTray } from "./tray.ts";
 import { serveWebSessions } from "./webSessions.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
@@ -86,8 +87,11 @@ export async function startClient(options: StartOptions, instance: Instance, she
   });
   serveWebSessions(table, shell);
   const windows = serveWindows({ shell, table, bridge, keepsReserve: options.keepsReserve });
-  const { createWindowWithBounds, firstShown } = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
-  serveStartLinks({ instance, table, link: options.link, mainWindow, createWindowWithBounds, log });
+  const tray = clientTray();
+  const mainWindowLife = createMainWindow({ shell, settings, table, bridge, windows, tray, quitApp });
+  const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = mainWindowLife;
+  serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });
+  const startTray = serveTray(tray, { table, presentMainWindow, quitApp });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);
   table.answer({
     path_of_file: async ({ window }, file) => {
@@ -114,6 +118,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   if (options.trial) console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid }));
 
   // What the first picture does not need comes after it.
+  startTray();
   tellPower(mainWindow, quitApp);
   serveAutoStart(table, log);
   serveOwnFiles(table, bridge.addonInvoke, log);

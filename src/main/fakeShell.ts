@@ -17,6 +17,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
   const events = new EventEmitter();
   const sent: unknown[][] = [];
   let destroyed = false;
+  let isMinimized = false;
   let bounds = { x: 0, y: 0, width: 300, height: 420 };
   const ignore = () => {};
   const window: Partial<FakeWindow> = {
@@ -29,7 +30,13 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     off: (name, listener) => events.off(name, listener),
     isVisible: () => isVisible,
     isDestroyed: () => destroyed,
-    isMinimized: () => false,
+    isMinimized: () => isMinimized,
+    minimize: () => {
+      isMinimized = true;
+    },
+    showMinimized: () => {
+      [isVisible, isMinimized] = [true, true];
+    },
     isFocused: () => false,
     whenMade: async () => {},
     isResponding: async () => !destroyed && !window.hangs,
@@ -52,7 +59,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
       isVisible = false;
     },
     show: () => {
-      isVisible = true;
+      [isVisible, isMinimized] = [true, false];
     },
     present: () => window.show?.(),
     close: () => {

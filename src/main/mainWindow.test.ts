@@ -9,6 +9,9 @@ import { sharedObject } from "./sharedObject.ts";
 
 let window: FakeWindow;
 let focus: (hasFocus: boolean) => void;
+let hide: () => void;
+let hasTray: boolean;
+let trayChanged: (available: boolean) => void;
 
 async function start(document = {}) {
   sharedObject.mainWindow = undefined;
@@ -19,16 +22,26 @@ async function start(document = {}) {
       focus = listener;
     },
   };
-  const { createWindowWithBounds } = createMainWindow({
+  const tray = {
+    get available() {
+      return hasTray;
+    },
+    onAvailabilityChange: (listener: typeof trayChanged) => {
+      trayChanged = listener;
+    },
+  };
+  const { createWindowWithBounds, putAway } = createMainWindow({
     shell,
     settings: { load: async () => document, setItem: async () => {} },
     table: createRequestTable(),
     bridge: { addonInvoke: vi.fn(), writeMainLog: () => {} },
     windows: { displays: createMultiDisplayTool(shell), closeProfileCard: () => {} },
+    tray,
     quitApp: () => {},
   });
   await createWindowWithBounds();
   window = windows[0]!;
+  hide = putAway;
 }
 
 beforeEach(async () => {
@@ -66,6 +79,25 @@ test.each([
   happens();
   vi.advanceTimersByTime(3_600_000);
   expect(times("setAppStatus", false)).toBe(inactive);
+});
+
+test.each([
+  ["no tray", false, () => {}, "minimised"],
+  ["a tray", true, () => {}, "hidden"],
+  ["a tray that goes", true, () => trayChanged(false), "minimised"],
+  ["a tray, and asked for again", true, () => window.show(), "shown"],
+])("put away on a desktop with %s", (_, has, happens, expected) => {
+  hasTray = has;
+  window.show();
+  hide();
+  happens();
+  expect(window.isVisible() ? (window.isMinimized() ? "minimised" : "shown") : "hidden").toBe(expected);
+});
+
+test("a window that its page hides for a moment stays hidden when the tray goes", () => {
+  window.hide();
+  trayChanged(false);
+  expect(window.isVisible()).toBe(false);
 });
 
 test.each([

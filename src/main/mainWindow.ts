@@ -2,6 +2,7 @@ import type { Bounds } from "../bridge/geometry.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { SIGN_IN_SIZE } from "../common/layout.ts";
 import { i18n, type Locale } from "../common/translator.ts";
+import type { Tray } from "../shell/tray.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { relaunch } from "./relaunch.ts";
@@ -21,13 +22,16 @@ interface Surroundings {
   table: RequestTable;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
   windows: Pick<Windows, "displays" | "closeProfileCard">;
+  tray: Pick<Tray, "available" | "onAvailabilityChange">;
   quitApp(): void;
 }
 
-export function createMainWindow({ shell, settings, table, bridge, windows, quitApp }: Surroundings) {
+export function createMainWindow({ shell, settings, table, bridge, windows, tray, quitApp }: Surroundings) {
   const log = bridge.writeMainLog;
   /** Whether closing the window ends the program; else it only goes out of sight. */
   let closeExit = process.platform !== "win32";
+  /** Whether the window was hidden for a person who did not need it. */
+  let isAway = false;
   const firstShown = Promise.withResolvers<void>();
 
   async function createWindowWithBounds(): Promise<void> {
@@ -86,10 +90,12 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
         setTimeout(quitApp, QUIT_AFTER_MS);
       } else {
         request.refuse();
-        if (process.platform === "linux") window.minimize();
-        else window.hide();
+        putAway();
       }
       closeExit = false;
+    });
+    window.on("show", () => {
+      isAway = false;
     });
     window.on("closed", () => {
       clearTimeout(saving);
@@ -139,24 +145,39 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     if (exit) {
       window.close();
     } else if (window.isFullScreen()) {
-      window.once("leave-full-screen", () => putAway(window));
+      window.once("leave-full-screen", putAway);
       window.setFullScreen(false);
       window.send("setAppStatus", false);
     } else {
-      putAway(window);
+      putAway();
     }
   }
 
-  /** A hidden window needs a tray icon that brings it back. Without one it waits in the task bar. */
-  function putAway(window: ShellWindow): void {
-    window.minimize();
+  /** A hidden window needs an icon in the tray that brings it back. Without one it waits in the task bar. */
+  function putAway(): void {
+    const window = sharedObject.mainWindow;
+    if (!window?.isVisible()) return;
+    isAway = tray.available;
+    if (isAway) window.hide();
+    else window.minimize();
+  }
+
+  tray.onAvailabilityChange((available) => {
+    if (available || !isAway) return;
+    isAway = false;
+    sharedObject.mainWindow?.showMinimized();
+  });
+
+  /** For a person who wants to see it, wherever it is. */
+  function presentMainWindow(): void {
+    sharedObject.mainWindow?.present();
   }
 
   table.listen({
     followPointer: ({ window }, held, edges) => window.followPointer(held, edges),
     mQuit: quitApp,
     mClose: (_, exit = false) => closeMainWindow(exit),
-    hideMainWindow: () => sharedObject.mainWindow?.hide(),
+    hideMainWindow: putAway,
     mMini: () => {
       sharedObject.mainWindow?.minimize();
       sharedObject.mainWindow?.send("setAppStatus", false);
@@ -177,7 +198,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     reGetUserSetting: ({ window }) => window.send("reGetUserSetting"),
   });
 
-  return { createWindowWithBounds, firstShown: firstShown.promise };
+  return { createWindowWithBounds, presentMainWindow, putAway, firstShown: firstShown.promise };
 }
 
 /** "zh_TW" and the like are written in traditional characters; whatever is not Chinese reads English. */

@@ -9,7 +9,16 @@ function start(link?: string) {
   const window = fakeWindow(1, false);
   const table = createRequestTable();
   const instance = { onSecondStart: vi.fn(), takeNoMoreStarts: vi.fn(), release: vi.fn() };
-  serveStartLinks({ instance, table, link, mainWindow: () => window, createWindowWithBounds: vi.fn(), log: vi.fn() });
+  const mainWindow = () => window;
+  serveStartLinks({
+    instance,
+    table,
+    link,
+    mainWindow,
+    presentMainWindow: window.show,
+    putAway: window.hide,
+    log: vi.fn(),
+  });
   const say = (name: string) => table.message({ window, kind: "own" }, name, []);
   return { window, say, startAgain: instance.onSecondStart.mock.calls[0]![0] };
 }

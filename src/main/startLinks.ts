@@ -16,13 +16,14 @@ interface Surroundings {
   /** The link that this start came with. */
   link: string | undefined;
   mainWindow(): ShellWindow | undefined;
-  createWindowWithBounds(): Promise<void>;
+  presentMainWindow(): void;
+  putAway(): void;
   log(text: string): void;
 }
 
 /** Brings links of the app scheme to the main window: its frame has to be there to follow them. */
 export function serveStartLinks(surroundings: Surroundings): void {
-  const { instance, table, mainWindow, createWindowWithBounds, log } = surroundings;
+  const { instance, table, mainWindow, presentMainWindow, putAway, log } = surroundings;
   let pending = surroundings.link;
   let startsHidden = pending === HIDDEN_START;
   let frameReady = false;
@@ -40,19 +41,13 @@ export function serveStartLinks(surroundings: Surroundings): void {
       deliver();
     },
     notifyCaboraHideWindow: () => {
-      if (startsHidden) setTimeout(() => mainWindow()?.hide(), HIDE_AFTER_MS);
+      if (startsHidden) setTimeout(putAway, HIDE_AFTER_MS);
       startsHidden = false;
     },
   });
 
   instance.onSecondStart((lastArgument) => {
-    const window = mainWindow();
-    if (window) {
-      window.present();
-    } else {
-      log("########## createWindowWithBounds from app second-instance");
-      createWindowWithBounds();
-    }
+    presentMainWindow();
     const link = decode(lastArgument ?? "");
     if (!link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
     log(`[2rd]${JSON.stringify(withoutQuery(link))}`);

@@ -7,7 +7,7 @@ import { toMessage } from "../common/wire.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { WindowOrders } from "./protocol.ts";
 import type { ShellWindow, WindowEvents, WindowOptions } from "./types.ts";
-import type { WindowState } from "./windowSystem.ts";
+import type { Showing, WindowState } from "./windowSystem.ts";
 
 interface Shelter {
   processId(): number;
@@ -75,21 +75,22 @@ export class AppWindow implements ShellWindow {
   }
 
   show() {
-    this.#show(true);
+    if (this.#visible) this.focus();
+    else this.#show("active");
   }
 
   showInactive() {
-    this.#show(false);
+    if (!this.#visible) this.#show("inactive");
   }
 
-  #show(activate: boolean) {
-    if (this.#visible) {
-      if (activate) this.focus();
-      return;
-    }
+  showMinimized() {
+    if (!this.#visible) this.#show("minimized");
+  }
+
+  #show(how: Showing) {
     this.#visible = true;
-    this.#shelter.order("show", activate);
-    this.#events.emit("show");
+    this.#shelter.order("show", how);
+    if (how !== "minimized") this.#events.emit("show");
   }
 
   hide() {

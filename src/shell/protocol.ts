@@ -3,11 +3,11 @@ import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { Sender, WindowOptions } from "./types.ts";
-import type { WindowState } from "./windowSystem.ts";
+import type { Showing, WindowState } from "./windowSystem.ts";
 
 /** What the host's thread tells the shell's worker to do with one window. */
 export interface WindowOrders {
-  show: [activate: boolean];
+  show: [how: Showing];
   hide: [];
   focus: [];
   present: [];

@@ -10,6 +10,7 @@ beforeAll(async () => {
   bus = await startBus();
   Object.assign(process.env, bus.env);
   tray = createTray({ id: "kelvo", title: "Kelvo", picture: "static/image/logo/logo.svg" });
+  tray.start();
 });
 afterAll(() => bus.stop());
 

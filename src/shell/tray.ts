@@ -5,6 +5,8 @@ import { faded, type Pixmap, readPixmaps } from "./trayPicture.ts";
 
 /** The client's icon in the desktop's tray. It comes and goes with the tray by itself. */
 export interface Tray {
+  /** From now on it looks for a tray. */
+  start(): void;
   /** Whether the icon can be seen at this moment. Where it cannot, nothing there leads to a hidden window. */
   readonly available: boolean;
   onAvailabilityChange(listener: (available: boolean) => void): void;
@@ -124,9 +126,8 @@ export function createTray({ id, title, picture }: Looks): Tray {
     });
   }
 
-  connect().catch(() => {}); // the bus has gone meanwhile
-
   return {
+    start: () => void connect().catch(() => {}), // the bus has gone meanwhile
     get available() {
       return available;
     },

@@ -73,6 +73,8 @@ export interface ShellWindow {
 
   show(): void;
   showInactive(): void;
+  /** In the task bar only. Of a window that shows already nothing changes. */
+  showMinimized(): void;
   hide(): void;
   focus(): void;
   /** For a person who has asked for this window: hidden, minimised or on another workspace, it comes before them. */

@@ -34,6 +34,9 @@ export interface WindowSystemEvents {
   displaysChanged(): void;
 }
 
+/** With the focus, without it, or only in the task bar. */
+export type Showing = "active" | "inactive" | "minimized";
+
 interface Dressed {
   state: WindowState;
   shown: boolean;
@@ -52,11 +55,12 @@ interface Dressed {
 }
 
 const EVENT = { create: 16, destroy: 17, reparent: 21, configure: 22, property: 28 };
-const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_SIZE_HINTS: 41 };
-const [WITHDRAWN, ICONIC] = [0, 3];
+const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_HINTS: 35, WM_SIZE_HINTS: 41 };
+const [WITHDRAWN, NORMAL, ICONIC] = [0, 1, 3];
 const ALL_WORKSPACES = 0xffffffff;
 const REPLACE = 0;
 const POINTER_ROOT = 1;
+const STATE_HINT = 2;
 const SIZE_HINT = { minimum: 16, maximum: 32 };
 const LARGEST_SIDE = 32767;
 /** Without a window manager nobody says that a window was taken or released. */
@@ -145,21 +149,30 @@ export class WindowSystem {
 
   // ---------- Showing and hiding ----------
 
-  show(window: XWindow, activate: boolean) {
+  show(window: XWindow, how: Showing) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
       known.shown = true;
+      await this.#writeFirstState(window, how === "minimized" ? ICONIC : NORMAL);
       const { bounds } = known.state;
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
       this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
-      if (!activate) this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
+      if (how !== "active")
+        this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_USER_TIME, ATOM.CARDINAL, 32, [0]);
       if (known.wantedStates.has("STICKY"))
         this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_DESKTOP, ATOM.CARDINAL, 32, [ALL_WORKSPACES]);
       this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
       this.#x.ConfigureWindow(window, bounds);
       await untilManaged(known, true);
-      if (activate) this.focus(window);
+      if (how === "active") this.focus(window);
     });
+  }
+
+  /** How the window manager takes the window when it comes. */
+  async #writeFirstState(window: XWindow, state: number) {
+    const [flags = 0, input = 0, , ...others] = await readNumbers(this.#x, window, ATOM.WM_HINTS);
+    const hints = [flags | STATE_HINT, input, state, ...Array.from({ length: 6 }, (_, at) => others[at] ?? 0)];
+    this.#x.ChangeProperty(REPLACE, window, ATOM.WM_HINTS, ATOM.WM_HINTS, 32, hints);
   }
 
   hide(window: XWindow) {

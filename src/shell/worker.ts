@@ -59,7 +59,7 @@ followFileFields(devtools);
 let drags: Promise<FileDrags> | undefined;
 
 const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: WindowOrders[Name]) => unknown } = {
-  show: ({ window }, activate) => system.show(window, activate),
+  show: ({ window }, how) => system.show(window, how),
   hide: ({ window }) => system.hide(window),
   focus: ({ window }) => system.focus(window),
   present: ({ window }) => system.present(window),

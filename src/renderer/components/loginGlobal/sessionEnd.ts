@@ -14,6 +14,7 @@ export async function clearLoginData(): Promise<void> {
   const message = useMessage();
   await inTime(message.clearAccountInfo());
   ipcSend("configMenuWithLoginState", false);
+  ipcSend("clearTrayTooltipName");
   ipcSend("unread-message-update", "");
   await message.clearCurrUserAllStoreCache();
   useCabora().RESET_CABORA_STATE();

@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { startBus, type TestBus } from "./bus.ts";
+import { focusedWindow, listWindows } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+import { signedIn } from "./situations.ts";
+import { startTrayHost } from "./trayHost.ts";
+
+let bus: TestBus;
+
+beforeAll(async () => {
+  bus = await startBus();
+});
+afterAll(() => bus.stop());
+
+async function trayHost() {
+  const host = await startTrayHost(bus);
+  onTestFinished(host.stop);
+  return host;
+}
+
+test("a window that is put away waits behind the tray's icon, or in the task bar when no tray is there", async () => {
+  const host = await trayHost();
+  const { app, page } = await signedIn({ env: { DBUS_SESSION_BUS_ADDRESS: bus.env.DBUS_SESSION_BUS_ADDRESS } });
+  const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
+  const isBack = () =>
+    eventually(async () => {
+      const [window] = await listWindows();
+      expect([await focusedWindow(), await isMinimised()]).toEqual([window?.id, false]);
+    });
+  const isHidden = () => eventually(async () => expect(await listWindows()).toEqual([]));
+  await eventually(() => expect(host.hasIcon()).toBe(true));
+  await eventually(async () => expect((await host.read<string[]>("ToolTip"))[2]).toBe("Kelvo:林晓雨"));
+  expect(await host.menu()).toEqual(["打开主窗口", "退出"]);
+
+  await page.keyboard.press("Alt+KeyC");
+  await isHidden();
+  await host.click();
+  await isBack();
+  await page.getByRole("button", { name: "关闭", exact: true }).first().click();
+  await isHidden();
+  await host.choose("打开主窗口");
+  await isBack();
+
+  await page.keyboard.press("Escape");
+  await isHidden();
+  host.stop();
+  await eventually(async () => expect([await listWindows(), await isMinimised()]).toEqual([[expect.anything()], true]));
+
+  const next = await trayHost();
+  await eventually(() => expect(next.hasIcon()).toBe(true));
+  await next.click();
+  await isBack();
+  const ended = app.ended();
+  await next.choose("退出");
+  expect(await ended).toBe(0);
+});

@@ -1,0 +1,36 @@
+import { join } from "node:path";
+import { customizationConfig } from "../common/customizationConfig.ts";
+import { getLangResPath, i18n } from "../common/translator.ts";
+import { createTray, type Tray } from "../shell/tray.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+interface Surroundings {
+  table: RequestTable;
+  presentMainWindow(): void;
+  quitApp(): void;
+}
+
+export function clientTray(): Tray {
+  const picture = join(import.meta.dirname, "../..", getLangResPath("logo/logo.svg"));
+  return createTray({ id: "kelvo", title: customizationConfig.appName, picture });
+}
+
+/** The icon in the tray leads to the main window, and says who is signed in. Gives what brings it there. */
+export function serveTray(tray: Tray, { table, presentMainWindow, quitApp }: Surroundings): () => void {
+  const appName = () => customizationConfig[i18n.locale].appName;
+  table.listen({
+    setTrayTooltip: (_, name) => tray.setTooltip(name ? `${appName()}:${name}` : appName()),
+    clearTrayTooltipName: () => tray.setTooltip(appName()),
+  });
+  tray.onActivate(presentMainWindow);
+
+  return () => {
+    // In other languages the word alone means that somebody leaves a group.
+    const quit = i18n.t("退出{a}", { a: " " }).trim();
+    tray.setMenu([
+      { label: i18n.t("打开主窗口"), click: presentMainWindow },
+      { label: quit, click: quitApp },
+    ]);
+    tray.start();
+  };
+}
