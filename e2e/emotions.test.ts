@@ -1,11 +1,14 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
+import { messages, openChat, TOGETHER } from "./chatting.ts";
 import { ask, heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { program } from "./programs.ts";
-import { signedIn } from "./situations.ts";
+import { signedIn, signedInBeside } from "./situations.ts";
 
 const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPj/HwADBwIAMCbHYQAAAABJRU5ErkJggg==";
 
@@ -78,4 +81,33 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
   await page.bringToFront();
   await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
   await eventually(async () => expect(app.pages()).not.toContain(picker));
+});
+
+test("a sticker of a package moves on under the pointer, is sent, received and added to one's own", async () => {
+  const { app, page } = await signedIn();
+  const chen = await signedInBeside(app, "chenzhiyuan");
+  for (const one of [page, chen.page]) await openChat(one, TOGETHER);
+  const openPicker = (by: Page) => by.getByRole("button", { name: "表情", exact: true }).click();
+  await openPicker(page);
+  await page.getByRole("tab", { name: "表情包" }).click();
+  const offered = page.getByRole("button", { name: "收到", exact: true });
+  const source = () => offered.locator("img").getAttribute("src");
+  await eventually(async () => expect(await source()).toMatch(/png$/));
+  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/package.png` });
+  await offered.hover();
+  await eventually(async () => expect(await source()).toMatch(/gif$/));
+  await offered.click();
+  await page.keyboard.press("Enter");
+
+  const received = messages(chen.page).last().getByRole("img", { name: "收到" });
+  await eventually(async () =>
+    expect(await received.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(240),
+  );
+  if (process.env.LOOK) await chen.page.screenshot({ path: `${process.env.LOOK}/sticker.png` });
+  await received.click({ button: "right" });
+  await choose(chen.app, "添加到表情");
+  await chen.page.getByRole("status").getByText("已添加").waitFor();
+  await openPicker(chen.page);
+  await chen.page.getByRole("tab", { name: "我的表情" }).click();
+  await chen.page.getByRole("button", { name: "个性表情" }).waitFor();
 });

@@ -3,6 +3,7 @@ import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
 import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
+import { addSamplePackage, packagedStickerTable } from "../message/stickerPackages.ts";
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
 import { addSample } from "../profile/sample.ts";
@@ -53,6 +54,8 @@ const versions = [
   sensitiveWordTable,
   clientIdColumn,
   fileRuleTable,
+  packagedStickerTable,
+  addSamplePackage,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -22,6 +22,7 @@ import {
 } from "./delivery.ts";
 import { contentOf } from "./outgoing.ts";
 import { type Post, post, postChecked } from "./posting.ts";
+import { withWords } from "./stickerPackages.ts";
 import { needsUpload } from "./uploading.ts";
 import { hasSensitiveWords } from "./words.ts";
 
@@ -39,7 +40,7 @@ const LONGEST_CLIENT_ID = 100;
 export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
   "message/sendMessage": ({ conversationId, isNeedConfirm, clientId, ...given }, context) => {
     const flag = isNeedConfirm ? MessageFlag.kEnterNeedReadMode : 0;
-    const content = () => contentOf(given);
+    const content = () => withWords(context.organisation, contentOf(given));
     return new Beside({}, { messageId: sendOnce(context, conversationId, content, clientId, flag) });
   },
 

@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
+import type { ConversationId } from "../../bridge/ids.ts";
 import { createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -23,4 +24,20 @@ test("a picture is collected once, and stays when its file is gone", async () =>
   expect(loaded.data.fileLocalPath.startsWith(lin.dataDir)).toBe(true);
   await lin.ask("conversation/editEmotion", { action: "delete", path: "", collectionId });
   expect((await lin.ask("conversation/getEmotion", { isCustomer: true })).data.emotions).toEqual([]);
+});
+
+test("everybody has the packages of the organisation; what is sent from them says its words", async () => {
+  const lin = await organisation.client("lin-again");
+  await lin.signIn("linxiaoyu");
+  expect((await lin.ask("conversation/downloadEmotion", { action: "updateAll" })).data.result).toBe(1);
+  const { groupId, emotions } = (await lin.ask("conversation/getEmotion", { pageIndex: 0 })).data;
+  const { fileId, width, height, desc } = emotions[1]!;
+  const applicationEmotion = { fileId, groupId, emotionId: 2, isCustomer: false, width, height };
+  const content = { conversationId: "S:20000001_20000002" as ConversationId, texts: [], applicationEmotion };
+  const { messageId } = (await lin.ask("message/sendMessage", content)).data;
+  expect((await lin.ask("message/getMessages", { messageIds: [messageId] })).data.messages).toMatchObject([
+    { emotionUrl: fileId, emotionDescription: desc, emotionGroupId: groupId },
+  ]);
+  expect(desc).toBe("收到");
+  expect(await lin.ask("conversation/getEmotion", { pageIndex: 1 })).toMatchObject({ code: 1 });
 });

@@ -5,6 +5,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { contentHash, upload } from "./files.ts";
+import { packageAt, packageCount } from "./stickerPackages.ts";
 
 export const stickerTable = `
   CREATE TABLE stickers (
@@ -21,13 +22,12 @@ const MOST = 300;
 const THERE_ALREADY = 23;
 const FULL = 24;
 
-/** Pictures that somebody has collected to send them again. The organisation has no packages of its own. */
+/** Pictures that somebody has collected to send them again, and the packages that everybody has. */
 export const stickers: Handlers<StickerCommands> = {
-  "conversation/getEmotion": (asked, { organisation, me }) => ({
-    groupId: "",
-    groupIconUrl: "",
-    emotions: "isCustomer" in asked ? collected(organisation, me) : [],
-  }),
+  "conversation/getEmotion": (asked, { organisation, me }) =>
+    "isCustomer" in asked
+      ? { groupId: "", groupIconUrl: "", emotions: collected(organisation, me) }
+      : packageAt(organisation, asked.pageIndex),
 
   "conversation/editEmotion": async (asked, context) => {
     const { organisation, me } = context;
@@ -54,7 +54,7 @@ export const stickers: Handlers<StickerCommands> = {
     return { emotions: collected(organisation, me) };
   },
 
-  "conversation/downloadEmotion": () => ({ result: 0 }),
+  "conversation/downloadEmotion": (_, { organisation }) => ({ result: packageCount(organisation) }),
 };
 
 function collected(organisation: Reader, owner: UserId): Sticker[] {

@@ -1,0 +1,62 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join, parse } from "node:path";
+import type { Sticker } from "../../bridge/commands/stickers.ts";
+import type { MessageContent } from "../../bridge/message.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Reader, Writer } from "../data/database.ts";
+import { addFile } from "./files.ts";
+
+/** The first sticker of a package stands for it. */
+export const packagedStickerTable = `
+  CREATE TABLE packaged_stickers (
+    package TEXT NOT NULL,
+    place INTEGER NOT NULL,
+    picture TEXT NOT NULL UNIQUE REFERENCES files,
+    cover TEXT NOT NULL REFERENCES files,
+    words TEXT NOT NULL,
+    width INTEGER NOT NULL,
+    height INTEGER NOT NULL,
+    PRIMARY KEY (package, place)
+  ) STRICT, WITHOUT ROWID;`;
+
+const DRAWN = join(import.meta.dirname, "stickers");
+const DRAWN_SIDE = 240;
+
+/** 小禾, as `scripts/drawStickers.ts` has drawn it. The files are called by their places and words. */
+export function addSamplePackage(organisation: Writer): void {
+  for (const file of readdirSync(DRAWN).filter((name) => name.endsWith(".gif"))) {
+    const { name } = parse(file);
+    const [place = "", words = ""] = name.split("-");
+    const [picture, cover] = [file, `${name}.png`].map((file) =>
+      addFile(organisation, file, readFileSync(join(DRAWN, file))),
+    );
+    organisation.run`
+      INSERT INTO packaged_stickers
+      VALUES ('xiaohe', ${Number(place)}, ${picture!}, ${cover!}, ${words}, ${DRAWN_SIDE}, ${DRAWN_SIDE})`;
+  }
+}
+
+const packages = (organisation: Reader) =>
+  organisation.rows<{ id: string; icon: string }>`
+    SELECT package AS id, cover AS icon, min(place) FROM packaged_stickers GROUP BY package ORDER BY package`;
+
+export const packageCount = (organisation: Reader): number => packages(organisation).length;
+
+export function packageAt(organisation: Reader, index: number) {
+  const found = packages(organisation)[index];
+  if (!found) throw new Refusal(FAILED);
+  const emotions = organisation.rows<Sticker>`
+    SELECT picture AS emoUrl, cover AS coverUrl, picture AS fileId, CAST(place AS TEXT) AS collectionId, words AS desc,
+      width, height
+    FROM packaged_stickers WHERE package = ${found.id} ORDER BY place`;
+  return { groupId: found.id, groupIconUrl: found.icon, emotions };
+}
+
+/** Lists of conversations and readers of the screen say what a sticker of a package says. */
+export function withWords(organisation: Reader, content: MessageContent): MessageContent {
+  if (content.contentType !== ContentType.EMOTION || !content.emotionGroupId) return content;
+  const known = organisation.row<{ words: string }>`
+    SELECT words FROM packaged_stickers WHERE picture = ${content.emotionUrl}`;
+  return { ...content, emotionDescription: known?.words ?? "" };
+}
