@@ -6,10 +6,13 @@ import { Message, type MessageBus, sessionBus } from "dbus-next";
 export interface TestBus {
   /** Makes a client take this bus for that of the desktop and that of the system. */
   env: NodeJS.ProcessEnv;
-  /** A program: it answers calls of its methods, named as "Interface.Method", with a signature and values. */
+  /**
+   * A program: it answers calls of its methods, named as "Interface.Method", with a signature and values. Without
+   * them it stays silent.
+   */
   serve(
     name: string,
-    methods: Record<string, (...values: never[]) => [signature: string, ...values: unknown[]]>,
+    methods: Record<string, (...values: never[]) => [signature: string, ...values: unknown[]] | undefined>,
   ): Promise<void>;
   signal(path: string, member: string, signature: string, ...values: unknown[]): void;
   stop(): Promise<void>;
@@ -28,8 +31,8 @@ export async function startBus(): Promise<TestBus> {
       bus.addMethodHandler((call: Message) => {
         const method = methods[`${call.interface}.${call.member}`];
         if (!method) return false;
-        const [signature, ...values] = method(...(call.body as never[]));
-        bus.send(Message.newMethodReturn(call, signature, values));
+        const answer = method(...(call.body as never[]));
+        if (answer) bus.send(Message.newMethodReturn(call, answer[0], answer.slice(1)));
         return true;
       });
       await bus.requestName(name, 0);

@@ -88,6 +88,15 @@ export function isOnAllWorkspaces(window: number): Promise<boolean> {
   );
 }
 
+/** Whether a task bar marks it, so that somebody looks at it. */
+export function isUrgent(window: number): Promise<boolean> {
+  return onDisplay(async ({ client }) => {
+    const state = await property(client, window, "_NET_WM_STATE");
+    const mark = await atom(client, "_NET_WM_STATE_DEMANDS_ATTENTION");
+    return Array.from({ length: state.length / 4 }, (_, index) => state.readUInt32LE(index * 4)).includes(mark);
+  });
+}
+
 export function currentWorkspace(): Promise<number> {
   return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_CURRENT_DESKTOP")).readUInt32LE());
 }

@@ -1,3 +1,4 @@
+import type { AttentionMessages } from "./attention.ts";
 import type { CommandReply } from "./broadcast.ts";
 import type { DialogWindowMessages } from "./dialog.ts";
 import type { DialogMessages } from "./fileDialogs.ts";
@@ -18,6 +19,7 @@ export interface HostMessages
     DialogMessages,
     DialogWindowMessages,
     RelayedMessages,
+    AttentionMessages,
     WindowOrderMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: CommandReply, command: Command, args: ArgsOf<Command>, number: number];

@@ -1,6 +1,7 @@
 import type { CorpConfigKey } from "../common/codes/organisation.ts";
 import type { WindowType } from "../common/windowConfig.ts";
 import type { AnswerMessages, AskMessages } from "./askedDialogs.ts";
+import type { TrayListMessages } from "./attention.ts";
 import type { CommandReply } from "./broadcast.ts";
 import type { CallbackName, CallbackObject } from "./callSpec.ts";
 import type { DialogPageMessages } from "./dialog.ts";
@@ -29,6 +30,7 @@ export interface WindowMessages
     AnswerMessages,
     FileDialogPageMessages,
     NewsMessages,
+    TrayListMessages,
     QuestionMessages {
   "ipc-channel-main-2-renderers": [push: AnyPush];
   /** The engine's answer to one command. */

@@ -5,6 +5,7 @@ import { openEngine } from "../engine/index.ts";
 import type { Shell } from "../shell/types.ts";
 import { registerAppScheme } from "./appScheme.ts";
 import { serveAttachments } from "./attachments.ts";
+import { serveAttention } from "./attention.ts";
 import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { serveDialogs } from "./dialogs.ts";
@@ -120,6 +121,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   // What the first picture does not need comes after it.
   startTray();
   tellPower(mainWindow, quitApp);
+  if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray });
   serveAutoStart(table, log);
   serveOwnFiles(table, bridge.addonInvoke, log);
   if (options.isPersonsOwn) registerAppScheme(log);

@@ -1,12 +1,22 @@
+import { join } from "node:path";
 import type { Notice } from "../bridge/native.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
-import { i18n } from "../common/translator.ts";
-import { showNotice } from "../shell/desktopNotices.ts";
+import { inTime } from "../common/inTime.ts";
+import { getLangResPath, i18n } from "../common/translator.ts";
+import { type NoticeSender, showNotice } from "../shell/desktopNotices.ts";
 import type { ShellWindow } from "../shell/types.ts";
+
+/** A service that has not answered by then may never do so. */
+const SHOWN_WITHIN_MS = 3000;
+
+export const noticeSender = (): NoticeSender => ({
+  name: customizationConfig[i18n.locale].appName,
+  icon: join(import.meta.dirname, "../..", getLangResPath("logo/logo.svg")),
+});
 
 /** Shows what the organisation sends to the person's phone or mail: on this machine the desktop stands in for both. */
 export async function deliverNotice(notice: Notice, mainWindow: ShellWindow | undefined): Promise<void> {
-  const shown = await showNotice(customizationConfig[i18n.locale].appName, notice);
+  const shown = await inTime(showNotice(noticeSender(), notice), SHOWN_WITHIN_MS);
   // Without a service for notices the person would wait for a code that nobody shows.
   if (!shown)
     mainWindow?.send("show_common_dailog_in_main", { type: "toast", tips: `${notice.title}: ${notice.text}` });

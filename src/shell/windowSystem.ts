@@ -180,6 +180,7 @@ export class WindowSystem {
       if (!known.shown) return;
       known.shown = false;
       await this.#withdraw(window, known);
+      await this.#readFocus();
     });
   }
 
@@ -439,7 +440,8 @@ export class WindowSystem {
 
   async #readFocus() {
     const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
-    this.#events.focused(this.#windows.has(active) ? active : undefined);
+    // Where no other window is left, some window managers go on naming the one that was hidden.
+    this.#events.focused(this.#windows.get(active)?.shown ? active : undefined);
   }
 
   // ---------- Displays ----------

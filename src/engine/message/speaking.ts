@@ -14,7 +14,10 @@ export function speak(words: string): { sound: Buffer; seconds: number } {
   const parts = [...words].map((sign) => (/[\p{L}\p{N}]/u.test(sign) ? sign.codePointAt(0)! : undefined));
   const pieces = parts.map((code) => (code === undefined ? Buffer.alloc(RATE * PAUSE, 128) : syllable(code)));
   const samples = Buffer.concat(pieces);
-  return { sound: Buffer.concat([headOf(samples.length), samples]), seconds: Math.ceil(samples.length / RATE) };
+  return {
+    sound: Buffer.concat([wavHead(samples.length, RATE, 1), samples]),
+    seconds: Math.ceil(samples.length / RATE),
+  };
 }
 
 function syllable(code: number): Buffer {
@@ -34,19 +37,19 @@ function syllable(code: number): Buffer {
   return samples;
 }
 
-/** One channel of 8-bit samples. */
-function headOf(length: number): Buffer {
+/** How a WAV file begins, with one channel. */
+export function wavHead(length: number, rate: number, bytesInSample: 1 | 2): Buffer {
   const head = Buffer.alloc(44);
   head.write("RIFF", 0);
   head.writeUInt32LE(36 + length, 4);
   head.write("WAVEfmt ", 8);
   head.writeUInt32LE(16, 16);
-  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 20); // not compressed
   head.writeUInt16LE(1, 22);
-  head.writeUInt32LE(RATE, 24);
-  head.writeUInt32LE(RATE, 28);
-  head.writeUInt16LE(1, 32);
-  head.writeUInt16LE(8, 34);
+  head.writeUInt32LE(rate, 24);
+  head.writeUInt32LE(rate * bytesInSample, 28);
+  head.writeUInt16LE(bytesInSample, 32);
+  head.writeUInt16LE(8 * bytesInSample, 34);
   head.write("data", 36);
   head.writeUInt32LE(length, 40);
   return head;

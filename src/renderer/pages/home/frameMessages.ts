@@ -1,3 +1,4 @@
+import { nextTick } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { Event } from "../../lib/event.ts";
 import { useWindowMessages } from "../../lib/listening.ts";
@@ -10,13 +11,13 @@ const ASSISTANT = 1999000;
 let isUseTold = false;
 
 /** What the host and other windows tell the main window while somebody is signed in. */
-export function useFrameMessages(showMessageTab: () => void): void {
+export function useFrameMessages(showMessageTab: () => Promise<void>): void {
   const message = useMessage();
 
   /** With whatever is open now, not with what was when the tab was left. */
-  function showConversations(): void {
+  function showConversations(): Promise<void> {
     message.savePreconvId("");
-    showMessageTab();
+    return showMessageTab();
   }
 
   async function openHelpAndFeedback(): Promise<void> {
@@ -43,7 +44,11 @@ export function useFrameMessages(showMessageTab: () => void): void {
       if (target === "switch_to_messages") showConversations();
     },
     newConversitionByUserCard: showConversations,
-    notificationJumpToConversation: showConversations,
+    async notificationJumpToConversation(conversationId) {
+      await showConversations();
+      await nextTick(); // the page of this tab may never have been shown before
+      Event.$emit("jumpToConv", { conversationId });
+    },
     focusNewMessageOrHideWindow() {
       showConversations();
       Event.$emit("focusNewMessageOrHideWindow");

@@ -1,8 +1,10 @@
 import { ref } from "vue";
 import { useRoute } from "vue-router";
+import type { MessageId } from "../../../bridge/ids.ts";
 import { broadcast, request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { openDocument } from "../../lib/links/clicks.ts";
@@ -11,6 +13,7 @@ import { invite } from "../../lib/permission/authorisation.ts";
 import { setDownloadState } from "../../lib/updateHelper.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { useNotification } from "../../store/modules/Notification.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { pathOf } from "./tabs.ts";
 import { useToldDepartments } from "./toldDepartments.ts";
@@ -22,14 +25,22 @@ const SETTLED_AFTER_MS = 1000;
 /** Pushes that concern no page of their own. What they say about conversations every window takes in by itself. */
 export function useFramePushes() {
   const user = useUser();
+  const notification = useNotification();
   const route = useRoute();
   const applicationCount = ref(0);
   // The directory shows people whom this client has never asked about.
   const userChanges = createUserChanges(() => route.path === pathOf("contact"));
   const departments = useToldDepartments();
+  let lastNotified: MessageId | undefined;
 
   function hear({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
+      case "message/receiveEnd":
+        notifyOnce(eventData.messages);
+        break;
+      case "conversation/update":
+        notification.conversationsChanged(eventData.conversations);
+        break;
       case "profile/usersUpdateEnd":
         userChanges.take(eventData.users);
         break;
@@ -73,6 +84,13 @@ export function useFramePushes() {
         setTimeout(() => corpConfig.updateCorpConfig(), SETTLED_AFTER_MS);
         break;
     }
+  }
+
+  /** A push may be delivered again. */
+  function notifyOnce(messages: PageMessage[]): void {
+    const [first] = messages;
+    if (first && first.messageId !== lastNotified) notification.showMsgNotification({ messages });
+    lastNotified = first?.messageId ?? lastNotified;
   }
 
   async function countApplications(): Promise<void> {

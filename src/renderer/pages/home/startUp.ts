@@ -11,6 +11,7 @@ import { defaultHotKeys, initChatLayoutConfig } from "../../lib/windowTool.ts";
 import { useCabora } from "../../store/modules/Cabora.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { useSetting } from "../../store/modules/Setting.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { unitMixin } from "../../store/unitMixin.ts";
 
@@ -23,6 +24,7 @@ export function startUp(): void {
   useContact().getNameRules();
   crosssNetworkManager.init();
   unitMixin.isOpenUnitSwitch();
+  useSetting().operationImportantContacts({ opt: "get" });
   readExternalService();
   readLinkSchemes();
   useCabora().getCustomCaboraName();

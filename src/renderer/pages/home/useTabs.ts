@@ -25,10 +25,10 @@ export function useTabs() {
   const current = computed(() => tabOf(route.path));
   const isOffered = (tab: TabName) => offered.value.some(({ name }) => name === tab);
 
-  function show(tab: TabName): void {
+  async function show(tab: TabName): Promise<void> {
     if (tab === current.value) return;
     Event.$emit("routerWillchange");
-    router.replace(pathOf(tab));
+    await router.replace(pathOf(tab));
   }
 
   /** What a click on a tab does. */

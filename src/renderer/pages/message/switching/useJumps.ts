@@ -1,6 +1,7 @@
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { toast } from "../../../lib/appHelper.ts";
+import { Event } from "../../../lib/event.ts";
 import { useBus, useWindowMessage } from "../../../lib/listening.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
 import { t } from "../../../lib/translator.ts";
@@ -17,12 +18,12 @@ export function useJumps(): void {
   async function openNotified(id: ConversationId): Promise<void> {
     if (!store.getConversationById(id) || !(await openConversation(id))) return;
     ipcClearConversationUnreadCountByConversationId(id);
-    showRow(id);
+    await showRow(id);
+    Event.$emit("currConversationClick");
   }
 
   useBus("jumpToConv", ({ conversationId }) => openNotified(conversationId));
   useBus("focusNewMessageOrHideWindow", openUnreadOrHide);
-  useWindowMessage("notificationJumpToConversation", openNotified);
   useWindowMessage("historyJumpToConversation", (found) => {
     if (found.err === 1) toast(found.msg || t("操作失败"));
     else if (found.userId) openWith([found.userId]);

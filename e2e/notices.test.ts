@@ -1,0 +1,112 @@
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { startBus, type TestBus } from "./bus.ts";
+import { createGroup, field, messages, say } from "./chatting.ts";
+import { theWindow } from "./childWindows.ts";
+import { currentWorkspace, goToWorkspace, isUrgent } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { startNoticeService } from "./noticeService.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+import { startTrayHost } from "./trayHost.ts";
+
+const CHEN = "陈志远(Zhiyuan Chen)";
+
+async function ownBus(): Promise<TestBus> {
+  const bus = await startBus();
+  onTestFinished(bus.stop);
+  return bus;
+}
+
+const isFocused = (page: Page) => page.evaluate(() => ipcInvoke("invoke_main_window", "isFocused"));
+
+async function minimise(page: Page): Promise<void> {
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "minimize"));
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"))).toBe(true),
+  );
+}
+
+test("wherever the window is, a message tells of itself, and a click leads into its chat", async () => {
+  const bus = await ownBus();
+  const notices = await startNoticeService(bus);
+  const { app, page } = await signedIn({ env: bus.env });
+  const chen = await colleagueOf(app);
+  onTestFinished(() => goToWorkspace(0));
+  const ways: Record<string, () => Promise<unknown>> = {
+    minimised: () => minimise(page),
+    hidden: () => page.evaluate(() => ipcInvoke("invoke_main_window", "hide")),
+    "on another workspace": () => goToWorkspace(1),
+  };
+  for (const [way, putAway] of Object.entries(ways)) {
+    await page.getByRole("navigation").getByRole("button", { name: "通讯录" }).click();
+    await putAway();
+    await eventually(async () => expect([way, await isFocused(page)]).toEqual([way, false]));
+    await say(chen, `<b>${way}</b> & "more"`);
+    const text = `&lt;b>${way}&lt;/b> &amp; "more"`;
+    await eventually(() => expect(notices.standing()).toEqual([[CHEN, text]]));
+    notices.click(CHEN);
+    await field(page).and(page.locator(":focus")).waitFor();
+    await eventually(async () => expect([way, await isFocused(page)]).toEqual([way, true]));
+    await messages(page).filter({ hasText: way }).waitFor();
+    expect(await currentWorkspace()).toBe(0);
+  }
+});
+
+test("in a flood one notice stands for each chat, and goes when the chat is read", async () => {
+  const bus = await ownBus();
+  const notices = await startNoticeService(bus);
+  const { app, page } = await signedIn({ env: bus.env });
+  const chen = await colleagueOf(app);
+  const group = await createGroup(chen, "项目");
+  await minimise(page);
+  for (let number = 1; number <= 500; number++) {
+    await say(chen, `chat ${number}`);
+    const texts = [{ type: "text" as const, content: `group ${number}` }];
+    await ask(chen, "message/sendMessage", { conversationId: group, texts });
+  }
+  const latest = [
+    [CHEN, "chat 500"],
+    ["项目", `${CHEN}：group 500`],
+  ];
+  await eventually(() => expect(notices.standing().sort()).toEqual(latest.sort()));
+  expect(notices.count()).toBeLessThan(100);
+  await ask(page, "conversation/clearConversationUnreadCount", { conversationId: group });
+  await eventually(() => expect(notices.standing()).toEqual([latest[0]]));
+});
+
+test.each<[string, (bus: TestBus) => unknown]>([
+  ["without a service for notices", () => {}],
+  [
+    "with a service that never answers",
+    (bus) => {
+      const name = "org.freedesktop.Notifications";
+      return bus.serve(name, { [`${name}.GetCapabilities`]: () => undefined });
+    },
+  ],
+])("%s the task bar marks the window, its icon in the tray blinks, and the sound plays", async (_, prepare) => {
+  const bus = await ownBus();
+  await prepare(bus);
+  const tray = await startTrayHost(bus);
+  const { app, page } = await signedIn({ env: bus.env });
+  const chen = await colleagueOf(app);
+  await page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function (this: HTMLMediaElement) {
+      this.addEventListener("playing", () => document.body.setAttribute("data-heard", this.src));
+      return play.call(this);
+    };
+  });
+  const { id } = await theWindow("Kelvo");
+  await minimise(page);
+  expect(await isUrgent(id)).toBe(false);
+  await eventually(() => expect(tray.hasIcon()).toBe(true));
+  const before = tray.changes();
+  await say(chen, "hello");
+  await eventually(async () => expect(await isUrgent(id)).toBe(true));
+  await eventually(() => expect(tray.changes() - before).toBeGreaterThan(2));
+  await page.locator("body[data-heard$='/newMsgComeIn.wav']").waitFor();
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "show"));
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
+  await eventually(async () => expect(await isUrgent(id)).toBe(false));
+});

@@ -1,0 +1,66 @@
+import type { TrayMessage } from "../bridge/attention.ts";
+import type { ConversationId } from "../bridge/ids.ts";
+import { createNotices } from "../shell/desktopNotices.ts";
+import type { Tray } from "../shell/tray.ts";
+import type { ShellWindow } from "../shell/types.ts";
+import { noticeSender } from "./notices.ts";
+import type { RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+interface Surroundings {
+  table: RequestTable;
+  mainWindow: ShellWindow;
+  presentMainWindow(): void;
+  tray: Pick<Tray, "blink">;
+}
+
+/**
+ * Calls for somebody who does not look at the main window. Each way works without the others: many desktops have
+ * no tray, and some no notices.
+ */
+export function serveAttention({ table, mainWindow, presentMainWindow, tray }: Surroundings) {
+  const waiting = new Map<ConversationId, TrayMessage>();
+
+  function call(on: boolean): void {
+    mainWindow.flashFrame(on);
+    tray.blink(on);
+  }
+
+  function tellList(): void {
+    sharedObject.trayMessageWin?.send("updateTrayMessage", [...waiting.values()]);
+  }
+
+  function stop(): void {
+    waiting.clear();
+    call(false);
+  }
+
+  const notices = createNotices<ConversationId>(noticeSender(), (id) => {
+    stop();
+    presentMainWindow();
+    mainWindow.send("notificationJumpToConversation", id);
+  });
+
+  table.listen({
+    pushNotification: (_, { title, body }, id) => {
+      if (mainWindow.isMinimized() || !mainWindow.isVisible()) call(true);
+      notices.show(id, { title, text: body });
+    },
+    addTrayMessage: (_, entry) => {
+      waiting.delete(entry.conversationId);
+      if ("title" in entry) {
+        waiting.set(entry.conversationId, entry);
+        call(true);
+      } else {
+        notices.withdraw(entry.conversationId);
+      }
+      if (waiting.size === 0) stop();
+      tellList();
+    },
+    clearTrayMessage: stop,
+    getTrayMessage: ({ window }) => window.send("getTrayMessage", [...waiting.values()]),
+  });
+  for (const event of ["focus", "restore", "close"] as const) mainWindow.on(event, stop);
+
+  return { stop, waiting: (): number => waiting.size };
+}

@@ -1,0 +1,151 @@
+import { defineStore } from "pinia";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import { ipcGetGlobalAttr, ipcInvokeMainWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { customizationConfig } from "../../../common/customizationConfig.ts";
+import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
+import { getConvName } from "../../lib/conversation/conversationNames.ts";
+import { isGroupConversation, isSingleConversation } from "../../lib/conversation/rules.ts";
+import { nameInConversation, nickNameInConv, userDisplayName } from "../../lib/conversation/userNames.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
+import { getIsControlMsg } from "../../lib/message/events.ts";
+import { isRedPacket } from "../../lib/message/kinds.ts";
+import { EVERYBODY } from "../../lib/message/richText.ts";
+import { isEnterNeedReadMode } from "../../lib/message/state.ts";
+import {
+  ipcGetConversationById,
+  ipcGetConversationUnreadCountByConversationId,
+} from "../../lib/messageTool/conversations.ts";
+import { playNewMessageSound } from "../../lib/newMessageSound.ts";
+import { i18n, t } from "../../lib/translator.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { getItem } from "../../lib/userSetting.ts";
+import { unitMixin } from "../unitMixin.ts";
+import { currentViewer } from "../viewer.ts";
+import { useUser } from "./User.ts";
+import { useWorkbench } from "./Workbench.ts";
+
+/** What comes in meanwhile is told together: a flood of messages is no flood of notices and sounds. */
+const TELLS_EVERY_MS = 1000;
+
+type Conversation = Readonly<ConversationRecord>;
+
+/** Who is told of new messages while the main window is out of sight or not in use, and how. */
+export const useNotification = defineStore("Notification", () => {
+  let arrived: PageMessage[] = [];
+  let isTelling = false;
+  /** Those in which somebody has been told of something unread. */
+  const told = new Set<ConversationId>();
+
+  async function showMsgNotification({ messages }: { messages: PageMessage[] }): Promise<void> {
+    arrived.push(...messages);
+    if (isTelling) return;
+    isTelling = true;
+    while (arrived.length > 0) {
+      const news = arrived;
+      arrived = [];
+      const hasTold = await tell(news).catch(reportError);
+      if (hasTold) await new Promise((resolve) => setTimeout(resolve, TELLS_EVERY_MS));
+    }
+    isTelling = false;
+  }
+
+  /** Of each conversation the latest message that somebody wants to hear of. Whether there was any. */
+  async function tell(messages: PageMessage[]): Promise<boolean> {
+    if (await isWindowInUse()) return false;
+    const heard = await withoutDisturbing(messages);
+    const latest = new Map<ConversationId, [PageMessage, Conversation]>();
+    for (const message of heard) {
+      const { conversationId: id } = message;
+      const conversation = conversation_cache.peekConv(id) ?? (await ipcGetConversationById(id));
+      if (conversation && (!conversation.isBlocked || isMentioned(message))) latest.set(id, [message, conversation]);
+    }
+    if (latest.size === 0) return false;
+    for (const id of latest.keys()) told.add(id);
+    const calls = await Promise.all([...latest.values()].map((told) => callTo(...told)));
+    for (const { notice, entry } of calls) {
+      const { conversationId } = entry;
+      if (!told.has(conversationId)) continue; // read in the meantime
+      ipcSend("pushNotification", { ...notice, silent: true }, conversationId);
+      ipcSend("addTrayMessage", entry);
+    }
+    if (await getItem("isShowTips")) playNewMessageSound();
+    return true;
+  }
+
+  /** Here or on another device. */
+  function conversationsChanged(conversations: Pick<ConversationRecord, "conversationId" | "unreadCount">[]): void {
+    for (const { conversationId, unreadCount } of conversations) {
+      if (unreadCount === 0 && told.delete(conversationId)) ipcSend("addTrayMessage", { conversationId, unreadCount });
+    }
+  }
+
+  return { showMsgNotification, conversationsChanged };
+});
+
+async function callTo(message: PageMessage, conversation: Conversation) {
+  const { conversationId, conversationType, externalType, hasAtMe, hasAtAll } = conversation;
+  const [notice, unread] = await Promise.all([
+    noticeOf(message, conversation),
+    ipcGetConversationUnreadCountByConversationId(conversationId),
+  ]);
+  const about = { conversationId, conversationType, externalType, hasAtMe, hasAtAll };
+  return { notice, entry: { ...about, ...notice, unreadCount: unread || 1 } };
+}
+
+async function isWindowInUse(): Promise<boolean> {
+  const [isFocused, isMinimized] = await Promise.all([
+    ipcInvokeMainWindow("isFocused"),
+    ipcInvokeMainWindow("isMinimized"),
+  ]);
+  return isFocused === true && isMinimized !== true;
+}
+
+/** Events and own words from elsewhere are no news; during a break only important contacts are heard. */
+async function withoutDisturbing(messages: PageMessage[]): Promise<PageMessage[]> {
+  const { currUserInfo, isResting } = useUser();
+  const important = isResting ? ((await ipcGetGlobalAttr("importantUserIds")) ?? []) : [];
+  return messages.filter(
+    (message) =>
+      message.sender !== currUserInfo.userId &&
+      (!getIsControlMsg(message.contentType) || isRedPacket(message)) &&
+      (!isResting || important.includes(message.sender)),
+  );
+}
+
+function isMentioned({ richMessage = [] }: PageMessage): boolean {
+  const me = useUser().currUserInfo.userId;
+  return richMessage.some((item) => "atUserId" in item && (item.atUserId === EVERYBODY || item.atUserId === me));
+}
+
+async function noticeOf(message: PageMessage, conversation: Conversation): Promise<{ title: string; body: string }> {
+  const sender = await userPool.getByUserId(message.sender, { needAvatar: false });
+  const name = sender ? nameOf(sender, conversation) : "";
+  const title = isSingleConversation(conversation) ? name : await titleOf(conversation);
+  return {
+    title: title || customizationConfig[i18n.locale].appName,
+    body: await bodyOf(message, conversation, name || title),
+  };
+}
+
+function nameOf(user: UserRecord, conversation: Conversation): string {
+  return userDisplayName(user, currentViewer(), nickNameInConv(conversation, user.userId)) + unitMixin.unitName(user);
+}
+
+/** Groups without a name of their own are called by their people. */
+async function titleOf(conversation: Conversation): Promise<string> {
+  const name = getConvName(conversation, useWorkbench().getAppById);
+  if (name || !isGroupConversation(conversation)) return name;
+  const people = await userPool.getsByUserIdArr(conversation.titleIdList, { arraytype: true, needAvatar: false });
+  return people.map((user) => nameInConversation(user, currentViewer(), conversation, true)).join(t("、"));
+}
+
+async function bodyOf(message: PageMessage, conversation: Conversation, sender: string): Promise<string> {
+  const isAmongPeople = isGroupConversation(conversation) || isSingleConversation(conversation);
+  if (isEnterNeedReadMode(message) && isAmongPeople) return t("[回执消息]{a}发来一条回执消息", { a: sender });
+  if (!(await getItem("isShowMsgSummary"))) return t("你收到了一条消息");
+  const { text = "" } = await getMessageAbstract(message, currentViewer(), { conversation, isNotification: true });
+  return isGroupConversation(conversation) ? sender + text : text;
+}
