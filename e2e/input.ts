@@ -17,10 +17,14 @@ const SYMBOLS: Record<string, number> = {
   ContextMenu: 0xff67,
   Shift: 0xffe1,
   Control: 0xffe3,
+  Alt: 0xffe9,
+  CapsLock: 0xffe5,
+  NumLock: 0xff7f,
 };
 
 /** Programs follow the pointer and the keys step by step, as fast as quick hands. */
 const STEP_MS = 20;
+const HELD_MS = 1000;
 
 export async function movePointer({ x, y }: Point): Promise<void> {
   await withDevices(async ({ FakeInput, MotionNotify }) =>
@@ -76,6 +80,27 @@ export async function press(...keys: string[]): Promise<void> {
       await sleep(STEP_MS);
     }
   });
+}
+
+/** Until the display has begun to repeat the keys, and a while longer. */
+export async function hold(chord: string): Promise<void> {
+  await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
+    const codes = chord.split("+").map(codeOf);
+    for (const code of codes) FakeInput(KeyPress, code, 0, 0, 0, 0);
+    await sleep(HELD_MS);
+    for (const code of codes.reverse()) FakeInput(KeyRelease, code, 0, 0, 0, 0);
+  });
+}
+
+/** Another program takes these keys on the whole display. Gives its end. */
+export async function bindElsewhere(modifiers: number, key: string): Promise<() => void> {
+  const { client, screen, min_keycode: first, max_keycode: last } = await connect();
+  const symbols = await promisify(client.GetKeyboardMapping).call(client, first, last - first + 1);
+  const code = first + symbols.findIndex(([symbol]) => symbol === key.charCodeAt(0));
+  await new Promise<void>((resolve, reject) => {
+    client.GrabKey(screen[0]!.root, 0, modifiers, code, 1, 1, (error) => (error ? reject(error) : resolve()));
+  });
+  return () => client.terminate();
 }
 
 async function withDevices(use: (devices: XTest, codeOf: (key: string) => number) => Promise<void>): Promise<void> {

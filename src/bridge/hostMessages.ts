@@ -3,11 +3,11 @@ import type { CommandReply } from "./broadcast.ts";
 import type { DialogWindowMessages } from "./dialog.ts";
 import type { DialogMessages } from "./fileDialogs.ts";
 import type { Edges, Point, Size } from "./geometry.ts";
+import type { HotKeyMessages } from "./hotKeys.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
 import type { RelayedMessages, WindowOrderMessages } from "./relayedMessages.ts";
-import type { SettingsDocument } from "./settings.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 import type { RemoteTip } from "./windowMessages.ts";
 
@@ -20,6 +20,7 @@ export interface HostMessages
     DialogWindowMessages,
     RelayedMessages,
     AttentionMessages,
+    HotKeyMessages,
     WindowOrderMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: CommandReply, command: Command, args: ArgsOf<Command>, number: number];
@@ -39,10 +40,6 @@ export interface HostMessages
   /** The name of whoever is signed in. */
   setTrayTooltip: [name: string];
   clearTrayTooltipName: [];
-  /** The keys that work on the whole desktop, by what they do. */
-  bindHotKeys: [hotKeys: SettingsDocument["hotKeys"]];
-  /** False while the page closes a tab of its own with these keys. */
-  bindCmdOrCtrlW: [hidesWindow: boolean];
   // Whether anybody is at the machine is of interest while somebody is signed in.
   monitorStart: [];
   monitorStop: [];

@@ -3,6 +3,7 @@ import type { CallbackObject, CallSpec } from "./callSpec.ts";
 import type { DialogQuestion, MainWindowDialog } from "./dialog.ts";
 import type { DialogCall, DialogResult, SaveDialogOptions, SaveDialogResult } from "./fileDialogs.ts";
 import type { Bounds, Display, Point, Size } from "./geometry.ts";
+import type { HotKeyRequests } from "./hotKeys.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuItem, MenuOptions } from "./menu.ts";
 import type { AnyPush } from "./native.ts";
@@ -27,7 +28,7 @@ export interface KeptPicture {
 export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
-export interface HostRequests extends SettingsRequests {
+export interface HostRequests extends SettingsRequests, HotKeyRequests {
   "ipc-channel-main-2-renderers": { args: [push: AnyPush]; answer: void };
   get_global_attribute: { args: [path: string]; answer: unknown };
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };

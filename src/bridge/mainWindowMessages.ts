@@ -22,7 +22,6 @@ export interface MainWindowMessages {
   switchSideBar: [target: "switch_to_messages"];
   historyJumpToConversation: [found: Found];
   forwordMessageWithItems: [forwarding: ForwardingToChats];
-  focusNewMessageOrHideWindow: [];
   switchWorkbenchInlineMode: [docking: Docking];
 
   showAllRedPoint: [show: boolean];

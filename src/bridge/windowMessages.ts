@@ -7,6 +7,7 @@ import type { CallbackName, CallbackObject } from "./callSpec.ts";
 import type { DialogPageMessages } from "./dialog.ts";
 import type { EmotionChoice } from "./emotions.ts";
 import type { FileDialogPageMessages } from "./fileDialogs.ts";
+import type { HotKeyPageMessages } from "./hotKeys.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { MainWindowMessages } from "./mainWindowMessages.ts";
 import type { MenuPageMessages } from "./menu.ts";
@@ -24,6 +25,7 @@ export interface WindowMessages
     SignInMessages,
     RelayedMessages,
     MainWindowMessages,
+    HotKeyPageMessages,
     MenuPageMessages,
     DialogPageMessages,
     AskMessages,

@@ -12,6 +12,7 @@ import { serveDialogs } from "./dialogs.ts";
 import { repairDialog, restartNotice, tellFailure } from "./failure.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
+import { serveHotKeys } from "./hotKeys.ts";
 import type { Instance } from "./instance.ts";
 import { serveLocalFiles } from "./localFiles.ts";
 import { createMainWindow } from "./mainWindow.ts";
@@ -92,6 +93,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   const mainWindowLife = createMainWindow({ shell, settings, table, bridge, windows, tray, quitApp });
   const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = mainWindowLife;
   serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });
+  serveHotKeys({ shell, table, mainWindow, presentMainWindow });
   const startTray = serveTray(tray, { table, presentMainWindow, quitApp });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);
   table.answer({

@@ -12,6 +12,7 @@ import { serveRelays } from "./relayTable.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveWindowEvents } from "./windowEvents.ts";
+import { serveWindowKeys } from "./windowKeys.ts";
 import { createWindowManager } from "./windowManager.ts";
 import { operationsFor } from "./windowManagerOperations.ts";
 import { trayListBounds } from "./windowManagerPlaces.ts";
@@ -38,6 +39,7 @@ export function serveWindows({ shell, table, bridge, keepsReserve }: Surrounding
   const manager = createWindowManager({ shell, factory, displays, bridge });
   const cards = createProfileWindowManager(manager, displays);
   serveWindowEvents(table);
+  serveWindowKeys({ table, isCard: ({ id }) => manager.windowOf(WindowType.profile)?.id === id });
   serveRelays({ shell, table, factory });
   serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);

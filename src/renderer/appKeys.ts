@@ -1,3 +1,4 @@
+import type { WindowKey } from "../bridge/hotKeys.ts";
 import { request } from "../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
 import { toast } from "./lib/appHelper.ts";
@@ -8,6 +9,8 @@ import { useSetting } from "./store/modules/Setting.ts";
 const COMPOSING_LASTS_MS = 200;
 /** Where a menu bar would begin. */
 const MENU_PLACE = { x: 8, y: 8 };
+/** What else they would do in a browser is kept from them before any page is loaded. */
+const WINDOW_KEYS: Record<string, WindowKey> = { "Ctrl+w": "close", F5: "reload", "Ctrl+Shift+t": "reopenTab" };
 const TAKES_ESCAPE = ":modal, :popover-open, select:open, [aria-autocomplete]:focus, [data-takes-escape]";
 
 /** Keys that every window knows. */
@@ -32,6 +35,8 @@ export function installAppKeys(): void {
         toggleDebugging();
       }
       if (event.repeat) return; // a key that is held would close one window after the other
+      const windowKey = WINDOW_KEYS[acceleratorOf(event)];
+      if (windowKey) ipcSend("windowKeyPressed", windowKey);
       if (event.key === "F10" && event.shiftKey) {
         // This browser knows only the menu key, which many keyboards lack.
         event.preventDefault();
@@ -43,6 +48,11 @@ export function installAppKeys(): void {
     },
     { capture: true },
   );
+}
+
+function acceleratorOf({ key, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent): string {
+  const held = [ctrlKey && "Ctrl", altKey && "Alt", shiftKey && "Shift", metaKey && "Meta"].filter(Boolean);
+  return [...held, key.length === 1 ? key.toLowerCase() : key].join("+");
 }
 
 function toggleDebugging(): void {

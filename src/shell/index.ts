@@ -38,6 +38,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   let displaysListener: (() => void) | undefined;
   let menuWindow: ShellWindow | undefined;
   let menuListeners: MenuListeners | undefined;
+  let hotKeyListener: ((accelerator: string) => void) | undefined;
 
   const order = <Name extends keyof Orders>(name: Name, ...args: Orders[Name]) =>
     worker.postMessage({ order: name, args } as OrderMessage);
@@ -115,6 +116,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       const window = windows.get(id);
       if (window) menuListeners?.acceleratorPressed(window, accelerator);
     },
+    hotKeyPressed: (accelerator) => hotKeyListener?.(accelerator),
     browserEnded: () => {
       ended.resolve();
       if (!quitting) lost.resolve({ reason: "The browser has ended" });
@@ -181,6 +183,13 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       bindKeys: ({ id }, accelerators) => orderWindow(id, "bindKeys", accelerators),
       listen: (listeners) => {
         menuListeners = listeners;
+      },
+    },
+    hotKeys: {
+      bind: (accelerator) => ask<boolean>((question) => order("bindHotKey", question, accelerator)),
+      release: (accelerator) => order("releaseHotKey", accelerator),
+      onPress: (listener) => {
+        hotKeyListener = listener;
       },
     },
     onFocusChange: (listener) => {

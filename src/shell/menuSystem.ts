@@ -3,6 +3,7 @@ import type { Size } from "../bridge/geometry.ts";
 import type { MenuPlace } from "../bridge/menu.ts";
 import { union } from "../common/union.ts";
 import { BOUNDING, INPUT, rounded, SET } from "./corners.ts";
+import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
 export interface MenuSystemEvents {
@@ -26,30 +27,6 @@ const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
 const REPLACE = 0;
 const ATOM = 4;
 
-const MODIFIERS: Record<string, number> = { Shift: 1, Ctrl: 4, Alt: 8, Super: 64 };
-/** Caps lock and num lock count as modifiers, though nobody means them. */
-const LOCKS = [0, 2, 16, 18];
-
-/** Keys without a letter; those of the number block do the same. */
-const KEYS = new Map([
-  [0xff09, "Tab"],
-  [0xff0d, "Enter"],
-  [0xff1b, "Escape"],
-  [0xff50, "Home"],
-  [0xff51, "ArrowLeft"],
-  [0xff52, "ArrowUp"],
-  [0xff53, "ArrowRight"],
-  [0xff54, "ArrowDown"],
-  [0xff57, "End"],
-  [0xff8d, "Enter"],
-  [0xff95, "Home"],
-  [0xff96, "ArrowLeft"],
-  [0xff97, "ArrowUp"],
-  [0xff98, "ArrowRight"],
-  [0xff99, "ArrowDown"],
-  [0xff9c, "End"],
-]);
-
 /**
  * Menus on the display. The window that shows them stays out of the window manager's hands and never takes the focus:
  * the page that asked keeps its selection and its caret, and windows that close when they lose the focus stay open.
@@ -58,34 +35,40 @@ export class MenuSystem {
   readonly #x: XClient;
   readonly #root: XWindow;
   readonly #shape: Shape;
-  readonly #firstKeycode: number;
-  readonly #keycodeCount: number;
   /** Ours, around the browser's: that one gives itself the shape it likes, and neither place nor shape of this reach it. */
   readonly #frame: XWindow;
   /** What is cut. The frame itself, unless the desktop would show that whole: then it is a clear pane around this. */
   readonly #cut: XWindow;
   readonly #events: MenuSystemEvents;
   readonly #accelerators = new Map<string, string>();
-  #keys: string[] = [];
+  #keyboard: Keyboard;
   /** Most menus with their submenus fit into this. */
   #size: Size = { width: 640, height: 720 };
   #isOpen = false;
 
   static async connect(heedsShapes: boolean, events: MenuSystemEvents): Promise<MenuSystem> {
     const display = await connectToDisplay();
-    const shape = await ask<Shape>((reply) => display.client.require("shape", reply));
-    const system = new MenuSystem(display, shape, heedsShapes, events);
-    await Promise.all([system.#readKeyboard(), system.#askForShadow()]);
+    const [shape, keyboard] = await Promise.all([
+      ask<Shape>((reply) => display.client.require("shape", reply)),
+      readKeyboard(display),
+    ]);
+    const system = new MenuSystem(display, shape, keyboard, heedsShapes, events);
+    await system.#askForShadow();
     return system;
   }
 
-  private constructor(display: XDisplay, shape: Shape, heedsShapes: boolean, events: MenuSystemEvents) {
-    const { client, screen, min_keycode, max_keycode } = display;
+  private constructor(
+    display: XDisplay,
+    shape: Shape,
+    keyboard: Keyboard,
+    heedsShapes: boolean,
+    events: MenuSystemEvents,
+  ) {
+    const { client, screen } = display;
     this.#x = client;
     this.#root = screen[0]?.root ?? 0;
     this.#shape = shape;
-    this.#firstKeycode = min_keycode;
-    this.#keycodeCount = max_keycode - min_keycode + 1;
+    this.#keyboard = keyboard;
     this.#events = events;
     this.#cut = client.AllocID();
     const { width, height } = this.#size;
@@ -98,10 +81,10 @@ export class MenuSystem {
     shape.Rectangles(SET, BOUNDING, this.#cut, 0, 0, [[0, 0, 1, 1]]);
     client.UngrabServer();
     this.#frame = heedsShapes ? this.#cut : clearPaneAround(this.#cut, display);
-    client.on("event", ({ type, wid, keycode, buttons, child, time }) => {
+    client.on("event", async ({ type, wid, keycode, buttons, child, time }) => {
       if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
       else if (type === EVENT.buttonPress) this.#buttonPressed(child, time);
-      else if (type === EVENT.mappingChanged) this.#readKeyboard();
+      else if (type === EVENT.mappingChanged) this.#keyboard = await readKeyboard(display);
     });
   }
 
@@ -164,21 +147,19 @@ export class MenuSystem {
   /** From now on these keys are told, not given to the page: "Ctrl+Q". */
   bindKeys(window: XWindow, accelerators: string[]) {
     for (const accelerator of accelerators) {
-      const names = accelerator.split("+");
-      const key = this.#keys.indexOf(names.pop()?.toLowerCase() ?? "");
-      if (key < 0) continue; // this keyboard has no such key
-      const keycode = key + this.#firstKeycode;
-      const modifiers = names.reduce((sum, name) => sum + (MODIFIERS[name] ?? 0), 0);
+      const { key, modifiers } = readChord(accelerator);
+      const keycode = this.#keyboard.codeOf(key);
+      if (keycode === undefined) continue; // this keyboard has no such key
+      this.#accelerators.set(`${window} ${modifiers} ${keycode}`, accelerator);
       for (const lock of LOCKS) {
-        this.#accelerators.set(`${window} ${modifiers + lock} ${keycode}`, accelerator);
         this.#x.GrabKey(window, 0, modifiers + lock, keycode, GO_ON, GO_ON);
       }
     }
   }
 
-  #keyPressed(window: XWindow, keycode: number, modifiers: number) {
-    const accelerator = this.#accelerators.get(`${window} ${modifiers} ${keycode}`);
-    const key = this.#keys[keycode - this.#firstKeycode];
+  #keyPressed(window: XWindow, keycode: number, state: number) {
+    const accelerator = this.#accelerators.get(`${window} ${heldModifiers(state)} ${keycode}`);
+    const key = this.#keyboard.nameOf(keycode);
     if (accelerator) this.#events.acceleratorPressed(window, accelerator);
     else if (key && this.#isOpen) this.#events.keyPressed(key);
   }
@@ -189,13 +170,6 @@ export class MenuSystem {
     if (isElsewhere) this.hide();
     this.#x.AllowEvents(REPLAY_POINTER, time);
     if (isElsewhere) this.#events.left();
-  }
-
-  async #readKeyboard() {
-    const symbols = await ask<number[][]>((reply) =>
-      this.#x.GetKeyboardMapping(this.#firstKeycode, this.#keycodeCount, reply),
-    );
-    this.#keys = symbols.map(([symbol = 0]) => KEYS.get(symbol) ?? letter(symbol));
   }
 }
 
@@ -210,10 +184,4 @@ function clearPaneAround(window: XWindow, { client, screen }: XDisplay): XWindow
   client.ReparentWindow(window, pane, 0, 0);
   client.MapWindow(window);
   return pane;
-}
-
-/** Latin letters are their own symbols; others are marked as Unicode. */
-function letter(symbol: number): string {
-  if (symbol >= 0x20 && symbol < 0x100) return String.fromCharCode(symbol);
-  return symbol >= 0x1000000 && symbol <= 0x110ffff ? String.fromCodePoint(symbol - 0x1000000) : "";
 }

@@ -58,6 +58,9 @@ export interface Orders {
   askCursor: [question: number];
   clearWebData: [];
   hideMenu: [];
+  /** Answered with whether the keys were free. */
+  bindHotKey: [question: number, accelerator: string];
+  releaseHotKey: [accelerator: string];
   hideOthers: [hidden: boolean];
   quit: [];
 }
@@ -93,6 +96,7 @@ export interface Reports {
   menuLeft: [];
   filesAsked: [id: WindowId, field: FileField];
   acceleratorPressed: [id: WindowId, accelerator: string];
+  hotKeyPressed: [accelerator: string];
   browserEnded: [];
   answered: [question: number, answer: unknown];
 }

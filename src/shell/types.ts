@@ -155,6 +155,14 @@ export interface ShellMenus {
   listen(listeners: MenuListeners): void;
 }
 
+/** Keys that work in every program: "Alt+Shift+S". */
+export interface ShellHotKeys {
+  /** False when another program has them, or the keyboard lacks them. */
+  bind(accelerator: string): Promise<boolean>;
+  release(accelerator: string): void;
+  onPress(listener: (accelerator: string) => void): void;
+}
+
 /** What a person is asked for: files or a folder to open, or a name to save under. */
 export interface FileQuestion {
   kind: "files" | "folder" | "save";
@@ -193,6 +201,7 @@ export interface Shell {
   /** A display came, went or changed, or a panel on it did. */
   onDisplaysChange(listener: () => void): void;
   menus: ShellMenus;
+  hotKeys: ShellHotKeys;
   dialogs: ShellDialogs;
   /** Of a pasted or dropped file that the window's page holds out under this number. Empty when it lies on no disk. */
   pathOfFile(window: ShellWindow, file: number): Promise<string>;

@@ -3,6 +3,7 @@ import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf } from "./browserProcess.ts";
 import { FileDrags } from "./fileDrag.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
+import { HotKeys } from "./hotKeys.ts";
 import { createMenuOrders } from "./menuOrders.ts";
 import { browser, options } from "./ownBrowser.ts";
 import { hearPages } from "./pageMessages.ts";
@@ -57,6 +58,14 @@ followFileFields(devtools);
 
 /** Its connection is made when the first file is dragged. */
 let drags: Promise<FileDrags> | undefined;
+
+/** The same, with the first key. */
+let connectedKeys: Promise<HotKeys> | undefined;
+
+function hotKeys(): Promise<HotKeys> {
+  connectedKeys ??= HotKeys.connect((accelerator) => report("hotKeyPressed", accelerator));
+  return connectedKeys;
+}
 
 const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: WindowOrders[Name]) => unknown } = {
   show: ({ window }, how) => system.show(window, how),
@@ -120,6 +129,8 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   open: life.open,
   answerSynchronous: requests.answerWaitingPage,
   hideMenu: menus.hideMenu,
+  bindHotKey: async (question, accelerator) => report("answered", question, await (await hotKeys()).bind(accelerator)),
+  releaseHotKey: async (accelerator) => (await hotKeys()).release(accelerator),
   hideOthers: (hidden) => system.hideOthers(hidden),
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   clearWebData,

@@ -154,7 +154,10 @@ declare module "x11" {
       keycode: number,
       pointerMode: number,
       keyboardMode: number,
+      /** Fails when another program has the key. */
+      reply?: Reply<void>,
     ): void;
+    UngrabKey(window: number, keycode: number, modifiers: number): void;
     GrabKeyboard(
       window: number,
       ownerEvents: 0 | 1,

@@ -49,6 +49,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
       await nextTick(); // the page of this tab may never have been shown before
       Event.$emit("jumpToConv", { conversationId });
     },
+    focusSearch: () => Event.$emit("focusSearch"),
     focusNewMessageOrHideWindow() {
       showConversations();
       Event.$emit("focusNewMessageOrHideWindow");

@@ -1,0 +1,87 @@
+import { execFileSync } from "node:child_process";
+import { expect, onTestFinished, test } from "vitest";
+import type { HotKeyAction } from "../src/bridge/hotKeys.ts";
+import { open, theWindow } from "./childWindows.ts";
+import { focusedWindow, listWindows } from "./desktop.ts";
+import { heard, listen } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { bindElsewhere, hold, press } from "./input.ts";
+import { type Situation, signedIn } from "./situations.ts";
+
+const change = ({ page }: Situation, editkey: HotKeyAction, hotKey: string) =>
+  page.evaluate((change) => ipcInvoke("tryBindUserSettingHotKey", change), { editkey, hotKey });
+
+/** The client has asked for its keys by the time that it shows a frame, and has them once it answers. */
+async function withHotKeys(): Promise<Situation & { count(): Promise<number> }> {
+  const situation = await signedIn();
+  await listen(situation.page, "screenshotShortCutInvoke");
+  await change(situation, "screenShot", "Shift+Alt+A");
+  return { ...situation, count: async () => (await heard(situation.page, "screenshotShortCutInvoke")).length };
+}
+
+test("three keys reach the client from every program, whatever locks and layout are on", async () => {
+  const { page, count } = await withHotKeys();
+  await page.evaluate(() => ipcSend("hideMainWindow"));
+  await eventually(async () => expect(await focusedWindow()).toBe(0));
+  await press("Shift+Alt+s");
+  await eventually(async () => expect(await focusedWindow()).toBe((await listWindows())[0]!.id));
+  await press("Alt+s");
+  await page.locator("input[aria-label=搜索]:focus").waitFor();
+
+  await press("Shift+Alt+a", "CapsLock", "Shift+Alt+a", "NumLock", "Shift+Alt+a", "CapsLock", "Shift+Alt+a", "NumLock");
+  await eventually(async () => expect(await count()).toBe(4));
+  await hold("Shift+Alt+a");
+  expect(await count()).toBe(5);
+
+  onTestFinished(() => void execFileSync("setxkbmap", ["us"]));
+  execFileSync("setxkbmap", ["fr"]); // A and Q have changed places
+  await eventually(async () => {
+    await press("Shift+Alt+a");
+    expect(await count()).toBeGreaterThan(5);
+  });
+});
+
+test("keys that another program has are refused, the others work, and the old one stays", async () => {
+  const alt = 8;
+  onTestFinished(await bindElsewhere(alt, "x"));
+  const situation = await withHotKeys();
+  const refused = { isOk: false, conflictInfo: { screenShot: true } };
+  expect(await change(situation, "screenShot", "Alt+X")).toEqual(refused);
+  expect(await change(situation, "screenShot", "Alt+S")).toEqual(refused);
+  await press("Shift+Alt+a");
+  await eventually(async () => expect(await situation.count()).toBe(1));
+});
+
+test("while a window records a key, it gets it itself", async () => {
+  const { page, count } = await withHotKeys();
+  await page.evaluate(() => {
+    ipcSend("holdHotKeys", true);
+    addEventListener("keydown", ({ code }) => Reflect.set(globalThis, "recorded", code), { capture: true });
+  });
+  const taken = () => page.evaluate(() => ipcInvoke("invoke_globalShortcut", { isRegistered: "Shift+Alt+A" }));
+  expect(await taken()).toEqual({ isRegistered: true });
+  await press("Shift+Alt+a");
+  await eventually(async () => expect(await page.evaluate(() => Reflect.get(globalThis, "recorded"))).toBe("KeyA"));
+  expect(await count()).toBe(0);
+  await page.evaluate(() => ipcSend("holdHotKeys", false));
+  await taken(); // answered after that
+  await press("Shift+Alt+a");
+  await eventually(async () => expect(await count()).toBe(1));
+});
+
+test("Ctrl+W closes the window that has the focus, minimises the main one, and is left to other programs", async () => {
+  const { page } = await signedIn();
+  const control = 4;
+  (await bindElsewhere(control, "w"))(); // nobody has it on the whole display
+  await open(page, "showHistoryWin");
+  const { id } = await theWindow("消息管理器");
+  await eventually(async () => expect(await focusedWindow()).toBe(id));
+  await press("Control+w");
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
+  await eventually(async () => expect(await focusedWindow()).toBe((await listWindows())[0]!.id));
+  await press("Control+w");
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"))).toBe(true),
+  );
+});

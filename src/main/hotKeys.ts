@@ -1,0 +1,114 @@
+import type { HotKeyAction, HotKeyResult, HotKeys } from "../bridge/hotKeys.ts";
+import { acceleratorText } from "../common/accelerator.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
+import type { RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+const ACTIONS: HotKeyAction[] = ["openMainWindow", "screenShot", "focusSearch"];
+
+interface Surroundings {
+  shell: Pick<Shell, "hotKeys">;
+  table: RequestTable;
+  mainWindow(): ShellWindow | undefined;
+  presentMainWindow(): void;
+}
+
+/** Keys that reach the client from every program. */
+export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Surroundings): void {
+  const { hotKeys } = shell;
+  const bound = new Map<HotKeyAction, string>();
+  /** The window that records what somebody presses: until then our own keys would never reach it. */
+  let recording: ShellWindow | undefined;
+  let lastChange: Promise<unknown> = Promise.resolve();
+
+  /** One after the other: the frame and the settings may speak at the same time. */
+  function inOrder<T>(change: () => Promise<T>): Promise<T> {
+    const changed = lastChange.then(change);
+    lastChange = changed.catch(() => {});
+    return changed;
+  }
+
+  async function isFree(keys: string): Promise<boolean> {
+    if ([...bound.values()].includes(keys) || !(await hotKeys.bind(keys))) return false;
+    hotKeys.release(keys);
+    return true;
+  }
+
+  async function take(action: HotKeyAction, accelerator: string): Promise<boolean> {
+    const keys = accelerator && acceleratorText(accelerator);
+    if (keys && !(await isFree(keys))) return false;
+    if (keys) bound.set(action, keys);
+    if (keys && !recording) await hotKeys.bind(keys);
+    if (action === "screenShot") {
+      sharedObject.key_screenshot = accelerator;
+      mainWindow()?.send("screenShortCutRegister", accelerator);
+    }
+    return true;
+  }
+
+  /** Whoever asks for keys that are not free keeps the old ones. */
+  async function change(wanted: HotKeys): Promise<HotKeyResult> {
+    const before = new Map(bound);
+    const changed = ACTIONS.filter((action) => wanted[action] !== undefined);
+    for (const action of changed) letGo(action);
+    const conflictInfo: HotKeyResult["conflictInfo"] = {};
+    for (const action of changed) if (!(await take(action, wanted[action]!))) conflictInfo[action] = true;
+    for (const action of changed) if (conflictInfo[action]) await take(action, before.get(action) ?? "");
+    return { isOk: Object.keys(conflictInfo).length === 0, conflictInfo };
+  }
+
+  function letGo(action: HotKeyAction): void {
+    const keys = bound.get(action);
+    bound.delete(action);
+    if (keys) hotKeys.release(keys);
+  }
+
+  function hold(window: ShellWindow | undefined): Promise<void> {
+    return inOrder(async () => {
+      if (recording === window) return;
+      recording?.off("blur", giveBack);
+      recording?.off("closed", giveBack);
+      recording = window;
+      window?.on("blur", giveBack);
+      window?.on("closed", giveBack);
+      for (const keys of bound.values()) {
+        if (window) hotKeys.release(keys);
+        else await hotKeys.bind(keys);
+      }
+    });
+  }
+  const giveBack = () => void hold(undefined);
+
+  const actions: Record<HotKeyAction, () => void> = {
+    openMainWindow: () => {
+      const window = mainWindow();
+      if (window?.isFocused()) window.send("focusNewMessageOrHideWindow");
+      else presentMainWindow();
+    },
+    screenShot: () => mainWindow()?.send("screenshotShortCutInvoke"),
+    focusSearch: () => {
+      if (!mainWindow()?.isFocused()) presentMainWindow();
+      mainWindow()?.send("focusSearch");
+    },
+  };
+  hotKeys.onPress((pressed) => {
+    for (const [action, keys] of bound) if (keys === pressed) actions[action]();
+  });
+
+  table.listen({
+    bindHotKeys: (_, wanted) => void inOrder(() => change(onlyKeys(wanted))),
+    holdHotKeys: ({ window }, isHeld) => void hold(isHeld ? window : undefined),
+  });
+  table.answer({
+    bindUserSettingHotKeys: (_, { hotKeys }) => inOrder(() => change(onlyKeys(hotKeys))),
+    tryBindUserSettingHotKey: (_, { editkey, hotKey }) => inOrder(() => change(onlyKeys({ [editkey]: hotKey }))),
+    invoke_globalShortcut: (_, { isRegistered: keys }) =>
+      inOrder(async () => ({ isRegistered: !(await isFree(acceleratorText(keys))) })),
+  });
+}
+
+/** The settings keep beside each key who has chosen it. */
+function onlyKeys(settings: Partial<Record<string, string | 1>> = {}): HotKeys {
+  const keys = ACTIONS.map((action) => [action, settings[action]]);
+  return Object.fromEntries(keys.filter(([, key]) => typeof key === "string"));
+}

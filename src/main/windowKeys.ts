@@ -1,0 +1,36 @@
+import type { WindowKey } from "../bridge/hotKeys.ts";
+import type { ShellWindow } from "../shell/types.ts";
+import type { RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
+
+interface Surroundings {
+  table: RequestTable;
+  /** The window with a person's card: it closes by itself. */
+  isCard(window: ShellWindow): boolean;
+}
+
+/** Keys that act on the window in which they are pressed. */
+export function serveWindowKeys({ table, isCard }: Surroundings): void {
+  let hidesMainWindow = true;
+
+  function close(window: ShellWindow): void {
+    const { mainWindow, modalWinInfo, captureWinIds, browserManagerData } = sharedObject;
+    const closesTabs = window === mainWindow ? !hidesMainWindow : browserManagerData.winIdsMap?.[window.id];
+    if (closesTabs) window.send("onCloseWindowShortcuts");
+    else if (window === mainWindow) window.minimize();
+    else if (![modalWinInfo.winId, ...captureWinIds].includes(window.id) && !isCard(window)) window.close();
+  }
+
+  const actions: Record<WindowKey, (window: ShellWindow) => void> = {
+    close,
+    reload: (window) => window.send("onReloadBrowserShortcuts"),
+    reopenTab: (window) => window.send("onReOpenJustCloseWebviewTagShortcuts"),
+  };
+
+  table.listen({
+    bindCmdOrCtrlW: (_, hidesWindow) => {
+      hidesMainWindow = hidesWindow;
+    },
+    windowKeyPressed: ({ window }, key) => actions[key]?.(window),
+  });
+}

@@ -1,0 +1,102 @@
+import type { XClient, XDisplay } from "x11";
+import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
+import { ask, connectToDisplay } from "./xConnection.ts";
+
+interface Place {
+  keycode: number;
+  modifiers: number;
+}
+
+const EVENT = { keyPress: 2, keyRelease: 3, mappingChanged: 34 };
+const GO_ON = 1;
+
+/** Keys that reach us from every program. */
+export class HotKeys {
+  readonly #display: XDisplay;
+  readonly #x: XClient;
+  readonly #root: number;
+  #keyboard: Keyboard;
+  /** Those of another layout may be taken: then they wait for the next one. */
+  readonly #bound = new Set<string>();
+  readonly #places = new Map<string, Place>();
+  /** One change after the other. */
+  #order: Promise<unknown> = Promise.resolve();
+
+  static async connect(pressed: (accelerator: string) => void): Promise<HotKeys> {
+    const display = await connectToDisplay();
+    return new HotKeys(display, await readKeyboard(display), pressed);
+  }
+
+  private constructor(display: XDisplay, keyboard: Keyboard, pressed: (accelerator: string) => void) {
+    this.#display = display;
+    this.#x = display.client;
+    this.#root = display.screen[0]?.root ?? 0;
+    this.#keyboard = keyboard;
+    let released = { keycode: 0, time: 0 };
+    this.#x.on("event", ({ type, keycode, buttons, time }) => {
+      if (type === EVENT.keyRelease) {
+        released = { keycode, time };
+      } else if (type === EVENT.keyPress) {
+        // A key that is held goes up and down at the same moment, again and again.
+        const isHeld = released.keycode === keycode && released.time === time;
+        const accelerator = isHeld ? undefined : this.#acceleratorAt({ keycode, modifiers: heldModifiers(buttons) });
+        if (accelerator) pressed(accelerator);
+      } else if (type === EVENT.mappingChanged) {
+        this.#inOrder(() => this.#followKeyboard());
+      }
+    });
+  }
+
+  /** False when another program has these keys, or the keyboard lacks them. */
+  bind(accelerator: string): Promise<boolean> {
+    return this.#inOrder(async () => {
+      const isFree = await this.#take(accelerator);
+      if (isFree) this.#bound.add(accelerator);
+      return isFree;
+    });
+  }
+
+  release(accelerator: string): Promise<void> {
+    return this.#inOrder(async () => {
+      this.#bound.delete(accelerator);
+      this.#letGo(accelerator);
+    });
+  }
+
+  #inOrder<T>(change: () => Promise<T>): Promise<T> {
+    const changed = this.#order.then(change);
+    this.#order = changed.catch(() => {});
+    return changed;
+  }
+
+  #acceleratorAt({ keycode, modifiers }: Place): string | undefined {
+    return [...this.#places].find(([, at]) => at.keycode === keycode && at.modifiers === modifiers)?.[0];
+  }
+
+  async #take(accelerator: string): Promise<boolean> {
+    const { key, modifiers } = readChord(accelerator);
+    const keycode = this.#keyboard.codeOf(key);
+    // The display gives the same keys twice to the same program.
+    if (keycode === undefined || this.#acceleratorAt({ keycode, modifiers })) return false;
+    this.#places.set(accelerator, { keycode, modifiers });
+    const grab = (lock: number) =>
+      ask<void>((reply) => this.#x.GrabKey(this.#root, 0, modifiers + lock, keycode, GO_ON, GO_ON, reply));
+    const isTaken = (await Promise.allSettled(LOCKS.map(grab))).some(({ status }) => status === "rejected");
+    if (isTaken) this.#letGo(accelerator);
+    return !isTaken;
+  }
+
+  #letGo(accelerator: string): void {
+    const place = this.#places.get(accelerator);
+    if (!place) return;
+    this.#places.delete(accelerator);
+    for (const lock of LOCKS) this.#x.UngrabKey(this.#root, place.keycode, place.modifiers + lock);
+  }
+
+  /** Letters may lie elsewhere in another layout. */
+  async #followKeyboard(): Promise<void> {
+    this.#keyboard = await readKeyboard(this.#display);
+    for (const accelerator of this.#bound) this.#letGo(accelerator);
+    for (const accelerator of this.#bound) await this.#take(accelerator);
+  }
+}
