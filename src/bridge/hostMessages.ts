@@ -34,6 +34,8 @@ export interface HostMessages
   resizeProfileWin: [size: Size];
   /** Somebody points or types in the window for the first time. */
   windowUsed: [];
+  /** While true, whoever closes the page's window only makes the page hear "onWinClose": there is something to lose. */
+  decidesClosing: [decides: boolean];
   sideNavListenerReady: [];
   /** How many messages nobody has read; empty for none. */
   "unread-message-update": [count: string];

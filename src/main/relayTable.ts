@@ -40,7 +40,7 @@ export function serveRelays({ shell, table, factory }: Surroundings): void {
       const { modalWinInfo, captureWinIds, mainWindow } = sharedObject;
       const staying = [mainWindow?.id, modalWinInfo.winId, ...captureWinIds];
       for (const window of shell.windows()) {
-        if (!staying.includes(window.id) && !factory.isWaiting(window)) window.close();
+        if (!staying.includes(window.id) && !factory.isWaiting(window)) window.destroy(); // nobody is asked
       }
     },
     reloadWindowUrl: (_, { id, url }) => shell.window(id)?.loadURL(url),

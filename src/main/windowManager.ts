@@ -72,6 +72,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   const log = bridge.writeMainLog;
   const logFailure = (error: unknown) => log(`[windowManager] ${error}`);
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
+  /** Their pages have something to lose, and ask the person first. */
+  const decidingWindows = new Set<WindowId>();
 
   const atClose: Partial<Record<KnownRoute, () => void>> = {
     updateApplication: () => sharedObject.mainWindow?.send("updateWindow_will_close"),
@@ -170,6 +172,11 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     });
     let isRefused = isCloseControl;
     window.on("close", (request) => {
+      if (decidingWindows.has(window.id)) {
+        request.refuse();
+        window.send("onWinClose");
+        return;
+      }
       if (isRefused) {
         request.refuse();
         window.send("onWinClose");
@@ -179,7 +186,10 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       }
       isRefused = false;
     });
-    window.once("closed", () => hasClosed(type, entry));
+    window.once("closed", () => {
+      decidingWindows.delete(window.id);
+      hasClosed(type, entry);
+    });
     closeWhenHanging(window);
   }
 
@@ -216,6 +226,10 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     windowOf,
     pointerDisplay,
     centre,
+    letDecide: ({ id }: ShellWindow, decides: boolean) => {
+      if (decides) decidingWindows.add(id);
+      else decidingWindows.delete(id);
+    },
     isOpenWithType: (type: WindowType) => windowOf(type) !== undefined,
     closeWin: (...types: WindowType[]) => {
       for (const type of types) {

@@ -44,7 +44,10 @@ export function serveWindows({ shell, table, bridge, keepsReserve }: Surrounding
   serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);
 
-  table.listen({ resizeProfileWin: ({ window }, size) => void cards.hasSize(window, size) });
+  table.listen({
+    resizeProfileWin: ({ window }, size) => void cards.hasSize(window, size),
+    decidesClosing: ({ window }, decides) => manager.letDecide(window, decides),
+  });
   table.answer({
     prepare_window: factory.prepareWindow,
     update_logicWindow_option: ({ window }, option) => factory.applyOption(option, window),

@@ -94,7 +94,8 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
 
   "conversation/publishConversationNotice": ({ conversationId, notice }, context) =>
     changeGroup(context, conversationId, "writeNotice", (change, { room }, say) => {
-      if (objectionTo(change, context.me, conversationId)) throw forbidden();
+      const objection = objectionTo(change, context.me, conversationId);
+      if (objection) throw new Refusal(FAILED, objection.controlContent);
       const text = notice.map(({ content }) => content).join("");
       const author = text ? context.me : "";
       change.run`

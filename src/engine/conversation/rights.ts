@@ -40,6 +40,9 @@ export function forbidden(): Refusal {
   return new Refusal(FAILED, i18n.t("你没有权限进行此操作"));
 }
 
+const refusalOf = (right: GroupRight) =>
+  right === "writeNotice" ? new Refusal(FAILED, i18n.t("只有群主或管理员才能修改群公告")) : forbidden();
+
 /** Refused to whoever lacks the right. */
 export function groupOf(
   context: Pick<Context, "me">,
@@ -48,7 +51,7 @@ export function groupOf(
   right: GroupRight,
 ): Standing {
   const standing = standingIn(organisation, context.me, conversationId);
-  if (!isGroup(conversationId) || !may(right, standing)) throw forbidden();
+  if (!isGroup(conversationId) || !may(right, standing)) throw refusalOf(right);
   return standing;
 }
 

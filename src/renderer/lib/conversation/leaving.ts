@@ -1,9 +1,9 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
 import type { UserId } from "../../../bridge/ids.ts";
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { reasonOf, requestInTime } from "../requestInTime.ts";
 import { t } from "../translator.ts";
 import { isForbiddenQuit } from "./rules.ts";
 import { type NameOrder, userDisplayName } from "./userNames.ts";
@@ -44,7 +44,7 @@ export async function leaveGroup(conversation: ConversationRecord, groupName: st
   const consequence = t("退出后不会通知群聊中其他成员，且不会再接收此群聊消息");
   if (!(await agrees(ask, `${t("确定退出“{a}”？", { a: groupName })}\n${consequence}`, t("退出")))) return false;
   const { conversationId } = conversation;
-  return isDone(await request("conversation/exitGroupConversation", { conversationId }), ask);
+  return isDone(await requestInTime("conversation/exitGroupConversation", { conversationId }), ask);
 }
 
 /** Colleagues in the group, as the engine lists them. */
@@ -52,7 +52,7 @@ export async function findSuccessors(
   { conversationId, creatorId, memberList }: ConversationRecord,
   order: NameOrder,
 ): Promise<Successor[]> {
-  const { code, data } = await request("profile/getGroupMembersDisplayInfo", { conversationId });
+  const { code, data } = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
   const members = code === 0 ? data.users : [];
   const choices = members.filter(({ userId, corpany }) => userId && userId !== creatorId && !corpany);
   return choices.map((userInfo) => ({
@@ -78,12 +78,12 @@ export async function handOverAndLeave(
   if (!(await agrees(ask, question, t("确定")))) return false;
   const change = { conversationId, newAdminId: userId };
   const isLeft =
-    (await isDone(await request("conversation/changeConversationMaster", change), ask)) &&
-    (await isDone(await request("conversation/exitGroupConversation", { conversationId }), ask));
+    (await isDone(await requestInTime("conversation/changeConversationMaster", change), ask)) &&
+    (await isDone(await requestInTime("conversation/exitGroupConversation", { conversationId }), ask));
   if (!isLeft) reload();
   return isLeft;
 }
 
-async function isDone({ code, message }: NativeResult, ask: Ask): Promise<boolean> {
-  return code === 0 || tell(ask, message || t("操作失败"));
+async function isDone(answer: NativeResult, ask: Ask): Promise<boolean> {
+  return answer.code === 0 || tell(ask, reasonOf(answer));
 }

@@ -6,6 +6,7 @@ import { UserType } from "../../../common/codes/user.ts";
 import { type GroupStanding, isNamedByManagers, may } from "../../../common/groupRights.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { corpConfig } from "../corpConfig.ts";
+import { t } from "../translator.ts";
 import { hasFlag, isConversationForbiddenTalk, isExternalConv, isOuterGroup } from "./rules.ts";
 
 /** The source of content that comes from the favourites. */
@@ -47,6 +48,15 @@ export function isCurrUserForbiddenTalk(
   const standing = standingOf(conversation, userId);
   if (!standing) return false;
   return { result: !may("speak", standing), isBlacklist: !isConversationForbiddenTalk(standing.flag) };
+}
+
+/** Whoever is muted cannot edit the notice either, and is told so before a window opens for it. */
+export function whyNoNotice(userId: UserId, conversation: ConversationRecord | undefined): string {
+  const { result = false, isBlacklist = false } = isCurrUserForbiddenTalk(userId, conversation) || {};
+  if (!result) return "";
+  return isBlacklist
+    ? t("你已经被群主或群管理员禁言，不能编辑群公告")
+    : t("群主或群管理员已开启 “全员禁言” ，不能编辑群公告");
 }
 
 /** Whoever may not rename a group is told whom to ask. */

@@ -139,7 +139,7 @@ export function groupActions(
     resortConversationMember: (order: ArgsOf<"conversation/resortConversationMember">) =>
       request("conversation/resortConversationMember", order).then(isDone),
     publishConversationNotice: (notice: ArgsOf<"conversation/publishConversationNotice">) =>
-      request("conversation/publishConversationNotice", notice),
+      requestInTime("conversation/publishConversationNotice", notice),
     setTopConversation: (change: ArgsOf<"conversation/topConversation">) =>
       request("conversation/topConversation", change).then(isDone),
     blockConversation: (change: ArgsOf<"conversation/blockConversation">) =>

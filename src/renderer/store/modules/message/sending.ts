@@ -1,12 +1,11 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
-import { UNREACHABLE } from "../../../../common/codes/serverError.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { error } from "../../../lib/log.ts";
 import { handToEngine, type SendMessagePayload } from "../../../lib/messageTool/messages.ts";
 import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
-import { requestInTime } from "../../../lib/requestInTime.ts";
+import { reasonOf, requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import type { MessageEntry } from "./messageList.ts";
 import type { OpenMessages } from "./openMessages.ts";
@@ -19,19 +18,19 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
 
   /** One that failed. It stays where it is until the engine has taken it. */
   async function resendMessage({ messageId }: Pick<MessageEntry, "messageId">): Promise<boolean> {
-    const { code, message } = await requestInTime("message/resendMessage", { messageId });
-    if (code === 0) return true;
-    error(`[resendMessage] ${messageId}: ${code}`);
-    toast(message || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : t("发送失败，请重试")));
+    const answer = await requestInTime("message/resendMessage", { messageId });
+    if (answer.code === 0) return true;
+    error(`[resendMessage] ${messageId}: ${answer.code}`);
+    toast(reasonOf(answer, t("发送失败，请重试")));
     return false;
   }
 
   /** Its time may have run out since somebody was offered it. */
   async function revokeMessage({ messageId }: Pick<MessageEntry, "messageId">): Promise<boolean> {
-    const { code, message } = await requestInTime("message/revokeMessage", { messageId });
-    if (code === 0) return true;
-    error(`[revokeMessage] ${messageId}: ${code}`);
-    toast(message || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : t("操作失败,请重试!")));
+    const answer = await requestInTime("message/revokeMessage", { messageId });
+    if (answer.code === 0) return true;
+    error(`[revokeMessage] ${messageId}: ${answer.code}`);
+    toast(reasonOf(answer, t("操作失败,请重试!")));
     return false;
   }
 

@@ -1,0 +1,182 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { ConversationRecord } from "../src/bridge/conversation.ts";
+import type { ConversationId, UserId } from "../src/bridge/ids.ts";
+import { RoomFlag } from "../src/common/codes/conversation.ts";
+import type { App } from "./app.ts";
+import { CHEN, createGroup, LIN, ZHOU } from "./chatting.ts";
+import { open, pageOf, titles } from "./childWindows.ts";
+import { type Asker, ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+const [HE, XU] = ["20000004", "20000005"] as [UserId, UserId];
+const EVERYBODY = [LIN, CHEN, ZHOU, HE, XU];
+const TITLE = "群管理";
+
+async function read(by: Asker, id: ConversationId): Promise<ConversationRecord> {
+  const { data } = await ask(by, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
+  return data.conversations[0]!;
+}
+
+async function manage(app: App, id: ConversationId): Promise<Page> {
+  const conv = await read(app.mainPage(), id);
+  await open(app.mainPage(), "showGroupManageWin", { conv });
+  const page = await pageOf(app, TITLE);
+  await page.getByRole("heading", { name: conv.name }).waitFor();
+  return page;
+}
+
+const partOf = (page: Page, name: string) => page.getByRole("group", { name });
+const box = (page: Page, name: string) => page.getByRole("checkbox", { name });
+const confirm = (page: Page, button = "确定") =>
+  page.getByRole("dialog").getByRole("button", { name: button, exact: true }).click();
+
+async function pick(page: Page, part: string, ...names: string[]) {
+  await partOf(page, part).getByRole("button", { name: "添加" }).click();
+  for (const name of names) await page.getByRole("treeitem", { name }).click();
+  await page.getByRole("button", { name: "确定" }).click();
+}
+
+test("what is switched counts for colleagues at once, and what they switch shows", async () => {
+  const { app, page: main } = await signedIn();
+  const id = await createGroup(main, "割接", EVERYBODY);
+  await ask(main, "conversation/addConversationAdmin", { conversationId: id, userIds: [CHEN] });
+  const chen = await colleagueOf(app);
+  const page = await manage(app, id);
+
+  await box(page, "仅群主或管理员可管理").click();
+  await eventually(async () => expect((await read(chen, id)).flag & RoomFlag.fMaskMasterControl).not.toBe(0));
+  await box(page, "群聊邀请确认").click();
+  await confirm(page, "知道了");
+  await eventually(async () => expect((await read(chen, id)).flag & RoomFlag.fMaskConirmAddMember).not.toBe(0));
+  await ask(chen, "conversation/changeConversationMasterControl", { conversationId: id, isMasterControl: false });
+  await eventually(async () => expect(await box(page, "仅群主或管理员可管理").isChecked()).toBe(false));
+
+  await box(page, "群聊邀请确认").click();
+  await eventually(async () => expect((await read(chen, id)).flag & RoomFlag.fMaskConirmAddMember).toBe(0));
+  await box(page, "群聊邀请确认").click();
+  await confirm(page, "取消");
+  await eventually(async () => expect(await box(page, "群聊邀请确认").isChecked()).toBe(false));
+  expect(await callsOf(main, "conversation/openConversationAddMemberConfir")).toHaveLength(2);
+});
+
+test("there are three administrators at most, and whoever is muted cannot write", async () => {
+  const { app, page: main } = await signedIn();
+  const id = await createGroup(main, "割接", EVERYBODY);
+  const zhou = await colleagueOf(app, "zhouruotong");
+  const writes = async () =>
+    (await zhou.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content: "我说" }] })).code;
+  const page = await manage(app, id);
+  const names = (part: string) => partOf(page, part).locator("[aria-pressed]").allInnerTexts();
+
+  await pick(page, "群管理员", "陈志远", "何静怡", "许文博", "周若彤");
+  await page.getByText("最多只能添加3个群管理员").waitFor();
+  await confirm(page);
+  await page.getByRole("treeitem", { name: "周若彤" }).click();
+  await page.getByRole("button", { name: "确定" }).click();
+  await eventually(async () => expect(await names("群管理员")).toHaveLength(3));
+  await partOf(page, "群管理员").getByRole("button", { name: "许文博" }).click();
+  await partOf(page, "群管理员").getByRole("button", { name: "移除" }).click();
+  await eventually(async () =>
+    expect((await read(zhou, id)).memberList.flatMap(({ userId, isAdmin }) => (isAdmin ? userId : []))).toEqual([
+      CHEN,
+      HE,
+    ]),
+  );
+
+  await pick(page, "群成员禁言", "周若彤");
+  await eventually(async () => expect(await writes()).not.toBe(0));
+  await partOf(page, "群成员禁言").getByRole("button", { name: "周若彤" }).click();
+  await partOf(page, "群成员禁言").getByRole("button", { name: "移除" }).click();
+  await eventually(async () => expect(await writes()).toBe(0));
+
+  const mode = page.getByRole("combobox");
+  const silence = async (answer: string) => {
+    await mode.click();
+    await page.getByRole("option", { name: "全员禁言" }).click();
+    await confirm(page, answer);
+  };
+  await silence("取消");
+  await eventually(async () => expect(await mode.inputValue()).toBe("all"));
+  expect(await writes()).toBe(0);
+  await silence("确定");
+  await page.getByText("以下成员可发言").waitFor();
+  await eventually(async () => expect(await names("群成员禁言")).toHaveLength(3)); // whoever manages the group
+  expect(await writes()).not.toBe(0);
+  await pick(page, "群成员禁言", "周若彤");
+  await eventually(async () => expect(await writes()).toBe(0));
+});
+
+test("whoever loses the part while the window is open is refused, and reads why", async () => {
+  const { app, page: main } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await createGroup(chen, "割接", EVERYBODY);
+  await ask(chen, "conversation/addConversationAdmin", { conversationId: id, userIds: [LIN] });
+  const page = await manage(app, id);
+  expect(await page.getByRole("button", { name: "转让群主" }).count()).toBe(0);
+
+  await ask(chen, "conversation/removeConversationAdmin", { conversationId: id, userIds: [LIN] });
+  await box(page, "自定义群昵称").click();
+  await page.getByText("开启自定义群昵称失败").filter({ hasText: "你没有权限进行此操作" }).waitFor();
+  expect(await box(page, "自定义群昵称").isChecked()).toBe(false);
+  await confirm(page);
+  await page.getByRole("combobox").click();
+  await page.getByRole("option", { name: "全员禁言" }).click();
+  await confirm(page);
+  await page.getByText("你没有权限进行此操作").waitFor();
+  expect(await page.getByRole("combobox").inputValue()).toBe("all");
+  await eventually(async () => expect(await page.getByRole("button", { name: "添加" }).count()).toBe(0));
+  expect((await read(main, id)).flag & (RoomFlag.fMaskOpenNickName | RoomFlag.fMaskAllBan)).toBe(0);
+});
+
+test("asked for another group, the window begins anew: what the former one still waits for is dropped", async () => {
+  const { app, page: main } = await signedIn();
+  const [first, second] = [await createGroup(main, "第一", EVERYBODY), await createGroup(main, "第二", EVERYBODY)];
+  const page = await manage(app, first);
+  await ask(main, "debug/disturb", { command: "conversation/openConversationNickName", delayMs: 1000, times: 1 });
+  await box(page, "自定义群昵称").click();
+  await ask(main, "debug/disturb", { command: "conversation/dismissGroupConversation", delayMs: 1000, times: 1 });
+  await page.getByRole("button", { name: "解散" }).click();
+  await confirm(page, "解散");
+  await eventually(async () => expect((await read(main, first)).flag & RoomFlag.fMaskDismiss).not.toBe(0));
+
+  await manage(app, second);
+  expect(await box(page, "自定义群昵称").isChecked()).toBe(false);
+  await page.waitForTimeout(1500); // the answers for the first group would have closed the window
+  expect(await box(page, "自定义群昵称").isChecked()).toBe(false);
+  expect(await page.getByRole("heading", { name: "第二" }).isVisible()).toBe(true);
+});
+
+test("a new owner is chosen, and a dismissed group can be read, but not written to", async () => {
+  const { app, page: main } = await signedIn();
+  const chen = await colleagueOf(app);
+  const handed = await createGroup(main, "交接", EVERYBODY);
+  const page = await manage(app, handed);
+  await partOf(page, "转让群主").getByRole("button").click();
+  await page.getByRole("treeitem", { name: "陈志远" }).click();
+  await page.getByRole("button", { name: "确定" }).click();
+  await page.getByText("为新群主，你将自动放弃群主身份").waitFor();
+  await confirm(page);
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+  expect(await read(chen, handed)).toMatchObject({ creatorId: CHEN, count: 5 });
+
+  const ended = await createGroup(main, "告别", EVERYBODY);
+  await ask(main, "message/sendMessage", { conversationId: ended, texts: [{ type: "text", content: "以前" }] });
+  const again = await manage(app, ended);
+  await ask(main, "debug/disturb", { command: "conversation/dismissGroupConversation", code: 4, times: 1 });
+  await again.getByRole("button", { name: "解散" }).click();
+  await confirm(again, "解散");
+  await again.getByText("网络不可用，请稍后再试").waitFor();
+  await confirm(again);
+  await again.getByRole("button", { name: "解散" }).click();
+  await confirm(again, "解散");
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+  for (const member of [main, chen]) {
+    const sent = { conversationId: ended, texts: [{ type: "text" as const, content: "以后" }] };
+    expect((await ask(member, "message/sendMessage", sent)).code).not.toBe(0);
+    const asked = { conversationId: ended, firstMessageId: "0" as const, isNew: false, count: 5 };
+    const { messages } = (await ask(member, "message/getConversationMessages", asked)).data;
+    expect(JSON.stringify(messages)).toContain("以前");
+  }
+});

@@ -1,0 +1,142 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { ConversationRecord } from "../src/bridge/conversation.ts";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import type { App } from "./app.ts";
+import { CHEN, createGroup, LIN, messages, ZHOU } from "./chatting.ts";
+import { open, pageOf, theWindow, titles } from "./childWindows.ts";
+import { askToClose } from "./desktop.ts";
+import { type Asker, ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+
+const TITLE = "群公告";
+
+async function read(by: Asker, id: ConversationId): Promise<ConversationRecord> {
+  const { data } = await ask(by, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
+  return data.conversations[0]!;
+}
+
+async function openNotice(app: App, id: ConversationId, type: "edit" | "view"): Promise<Page> {
+  await open(app.mainPage(), "showPublicBoard", { type, noticeConversation: await read(app.mainPage(), id) });
+  return pageOf(app, TITLE);
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+const noticeOf = async (by: Asker, id: ConversationId) => (await read(by, id)).notice[0]?.content;
+
+test("a notice reaches the others' chat and their window; what looks like markup in it is text", async () => {
+  const lin = await signedIn();
+  const chen = await signedInBeside(lin.app, "chenzhiyuan");
+  const id = await createGroup(lin.page, "割接", [LIN, CHEN, ZHOU]);
+  const text = '今晚 22:00 <img src="x" onerror="document.title=1"> 见 https://wiki.qinghe.example/cutover';
+
+  const editor = await openNotice(lin.app, id, "edit");
+  await editor.locator("textarea:focus").waitFor();
+  expect(await editor.getByRole("button", { name: "发布" }).isDisabled()).toBe(true);
+  await editor.keyboard.type("  ");
+  expect(await editor.getByRole("button", { name: "发布" }).isDisabled()).toBe(true);
+  await editor.getByRole("textbox").fill(text);
+  await press(editor, "发布");
+  await editor.getByText("该公告会通知全部群成员，是否发布？").waitFor();
+  await press(editor, "确定");
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+
+  await chen.page.locator(`[role=option][id="${id}"]`).click();
+  await messages(chen.page).filter({ hasText: "今晚 22:00 <img" }).waitFor();
+  const reader = await openNotice(chen.app, id, "view");
+  await reader.getByRole("article").getByText("今晚 22:00 <img").waitFor();
+  expect(await reader.getByRole("article").locator("img").count()).toBe(0);
+  expect(await reader.getByRole("article").locator(".span_link_msg").innerText()).toBe(
+    "https://wiki.qinghe.example/cutover",
+  );
+  await reader.getByRole("heading", { name: "林晓雨" }).waitFor();
+
+  // Each further one shows at once.
+  const notice = [{ type: "text" as const, content: "改到明晚" }];
+  await ask(lin.page, "conversation/publishConversationNotice", { conversationId: id, notice });
+  await reader.getByText("改到明晚").waitFor();
+  await press(reader, "编辑");
+  await reader.getByRole("textbox").fill("");
+  await press(reader, "发布");
+  await reader.getByText("确认清空群公告？").waitFor();
+  await press(reader, "确定");
+  await eventually(async () => expect(await noticeOf(lin.page, id)).toBeUndefined());
+});
+
+test("closing a notice with changes asks, whoever closes it; without them it does not", async () => {
+  const { app, page: main } = await signedIn();
+  const id = await createGroup(main, "割接");
+  let page = await openNotice(app, id, "edit");
+  await page.getByRole("textbox").fill("写了一半");
+  const closings = [
+    () => page.getByRole("button", { name: "关闭" }).click(),
+    () => page.keyboard.press("Escape"),
+    async () => askToClose((await theWindow(TITLE)).id),
+    () => press(page, "取消"),
+  ];
+  for (const close of closings) {
+    await close();
+    await page.getByText("退出本次编辑？").waitFor();
+    await press(page, "继续编辑");
+    await page.locator("textarea:focus").waitFor();
+    expect(await page.getByRole("textbox").inputValue()).toBe("写了一半");
+  }
+  await page.keyboard.press("Escape");
+  await press(page, "退出");
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+
+  page = await openNotice(app, id, "edit");
+  await page.locator("textarea:focus").waitFor();
+  await page.keyboard.press("Escape");
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+});
+
+test("what was written stays when it cannot be published, or another notice is asked for", async () => {
+  const { app, page: main } = await signedIn();
+  const [id, other] = [await createGroup(main, "割接"), await createGroup(main, "午饭")];
+  const page = await openNotice(app, id, "edit");
+  await page.getByRole("textbox").fill("今晚 22:00");
+  const reachable = (isNetworkReachable: boolean) =>
+    ask(main, "debug/pushEvent", { eventName: "network/change", eventData: { isNetworkReachable } });
+
+  await reachable(false);
+  await press(page, "发布");
+  await page.getByText("网络不可用").waitFor();
+  await reachable(true);
+  await page.getByText("网络不可用").waitFor({ state: "detached" });
+  await ask(main, "debug/disturb", { command: "conversation/publishConversationNotice", code: 72, times: 1 });
+  await press(page, "发布");
+  await press(page, "确定");
+  await page.getByText("你已退出群聊，不可以发布群公告").waitFor();
+
+  await open(main, "showPublicBoard", { type: "view", noticeConversation: await read(main, other) });
+  await main.getByText("当前正在编辑群公告，无法编辑其他群公告").waitFor();
+  expect(await page.getByRole("textbox").inputValue()).toBe("今晚 22:00");
+  await press(page, "发布");
+  await press(page, "确定");
+  await eventually(async () => expect(await noticeOf(main, id)).toBe("今晚 22:00"));
+  expect(await noticeOf(main, other)).toBeUndefined();
+});
+
+test("whoever may not write the notice reads it, and is told who may", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await createGroup(chen, "割接");
+  const notice = [{ type: "text" as const, content: "今晚 22:00" }];
+  await ask(chen, "conversation/publishConversationNotice", { conversationId: id, notice });
+  const page = await openNotice(app, id, "view");
+  await page.getByRole("button", { name: "编辑" }).waitFor();
+
+  const mute = { conversationId: id, userIds: [LIN], disableSendMsg: true };
+  await ask(chen, "conversation/modifyConversationMemberGapType", mute);
+  await eventually(async () => {
+    await press(page, "编辑");
+    await page.getByText("你已经被群主或群管理员禁言，不能编辑群公告").waitFor({ timeout: 1000 });
+  });
+  await press(page, "确定");
+  await ask(chen, "conversation/changeConversationMasterControl", { conversationId: id, isMasterControl: true });
+  await page.getByText("—— 仅群主或管理员可编辑 ——").waitFor();
+  await ask(chen, "conversation/removeConversationMembers", { conversationId: id, userIds: [LIN] });
+  await eventually(async () => expect(await page.getByRole("button", { name: "编辑" }).isDisabled()).toBe(true));
+});

@@ -1,0 +1,63 @@
+import { onScopeDispose, type ShallowRef, shallowRef } from "vue";
+import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { NativeResult } from "../../../bridge/native.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { usePushes } from "../../lib/listening.ts";
+import { reasonOf } from "../../lib/requestInTime.ts";
+import { t } from "../../lib/translator.ts";
+
+/** Somebody else was quicker. */
+const WAS_SO_ALREADY = 151;
+
+type Change = (record: ConversationRecord) => Partial<ConversationRecord>;
+
+export interface Group {
+  /** As it is now. */
+  record: Readonly<ShallowRef<ConversationRecord>>;
+  /** Whether it worked: a refusal is told. The `change` is seen at once, before the engine tells of it. */
+  order(work: Promise<NativeResult>, change?: Change, failure?: string): Promise<boolean>;
+}
+
+/** Follows a group for as long as it is shown. */
+export function useGroup(first: ConversationRecord): Group {
+  const record = shallowRef(first);
+  let isShown = true;
+  onScopeDispose(() => {
+    isShown = false;
+    appHelper.getContext().$dialog.close(); // a question about this group
+  });
+
+  usePushes(({ eventName, eventData }) => {
+    if (eventName !== "conversation/update") return;
+    const { conversationId } = record.value;
+    const news = eventData.conversations.find((conversation) => conversation.conversationId === conversationId);
+    if (news) record.value = news;
+  });
+
+  async function order(work: Promise<NativeResult>, change?: Change, failure = ""): Promise<boolean> {
+    const answer = await work;
+    if (!isShown) return false;
+    const isDone = answer.code === 0 || answer.code === WAS_SO_ALREADY;
+    if (isDone) {
+      record.value = { ...record.value, ...change?.(record.value) };
+    } else {
+      const message = [failure, reasonOf(answer)].filter(Boolean).join("\n");
+      // Beside whatever else is asked meanwhile.
+      appHelper.getContext().dialog.show({ type: "info", title: "", message, buttons: [t("确定")], partMount: true });
+    }
+    return isDone;
+  }
+
+  return { record, order };
+}
+
+/** The same for each of these members. */
+export const membersWith =
+  (userIds: readonly UserId[], fields: Partial<ConversationMember>): Change =>
+  ({ memberList }) => {
+    const changed = new Set(userIds);
+    return {
+      memberList: memberList.map((member) => (changed.has(member.userId) ? { ...member, ...fields } : member)),
+    };
+  };

@@ -1,0 +1,151 @@
+import { computed, shallowRef } from "vue";
+import type { UserId } from "../../../bridge/ids.ts";
+import { ipcCloseCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import type { Choice, StaticPickerResult } from "../../../bridge/selectors.ts";
+import { RoomFlag } from "../../../common/codes/conversation.ts";
+import { UserType } from "../../../common/codes/user.ts";
+import { agrees, ask } from "../../lib/appHelper.ts";
+import { isConversationForbiddenTalk } from "../../lib/conversation/rules.ts";
+import { userDisplayName } from "../../lib/conversation/userNames.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
+import { t } from "../../lib/translator.ts";
+import { unitMixin } from "../../store/unitMixin.ts";
+import { currentViewer } from "../../store/viewer.ts";
+import { choicesFor, PickedFor } from "./choices.ts";
+import { type Group, membersWith } from "./useGroup.ts";
+
+const MOST_ADMINISTRATORS = 3;
+
+interface OpenPicker {
+  part: PickedFor;
+  choices: Choice[];
+  /** Somebody else may change it meanwhile: whoever was picked to speak shall not be muted. */
+  isAllMuted: boolean;
+}
+
+/** Who has which part in the group: owner, administrators, and those who are muted or may speak all the same. */
+export function useRoles({ record, order }: Group) {
+  const conversationId = record.value.conversationId;
+  const picker = shallowRef<OpenPicker>();
+
+  /** Without applications and robots. */
+  const people = computed(() =>
+    record.value.memberList.filter(
+      ({ userId, userType = UserType.kNormal }) =>
+        userId && (userType === UserType.kNormal || userType === UserType.kOuterUser),
+    ),
+  );
+  const isOwner = (userId: UserId) => userId === record.value.creatorId;
+  const administrators = computed(() => people.value.filter(({ userId, isAdmin }) => isAdmin && !isOwner(userId)));
+  const managers = computed(
+    () => new Set([record.value.creatorId, ...administrators.value.map(({ userId }) => userId)]),
+  );
+
+  const isAllMuted = computed(() => isConversationForbiddenTalk(record.value.flag));
+  /** While all are muted, those who may speak. */
+  const muteList = computed(() =>
+    people.value.filter(({ userId, gagType }) => {
+      const manages = managers.value.has(userId);
+      return isAllMuted.value ? manages || gagType === 2 : gagType === 1 && !manages;
+    }),
+  );
+
+  // ---------- Picking ----------
+
+  async function pick(part: PickedFor): Promise<void> {
+    const answer = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
+    if (!(await order(Promise.resolve(answer)))) return;
+    const state = { order: currentViewer(), isAllMuted: isAllMuted.value };
+    const choices = choicesFor(part, answer.data.users, record.value, state);
+    picker.value = { part, choices, isAllMuted: isAllMuted.value };
+  }
+
+  /** The picker stays until it has worked. */
+  async function submit({ selectedUsers }: StaticPickerResult): Promise<void> {
+    if (!picker.value) return;
+    const { part, isAllMuted } = picker.value;
+    const userIds = selectedUsers.map(({ userId }) => userId);
+    const orders = {
+      [PickedFor.administrators]: () => appoint(userIds),
+      [PickedFor.muting]: () => mute(userIds, !isAllMuted),
+      [PickedFor.owner]: () => handOver(selectedUsers[0]),
+    };
+    if (await orders[part]()) picker.value = undefined;
+  }
+
+  async function appoint(userIds: UserId[]): Promise<boolean> {
+    if (administrators.value.length + userIds.length > MOST_ADMINISTRATORS) {
+      await ask({ type: "info", title: t("提示"), message: t("最多只能添加3个群管理员"), buttons: [t("确定")] });
+      return false;
+    }
+    const work = requestInTime("conversation/addConversationAdmin", { conversationId, userIds });
+    return order(work, membersWith(userIds, { isAdmin: true }));
+  }
+
+  function mute(userIds: UserId[], disableSendMsg: boolean): Promise<boolean> {
+    const change = { conversationId, userIds, disableSendMsg };
+    const work = requestInTime("conversation/modifyConversationMemberGapType", change);
+    return order(work, membersWith(userIds, { gagType: disableSendMsg ? 1 : 2 }));
+  }
+
+  async function handOver(successor: Choice | undefined): Promise<boolean> {
+    if (!successor) return false;
+    const { userId: newAdminId, userInfo = {} } = successor;
+    const a = userDisplayName(userInfo, currentViewer()) + unitMixin.unitName(userInfo);
+    if (!(await agrees({ message: t("确定选择{a}为新群主，你将自动放弃群主身份", { a }) }))) return false;
+    const isDone = await order(requestInTime("conversation/changeConversationMaster", { conversationId, newAdminId }));
+    if (isDone) ipcCloseCurrentWindow();
+    return isDone;
+  }
+
+  // ---------- Taking back ----------
+
+  const dismissAdministrators = (userIds: UserId[]) =>
+    order(
+      requestInTime("conversation/removeConversationAdmin", { conversationId, userIds }),
+      membersWith(userIds, { isAdmin: false }),
+    );
+
+  function leaveMuteList(userIds: UserId[]): Promise<boolean> {
+    const change = { conversationId, userIds, disableSendMsg: isAllMuted.value, isRemove: true };
+    const work = requestInTime("conversation/modifyConversationMemberGapType", change);
+    return order(work, membersWith(userIds, { gagType: 0 }));
+  }
+
+  // ---------- Everybody at once ----------
+
+  const wantedMode = shallowRef<"all" | "none">();
+  /** Who may speak. One that is being chosen shows already. */
+  const muteMode = computed(() => wantedMode.value ?? (isAllMuted.value ? "none" : "all"));
+
+  async function changeMuteMode(mode: "all" | "none"): Promise<void> {
+    if (wantedMode.value || mode === muteMode.value) return;
+    wantedMode.value = mode;
+    const isOpen = mode === "none";
+    const message = t("启用后，仅群主、群管理员和指定的成员可以发言");
+    try {
+      if (isOpen && !(await agrees({ message }))) return;
+      const work = requestInTime("conversation/changeConversationGag", { conversationId, isOpen });
+      await order(work, ({ flag, memberList }) => ({
+        flag: isOpen ? flag | RoomFlag.fMaskAllBan : flag & ~RoomFlag.fMaskAllBan,
+        memberList: memberList.map((member) => ({ ...member, gagType: 0 })),
+      }));
+    } finally {
+      wantedMode.value = undefined;
+    }
+  }
+
+  return {
+    people,
+    managers,
+    administrators,
+    dismissAdministrators,
+    muteMode,
+    changeMuteMode,
+    muteList,
+    leaveMuteList,
+    picker,
+    pick,
+    submit,
+  };
+}
