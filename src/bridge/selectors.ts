@@ -68,6 +68,8 @@ export interface MemberPickerOptions {
   /** Can be seen, but not picked. */
   defaultDisabledUsers?: (Choice | DepartmentRecord)[];
   allowSubmitSelectNone?: boolean;
+  /** The group that people are added to. Another one may be opened meanwhile. */
+  addedTo?: ConversationId;
   /** Offers the members of the open conversation. */
   showGroupChatPicker?: boolean;
   /** Offers the person's groups, with the members of each. */

@@ -128,7 +128,7 @@ export type KnownRoute = WindowRoute & keyof WindowParams;
 interface AwaitedInvitation {
   conversationId: ConversationId;
   groupName: string;
-  fromId: UserId | "";
+  fromId: UserId;
   inviterInfo: UserRecord & { displayName: string };
   users: (UserRecord & { hasInConv: boolean })[];
   newMemberIds: UserId[];
@@ -149,6 +149,8 @@ export const windowNews = {
   tipsWin: "data",
   groupmanage: "groupManageData",
   notice: "noticeConversation",
+  inviteConfirm: "data",
+  inviteReason: "data",
   profile: "data",
   contactSelector: "data",
   chatSelector: "data",
@@ -165,6 +167,8 @@ export interface OtherNews {
   /** What to search for. */
   history?: string;
   notice: { conv: ConversationRecord; type: "edit" | "view"; updateOptions: WindowOption };
+  /** Whom it is about stands in the store. */
+  inviteReason: "";
   caboraSelect: "";
   caboraApply: "";
   caboraApplying: "";

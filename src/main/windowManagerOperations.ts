@@ -78,7 +78,7 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager, cards:
     showGroupManageWin: ({ conv, closeCb }) => openWin("groupmanage", { params: conv, onClose: closeCb }),
     showModifyNickName: (params) => openWin("modifynicknameingroup", { params }),
     showInviteConfirmWin: (params) => openWin("inviteConfirm", { params }),
-    showInviteReasonWin: ({ onClose } = {}) => openWin("inviteReason", { onClose }),
+    showInviteReasonWin: ({ onClose } = {}) => openWin("inviteReason", { news: "", onClose }),
     showPublicBoard: async (params) => {
       const { type, x, y, noticeConversation: conv } = params;
       const place = x || y ? { x, y } : {};

@@ -1,3 +1,4 @@
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { MemberPickerOptions, PickerType } from "../../../bridge/selectors.ts";
 import { UserType } from "../../../common/codes/user.ts";
 import type { ContactRecord } from "../../lib/directory/nodes.ts";
@@ -27,6 +28,9 @@ const isExternal = (record: ContactRecord) => "isExternal" in record && record.i
 export const isMessengerUser = (record: ContactRecord): boolean =>
   "userType" in record && record.userType === UserType.kOuterUser;
 
+export const hasMessengerUser = ({ memberList }: ConversationRecord): boolean =>
+  memberList.some(({ userType }) => userType === UserType.kOuterUser);
+
 /** The words for too many, if `count` is. */
 export function overLimit(count: number, { options, largestGroup }: Situation): string | undefined {
   const { maxSelectCount = DEFAULT_LIMIT, maxSelectCountTips, pickerType, notforconversation } = options;
@@ -35,6 +39,9 @@ export function overLimit(count: number, { options, largestGroup }: Situation): 
   if (maxSelectCountTips) return maxSelectCountTips;
   return pickerType === "AddGroupMemberType" ? `添加失败，人数不能超过${limit}` : t("超过人数限制,无法创建群聊");
 }
+
+/** In a chat with other companies. */
+export const mostOutside = (hasMessengerUser: boolean): number => (hasMessengerUser ? 200 : 500);
 
 /** Why these people cannot join those who are picked. */
 export function objectionTo(
@@ -47,9 +54,10 @@ export function objectionTo(
   if (makesGroup(options)) {
     if (group?.hasMessengerUser || together.some(isMessengerUser)) {
       if (invitedCount + joining.length > 40) return t("含Mivora的群聊，同时最多邀请40名联系人，无法选择更多联系人");
-      if (count > 200) return t("含有Mivora的外部聊天，暂仅支持200人");
+      if (count > mostOutside(true)) return t("含有Mivora的外部聊天，暂仅支持200人");
     }
-    if ((group?.isExternal || together.some(isExternal)) && count > 500) return t("外部聊天暂仅支持500人");
+    if ((group?.isExternal || together.some(isExternal)) && count > mostOutside(false))
+      return t("外部聊天暂仅支持500人");
   }
   if (options.pickerType === "notaroRemindType" && count > 20) return t("提醒人不能超过20人");
   if (options.pickerType === "meetingInviteType" && count > 300) return t("选择失败，参与人不可超过299人");

@@ -3,10 +3,10 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
 import type { Choice, MemberPickerOptions, PickerType } from "../../../bridge/selectors.ts";
-import { UserType } from "../../../common/codes/user.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { currentContactApi } from "../../lib/contactApi.ts";
 import { isExternalConv } from "../../lib/conversation/rules.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
 import { checkUsersPermission } from "../../lib/directory/contacts.ts";
 import { type ContactRecord, NodeKind } from "../../lib/directory/nodes.ts";
 import { ACTION, type Action } from "../../lib/permission/constant.ts";
@@ -20,7 +20,7 @@ import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 import type { TreeNode } from "../contactTree/node.ts";
 import { Picks } from "../contactTree/picks.ts";
-import { isMessengerUser, objectionTo, overLimit, type Situation } from "./limits.ts";
+import { hasMessengerUser, isMessengerUser, objectionTo, overLimit, type Situation } from "./limits.ts";
 
 /** For what people have to be allowed to be picked. */
 const actions: Partial<Record<PickerType, Action>> = {
@@ -85,9 +85,13 @@ export function usePicking(options: () => MemberPickerOptions) {
     return options().defaultNotEditableShowRight ? list : list.filter((record) => !isFixed(nodeId(record)));
   });
 
+  function groupAddedTo(): ConversationRecord | undefined {
+    const { pickerType, addedTo = store.currentConversationId } = options();
+    return pickerType === "AddGroupMemberType" && addedTo ? conversation_cache.getConv(addedTo) : undefined;
+  }
+
   async function situation(): Promise<Situation> {
-    const isAdding = options().pickerType === "AddGroupMemberType";
-    const group = isAdding ? store.currentConversation : undefined;
+    const group = groupAddedTo();
     return {
       options: options(),
       group: group && {
@@ -183,7 +187,7 @@ export function usePicking(options: () => MemberPickerOptions) {
 
     /** Into a large group with users of the consumer messenger nobody is taken who has not agreed. */
     needsConsent(): boolean {
-      const group = options().pickerType === "AddGroupMemberType" ? store.currentConversation : undefined;
+      const group = groupAddedTo();
       if (!group || group.count + shown.value.length <= 40) return false;
       return hasMessengerUser(group) || picks.value.list.some(isMessengerUser);
     },
@@ -206,9 +210,6 @@ export function usePicking(options: () => MemberPickerOptions) {
 }
 
 const idOf = (given: Given) => ("userId" in given ? given.userId : String(given.departmentId));
-
-const hasMessengerUser = ({ memberList }: ConversationRecord) =>
-  memberList.some(({ userType }) => userType === UserType.kOuterUser);
 
 /** Some callers know no more of a person than the id. */
 async function withRecords(given: readonly Given[]): Promise<ContactRecord[]> {

@@ -1,14 +1,18 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import type { MenuItem } from "../../../../bridge/menu.ts";
 import { ConversationType } from "../../../../common/codes/conversation.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
+import { may } from "../../../../common/groupRights.ts";
 import { agrees, ask, toast } from "../../../lib/appHelper.ts";
+import { copyText } from "../../../lib/clipboard.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { leaveGroup, mayLeave } from "../../../lib/conversation/leaving.ts";
-import { isMaster } from "../../../lib/conversation/rights.ts";
+import { isCurrUserForbiddenTalk, isMaster, standingOf } from "../../../lib/conversation/rights.ts";
 import {
   conversationKind,
   isDismissGroupConversation,
+  isExternalConv,
   isGroupConversation,
   isMasterAloneAfterConvDismissed,
 } from "../../../lib/conversation/rules.ts";
@@ -18,7 +22,9 @@ import {
 } from "../../../lib/messageTool/conversations.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
+import { windowManager } from "../../../lib/windowManager.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
+import { useSetting } from "../../../store/modules/Setting.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { isFolder } from "./folders.ts";
 
@@ -79,14 +85,17 @@ export async function rowMenu(conversation: ConversationRecord, { handOver, name
         click: () => explain(store.blockConversation({ conversationId, isBlocked: !isBlocked })),
       },
     ],
+    isGroup ? await groupItems(conversation, userId) : [],
     [
       { label: t("移除"), click: () => explain(store.removeConversation(conversationId)) },
       !isFolder(conversation) && { label: t("清空聊天记录"), click: () => clearHistory(conversation, nameIt()) },
       isGroup && (isMember || (isGone && isMaster(conversation, userId))) && leavingItem(),
+      useSetting().debugMode && { label: t("复制coversationId"), click: () => copyId(conversationId) },
     ],
   ];
   return groups
     .map((items) => items.filter((item) => item !== false))
+    .filter((items) => items.length > 0)
     .flatMap((items, at): Item[] => (at > 0 ? [{ type: "separator" }, ...items] : items));
 
   function leavingItem(): Item {
@@ -99,6 +108,44 @@ export async function rowMenu(conversation: ConversationRecord, { handOver, name
       ...(isOwner && !isGone ? { submenu: [{ label: t("转让群主后退出"), click: passOn }] } : { click: leave }),
     };
   }
+}
+
+/** What opens a window of the group's own. */
+async function groupItems(conversation: ConversationRecord, userId: UserId): Promise<(Item | false)[]> {
+  const isGone = isDismissGroupConversation(conversation);
+  const isOutside = isExternalConv(conversation);
+  const standing = isGone ? undefined : standingOf(conversation, userId);
+  const isManageable = !isOutside || Boolean(await getSwitch(FeatureSwitchKey.externalGroupManagement));
+  const { nickName } = conversation.memberList.find((member) => member.userId === userId) ?? {};
+  const nickname = nickName || useUser().currUserInfo.name || "";
+  const reload = () => useMessage().refreshConversationById(conversation.conversationId);
+  return [
+    may("writeNotice", standing) && { label: t("写群公告"), click: () => writeNotice(conversation, userId) },
+    may("manage", standing) &&
+      isManageable && { label: t("群管理"), click: () => windowManager.showGroupManageWin(conversation, reload) },
+    may("useNickName", standing) && {
+      label: t("设置我在本群的昵称"),
+      click: () => windowManager.showModifyNickName({ conversation, nickname }),
+    },
+  ];
+}
+
+/** Whoever is muted has no other voice in the group either. */
+function writeNotice(conversation: ConversationRecord, userId: UserId): void {
+  const ban = isCurrUserForbiddenTalk(userId, conversation) || undefined;
+  if (!ban?.result) {
+    windowManager.showPublicBoard({ type: "edit", noticeConversation: conversation });
+    return;
+  }
+  const message = ban.isBlacklist
+    ? t("你已经被群主或群管理员禁言，不能编辑群公告")
+    : t("群主或群管理员已开启 “全员禁言” ，不能编辑群公告");
+  ask({ type: "info", title: t("提示"), message, buttons: [t("确定")] });
+}
+
+async function copyId(id: ConversationId): Promise<void> {
+  await copyText(id);
+  toast(t("复制成功"));
 }
 
 /** Rows follow the engine's pushes; only a failure has to be told. */

@@ -75,7 +75,9 @@ export function groupActions(
       error("addConversationMembers invalid param");
       return null;
     }
-    const answer = await authorised(() => request("conversation/addConversationMembers", { conversationId, userIds }));
+    const answer = await authorised(() =>
+      requestInTime("conversation/addConversationMembers", { conversationId, userIds }),
+    );
     if (!answer) return null;
     if (!isDone(answer)) {
       explain(answer, t("添加失败"));
@@ -108,7 +110,11 @@ export function groupActions(
   }
 
   async function updateConversationName(change: ArgsOf<"conversation/updateConversationName">): Promise<boolean> {
-    if (!isDone(await request("conversation/updateConversationName", change))) return false;
+    const answer = await requestInTime("conversation/updateConversationName", change);
+    if (!isDone(answer)) {
+      explain(answer, t("操作失败"));
+      return false;
+    }
     const { conversationId, conversationName: name } = change;
     lists.beforeUpdateConvKvs({ conversationId, kvs: { name, isDefaultName: false } });
     broadcast({ eventName: "renderSync/update_conversation_name", eventData: change, pushSeq: Date.now() });

@@ -1,0 +1,73 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { CHEN, createGroup, field, LIN, messages, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
+import { ask, callsOf } from "./engine.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+import { rowOf } from "./writing.ts";
+
+const RENAME = "conversation/updateConversationName";
+
+const title = (page: Page, name: string) => page.getByRole("heading", { level: 1, name, exact: true });
+const nameField = (page: Page) => page.getByRole("textbox", { name: "群名" });
+
+async function rename(page: Page, from: string, to: string) {
+  await title(page, from).getByRole("button").click();
+  await nameField(page).fill(to);
+  await page.keyboard.press("Enter");
+}
+
+test("a new name reaches the title, the row and the chat of everybody; one that is refused leaves the stored one", async () => {
+  const { app, page } = await signedIn();
+  const { page: his } = await signedInBeside(app, "chenzhiyuan");
+  const id = await createGroup(page, "旧名");
+  const longest = "名".repeat(50);
+  await openChat(page, id);
+  await openChat(his, id);
+  await rename(page, "旧名", longest);
+  await title(page, longest).waitFor();
+  await title(his, longest).waitFor();
+  await rowOf(his, longest).waitFor();
+  await his.getByRole("log").getByText(`修改群名为“${longest}”`).waitFor();
+
+  await rename(page, longest, `${longest}了`);
+  await page.getByText("群名长度不能超过50个字符").waitFor();
+  await title(page, longest).waitFor();
+  await rename(page, longest, "  ");
+  await title(page, longest).waitFor();
+  await title(page, longest).getByRole("button").click();
+  await nameField(page).fill("不要了");
+  await page.keyboard.press("Escape");
+  await title(page, longest).waitFor();
+  expect(await callsOf(page, RENAME)).toHaveLength(1);
+
+  await ask(page, "debug/disturb", { command: RENAME, code: -1, times: 1 });
+  await rename(page, longest, "不行");
+  await page.getByRole("dialog").getByText("操作失败").waitFor();
+  await page.keyboard.press("Enter");
+  await title(page, longest).waitFor();
+
+  // Her page cannot have heard yet what the engine knows already.
+  await ask(page, "conversation/changeConversationMasterControl", { conversationId: id, isMasterControl: true });
+  await title(his, longest).getByRole("button").waitFor({ state: "detached" });
+});
+
+test("a group is renamed that was open when somebody began, though another chat opens meanwhile", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await createGroup(chen, "甲组", [LIN, CHEN, ZHOU]);
+  await openChat(page, id);
+  await title(page, "甲组").getByRole("button").click();
+  await nameField(page).fill("乙组");
+  await tell(page, "notificationJumpToConversation", TOGETHER);
+  await messages(page).first().waitFor();
+  await rowOf(page, "乙组").waitFor();
+  expect(await callsOf(page, RENAME)).toEqual([{ conversationId: id, conversationName: "乙组" }]);
+
+  // A group without a name of its own is called by its people. Looking at that gives it none.
+  const nameless = await createGroup(chen, "");
+  await openChat(page, nameless);
+  await title(page, "陈志远、林晓雨、周若彤").getByRole("button").click();
+  await field(page).click();
+  await title(page, "陈志远、林晓雨、周若彤").getByRole("button").waitFor();
+  expect(await callsOf(page, RENAME)).toHaveLength(1);
+});

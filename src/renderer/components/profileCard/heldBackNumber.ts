@@ -1,0 +1,33 @@
+import { ref, watch } from "vue";
+import type { UserId } from "../../../bridge/ids.ts";
+import { toast } from "../../lib/appHelper.ts";
+import { showPermissionDialog } from "../../lib/permission/util.ts";
+import { t } from "../../lib/translator.ts";
+import { useUser } from "../../store/modules/User.ts";
+
+/** Numbers that the organisation holds back are handed out one by one, and only so many a day. */
+export function useHeldBackNumber(userId: () => UserId | undefined, keepOpen = () => {}) {
+  const user = useUser();
+  const revealed = ref("");
+  const isRevealing = ref(false);
+  watch(userId, () => {
+    revealed.value = "";
+    isRevealing.value = false;
+  });
+
+  async function reveal(): Promise<void> {
+    const asked = userId();
+    if (!asked || isRevealing.value) return;
+    isRevealing.value = true;
+    const answer = await user.queryUserMobile({ userIds: [asked] });
+    if (asked !== userId()) return;
+    isRevealing.value = false;
+    if (!answer) return toast(t("查看手机号失败"));
+    revealed.value = answer.mobileMap[0]?.mobile ?? "";
+    if (!answer.overLimit) return;
+    keepOpen();
+    showPermissionDialog({ message: answer.overLimitMessage, buttons: [t("确定")] }, keepOpen);
+  }
+
+  return { revealed, isRevealing, reveal };
+}

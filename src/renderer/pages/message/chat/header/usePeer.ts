@@ -1,0 +1,57 @@
+import { type Ref, ref, shallowRef, watch } from "vue";
+import type { CorpInfo } from "../../../../../bridge/commands/profileSettings.ts";
+import type { UserId } from "../../../../../bridge/ids.ts";
+import { ipcInvoke } from "../../../../../bridge/pageHelpers.ts";
+import type { DepartmentId, UserRecord } from "../../../../../bridge/people.ts";
+import { WindowType } from "../../../../../common/windowConfig.ts";
+import { useBus, usePushes } from "../../../../lib/listening.ts";
+import { getSwitch } from "../../../../lib/switches.ts";
+import { userPool } from "../../../../lib/userPool.ts";
+import { unitMixin } from "../../../../store/unitMixin.ts";
+
+/** Whoever only passes through on the way to another chat asks nothing of the engine. */
+const STAYS_AFTER_MS = 300;
+
+/** The other person of a chat with their departments, and what the organisation wants said of them. */
+export function usePeer(userId: () => UserId) {
+  const peer = shallowRef<UserRecord>();
+  const shown: Ref<CorpInfo> = shallowRef({});
+  const ownUnitId = ref<DepartmentId | null>(null);
+
+  async function read(id: UserId): Promise<void> {
+    const [found] = await Promise.all([userPool.getByUserId(id, { needDeparts: true }), readShown()]);
+    if (id !== userId()) return;
+    peer.value = found;
+    // Where the directory is hidden, the main window knows the departments of whoever was looked up.
+    if (!found?.allDepartmentInfo?.length) {
+      ipcInvoke("invoke_window_with_type", WindowType.main, "getHiddenUserDepartment");
+    }
+  }
+
+  async function readShown(): Promise<void> {
+    [shown.value, ownUnitId.value] = await Promise.all([getSwitch("chatTitleInfo"), unitMixin.getCurrUserUnitId()]);
+  }
+
+  watch(
+    userId,
+    (id, _, onCleanup) => {
+      const known = userPool.getCachedByUserId(id);
+      peer.value = known?.allDepartmentInfo && known;
+      const timer = setTimeout(() => read(id), peer.value ? 0 : STAYS_AFTER_MS);
+      onCleanup(() => clearTimeout(timer));
+    },
+    { immediate: true },
+  );
+
+  useBus("hiddenUserDepartments", (told) => {
+    const own = told.find((user) => user.userId === peer.value?.userId);
+    if (!own || !peer.value) return;
+    peer.value = { ...peer.value, allDepartmentInfo: own.allDepartmentInfo as UserRecord["allDepartmentInfo"] };
+  });
+  usePushes(({ eventName, eventData }) => {
+    if (eventName === "corpConfig/allUpdate") readShown();
+    if (eventName === "customevent/userUpdated" && eventData.users[userId()]) read(userId());
+  });
+
+  return { peer, shown, ownUnitId };
+}
