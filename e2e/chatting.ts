@@ -1,5 +1,6 @@
 /** What tests of open chats share. */
 import type { Page } from "playwright-core";
+import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, MessageId, UserId } from "../src/bridge/ids.ts";
 import type { AnyWindowMessage, WindowMessages } from "../src/bridge/windowMessages.ts";
 import { type Asker, ask } from "./engine.ts";
@@ -14,6 +15,12 @@ export const openChat = (page: Page, id: string) => page.locator(`[role=option][
 
 export async function createGroup(by: Asker, conversationName: string, userIds = [LIN, CHEN, ZHOU]) {
   return (await ask(by, "conversation/createConversation", { userIds, conversationName })).data.conversationId;
+}
+
+/** As the one who asks sees it. */
+export async function recordOf(by: Asker, id: ConversationId): Promise<ConversationRecord> {
+  const { data } = await ask(by, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
+  return data.conversations[0]!;
 }
 
 export const say = async (by: Asker, text: string, isNeedConfirm = false): Promise<MessageId> => {

@@ -1,12 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { RoomFlag } from "../src/common/codes/conversation.ts";
 import type { App } from "./app.ts";
-import { CHEN, createGroup, LIN, ZHOU } from "./chatting.ts";
+import { CHEN, createGroup, LIN, recordOf, ZHOU } from "./chatting.ts";
 import { open, pageOf, titles } from "./childWindows.ts";
-import { type Asker, ask, callsOf } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
@@ -14,13 +13,8 @@ const [HE, XU] = ["20000004", "20000005"] as [UserId, UserId];
 const EVERYBODY = [LIN, CHEN, ZHOU, HE, XU];
 const TITLE = "群管理";
 
-async function read(by: Asker, id: ConversationId): Promise<ConversationRecord> {
-  const { data } = await ask(by, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
-  return data.conversations[0]!;
-}
-
 async function manage(app: App, id: ConversationId): Promise<Page> {
-  const conv = await read(app.mainPage(), id);
+  const conv = await recordOf(app.mainPage(), id);
   await open(app.mainPage(), "showGroupManageWin", { conv });
   const page = await pageOf(app, TITLE);
   await page.getByRole("heading", { name: conv.name }).waitFor();
@@ -46,15 +40,15 @@ test("what is switched counts for colleagues at once, and what they switch shows
   const page = await manage(app, id);
 
   await box(page, "仅群主或管理员可管理").click();
-  await eventually(async () => expect((await read(chen, id)).flag & RoomFlag.fMaskMasterControl).not.toBe(0));
+  await eventually(async () => expect((await recordOf(chen, id)).flag & RoomFlag.fMaskMasterControl).not.toBe(0));
   await box(page, "群聊邀请确认").click();
   await confirm(page, "知道了");
-  await eventually(async () => expect((await read(chen, id)).flag & RoomFlag.fMaskConirmAddMember).not.toBe(0));
+  await eventually(async () => expect((await recordOf(chen, id)).flag & RoomFlag.fMaskConirmAddMember).not.toBe(0));
   await ask(chen, "conversation/changeConversationMasterControl", { conversationId: id, isMasterControl: false });
   await eventually(async () => expect(await box(page, "仅群主或管理员可管理").isChecked()).toBe(false));
 
   await box(page, "群聊邀请确认").click();
-  await eventually(async () => expect((await read(chen, id)).flag & RoomFlag.fMaskConirmAddMember).toBe(0));
+  await eventually(async () => expect((await recordOf(chen, id)).flag & RoomFlag.fMaskConirmAddMember).toBe(0));
   await box(page, "群聊邀请确认").click();
   await confirm(page, "取消");
   await eventually(async () => expect(await box(page, "群聊邀请确认").isChecked()).toBe(false));
@@ -79,7 +73,7 @@ test("there are three administrators at most, and whoever is muted cannot write"
   await partOf(page, "群管理员").getByRole("button", { name: "许文博" }).click();
   await partOf(page, "群管理员").getByRole("button", { name: "移除" }).click();
   await eventually(async () =>
-    expect((await read(zhou, id)).memberList.flatMap(({ userId, isAdmin }) => (isAdmin ? userId : []))).toEqual([
+    expect((await recordOf(zhou, id)).memberList.flatMap(({ userId, isAdmin }) => (isAdmin ? userId : []))).toEqual([
       CHEN,
       HE,
     ]),
@@ -127,7 +121,7 @@ test("whoever loses the part while the window is open is refused, and reads why"
   await page.getByText("你没有权限进行此操作").waitFor();
   expect(await page.getByRole("combobox").inputValue()).toBe("all");
   await eventually(async () => expect(await page.getByRole("button", { name: "添加" }).count()).toBe(0));
-  expect((await read(main, id)).flag & (RoomFlag.fMaskOpenNickName | RoomFlag.fMaskAllBan)).toBe(0);
+  expect((await recordOf(main, id)).flag & (RoomFlag.fMaskOpenNickName | RoomFlag.fMaskAllBan)).toBe(0);
 });
 
 test("asked for another group, the window begins anew: what the former one still waits for is dropped", async () => {
@@ -139,7 +133,7 @@ test("asked for another group, the window begins anew: what the former one still
   await ask(main, "debug/disturb", { command: "conversation/dismissGroupConversation", delayMs: 1000, times: 1 });
   await page.getByRole("button", { name: "解散" }).click();
   await confirm(page, "解散");
-  await eventually(async () => expect((await read(main, first)).flag & RoomFlag.fMaskDismiss).not.toBe(0));
+  await eventually(async () => expect((await recordOf(main, first)).flag & RoomFlag.fMaskDismiss).not.toBe(0));
 
   await manage(app, second);
   expect(await box(page, "自定义群昵称").isChecked()).toBe(false);
@@ -159,7 +153,7 @@ test("a new owner is chosen, and a dismissed group can be read, but not written 
   await page.getByText("为新群主，你将自动放弃群主身份").waitFor();
   await confirm(page);
   await eventually(async () => expect(await titles()).not.toContain(TITLE));
-  expect(await read(chen, handed)).toMatchObject({ creatorId: CHEN, count: 5 });
+  expect(await recordOf(chen, handed)).toMatchObject({ creatorId: CHEN, count: 5 });
 
   const ended = await createGroup(main, "告别", EVERYBODY);
   await ask(main, "message/sendMessage", { conversationId: ended, texts: [{ type: "text", content: "以前" }] });

@@ -1,9 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { ConversationRecord } from "../src/bridge/conversation.ts";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { App } from "./app.ts";
-import { CHEN, createGroup, LIN, messages, ZHOU } from "./chatting.ts";
+import { CHEN, createGroup, LIN, messages, recordOf, ZHOU } from "./chatting.ts";
 import { open, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
 import { type Asker, ask } from "./engine.ts";
@@ -12,18 +11,13 @@ import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const TITLE = "群公告";
 
-async function read(by: Asker, id: ConversationId): Promise<ConversationRecord> {
-  const { data } = await ask(by, "conversation/getConversations", { filterType: "ids", conversationIds: [id] });
-  return data.conversations[0]!;
-}
-
 async function openNotice(app: App, id: ConversationId, type: "edit" | "view"): Promise<Page> {
-  await open(app.mainPage(), "showPublicBoard", { type, noticeConversation: await read(app.mainPage(), id) });
+  await open(app.mainPage(), "showPublicBoard", { type, noticeConversation: await recordOf(app.mainPage(), id) });
   return pageOf(app, TITLE);
 }
 
 const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
-const noticeOf = async (by: Asker, id: ConversationId) => (await read(by, id)).notice[0]?.content;
+const noticeOf = async (by: Asker, id: ConversationId) => (await recordOf(by, id)).notice[0]?.content;
 
 test("a notice reaches the others' chat and their window; what looks like markup in it is text", async () => {
   const lin = await signedIn();
@@ -110,7 +104,7 @@ test("what was written stays when it cannot be published, or another notice is a
   await press(page, "确定");
   await page.getByText("你已退出群聊，不可以发布群公告").waitFor();
 
-  await open(main, "showPublicBoard", { type: "view", noticeConversation: await read(main, other) });
+  await open(main, "showPublicBoard", { type: "view", noticeConversation: await recordOf(main, other) });
   await main.getByText("当前正在编辑群公告，无法编辑其他群公告").waitFor();
   expect(await page.getByRole("textbox").inputValue()).toBe("今晚 22:00");
   await press(page, "发布");

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   autoCorp,
   charLength,
+  cutTo,
   hasChinese,
   isChar,
   isChinese,
@@ -48,6 +49,15 @@ test.each([
   ["gets no width", "abcdef", 0, "abcdef"],
 ])("a title that %s", (_, text, width, expected) => {
   expect(autoCorp(text, width)).toBe(expected);
+});
+
+test.each([
+  ["abc", 3, "abc"],
+  ["abcd", 3, "abc"],
+  ["ab😀c", 3, "ab"],
+  ["a👨‍👩‍👧c", 8, "a"],
+])("of %s %i places hold %s", (text, length, expected) => {
+  expect(cutTo(text, length)).toBe(expected);
 });
 
 test.each([

@@ -51,6 +51,15 @@ function splitsLetter(text: string, at: number): boolean {
   return /^[\ud800-\udbff][\udc00-\udfff]$/.test(text.slice(Math.max(at - 1, 0), at + 1));
 }
 
+const characters = new Intl.Segmenter();
+
+/** As many whole characters as fit: an emoji may take a dozen places. */
+export function cutTo(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const first = [...characters.segment(text)].find(({ index, segment }) => index + segment.length > length);
+  return text.slice(0, first?.index);
+}
+
 export function toCodePhone(text: string): string {
   return text.replace(/^(\d{3})\d{4}(?=\d)/, "$1****");
 }

@@ -27,6 +27,7 @@ export const windowPages: WindowPages = {
   inviteReason: () => import("../pages/invitations/InviteReasonView.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
+  modifynicknameingroup: () => import("../pages/modifyNickname/ModifyNicknameView.vue"),
   notice: () => import("../pages/notice/NoticePage.vue"),
   profile: () => import("../components/profileCard/CardWindow.vue"),
   setting: () => import("../pages/settings/SettingsPage.vue"),
