@@ -7,6 +7,7 @@ import type { Figure } from "../scripts/bench.ts";
 import { addChats } from "../scripts/makeChats.ts";
 import { quantile } from "../scripts/statistics.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { markMessages } from "./parts/crowd.ts";
 
 const MESSAGES = 2000;
 /** About 6,000 pixels a second: as fast as a hand turns the wheel. */
@@ -18,6 +19,7 @@ export default async function scroll(): Promise<Figure[]> {
   const file = join(folder, "organisation.db");
   const organisation = openOrganisation(file);
   addChats(organisation, "linxiaoyu", { conversations: 2, messages: MESSAGES + 100 });
+  markMessages(organisation);
   organisation.close();
 
   const { app, page } = await startAtLogin({ organisation: file });

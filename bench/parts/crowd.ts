@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { addChats } from "../../scripts/makeChats.ts";
 import { addCrowd } from "../../scripts/makeOrganisation.ts";
-import { openOrganisation } from "../../src/engine/data/organisation.ts";
+import { type Organisation, openOrganisation } from "../../src/engine/data/organisation.ts";
 
 const CONVERSATIONS = 5000;
 const MESSAGES = 50_000;
@@ -13,6 +13,11 @@ const folder = mkdtempSync(join(tmpdir(), "kelvo-crowd-"));
 process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
 let copies = 0;
 
+/** Many organisations do: everything has to be quick with a watermark over it too. */
+export function markMessages(organisation: Organisation): void {
+  organisation.commit((change) => change.run`UPDATE policies SET value = 'true' WHERE key = 'IsOpenRoomWaterMark'`);
+}
+
 /** An untouched file in which linxiaoyu has 5,000 conversations: one of 50,000 messages, one of 3,000 members. */
 export async function crowdedOrganisation(people = 5000): Promise<string> {
   const model = join(folder, `${people}.db`);
@@ -20,6 +25,7 @@ export async function crowdedOrganisation(people = 5000): Promise<string> {
     const organisation = openOrganisation(model);
     await addCrowd(organisation, people);
     addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: MESSAGES });
+    markMessages(organisation);
     organisation.close();
   }
   const file = join(folder, `copy-${++copies}.db`);

@@ -136,6 +136,11 @@ export interface HostRequests extends SettingsRequests, HotKeyRequests {
   keep_picture: { args: [source: string]; answer: KeptPicture };
   /** A copy of a picture that pages can show, whatever its format, size and place. Fails when the file is none. */
   viewable_picture: { args: [path: string]; answer: string };
+  /**
+   * Where the watermark of this name lies, for pages to show. Fails when it is not there; with the picture, as a data
+   * address, it is put there first.
+   */
+  keep_watermark: { args: [name: string, picture?: string]; answer: string };
   /** -1 for both when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
   /**

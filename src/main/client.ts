@@ -32,6 +32,7 @@ import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
 import { clientTray, serveTray } from "./tray.ts";
+import { serveWatermarks } from "./watermarks.ts";
 import { serveWebSessions } from "./webSessions.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
@@ -81,6 +82,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   serveHostRequests(table, shell, mainWindow);
   servePictures(table, shell);
   serveAttachments(table, join(options.dataDir, "screen_shot"));
+  serveWatermarks(table, join(options.dataDir, "WatermarkImg"));
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),

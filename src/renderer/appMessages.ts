@@ -52,6 +52,7 @@ export function hearAppMessages(): void {
 function hearPush(push: AnyPush): void {
   onceLoaded(() => useMessage().handlePush(push));
   if (push.eventName === "network/change") useUser().UPDATE_NET_UNAVAILABLE(!push.eventData.isNetworkReachable);
+  if (push.eventName === "customevent/watermarkUpdate") useUser().clearWatermarkInfo();
   if (push.eventName === "config/loginNewDevice") {
     useMessage().SET_FIRST_LOGIN_ACCOUNT(push.eventData.loginNewDevice ?? false);
   }

@@ -28,7 +28,10 @@ export function configurationNews(context: Context): Push[] {
   const kReadReceiptMode = switchValue(organisation, "isReadReceiptMode") === true;
   const subjects: [push: Push, state: unknown[]][] = [
     [{ eventName: "message/readRecieptModeChanged", eventData: { kReadReceiptMode } }, [kReadReceiptMode]],
-    [{ eventName: "config/watermarkUpdate", eventData: {} }, WATERMARKS.map((name) => policy(organisation, name))],
+    [
+      { eventName: "config/watermarkUpdate", eventData: {} },
+      [...WATERMARKS.map((name) => policy(organisation, name)), switchValue(organisation, "watermarkScenes")],
+    ],
     [
       { eventName: "config/nameClassPriorityChanged", eventData: {} },
       [switchValue(organisation, "isNickNameHasPriority")],

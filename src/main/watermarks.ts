@@ -1,0 +1,26 @@
+import { mkdir, rename, stat, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { RequestTable } from "./requestTable.ts";
+
+const PNG = "data:image/png;base64,";
+
+/** What pages mark themselves with lies on the disk, so that each need not draw it again. */
+export function serveWatermarks(table: RequestTable, folder: string): void {
+  table.answer({
+    async keep_watermark(_, name, picture) {
+      if (!/^[0-9a-f]{64}$/.test(name)) throw new Error("Not the name of a watermark");
+      const path = join(folder, `watermarkimg_${name}.png`);
+      if (picture === undefined) {
+        await stat(path);
+        return path;
+      }
+      if (!picture.startsWith(PNG)) throw new Error("Not a picture");
+      await mkdir(folder, { recursive: true });
+      // Another window may be reading it, and the disk may be full.
+      const part = join(folder, `${name}.part`);
+      await writeFile(part, picture.slice(PNG.length), "base64");
+      await rename(part, path);
+      return path;
+    },
+  });
+}
