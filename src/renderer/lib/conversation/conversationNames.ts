@@ -28,6 +28,7 @@ const USUAL_NAMES: Partial<Record<ConversationType, string>> = {
   [ConversationType.CalendaAssistant]: "日程助手",
   [ConversationType.ChatPermissionsApply]: "聊天申请",
   [ConversationType.FileAssist]: "文件传输助手",
+  [ConversationType.Group]: "群聊",
   [ConversationType.IndustryNews]: "行业资讯",
   [ConversationType.Meeting]: "会议",
   [ConversationType.OuterConv]: "外部聊天",
