@@ -168,6 +168,13 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
   };
 }
 
+/** As when a person starts the client once more, or opens a link. It ends when the running one has heard of it. */
+export async function startAgain({ dataDir }: Client, ...args: string[]): Promise<number | null> {
+  const second = spawn("node_modules/.bin/node", ["src/main/main.js", `--data-dir=${dataDir}`, ...args]);
+  const [code] = await once(second, "exit");
+  return code;
+}
+
 /** Ends the clients that were started and removes their data. Fails when something of a client outlives it. */
 export async function cleanUp(spared: App[] = []): Promise<void> {
   const isSpared = ({ dataDir }: { dataDir: string }) => spared.some((app) => app.dataDir === dataDir);

@@ -1,10 +1,8 @@
-import { spawn } from "node:child_process";
-import { once } from "node:events";
 import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { NativePush } from "../src/bridge/native.ts";
-import { type App, startApp } from "./app.ts";
+import { startAgain, startApp } from "./app.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, currentWorkspace, focusedWindow, goToWorkspace, listWindows } from "./desktop.ts";
 import { ask, heard, listen } from "./engine.ts";
@@ -88,12 +86,6 @@ test("two windows change settings at the same moment: all stay, also after a kil
   const stored = await again.evaluate(() => ipcInvoke("read_user_setting"));
   expect(Object.keys(stored)).toEqual(expect.arrayContaining(keys.flat()));
 });
-
-async function startAgain({ dataDir }: App, ...args: string[]): Promise<number | null> {
-  const second = spawn("node_modules/.bin/node", ["src/main/main.js", `--data-dir=${dataDir}`, ...args]);
-  const [code] = await once(second, "exit");
-  return code;
-}
 
 test("a second start brings the first window back and hands over its link once", async () => {
   const app = await startApp({ args: ["dezaziduze://openconversation?id=1"] });

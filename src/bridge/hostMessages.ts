@@ -36,7 +36,9 @@ export interface HostMessages
   windowUsed: [];
   /** While true, whoever closes the page's window only makes the page hear "onWinClose": there is something to lose. */
   decidesClosing: [decides: boolean];
+  /** The main window's page follows links of the app scheme from now on, until nobody is signed in. */
   sideNavListenerReady: [];
+  sideNavListenerGone: [];
   /** How many messages nobody has read; empty for none. */
   "unread-message-update": [count: string];
   /** The name of whoever is signed in. */

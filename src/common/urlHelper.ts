@@ -48,7 +48,7 @@ export function toParams(text: string): Record<string, string> | undefined {
     try {
       pairs.push([decodeURIComponent(key), decodeURIComponent(value)]);
     } catch {
-      console.error(`decode url error with url ${text}`);
+      console.error(`decode url error with url ${withoutQuery(text)}`);
     }
   }
   return Object.fromEntries(pairs);

@@ -24,7 +24,7 @@ function start(link?: string) {
 }
 
 test.each([
-  ["dezaziduze://message?to=%E6%9E%97", [["urljump", "dezaziduze://message?to=林"]]],
+  ["dezaziduze://message?to=%E6%9E%97", [["urljump", "dezaziduze://message?to=%E6%9E%97"]]],
   ["dezaziduze://zoqclouddisk/launch", []],
   ["dezaziduze://message?to=%zz", []],
   ["--trial", []],

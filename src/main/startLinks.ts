@@ -35,11 +35,17 @@ export function serveStartLinks(surroundings: Surroundings): void {
     pending = undefined;
   }
 
+  const frameGone = () => {
+    frameReady = false;
+  };
+
   table.listen({
-    sideNavListenerReady: () => {
+    sideNavListenerReady: ({ window }) => {
       frameReady = true;
+      window.once("dom-ready", frameGone); // the page was loaded anew
       deliver();
     },
+    sideNavListenerGone: frameGone,
     notifyCaboraHideWindow: () => {
       if (startsHidden) setTimeout(putAway, HIDE_AFTER_MS);
       startsHidden = false;
@@ -48,18 +54,18 @@ export function serveStartLinks(surroundings: Surroundings): void {
 
   instance.onSecondStart((lastArgument) => {
     presentMainWindow();
-    const link = decode(lastArgument ?? "");
-    if (!link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
+    const link = lastArgument ?? "";
+    if (!isReadable(link) || !link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
     log(`[2rd]${JSON.stringify(withoutQuery(link))}`);
     pending = link;
     deliver();
   });
 }
 
-function decode(text: string): string {
+function isReadable(text: string): boolean {
   try {
-    return decodeURIComponent(text);
+    return decodeURIComponent(text) !== "";
   } catch {
-    return "";
+    return false;
   }
 }

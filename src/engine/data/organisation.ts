@@ -9,7 +9,7 @@ import { sensitiveWordTable } from "../message/words.ts";
 import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
 import { addServices } from "../setting/tables.ts";
-import { addApps } from "../workbench/tables.ts";
+import { addApps, launchCodeTable } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
 
@@ -56,6 +56,7 @@ const versions = [
   fileRuleTable,
   packagedStickerTable,
   addSamplePackage,
+  launchCodeTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

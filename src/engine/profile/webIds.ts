@@ -41,7 +41,7 @@ function pairs(found: Pair[]): Record<string, string>[] {
   return found.map(({ given, found }) => ({ [given]: found }));
 }
 
-function peopleCalled({ organisation }: Context, accounts: string[]): Pair[] {
+export function peopleCalled({ organisation }: Context, accounts: string[]): Pair[] {
   return organisation.rows<Pair>`
     SELECT asked.value AS given, people.id AS found FROM json_each(${JSON.stringify(accounts)}) AS asked
     JOIN people ON account = asked.value AND account <> '' ORDER BY asked.key`;

@@ -1,11 +1,13 @@
-import type { WorkbenchCommands } from "../../bridge/commands/workbench.ts";
-import type { ConversationId } from "../../bridge/ids.ts";
+import type { Launch, WorkbenchCommands } from "../../bridge/commands/workbench.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { AppId, WorkbenchApp, WorkbenchGroup } from "../../bridge/workbench.ts";
 import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
+import { i18n } from "../../common/translator.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
+import { peopleCalled } from "../profile/webIds.ts";
 
 export const workbench: Handlers<WorkbenchCommands> = {
   "workbench/getWorkbenchApps": (_, context) => {
@@ -32,6 +34,17 @@ export const workbench: Handlers<WorkbenchCommands> = {
     if (!signIn || !isApplication || signIn.host === host) return { needOAuth: false, redirectUrl: "" };
     signIn.searchParams.set("redirect_uri", url);
     return { needOAuth: true, redirectUrl: signIn.href };
+  },
+
+  "workbench/checkLaunchCode": ({ launch_code }, context) => {
+    const launch = context.organisation.row<{ kind: Launch["type"]; agent: number; accounts: string }>`
+      SELECT kind, agent, accounts FROM launch_codes WHERE code = ${launch_code} AND runs_out > unixepoch()`;
+    if (!launch) throw new Refusal(FAILED, i18n.t("链接已失效"));
+    const accounts: string[] = JSON.parse(launch.accounts);
+    const found = new Map(peopleCalled(context, accounts).map(({ given, found }) => [given, found as UserId]));
+    const people = accounts.map((account) => ({ user_id: account, vid: found.get(account) ?? ("" as const) }));
+    const [{ user_id, vid } = { user_id: "", vid: "" as const }] = people;
+    return { type: launch.kind, vid, user_id, multi_users: people, agentid: String(launch.agent) };
   },
 
   /** Each answer is read from the organisation's file: there is nothing to catch up with. */

@@ -1,6 +1,17 @@
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import type { Writer } from "../data/database.ts";
 
+/** By which web applications begin calls. `accounts`: whom they want called, as JSON. */
+export const launchCodeTable = `
+  CREATE TABLE launch_codes (
+    code TEXT PRIMARY KEY,
+    kind TEXT NOT NULL CHECK (kind IN ('single_voip', 'multi_voip')),
+    agent INTEGER NOT NULL,
+    accounts TEXT NOT NULL,
+    /** In seconds. */
+    runs_out INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;`;
+
 const groups = [{ id: 1, name: "办公" }];
 
 /** Without an address an application is used through its conversation. */

@@ -3,6 +3,7 @@ import type { Bounds } from "../../bridge/geometry.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { MsgKvsUpdate, PageMessage } from "../../bridge/pageMessage.ts";
 import type { CardHints, ProfileCard } from "../../bridge/profileCard.ts";
+import type { Found } from "../../bridge/relayedMessages.ts";
 import type { MemberPickerOptions } from "../../bridge/selectors.ts";
 
 /** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
@@ -18,6 +19,7 @@ export interface BusEvents {
 
   // Conversation list and chat page
   jumpToConv: [conversation: { conversationId: ConversationId }];
+  openFound: [found: Found];
   /** Its row comes into sight. */
   scrollToConv: [id: ConversationId];
   scrollToUnReadConv: [];

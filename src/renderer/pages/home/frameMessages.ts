@@ -3,6 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { Event } from "../../lib/event.ts";
 import { useWindowMessages } from "../../lib/listening.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { followLink } from "../../store/outsideLinks.ts";
 
 /** The application behind which the organisation's help desk answers. */
 const ASSISTANT = 1999000;
@@ -42,6 +43,12 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
     mainWindowBlurAction: () => message.SET_WIN_FOCUSED(false),
     switchSideBar(target) {
       if (target === "switch_to_messages") showConversations();
+    },
+    urljump: followLink,
+    async historyJumpToConversation(found) {
+      await showConversations();
+      await nextTick(); // as below
+      Event.$emit("openFound", found);
     },
     newConversitionByUserCard: showConversations,
     async notificationJumpToConversation(conversationId) {

@@ -48,7 +48,10 @@ export function useFrame() {
     (reading) => reading === "done" && saveStateAhead(),
     { immediate: true },
   );
-  onUnmounted(() => ipcSend("monitorStop"));
+  onUnmounted(() => {
+    ipcSend("sideNavListenerGone");
+    ipcSend("monitorStop");
+  });
   watch(
     () => user.currUserInfo.name,
     (name = "") => ipcSend("setTrayTooltip", name),

@@ -24,7 +24,7 @@ export function useJumps(): void {
 
   useBus("jumpToConv", ({ conversationId }) => openNotified(conversationId));
   useBus("focusNewMessageOrHideWindow", openUnreadOrHide);
-  useWindowMessage("historyJumpToConversation", (found) => {
+  useBus("openFound", (found) => {
     if (found.err === 1) toast(found.msg || t("操作失败"));
     else if (found.userId) openWith([found.userId]);
     else if (found.conversationId) openFound(found.conversationId);

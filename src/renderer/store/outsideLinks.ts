@@ -1,0 +1,91 @@
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { ipcSend } from "../../bridge/pageHelpers.ts";
+import type { Found } from "../../bridge/relayedMessages.ts";
+import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { toParams } from "../../common/urlHelper.ts";
+import { ask, toast } from "../lib/appHelper.ts";
+import { requestInTime } from "../lib/requestInTime.ts";
+import { t } from "../lib/translator.ts";
+import { useMessage } from "./modules/Message.ts";
+
+/* Links by which other programs and web pages lead into the client. They know people and groups by names of their own. */
+
+const MUST_BE_CREATED = 2;
+
+type Parameters = Partial<Record<string, string>>;
+
+/** The first of these words that a link holds says what it is for. Others mean nothing to us. */
+const KINDS: [word: string, follow: (given: Parameters) => Promise<void>][] = [
+  ["openconversation", openConversation],
+  ["message", openMessages],
+  ["launch", launch],
+];
+
+export async function followLink(link: string): Promise<void> {
+  const [, follow] = KINDS.find(([word]) => link.includes(word)) ?? [];
+  await follow?.(toParams(link) ?? {});
+}
+
+async function openConversation(given: Parameters): Promise<void> {
+  if (given.chatid) jumpTo(await chatCalled(given.chatid, given));
+  else if (given.userid) await openMessages(given);
+}
+
+async function openMessages(given: Parameters): Promise<void> {
+  const found = await chatWith((given.userid ?? "").split(";").filter(Boolean), given);
+  if (found) jumpTo(found);
+}
+
+function jumpTo(found: Found): void {
+  ipcSend("resetCurrentConversation", found);
+}
+
+const failure = (code: number, msg: string): Found => ({
+  err: 1,
+  msg: code === UNREACHABLE ? t("网络连接错误，请检查网络") : msg,
+});
+
+const application = ({ agentid = "", corpid = "" }: Parameters) => ({
+  agentId: Number.parseInt(agentid, 10) || 0,
+  corpId: corpid,
+});
+
+async function chatCalled(chatId: string, given: Parameters): Promise<Found> {
+  const { code, data } = await requestInTime("conversation/exchangeChatIdToRoomId", { chatId, ...application(given) });
+  return code === 0 ? known(data.conversationId) : failure(code, t("会话id不合法"));
+}
+
+async function known(id: ConversationId): Promise<Found> {
+  const conversation = await useMessage().refreshConversationById(id);
+  return conversation ? { conversationId: id } : { err: 1, msg: t("找不到当前会话") };
+}
+
+/** Nothing when the person has been told already why there is none. */
+async function chatWith(names: string[], given: Parameters): Promise<Found | undefined> {
+  const asked = { userIds: names, ...application(given) };
+  const exchanged = await requestInTime("profile/exchangeUserId2VidHasCorp", asked);
+  const pairs = exchanged.code === 0 ? exchanged.data.zorbinUserId2UserId : [];
+  const people = pairs.flatMap((pair) => Object.values(pair) as UserId[]);
+  // Without those whom nobody knows it would be another chat.
+  if (people.length === 0 || people.length < names.length) return failure(exchanged.code, t("用户信息获取失败"));
+
+  const { code, data } = await requestInTime("conversation/canOpenConversation", { userIds: people });
+  if (code === 0 && data.conversationId) return known(data.conversationId);
+  if (code !== MUST_BE_CREATED) return failure(code, t("打开会话失败"));
+  const made = await useMessage().createConversation({ userIds: data.userIdList ?? people, jumpTo: false });
+  return made ? { conversationId: made.conversationId } : undefined;
+}
+
+/** A web application has asked for a call and was given a code for it, which soon runs out. */
+async function launch({ type, launch_code }: Parameters): Promise<void> {
+  if (type !== "openvoip") return;
+  if (!launch_code) return explain(t("参数错误"));
+  const { code, data, message } = await requestInTime("workbench/checkLaunchCode", { launch_code });
+  if (code !== 0) return explain(message || t("网络连接错误，请检查网络"));
+  if (data.type === "single_voip" && !data.vid) return explain(t("不存在该用户，无法发起音视频通话"));
+  toast(t("暂不支持"));
+}
+
+async function explain(message: string): Promise<void> {
+  await ask({ type: "info", title: t("提示"), message, buttons: [t("确定")], showMask: true });
+}
