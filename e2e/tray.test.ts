@@ -30,6 +30,7 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   const isHidden = () => eventually(async () => expect(await listWindows()).toEqual([]));
   await eventually(() => expect(host.hasIcon()).toBe(true));
   await eventually(async () => expect((await host.read<string[]>("ToolTip"))[2]).toBe("Kelvo:林晓雨"));
+  await eventually(() => expect(host.count()).toBeGreaterThan(0)); // what is unread
   expect(await host.menu()).toEqual(["打开主窗口", "退出"]);
 
   await page.keyboard.press("Alt+KeyC");

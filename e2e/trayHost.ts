@@ -13,6 +13,8 @@ export interface TrayHost {
   choose(label: string): Promise<void>;
   /** A left click. */
   click(): Promise<void>;
+  /** The number beside the client's entry among the programs. */
+  count(): number;
   /** How often the icon has said that it looks different. */
   changes(): number;
   /** As when the panel is killed. */
@@ -21,6 +23,7 @@ export interface TrayHost {
 
 const WATCHER = "org.kde.StatusNotifierWatcher";
 const ITEM = "org.kde.StatusNotifierItem";
+const LAUNCHER_ENTRY = "com.canonical.Unity.LauncherEntry";
 const MENU = "com.canonical.dbusmenu";
 
 type Layout = [id: number, properties: Record<string, Variant<string>>, children: Variant<Layout>[]];
@@ -44,8 +47,10 @@ export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
     bus.send(Message.newMethodReturn(call, signature, values));
     return true;
   });
-  bus.on("message", ({ member }) => {
+  let count = 0;
+  bus.on("message", ({ interface: from, member, body }) => {
     if (member === "NewIcon") changes++;
+    if (from === LAUNCHER_ENTRY && body[0] === "application://kelvo.desktop") count = Number(body[1].count.value);
   });
   const call = async (path: string, interfaceName: string, member: string, signature = "", ...body: unknown[]) => {
     const message = new Message({ destination: item, path, interface: interfaceName, member, signature, body });
@@ -56,7 +61,9 @@ export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
     path: "/org/freedesktop/DBus",
     interface: "org.freedesktop.DBus",
   };
-  await bus.call(new Message({ ...dbus, member: "AddMatch", signature: "s", body: [`interface='${ITEM}'`] }));
+  for (const heard of [ITEM, LAUNCHER_ENTRY]) {
+    await bus.call(new Message({ ...dbus, member: "AddMatch", signature: "s", body: [`interface='${heard}'`] }));
+  }
   await bus.requestName(WATCHER, 0);
 
   async function read<T>(property: string): Promise<T> {
@@ -95,6 +102,7 @@ export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
     async click() {
       await call("/StatusNotifierItem", ITEM, "Activate", "ii", 0, 0);
     },
+    count: () => count,
     changes: () => changes,
     stop: () => bus.disconnect(),
   };

@@ -13,6 +13,7 @@ import { repairDialog, restartNotice, tellFailure } from "./failure.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
 import { serveHotKeys } from "./hotKeys.ts";
+import { serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
 import type { Instance } from "./instance.ts";
 import { serveLocalFiles } from "./localFiles.ts";
 import { createMainWindow } from "./mainWindow.ts";
@@ -27,6 +28,7 @@ import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
 import { hasJustFailed, hasStartedItself, relaunch } from "./relaunch.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
+import { createResourceMonitor } from "./resourceMonitor.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
@@ -124,7 +126,14 @@ export async function startClient(options: StartOptions, instance: Instance, she
 
   // What the first picture does not need comes after it.
   startTray();
-  tellPower(mainWindow, quitApp);
+  const tellPresence = tellsPresence()
+    ? serveIdleMonitor({
+        table,
+        idleSeconds: shell.getIdleSeconds,
+        tell: (presence) => mainWindow()?.send("changeOnlineStatus", presence),
+      })
+    : undefined;
+  tellPower({ mainWindow, resources: createResourceMonitor(log), tellPresence, quitApp });
   if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray });
   serveAutoStart(table, log);
   serveOwnFiles(table, bridge.addonInvoke, log);

@@ -1,7 +1,9 @@
 import { join } from "node:path";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { getLangResPath, i18n } from "../common/translator.ts";
+import { createLauncherCount } from "../shell/launcherCount.ts";
 import { createTray, type Tray } from "../shell/tray.ts";
+import { DESKTOP_ENTRY } from "./appScheme.ts";
 import type { RequestTable } from "./requestTable.ts";
 
 interface Surroundings {
@@ -15,12 +17,14 @@ export function clientTray(): Tray {
   return createTray({ id: "kelvo", title: customizationConfig.appName, picture });
 }
 
-/** The icon in the tray leads to the main window, and says who is signed in. Gives what brings it there. */
+/** The icon in the tray leads to the main window, and says who is signed in; that in the launcher says what waits. Gives what brings it there. */
 export function serveTray(tray: Tray, { table, presentMainWindow, quitApp }: Surroundings): () => void {
+  const showCount = createLauncherCount(DESKTOP_ENTRY);
   const appName = () => customizationConfig[i18n.locale].appName;
   table.listen({
     setTrayTooltip: (_, name) => tray.setTooltip(name ? `${appName()}:${name}` : appName()),
     clearTrayTooltipName: () => tray.setTooltip(appName()),
+    "unread-message-update": (_, count) => showCount(Number(count) || 0),
   });
   tray.onActivate(presentMainWindow);
 

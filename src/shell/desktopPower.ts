@@ -2,6 +2,7 @@ import { openBus } from "./desktopBus.ts";
 
 export interface PowerListeners {
   screenLocked(): void;
+  screenUnlocked(): void;
   suspending(): void;
   resumed(): void;
   shuttingDown(): void;
@@ -15,7 +16,9 @@ export async function followPower(listeners: PowerListeners): Promise<void> {
   await Promise.all([
     // Each desktop has a screen saver of its own; all of them say this in the same way.
     session?.listen({ member: "ActiveChanged" }, ({ interface: from, body: [locked] }) => {
-      if (from.endsWith(".ScreenSaver") && locked) listeners.screenLocked();
+      if (!from.endsWith(".ScreenSaver")) return;
+      if (locked) listeners.screenLocked();
+      else listeners.screenUnlocked();
     }),
     system?.listen({ ...LOGIN_MANAGER, member: "PrepareForSleep" }, ({ body: [begins] }) => {
       if (begins) listeners.suspending();

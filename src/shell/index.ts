@@ -163,6 +163,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     getAllDisplays: () => displays,
     getPrimaryDisplay: primary,
     getCursorScreenPoint: () => ask((question) => order("askCursor", question)),
+    getIdleSeconds: () => ask((question) => order("askIdleSeconds", question)),
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
     onDisplaysChange: (listener) => {

@@ -56,6 +56,7 @@ export interface Orders {
   open: [id: WindowId, options: WindowOptions];
   answerSynchronous: [request: number, text: string];
   askCursor: [question: number];
+  askIdleSeconds: [question: number];
   clearWebData: [];
   hideMenu: [];
   /** Answered with whether the keys were free. */

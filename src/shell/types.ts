@@ -196,6 +196,8 @@ export interface Shell {
   getAllDisplays(): Display[];
   getPrimaryDisplay(): Display;
   getCursorScreenPoint(): Promise<Point>;
+  /** For how long nobody has touched keyboard or pointer. */
+  getIdleSeconds(): Promise<number>;
   getDisplayNearestPoint(point: Point): Display;
   getDisplayMatching(bounds: Bounds): Display;
   /** A display came, went or changed, or a panel on it did. */

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from "node:util";
-import x11, { type RandR, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
+import x11, { type RandR, type ScreenSaver, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
@@ -377,6 +377,11 @@ export class WindowSystem {
   async cursor(): Promise<Point> {
     const { x, y } = await readPointer(this.#x, this.#root);
     return { x, y };
+  }
+
+  async idleSeconds(): Promise<number> {
+    const saver = await ask<ScreenSaver>((reply) => this.#x.require("screen-saver", reply));
+    return (await ask<{ idle: number }>((reply) => saver.QueryInfo(this.#root, reply))).idle / 1000;
   }
 
   // ---------- What the window manager says ----------

@@ -133,6 +133,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   releaseHotKey: async (accelerator) => (await hotKeys()).release(accelerator),
   hideOthers: (hidden) => system.hideOthers(hidden),
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
+  askIdleSeconds: async (question) => report("answered", question, await system.idleSeconds()),
   clearWebData,
   quit,
 };

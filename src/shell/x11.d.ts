@@ -173,6 +173,7 @@ declare module "x11" {
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;
     require(name: "randr", reply: Reply<RandR>): void;
     require(name: "xinerama", reply: Reply<Xinerama>): void;
+    require(name: "screen-saver", reply: Reply<ScreenSaver>): void;
     require(name: "shape", reply: Reply<Shape>): void;
     terminate(): void;
   }
@@ -192,6 +193,11 @@ declare module "x11" {
   export interface RandR {
     SelectInput(window: number, mask: number): void;
     NotifyMask: { ScreenChange: number };
+  }
+
+  export interface ScreenSaver {
+    /** In milliseconds. */
+    QueryInfo(drawable: number, reply: Reply<{ idle: number }>): void;
   }
 
   export interface Xinerama {

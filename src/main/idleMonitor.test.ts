@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { fakeWindow } from "./fakeShell.ts";
+import { Presence, serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
+import { createRequestTable } from "./requestTable.ts";
+
+const { online, offline, away } = Presence;
+const window = fakeWindow(1);
+let told: number[];
+let idle: number;
+let happened: (presence: Presence) => void;
+let say: (name: string, ...args: unknown[]) => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [told, idle] = [[], 0];
+  const table = createRequestTable();
+  happened = serveIdleMonitor({ table, idleSeconds: async () => idle, tell: (presence) => told.push(presence) });
+  say = (name, ...args) => table.message({ window, kind: "own" }, name, args);
+});
+afterEach(() => void vi.useRealTimers());
+
+async function after(seconds: number): Promise<void> {
+  idle = seconds;
+  await vi.advanceTimersByTimeAsync(3000);
+}
+
+test("whoever rests is away once, and back with the first touch", async () => {
+  say("monitorStart");
+  await after(299);
+  expect(told).toEqual([]);
+  await after(300);
+  await after(400);
+  await after(0);
+  expect(told).toEqual([away, online]);
+  say("monitorOnConfigChanged", 60);
+  await after(60);
+  expect(told).toEqual([away, online, away]);
+});
+
+test("power events count while somebody is signed in", async () => {
+  happened(away);
+  say("monitorStart");
+  happened(away);
+  await after(0);
+  expect(told).toEqual([away]);
+  happened(online);
+  say("monitorStop");
+  happened(offline);
+  await after(500);
+  expect(told).toEqual([away, online]);
+});
+
+test("a monitor that starts while the machine is said to be off stays off", async () => {
+  say("monitorStart");
+  happened(offline);
+  say("monitorStart");
+  happened(online);
+  await after(500);
+  expect(told).toEqual([offline]);
+});
+
+test("Linux tells nothing", () => {
+  expect([tellsPresence("linux"), tellsPresence("win32"), tellsPresence("darwin")]).toEqual([false, true, true]);
+});

@@ -1,0 +1,34 @@
+import { type DesktopBus, openBus } from "./desktopBus.ts";
+
+const ENTRY = "com.canonical.Unity.LauncherEntry";
+/** What launchers that show counts go by, whatever their own name is. */
+const LAUNCHER = "com.canonical.Unity";
+
+/** The number at the client's icon in the desktop's launcher. Launchers that show none do not hear of it. */
+export function createLauncherCount(desktopEntry: string): (count: number) => void {
+  let shown = 0;
+  let bus: Promise<DesktopBus | undefined> | undefined;
+
+  async function tell(): Promise<void> {
+    const [found, { Variant }] = await Promise.all([bus, import("dbus-next")]);
+    const looks = { count: new Variant("x", BigInt(shown)), "count-visible": new Variant("b", shown > 0) };
+    found?.signal("/com/canonical/unity/launcherentry/1", ENTRY, "Update", "sa{sv}", [
+      `application://${desktopEntry}`,
+      looks,
+    ]);
+  }
+
+  async function connect(): Promise<DesktopBus | undefined> {
+    const found = await openBus("session");
+    // One that has started anew knows nothing of the count.
+    await found?.listen({ sender: "org.freedesktop.DBus", member: "NameOwnerChanged", arg0: LAUNCHER }, tell);
+    return found;
+  }
+
+  return (count) => {
+    if (count === shown) return;
+    shown = count;
+    bus ??= connect();
+    tell();
+  };
+}
