@@ -14,8 +14,8 @@ const AT_REST_AFTER_MS = 600;
 export default async function card(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await page.getByRole("option", { name: "平台迁移专项组" }).click();
-  await page.getByRole("complementary", { name: "群成员" }).getByRole("button").nth(5).waitFor();
-  const inMain = await clickMembers(page);
+  await page.getByRole("log").getByRole("article").nth(5).waitFor();
+  const inMain = await clickSenders(page);
 
   const history = await otherWindow(app);
   const fromOther: number[] = [];
@@ -40,16 +40,18 @@ async function otherWindow(app: App): Promise<Page> {
   }
 }
 
-function clickMembers(page: Page): Promise<number[]> {
+/** Each time somebody else than before. */
+function clickSenders(page: Page): Promise<number[]> {
   return page.evaluate(async (rounds) => {
     const frame = () => new Promise(requestAnimationFrame);
-    const members = document.querySelectorAll<HTMLElement>("aside button.member");
+    const names = [...document.querySelectorAll<HTMLElement>("[role=log] .sender")];
+    const senders = [...new Map(names.map((sender) => [sender.textContent.trim(), sender])).values()];
     const times: number[] = [];
     for (let round = 0; round <= rounds; round++) {
-      const member = members[round % members.length]!;
-      const name = member.title.split("(")[0]!;
+      const sender = senders[round % senders.length]!;
+      const name = sender.textContent.trim().split("(")[0]!;
       const start = performance.now();
-      member.click();
+      sender.click();
       const isShown = () => {
         const card = document.querySelector("[role=dialog]");
         return card && getComputedStyle(card).visibility === "visible" && card.textContent.includes(name);

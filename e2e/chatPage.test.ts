@@ -162,7 +162,7 @@ test("members who come late are not shown under the next group", async () => {
   await openChat(page, PROJECT);
   await eventually(async () => expect((await callsOf(page, command)).length).toBeGreaterThan(asked));
   await openChat(page, LUNCH);
-  const shown = memberBar(page).locator(".member");
+  const shown = memberBar(page).getByRole("treeitem");
   await eventually(async () => expect(await shown.count()).toBe(few));
   await page.waitForTimeout(2000);
   expect(await shown.count()).toBe(few);

@@ -33,7 +33,7 @@ test.each([
 ])("from a card into the directory, through a search, to a chat with a whole department: %s", async (_, options) => {
   const { app, page } = await signedIn(options);
   await page.getByRole("option", { name: "平台迁移专项组" }).click();
-  await page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name: "高远航" }).click();
+  await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "高远航" }).click();
   await page.getByRole("dialog", { name: "高远航" }).getByRole("button", { name: "运行保障组" }).click();
   await highlighted(page).filter({ hasText: "高远航" }).waitFor();
   await title(page, "高远航").waitFor();
@@ -50,8 +50,8 @@ test.each([
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
   await page.getByRole("heading", { level: 1, name: "运行保障组" }).waitFor();
   const members = page.getByRole("complementary", { name: "群成员" });
-  await members.getByRole("button", { name: "高远航" }).waitFor();
-  await members.getByRole("button", { name: "林晓雨" }).waitFor();
+  await members.getByRole("treeitem", { name: "高远航" }).waitFor();
+  await members.getByRole("treeitem", { name: "林晓雨" }).waitFor();
 });
 
 test("keys held down end at the right person, and never show another one than is highlighted", async () => {

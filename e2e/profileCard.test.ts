@@ -11,7 +11,7 @@ const TEAM = "平台迁移专项组";
 
 const cardOf = (page: Page, name: string | RegExp) => page.getByRole("dialog", { name });
 const member = (page: Page, name: string) =>
-  page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name });
+  page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name });
 const openTeam = (page: Page) => page.getByRole("option", { name: TEAM }).click();
 const titleOf = (page: Page, name: string | RegExp) => page.getByRole("heading", { level: 1, name });
 
@@ -89,12 +89,16 @@ test("what is being written about somebody is kept when the next card is asked f
   await openTeam(page);
   await member(page, "周若彤").click();
   const card = cardOf(page, "周若彤");
+  const sender = listOf(page).getByRole("button", { name: "陈志远" }).last();
   await card.getByRole("button", { name: "添加备注和描述" }).click();
   await card.getByLabel("描述").fill("周五不在");
+  // A pointer that only rests somewhere asks for nobody.
+  await member(page, "高远航").hover();
+  await page.waitForTimeout(600);
   await ask(page, "debug/disturb", { command: "profile/changeColleagueRemark", code: 1, times: 1 });
-  await member(page, "陈志远").click();
+  await sender.click();
   await card.getByText("保存失败，请重试").waitFor();
-  await member(page, "陈志远").click();
+  await sender.click();
   await cardOf(page, "陈志远").getByText("chenzhiyuan@qinghe.example").waitFor();
   expect((await ask(page, "profile/getUser", { userId: ZHOU })).data.description).toBe("周五不在");
 });

@@ -1,6 +1,6 @@
 import { loadPicture } from "./localPicture.ts";
 
-const FOCUSED_WITHIN_MS = 1000;
+const FOCUSED_WITHIN_MS = 5000;
 
 /** The browser lets only the page write that has the keys: a menu gives them back a moment after it was clicked. */
 function focused(): Promise<void> {

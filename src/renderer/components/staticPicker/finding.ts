@@ -1,6 +1,6 @@
 import type { UserId } from "../../../bridge/ids.ts";
 import type { UserInRow } from "../../../bridge/people.ts";
-import { buildKeyWordsList } from "../../lib/conversation/peopleKeys.ts";
+import { buildKeyWordsList, loadKeySearch } from "../../lib/conversation/peopleKeys.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 
 type Found = UserInRow & { searchUserDesc?: string };
@@ -9,8 +9,8 @@ type Found = UserInRow & { searchUserDesc?: string };
 export async function findAmong(people: readonly UserInRow[], typed: string): Promise<Found[]> {
   const keyword = typed.toLowerCase();
   const asked = { searchType: "user", keyword, userCount: people.length } as const;
-  const [{ match }, { code, data }] = await Promise.all([
-    import("pinyin-pro"), // its dictionary is large
+  const [isMeant, { code, data }] = await Promise.all([
+    loadKeySearch(),
     requestInTime("profile/search", { ...asked, needContainMemberIds: people.map(({ userId }) => userId) }),
   ]);
   const { userIdList, userDescList } = code === 0 ? data : { userIdList: [], userDescList: [] };
@@ -22,8 +22,7 @@ export async function findAmong(people: readonly UserInRow[], typed: string): Pr
     if (person) found.set(userId, { ...person, searchUserDesc });
   }
   for (const { key, userId } of buildKeyWordsList([...people])) {
-    const isMeant = () => key.toLowerCase().includes(keyword) || match(key, keyword) !== null;
-    if (userId && !found.has(userId) && isMeant()) found.set(userId, byId.get(userId)!);
+    if (userId && !found.has(userId) && isMeant(key, keyword)) found.set(userId, byId.get(userId)!);
   }
   return [...found.values()];
 }

@@ -1,7 +1,6 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { nickNameInConv } from "./userNames.ts";
 
 /** What is found in long texts beyond this would only surprise. */
 const LONGEST_PART = 20;
@@ -13,12 +12,25 @@ export function buildKeyWordsList(
   entries: Listed[],
   conversation?: ConversationRecord,
 ): { key: string; userId: UserId | undefined }[] {
+  const nicknames = new Map(conversation?.memberList.map(({ userId, nickName }) => [userId, nickName]));
   return entries.flatMap((entry) => {
     if ("corpShortName" in entry) return [];
     const user = entry.userInfo ?? entry;
-    const names = [user.name, user.py, user.account, user.englishName, nickNameInConv(conversation, user.userId)];
+    const nickname = user.userId && nicknames.get(user.userId);
+    const names = [user.name, user.py, user.account, user.englishName, nickname];
     const texts = [user.description, user.remarkName, user.realName, user.unitName, user.corpany?.corpShortName];
     const key = [...names, ...texts.map((text) => text?.slice(0, LONGEST_PART))].join("");
     return [{ key, userId: user.userId }];
   });
+}
+
+/** Tells which of these keys are meant: by a part of them, or by how Chinese in them is spelled. */
+export async function loadKeySearch(): Promise<(key: string, typed: string) => boolean> {
+  const { match } = await import("pinyin-pro"); // its dictionary is large
+  return (key, typed) => {
+    const wanted = typed.toLowerCase();
+    if (key.toLowerCase().includes(wanted)) return true;
+    // Latin letters in the key cost the most there, and have been looked at.
+    return match(key.replace(/\P{Script=Han}+/gu, " "), wanted, { continuous: true }) !== null;
+  };
 }

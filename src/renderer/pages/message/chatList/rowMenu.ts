@@ -4,17 +4,15 @@ import type { MenuItem } from "../../../../bridge/menu.ts";
 import { ConversationType } from "../../../../common/codes/conversation.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { may } from "../../../../common/groupRights.ts";
-import { agrees, ask, toast } from "../../../lib/appHelper.ts";
+import { agrees, toast } from "../../../lib/appHelper.ts";
 import { copyText } from "../../../lib/clipboard.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
-import { leaveGroup, mayLeave } from "../../../lib/conversation/leaving.ts";
-import { isCurrUserForbiddenTalk, isMaster, standingOf } from "../../../lib/conversation/rights.ts";
+import { isMaster, standingOf } from "../../../lib/conversation/rights.ts";
 import {
   conversationKind,
   isDismissGroupConversation,
   isExternalConv,
   isGroupConversation,
-  isMasterAloneAfterConvDismissed,
 } from "../../../lib/conversation/rules.ts";
 import {
   ipcClearConversationUnreadCountByConversationId,
@@ -26,7 +24,9 @@ import { windowManager } from "../../../lib/windowManager.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useSetting } from "../../../store/modules/Setting.ts";
 import { useUser } from "../../../store/modules/User.ts";
+import { writeNotice } from "../groupNotice.ts";
 import { isFolder } from "./folders.ts";
+import { type LeavingHelpers, leavingItem } from "./leavingItem.ts";
 
 type Item = MenuItem<() => void>;
 
@@ -39,15 +39,8 @@ const NEVER_UNREAD: (ConversationType | undefined)[] = [
   ConversationType.Meeting,
 ];
 
-interface Helpers {
-  /** Lets an owner choose who comes after. */
-  handOver: (conversation: ConversationRecord) => void;
-  /** What the conversation is called. Another one may be open: a question has to say which it means. */
-  nameIt: () => string;
-}
-
 /** What can be done with a conversation from outside. */
-export async function rowMenu(conversation: ConversationRecord, { handOver, nameIt }: Helpers): Promise<Item[]> {
+export async function rowMenu(conversation: ConversationRecord, helpers: LeavingHelpers): Promise<Item[]> {
   const { conversationId, isStickied, isCollect, isBlocked, unreadCount } = conversation;
   const store = useMessage();
   const userId = useUser().currUserInfo.userId!;
@@ -88,8 +81,11 @@ export async function rowMenu(conversation: ConversationRecord, { handOver, name
     isGroup ? await groupItems(conversation, userId) : [],
     [
       { label: t("移除"), click: () => explain(store.removeConversation(conversationId)) },
-      !isFolder(conversation) && { label: t("清空聊天记录"), click: () => clearHistory(conversation, nameIt()) },
-      isGroup && (isMember || (isGone && isMaster(conversation, userId))) && leavingItem(),
+      !isFolder(conversation) && {
+        label: t("清空聊天记录"),
+        click: () => clearHistory(conversation, helpers.nameIt()),
+      },
+      isGroup && (isMember || (isGone && isMaster(conversation, userId))) && leavingItem(conversation, helpers),
       useSetting().debugMode && { label: t("复制coversationId"), click: () => copyId(conversationId) },
     ],
   ];
@@ -97,17 +93,6 @@ export async function rowMenu(conversation: ConversationRecord, { handOver, name
     .map((items) => items.filter((item) => item !== false))
     .filter((items) => items.length > 0)
     .flatMap((items, at): Item[] => (at > 0 ? [{ type: "separator" }, ...items] : items));
-
-  function leavingItem(): Item {
-    const isOwner = isMaster(conversation, userId);
-    const leave = () => leaveGroup(conversation, nameIt(), ask);
-    const passOn = async () => (await mayLeave(conversation, ask)) && handOver(conversation);
-    return {
-      label: t("退出群聊"),
-      enabled: isMember && !(isOwner && isMasterAloneAfterConvDismissed(conversation)),
-      ...(isOwner && !isGone ? { submenu: [{ label: t("转让群主后退出"), click: passOn }] } : { click: leave }),
-    };
-  }
 }
 
 /** What opens a window of the group's own. */
@@ -120,7 +105,7 @@ async function groupItems(conversation: ConversationRecord, userId: UserId): Pro
   const nickname = nickName || useUser().currUserInfo.name || "";
   const reload = () => useMessage().refreshConversationById(conversation.conversationId);
   return [
-    may("writeNotice", standing) && { label: t("写群公告"), click: () => writeNotice(conversation, userId) },
+    may("writeNotice", standing) && { label: t("写群公告"), click: () => writeNotice(conversation) },
     may("manage", standing) &&
       isManageable && { label: t("群管理"), click: () => windowManager.showGroupManageWin(conversation, reload) },
     may("useNickName", standing) && {
@@ -128,19 +113,6 @@ async function groupItems(conversation: ConversationRecord, userId: UserId): Pro
       click: () => windowManager.showModifyNickName({ conversation, nickname }),
     },
   ];
-}
-
-/** Whoever is muted has no other voice in the group either. */
-function writeNotice(conversation: ConversationRecord, userId: UserId): void {
-  const ban = isCurrUserForbiddenTalk(userId, conversation) || undefined;
-  if (!ban?.result) {
-    windowManager.showPublicBoard({ type: "edit", noticeConversation: conversation });
-    return;
-  }
-  const message = ban.isBlacklist
-    ? t("你已经被群主或群管理员禁言，不能编辑群公告")
-    : t("群主或群管理员已开启 “全员禁言” ，不能编辑群公告");
-  ask({ type: "info", title: t("提示"), message, buttons: [t("确定")] });
 }
 
 async function copyId(id: ConversationId): Promise<void> {

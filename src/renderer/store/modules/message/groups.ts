@@ -140,10 +140,9 @@ export function groupActions(
     removeConversation,
     deleteConversationMessages,
 
-    removeConversationMembers: (change: ArgsOf<"conversation/removeConversationMembers">) =>
-      request("conversation/removeConversationMembers", change).then(isDone),
+    removeConversationMembers,
     resortConversationMember: (order: ArgsOf<"conversation/resortConversationMember">) =>
-      request("conversation/resortConversationMember", order).then(isDone),
+      requestInTime("conversation/resortConversationMember", order).then(isDone),
     publishConversationNotice: (notice: ArgsOf<"conversation/publishConversationNotice">) =>
       requestInTime("conversation/publishConversationNotice", notice),
     setTopConversation: (change: ArgsOf<"conversation/topConversation">) =>
@@ -154,6 +153,13 @@ export function groupActions(
       request("conversation/setCollected", change).then(isDone),
     updateConversationTime,
   };
+}
+
+/** A refusal is shown. */
+async function removeConversationMembers(change: ArgsOf<"conversation/removeConversationMembers">): Promise<boolean> {
+  const answer = await requestInTime("conversation/removeConversationMembers", change);
+  if (!isDone(answer)) explain(answer, t("操作失败"));
+  return isDone(answer);
 }
 
 const updateConversationTime = (change: ArgsOf<"conversation/updateConversationTime">) =>

@@ -1,12 +1,13 @@
 import { watch } from "vue";
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { ReadPushMsgType } from "../../../../common/codes/message.ts";
 import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
 import { type LastMessageEvent, lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import { nickNameInConv } from "../../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { peopleWrittenIn } from "../../../lib/message/events.ts";
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
@@ -81,9 +82,22 @@ export function listPushes(
     return isTold && conversation_cache.peekConv(conversationId)?.name !== name;
   }
 
+  /** A mention stands in the row under the nickname that the person had then. */
+  function hasNewNickname(group: ConversationRecord): boolean {
+    const { conversationId: id } = group;
+    const shown = [lastMessageCache.get(id), lastMessageCache.get(EXTERNAL_FOLDER)];
+    const known = conversation_cache.peekConv(id);
+    return shown
+      .filter((message) => message?.conversationId === id)
+      .flatMap(peopleWrittenIn)
+      .some((person) => nickNameInConv(known, person as UserId) !== nickNameInConv(group, person as UserId));
+  }
+
   function takeConversations(conversations: ConversationRecord[]): void {
     const isFolderOutdated = conversations.some(isRenamedInFolder);
+    const outdated = conversations.filter(hasNewNickname).map(({ conversationId }) => conversationId);
     loading.conversationUpdate(conversations);
+    if (outdated.length > 0) renewLastMessages(({ conversationId }) => outdated.includes(conversationId));
     if (isFolderOutdated) renewLastMessages((_, shownIn) => shownIn === EXTERNAL_FOLDER);
   }
 

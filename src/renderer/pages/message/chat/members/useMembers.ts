@@ -1,12 +1,12 @@
 import { computed, onScopeDispose, shallowRef, watch } from "vue";
-import type { ConversationId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
-import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
-import { usePresences } from "../../../components/presence/presences.ts";
-import type { MemberRow } from "../../../lib/conversation/memberOrder.ts";
-import { useBus } from "../../../lib/listening.ts";
-import { getSwitch } from "../../../lib/switches.ts";
-import { useMessage } from "../../../store/modules/Message.ts";
+import type { ConversationId } from "../../../../../bridge/ids.ts";
+import { request } from "../../../../../bridge/ipcBridge.ts";
+import { FeatureSwitchKey } from "../../../../../common/codes/organisation.ts";
+import { usePresences } from "../../../../components/presence/presences.ts";
+import { useBus } from "../../../../lib/listening.ts";
+import { getSwitch } from "../../../../lib/switches.ts";
+import { useMessage } from "../../../../store/modules/Message.ts";
+import type { Member } from "./barRows.ts";
 import { isWorthAsking, pollingInterval } from "./polling.ts";
 
 /** A crowd keeps the engine busy for a while: it is asked for when somebody stays, and kept for their return. */
@@ -16,17 +16,18 @@ const STAYS_AFTER_MS = 500;
 /** The open group's members in the order of the list, and who of them is there. */
 export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   const store = useMessage();
-  const rows = shallowRef<readonly MemberRow[]>([]);
-  const userIds = computed(() => rows.value.flatMap((row) => ("userId" in row ? row.userId : [])));
+  const members = shallowRef<readonly Member[]>([]);
 
-  let lastCrowd: { version: string; rows: readonly MemberRow[] } | undefined;
+  let lastCrowd: { version: string; members: readonly Member[] } | undefined;
 
   async function read(id: ConversationId | ""): Promise<void> {
     askWhoIsThere(); // their names take longer
     const { mem, covid } = await store.getCurrConvUsers({ convId: id });
     if (covid !== store.currentConversationId) return;
-    rows.value = mem;
-    if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), rows: mem };
+    members.value = mem.flatMap((row) => ("userId" in row ? row : []));
+    if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), members: members.value };
+    const gone = members.value.flatMap(({ userId, isUserDeleted }) => (isUserDeleted ? userId : []));
+    if (id && gone.length > 0) request("conversation/reportReginedMembers", { conversationId: id, userIds: gone });
   }
 
   /** Whoever comes or goes leaves a line in the chat. */
@@ -40,15 +41,14 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
 
   /** Their company decides where people from outside stand. */
   useBus("updateExternalConvMember", (users) => {
-    const isNews = rows.value.some((row) => "userId" in row && row.userId in users && !row.corpany);
+    const isNews = members.value.some(({ userId, corpany }) => userId in users && !corpany);
     if (isNews) read(store.currentConversationId);
   });
 
   const membership = computed(() => {
-    const { conversationId, count, orderType, creatorId } = store.currentConversation ?? {};
-    // Nothing tells whether an order made by hand has changed.
-    const renewal = orderType === 1 && store.currentConversationEntry?.chanaged;
-    return isOpen() && [conversationId, count, renewal, creatorId].join();
+    const { conversationId, count, orderType, creatorId, memberList } = store.currentConversation ?? {};
+    const order = orderType === 1 && memberList?.map(({ userId }) => userId);
+    return isOpen() && [conversationId, count, order, creatorId].join();
   });
   let waiting: ReturnType<typeof setTimeout> | undefined;
   watch(
@@ -57,7 +57,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
       clearTimeout(waiting);
       if (!isKnown) return;
       if (lastCrowd?.version === versionOfOpen()) {
-        rows.value = lastCrowd.rows;
+        members.value = lastCrowd.members;
         askWhoIsThere();
         return;
       }
@@ -69,7 +69,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   watch(
     () => store.currentConversationId,
     () => {
-      rows.value = [];
+      members.value = [];
     },
     { flush: "sync" },
   );
@@ -87,5 +87,5 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     { immediate: true },
   );
 
-  return { rows, count: computed(() => userIds.value.length), presenceOf: usePresences() };
+  return { members, presenceOf: usePresences() };
 }
