@@ -19,6 +19,9 @@ export interface SettingCommands {
 
   /** Of the organisation's site, its terms and its rules of privacy. */
   "setting/getAdminConfigUrl": { args: { suffix: "/" | "/eula" | "/privacy" }; data: { url: string } };
+  "setting/hasMaps": { args: void; data: { hasMaps: boolean } };
+  /** One of the square pictures that a map is made of, by the numbers that map services share. */
+  "setting/getMapPicture": { args: { zoom: number; x: number; y: number }; data: { path: string } };
   "setting/getPCTabAppInfo": { args: void | object; data: TabApp };
   "setting/getPCH5WorkbenchTabInfo": { args: void | object; data: WebWorkbench };
   "setting/enableConsoleLog": { args: { enableConsoleLog: boolean }; data: void };

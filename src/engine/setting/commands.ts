@@ -1,5 +1,6 @@
 import type { SettingCommands } from "../../bridge/commands/setting.ts";
 import type { Handlers } from "../context.ts";
+import { maps } from "./maps.ts";
 import { organisation } from "./organisation.ts";
 import { proxy } from "./proxy.ts";
 import { forgetMissingPackage } from "./updateDownload.ts";
@@ -7,6 +8,7 @@ import { forgetMissingPackage } from "./updateDownload.ts";
 export const setting: Handlers<SettingCommands> = {
   ...proxy,
   ...organisation,
+  ...maps,
 
   "setting/resetCheckUpdateState": (_, context) => forgetMissingPackage(context),
 

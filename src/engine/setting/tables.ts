@@ -9,6 +9,8 @@ export interface ServicePolicies {
   netStatus: number;
   restrictions: MessageRestrictions;
   update: Omit<VersionData, "hasNewVersion"> | null;
+  /** The address of a map service's pictures, with {zoom}, {x} and {y}. Empty: places show no map. */
+  mapPictures: string;
 }
 
 const unrestricted: RestrictionRules = {
@@ -20,7 +22,7 @@ const unrestricted: RestrictionRules = {
   clickTips: "",
 };
 
-const policies: ServicePolicies = {
+const policies: Omit<ServicePolicies, "mapPictures"> = {
   tabApp: {
     show: false,
     appId: "",
@@ -44,4 +46,8 @@ export function addServices(organisation: Writer): void {
   for (const [key, value] of Object.entries(policies)) {
     organisation.run`INSERT INTO policies VALUES (${key}, ${JSON.stringify(value)})`;
   }
+}
+
+export function addMapService(organisation: Writer): void {
+  organisation.run`INSERT INTO policies VALUES ('mapPictures', '""')`;
 }

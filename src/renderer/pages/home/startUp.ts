@@ -4,6 +4,7 @@ import { nextPeopleAnswer } from "../../components/avatar/people.ts";
 import { reinitContactApi } from "../../lib/contactApi.ts";
 import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import * as kvtool from "../../lib/kvtool.ts";
+import { lookForMaps } from "../../lib/maps.ts";
 import { checkAuthorized } from "../../lib/permission/cloud.ts";
 import { CODE } from "../../lib/permission/constant.ts";
 import { getWith, setWith } from "../../lib/userSetting.ts";
@@ -21,6 +22,7 @@ const FIRST_ROWS_WITHIN_MS = 2000;
 export function startUp(): void {
   readList();
   useMessage().getIsReadReceiptMode();
+  lookForMaps();
   useContact().getNameRules();
   crosssNetworkManager.init();
   unitMixin.isOpenUnitSwitch();
