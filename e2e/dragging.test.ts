@@ -15,7 +15,10 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Point } from "../src/bridge/geometry.ts";
 import type { ConversationId } from "../src/bridge/ids.ts";
+import type { Change } from "../src/engine/data/organisation.ts";
+import { contentWritten } from "../src/engine/message/written.ts";
 import { listOf, openChat, TOGETHER } from "./chatting.ts";
+import { pageOf, theWindow } from "./childWindows.ts";
 import { dropTarget } from "./dropTarget.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -24,7 +27,7 @@ import { click, drag, movePointer, press } from "./input.ts";
 import { listeningBrowser, program } from "./programs.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, rowOf, textIn } from "./writing.ts";
-import { draw, picture, read } from "./written.ts";
+import { draw, picture, read, record, said, text } from "./written.ts";
 
 /** Where a person sees the middle of it. */
 async function onScreen(piece: Locator): Promise<Point> {
@@ -97,6 +100,62 @@ test("a picture dragged to another chat stands there once, and not also as a fil
   expect(await box.locator("[draggable=true]").count()).toBe(1);
   await page.keyboard.press("Enter");
   await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ image: {} }]));
+});
+
+test("out of a record one picture, one file or a record in it is dragged or copied, and nothing else", async () => {
+  const png = async (width: number) => draw(width, 80).png().toBuffer();
+  const file = (change: Change) => contentWritten(change, "!file 方案.docx 2048", []);
+  const inner = record("里面的记录", [
+    said(text({ text: "藏在里面" })),
+    said(record("更里面", [said(text({ text: "最里面" }))])),
+  ]);
+  const items = [picture("one.png", await png(201)), picture("two.png", await png(202)), file, inner];
+  const { app, page, cards } = await read([
+    record(
+      "会议记录",
+      items.map((item) => said(item)),
+    ),
+  ]);
+  await cards[0]!.dblclick();
+  await theWindow("会议记录");
+  const viewer = await pageOf(app, "会议记录");
+  const rows = viewer.getByRole("log").getByRole("article");
+  await rows.nth(3).waitFor();
+  for (const [one, x] of [
+    [page, 0],
+    [viewer, 1010],
+  ] as const) {
+    await one.evaluate((x) => ipcInvoke("invoke_current_window", { setPosition: [x, 0] }), x);
+    await eventually(async () => expect(await one.evaluate(() => screenX)).toBe(x));
+  }
+  const box = boxOf(page);
+  const widths = () =>
+    box.locator("img").evaluateAll((images) => images.map((image) => (image as HTMLImageElement).naturalWidth));
+  const isEmptied = async () => {
+    await box.fill("");
+    await eventually(async () => expect(await box.locator("[draggable=true]").count()).toBe(0));
+  };
+  await rows.nth(1).locator("img").waitFor();
+  await dragTo(rows.nth(1).locator("img"), box);
+  await eventually(async () => expect(await widths()).toEqual([202]));
+  await isEmptied();
+  await dragTo(rows.nth(3).getByText("里面的记录"), box);
+  await box.getByText("里面的记录").waitFor();
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(JSON.stringify(await callsOf(page, "message/sendMessage"))).toContain("最里面"));
+
+  const pasted = async (row: Locator, check: () => Promise<unknown>) => {
+    await click(await onScreen(row));
+    await press("Control+c");
+    await eventually(async () => {
+      await isEmptied();
+      await box.click();
+      await page.keyboard.press("Control+v");
+      await check();
+    });
+  };
+  await pasted(rows.nth(0).locator("img"), async () => expect(await widths()).toEqual([201]));
+  await pasted(rows.nth(2).getByText("方案"), async () => expect(await textIn(page)).toContain("方案"));
 });
 
 test("an expired file that is dragged to a chat says so", async () => {

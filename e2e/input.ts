@@ -56,7 +56,7 @@ export async function drag(from: Point, to: Point, hasFollowed?: () => Promise<u
   await withDevices(async ({ FakeInput, ButtonPress, ButtonRelease, MotionNotify }) => {
     FakeInput(ButtonPress, 1, 0, 0, 0, 0);
     await sleep(5 * STEP_MS);
-    for (const part of [0.5, 1]) {
+    for (const part of [0.03, 0.5, 1]) {
       const at = (start: number, end: number) => Math.round(start + (end - start) * part);
       FakeInput(MotionNotify, 0, 0, 0, at(from.x, to.x), at(from.y, to.y));
       await sleep(5 * STEP_MS);

@@ -1,42 +1,18 @@
 /** Forwarded records in their window. */
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
-import type { ForwardedMessage, ForwardedRecord } from "../src/bridge/message.ts";
-import { ContentType } from "../src/common/codes/message.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
-import { CHEN, field, LIN, TOGETHER } from "./chatting.ts";
+import { field, LIN } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
-import { draw, picture, read, shows, text, type Written } from "./written.ts";
+import { draw, picture, read, record, said, shows, text } from "./written.ts";
 
 const HOSTILE = `<img src=x onerror="document.title='run'"><b>`;
-
-type Item = (change: Change) => ForwardedMessage;
-
-/** A message as a record holds it. */
-const said =
-  (write: Written, fields: Partial<ForwardedMessage> = {}): Item =>
-  (change) => {
-    const { contentType: type, ...content } = write(change);
-    return {
-      ...{ time: 1_790_000_000, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "陈志远", corpanyId: "" },
-      ...{ corpanyName: "", conversationId: TOGETHER, avatarUrl: "", showConvNickName: false, netStatus: 0 },
-      ...{ ...content, type, ...fields },
-    };
-  };
-
-const record =
-  (title: string, items: Item[], fields: Partial<ForwardedRecord> = {}): Written =>
-  (change) => ({
-    contentType: ContentType.FORWARD,
-    forwardMessage: {
-      ...{ title, count: items.length, isShareHistory: false, messages: items.map((item) => item(change)) },
-      ...fields,
-    },
-  });
 
 const words = (content: string) => text({ text: content });
 
@@ -45,6 +21,7 @@ async function viewerOf(app: App, title: string): Promise<Page> {
   return pageOf(app, title);
 }
 
+const widthOf = (image: Element) => (image as HTMLImageElement).naturalWidth;
 const rows = (viewer: Page) => viewer.getByRole("log").getByRole("article");
 
 test("a record shows all that it holds with the cards of the chat; its pictures lead only to each other", async () => {
@@ -104,6 +81,28 @@ test("a second record takes the place of the first, also while that one still lo
   await cards[0]!.dblclick();
   await viewer.getByText("旧的 0", { exact: true }).waitFor();
   expect(await theWindow("第一份")).toBeTruthy();
+});
+
+test("two places show their maps, drawn from the organisation's service by one library; without it title and address", async () => {
+  const square = await draw(256, 256, "#cfe3d4").png().toBuffer();
+  const service = createServer((_, answer) => answer.writeHead(200, { "Content-Type": "image/png" }).end(square));
+  await new Promise<void>((resolve) => service.listen(0, "127.0.0.1", resolve));
+  onTestFinished(() => void service.close());
+  const { port } = service.address() as AddressInfo;
+  const place = (name: string) => (change: Change) =>
+    contentWritten(change, `!location ${name}|青禾路 18 号|31.2|121.4`, []);
+  const places = [place("南门停车场"), place("北门")];
+  const { page, cards } = await read(places, {
+    policies: { mapPictures: `http://127.0.0.1:${port}/{zoom}/{x}/{y}.png` },
+  });
+  for (const card of cards) {
+    await card.getByText("青禾路 18 号").waitFor();
+    await eventually(async () => expect(await card.locator("img").first().evaluate(widthOf)).toBe(256));
+  }
+  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/places.png` });
+  const libraries = () =>
+    performance.getEntriesByType("resource").filter(({ name }) => /PlaceMap.*js/.test(name)).length;
+  expect(await page.evaluate(libraries)).toBe(1);
 });
 
 test("a hostile record shows three levels, runs nothing, and opens nothing that this network may not see", async () => {

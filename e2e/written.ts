@@ -3,7 +3,7 @@ import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { expect } from "vitest";
 import type { MessageId } from "../src/bridge/ids.ts";
-import type { MessageContent, TextItem } from "../src/bridge/message.ts";
+import type { ForwardedMessage, ForwardedRecord, MessageContent, TextItem } from "../src/bridge/message.ts";
 import { ContentType } from "../src/common/codes/message.ts";
 import { roomOf } from "../src/engine/conversation/rooms.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
@@ -35,6 +35,31 @@ export const picture =
       ...fields,
     };
   };
+
+/** Made into part of a record. */
+type Item = (change: Change) => ForwardedMessage;
+
+/** A message as a record holds it. */
+export const said =
+  (write: Written, fields: Partial<ForwardedMessage> = {}): Item =>
+  (change) => {
+    const { contentType: type, ...content } = write(change);
+    return {
+      ...{ time: 1_790_000_000, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "陈志远", corpanyId: "" },
+      ...{ corpanyName: "", conversationId: TOGETHER, avatarUrl: "", showConvNickName: false, netStatus: 0 },
+      ...{ ...content, type, ...fields },
+    };
+  };
+
+export const record =
+  (title: string, items: Item[], fields: Partial<ForwardedRecord> = {}): Written =>
+  (change) => ({
+    contentType: ContentType.FORWARD,
+    forwardMessage: {
+      ...{ title, count: items.length, isShareHistory: false, messages: items.map((item) => item(change)) },
+      ...fields,
+    },
+  });
 
 export const draw = (width = 200, height = 50, background = "teal") =>
   sharp({ create: { width, height, channels: 3, background }, limitInputPixels: false });

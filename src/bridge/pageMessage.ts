@@ -122,6 +122,8 @@ export interface PageForwardedRecord {
   /** Old messages are shown to new members, not passed on to others. */
   isShareHistory: boolean;
   messages: PageForwardedMessage[];
+  /** The window that opens it gets them from another page, which has them under this name. */
+  messagesWait?: string;
 }
 
 /** Its sender has an id in the own network or in the cloud service, and maybe only a name. */

@@ -23,6 +23,7 @@ import {
   isVideoMsg,
   type SomeMessage,
 } from "./kinds.ts";
+import { withMessagesWaiting } from "./largeRecords.ts";
 
 /** Explains why nobody more can join an external group. */
 const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
@@ -72,7 +73,7 @@ export async function quickLook(message: SomeMessage): Promise<void> {
 /** What stands behind a card. */
 export async function openOtherMsg(message: SomeMessage): Promise<void> {
   if (!message) return;
-  if (isForwardMsg(message)) await windowManager.showForwardMsgWin(message);
+  if (isForwardMsg(message)) await windowManager.showForwardMsgWin(withMessagesWaiting(message));
   else if (isLocationMsg(message)) await openLocationMessage(message);
   else if (isLinkMsg(message)) await openLink(message);
   else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath) await openFile(message.fileLocalPath);

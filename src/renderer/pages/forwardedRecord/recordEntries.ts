@@ -1,12 +1,16 @@
 import type { MessageId } from "../../../bridge/ids.ts";
-import type { PageForwardedMessage, PageMessage } from "../../../bridge/pageMessage.ts";
+import type { PageForwardedMessage, PageForwardedRecord, PageMessage } from "../../../bridge/pageMessage.ts";
 import { transToBigInt } from "../../../common/bigIntTool.ts";
 import { UserType } from "../../../common/codes/user.ts";
 import { isFileMsg, isImageMsg, isLinkMsg, isTextMsg, isVideoMsg, type MessageRule } from "../../lib/message/kinds.ts";
 import { DateFormat } from "../../lib/times.ts";
 
 /** A message inside a record. */
-export type RecordEntry = PageMessage & Pick<PageForwardedMessage, "from" | "showConvNickName" | "saasUin" | "uin">;
+export type RecordEntry = PageMessage &
+  Pick<PageForwardedMessage, "from" | "showConvNickName" | "saasUin" | "uin"> & {
+    /** A record inside the record as it came, with all its levels. */
+    whole?: PageForwardedRecord;
+  };
 
 /** Records inside records are shown down to here: the window's own one is the first. */
 export const LEVELS = 3;
@@ -27,6 +31,7 @@ export function entriesOf({ forwardMessage, messageId, conversationId }: Partial
       contentType: item.contentType ?? type,
       senderType: UserType.kNormal,
       sendTime: isTime(time) ? time : 0,
+      whole: inner,
       forwardMessage: inner && { ...inner, messages: level < LEVELS ? listed(inner.messages, level + 1) : [] },
     };
     return entry as RecordEntry;

@@ -6,6 +6,7 @@ import { conversation_cache } from "../../lib/conversationCache.ts";
 import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import { useBus } from "../../lib/listening.ts";
 import { isCaboraFileMsg, isFileMsg, isImageMsg, isLinkMsg, isVideoMsg } from "../../lib/message/kinds.ts";
+import { withItsMessages } from "../../lib/message/largeRecords.ts";
 import { findCardPictures } from "../../lib/messageTool/cardPictures.ts";
 import { fileIdOf, ipcGetCachedFile } from "../../lib/messageTool/files.ts";
 import { processMessages } from "../../lib/messageTool/processing.ts";
@@ -47,14 +48,17 @@ export function useRecord() {
     lists.value = new Map(lists.value).set(id, entries);
   };
 
-  async function show(record: Partial<PageMessage>): Promise<void> {
-    run.value += 1;
+  async function show(given: Partial<PageMessage>): Promise<void> {
+    const own = run.value + 1;
+    run.value = own;
     fillings.clear();
+    lists.value = new Map();
+    const record = await withItsMessages(given);
+    if (run.value !== own) return;
     const { conversationId } = record;
     conversation.value = conversationId && conversation_cache.getConv(conversationId);
     const entries = entriesOf(record);
     date.value = rangeDate(entries);
-    lists.value = new Map();
     await fill(TOP, entries);
   }
 
