@@ -7,10 +7,21 @@ import { WindowType } from "../../../../../common/windowConfig.ts";
 import { useBus, usePushes } from "../../../../lib/listening.ts";
 import { getSwitch } from "../../../../lib/switches.ts";
 import { userPool } from "../../../../lib/userPool.ts";
+import { useUser } from "../../../../store/modules/User.ts";
 import { unitMixin } from "../../../../store/unitMixin.ts";
 
 /** Whoever only passes through on the way to another chat asks nothing of the engine. */
 const STAYS_AFTER_MS = 300;
+
+const ownUnits = new Map<UserId | undefined, DepartmentId>();
+
+/** It changes as seldom as the organisation. None may mean that the directory is still on its way. */
+async function readOwnUnit(): Promise<DepartmentId | null> {
+  const me = useUser().currUserInfo.userId;
+  const unitId = ownUnits.get(me) ?? (await unitMixin.getCurrUserUnitId());
+  if (unitId !== null) ownUnits.set(me, unitId);
+  return unitId;
+}
 
 /** The other person of a chat with their departments, and what the organisation wants said of them. */
 export function usePeer(userId: () => UserId) {
@@ -29,7 +40,7 @@ export function usePeer(userId: () => UserId) {
   }
 
   async function readShown(): Promise<void> {
-    [shown.value, ownUnitId.value] = await Promise.all([getSwitch("chatTitleInfo"), unitMixin.getCurrUserUnitId()]);
+    [shown.value, ownUnitId.value] = await Promise.all([getSwitch("chatTitleInfo"), readOwnUnit()]);
   }
 
   watch(
