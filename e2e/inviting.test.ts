@@ -23,7 +23,7 @@ test("two typed names and Enter make a group for all three, once", async () => {
   await searchField(page).press("Enter");
   await searchField(page).press("Enter");
   await page.getByRole("heading", { name: GROUP }).waitFor();
-  expect(await searchField(page).inputValue()).toBe("");
+  await expect.poll(() => searchField(page).inputValue()).toBe("");
   expect(await callsOf(page, MADE)).toHaveLength(1);
   await rowOf(chen.page, GROUP).filter({ hasText: "加入了群聊" }).waitFor();
   await rowOf(zhou.page, GROUP).filter({ hasText: "加入了群聊" }).waitFor();
