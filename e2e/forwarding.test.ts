@@ -86,7 +86,8 @@ test("of two windows that have chats chosen each gets one answer: the earlier no
 });
 
 test("a picture is forwarded out of its window, and a link that a web app shares arrives", async () => {
-  const bytes = await draw().png().toBuffer();
+  // What stands behind a picture's end does not show.
+  const bytes = Buffer.concat([await draw().png().toBuffer(), Buffer.alloc(6_000_000)]);
   const { app, page, cards } = await read([picture("图.png", bytes)]);
   await cards[0]!.dblclick();
   await theWindow("图片预览");
@@ -95,6 +96,12 @@ test("a picture is forwarded out of its window, and a link that a web app shares
   await choose(app, "转发");
   await theWindow("选择聊天");
   const window = await pageOf(app, "选择聊天");
+  await window.keyboard.type("年报视觉设计");
+  await window.getByRole("option", { name: "年报视觉设计" }).first().click();
+  await window.getByRole("button", { name: "确认" }).click();
+  await window.getByText("外部沟通时，仅支持转发不大于6M的图片").waitFor();
+  await window.getByRole("dialog", { name: "提示" }).getByRole("button", { name: "确定" }).click();
+  await chosen(window).getByRole("button", { name: "移除" }).click();
   await window.getByRole("option", { name: "午饭去哪吃" }).click();
   await window.getByRole("button", { name: "确认" }).click();
   await rowOf(page, "午饭去哪吃").getByText("[图片]").waitFor();

@@ -2,6 +2,7 @@ import type { CallbackName } from "./callSpec.ts";
 import type { ConversationRecord } from "./conversation.ts";
 import type { Point } from "./geometry.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
+import type { PageMessage } from "./pageMessage.ts";
 import type { DepartmentId, DepartmentRecord, UserInRow, UserRecord } from "./people.ts";
 
 /** Asks for a window in which somebody chooses. Without a place it stands in the middle. */
@@ -26,6 +27,8 @@ export interface ChatSelection extends Selection {
     filterDismissedGroup?: boolean;
     excludeExternalContact?: boolean;
   };
+  /** What is to go to the chats: not all of it may go everywhere. */
+  messages?: readonly PageMessage[];
 }
 
 /** Beside a document of the drive. */

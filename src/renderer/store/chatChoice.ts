@@ -1,17 +1,11 @@
 import { shallowRef } from "vue";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import { ipcFunctionWarp, ipcGetCurrentIsMainWin } from "../../bridge/pageHelpers.ts";
-import type { PageMessage } from "../../bridge/pageMessage.ts";
 import type { ChatSelection } from "../../bridge/selectors.ts";
 import { Event } from "../lib/event.ts";
 import { windowManager } from "../lib/windowManager.ts";
 
-export interface ChatQuestion {
-  title?: string;
-  option?: ChatSelection["option"];
-  /** What is to go to the chats: not all of it may go everywhere. */
-  messages?: readonly PageMessage[];
-}
+export type ChatQuestion = Pick<ChatSelection, "title" | "option" | "messages">;
 
 export interface OpenChatQuestion extends ChatQuestion {
   answer(chats?: readonly ConversationRecord[]): void;
@@ -42,9 +36,9 @@ function chooseHere(question: ChatQuestion): Promise<readonly ConversationRecord
   });
 }
 
-function chooseInWindow({ title, option }: ChatQuestion): Promise<readonly ConversationRecord[]> {
+function chooseInWindow(question: ChatQuestion): Promise<readonly ConversationRecord[]> {
   return new Promise((resolve) => {
     const { name } = ipcFunctionWarp(({ data }: { data: ConversationRecord[] | null }) => resolve(data ?? []));
-    windowManager.showChatSelector({ title, option, cbChannel: name });
+    windowManager.showChatSelector({ ...question, cbChannel: name });
   });
 }

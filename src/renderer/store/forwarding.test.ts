@@ -23,6 +23,13 @@ vi.mocked(request).mockImplementation((async (command: never, args: never) => {
   return page.losesAnswer(command) ? { code: -1 } : answer;
 }) as never);
 vi.mock("./chatChoice.ts");
+const kept = vi.hoisted(() => new Map<string, string | undefined>());
+vi.mock("../lib/keptTexts.ts", () => ({
+  keptTexts: {
+    get: (key: string) => kept.get(key),
+    set: async (key: string, text?: string) => void kept.set(key, text),
+  },
+}));
 
 const organisation = createOrganisation();
 const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
@@ -55,10 +62,10 @@ beforeEach(() => {
   show.mockReset().mockResolvedValue({ index: 0 });
 });
 
-async function arrived(): Promise<PageMessage[]> {
-  const asked = { conversationId: inside.conversationId, firstMessageId: "0", isNew: false } as const;
+async function arrived({ conversationId } = inside): Promise<PageMessage[]> {
+  const asked = { conversationId, firstMessageId: "0", isNew: false } as const;
   const { messages } = (await lin.ask("message/getConversationMessages", asked)).data;
-  await lin.ask("message/deleteConversationMessages", { conversationId: inside.conversationId });
+  await lin.ask("message/deleteConversationMessages", { conversationId });
   return messages.reverse().filter(({ contentType }) => contentType < 1000);
 }
 
@@ -110,4 +117,60 @@ test("what cannot be passed on is said before chats are chosen, and left out whe
   show.mockResolvedValue({ index: 1 });
   expect(await forwardMessages([voice, text], "asOne")).toBe(true);
   expect(await arrived()).toMatchObject([{ forwardMessage: { count: 1 } }]);
+});
+
+test("nine chats, one outside and one that takes nothing more: that one is named, the others have all of it once", async () => {
+  const called = async (filterType: "allActive" | "outerActive", wanted: string) => {
+    const { conversations } = (await lin.ask("conversation/getConversations", { filterType })).data;
+    return conversations.find(({ name }) => name === wanted)!;
+  };
+  const dismissed = await called("allActive", "春季团建");
+  const realOutside = await called("outerActive", "年报视觉设计");
+  expect(realOutside.externalType).toBe("outerConv");
+  const made = Array.from({ length: 7 }, (_, at) =>
+    lin.ask("conversation/createConversation", { userIds: [CHEN, ZHOU, LIN], conversationName: `第 ${at} 个` }),
+  );
+  const ids = (await Promise.all(made)).map(({ data }) => data.conversationId);
+  expect(new Set(ids).size).toBe(7);
+  const found = await lin.ask("conversation/getConversations", { filterType: "ids", conversationIds: ids });
+  const others = [realOutside, ...found.data.conversations];
+  for (const chat of others) await arrived(chat);
+  vi.mocked(chooseChats).mockResolvedValue([others[0]!, dismissed, ...others.slice(1)]);
+
+  const messages = [await say("一"), await say("二")];
+  expect(await forwardMessages(messages, "oneByOne")).toBe(false);
+  for (const chat of others) {
+    expect(await arrived(chat)).toMatchObject([{ richMessage: [{ text: "一" }] }, { richMessage: [{ text: "二" }] }]);
+  }
+  expect(show).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ message: expect.stringMatching(/^以下聊天未收到转发的消息\n春季团建: .+$/) }),
+  );
+});
+
+test("killed amid several chats, the client sends nothing twice when the same is passed on again", async () => {
+  const second = (
+    await lin.ask("conversation/createConversation", { userIds: [CHEN, ZHOU, LIN], conversationName: "二" })
+  ).data.conversationId;
+  const chats = [inside, { ...inside, conversationId: second }];
+  vi.mocked(chooseChats).mockResolvedValue(chats);
+  const messages = [await say("一"), await say("二")];
+  for (const chat of chats) await arrived(chat);
+  let count = 0;
+  const cutOff = Promise.withResolvers<void>();
+  vi.mocked(request).mockImplementation((async (command: never, args: never) => {
+    // The third message has arrived, and nobody is there any more to hear of it.
+    const answer = await lin.ask(command, args);
+    if (command !== "message/forwardMessage" || ++count < 3) return answer;
+    cutOff.resolve();
+    return new Promise(() => {});
+  }) as never);
+  forwardMessages(messages, "oneByOne");
+  await cutOff.promise;
+
+  vi.mocked(request).mockImplementation((async (command: never, args: never) => lin.ask(command, args)) as never);
+  expect(await forwardMessages(messages, "oneByOne")).toBe(true);
+  for (const chat of chats) expect(await arrived(chat)).toHaveLength(2);
+  // On purpose, it comes again.
+  expect(await forwardMessages(messages, "oneByOne")).toBe(true);
+  for (const chat of chats) expect(await arrived(chat)).toHaveLength(2);
 });

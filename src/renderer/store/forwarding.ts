@@ -2,6 +2,7 @@ import type { OutgoingContent, OutgoingLink } from "../../bridge/commands/messag
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../bridge/native.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import type { ChatTarget, ForwardingToChats } from "../../bridge/relayedMessages.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
@@ -10,6 +11,7 @@ import { getConvName } from "../lib/conversation/conversationNames.ts";
 import { isAppConversation, isExternalConv } from "../lib/conversation/rules.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
 import { isFileExist } from "../lib/files.ts";
+import { keptTexts } from "../lib/keptTexts.ts";
 import { canForwardMsg, checkMsgCanForward } from "../lib/message/forwarding.ts";
 import {
   isArticleMsg,
@@ -70,7 +72,7 @@ export async function forwardMessages(
     option: { filterDismissedGroup: true, ...(isOfDrive && { pickerType: "notaroType" }) },
   });
   const parcels = isCombined ? [recordOf(joining)] : joining.map((message) => parcelOf(message, origin));
-  return deliver(chats, parcels, joining);
+  return deliver(chats, parcels, joining, how);
 }
 
 /** What was said earlier comes to new members as one record. Whether it has. */
@@ -78,12 +80,16 @@ export async function shareHistory(messages: readonly PageMessage[], target: Con
   const joining = messages.filter((message) => mayJoinRecord(message) && canForwardMsg(message, () => true));
   const isWhole = joining.length === messages.length;
   if (!isWhole && !(await agrees({ message: t("选择的消息中，语音/红包类或其他特殊消息不能合并") }))) return false;
-  return joining.length === 0 || deliver([target], [recordOf(joining, { isShareHistory: true })], joining);
+  return joining.length === 0 || deliver([target], [recordOf(joining, { isShareHistory: true })], joining, "asHistory");
 }
 
 /** A picture that may be out of a record, and then has no message of its own. */
-export async function forwardPicture(image: { path: string; width: number; height: number }): Promise<boolean> {
-  return deliver(await chooseChats({ option: { filterDismissedGroup: true } }), [sending({ image })]);
+export async function forwardPicture(message: PageMessage, path: string): Promise<boolean> {
+  const { width = 0, height = 0 } = message;
+  const [file] = await ipcInvoke("look_at_files", [path]);
+  const messages = [{ ...message, size: file?.size ?? message.size }];
+  const chats = await chooseChats({ messages, option: { filterDismissedGroup: true } });
+  return deliver(chats, [sending({ image: { path, width, height } })]);
 }
 
 export const sendLink = async (targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> =>
@@ -114,9 +120,10 @@ async function deliver(
   chats: readonly ConversationRecord[],
   parcels: readonly Parcel[],
   messages: readonly PageMessage[] = [],
+  how: How | "asHistory" = "oneByOne",
 ): Promise<boolean> {
   if (chats.length === 0) return false;
-  const delivery = crypto.randomUUID();
+  const delivery = await beginDelivery(messages, how);
   let waiting = chats;
   while (true) {
     const failures: Failure[] = [];
@@ -126,13 +133,35 @@ async function deliver(
     }
     if (waiting.length > failures.length) useMessage().setScrollToBottomAuto(true);
     if (failures.length === 0) {
+      endDelivery();
       toast(t("已转发"));
       return true;
     }
-    if (!(await wantsToTryAgain(failures))) return false;
+    if (!(await wantsToTryAgain(failures))) {
+      endDelivery();
+      return false;
+    }
     waiting = failures.filter(({ isFinal }) => !isFinal).map(({ chat }) => chat);
   }
 }
+
+const CUT_OFF = "forwardingCutOff";
+const REMEMBERED_MS = 60 * 60 * 1000;
+
+/**
+ * A name for all that goes out together. When the client was killed meanwhile, whoever passes the same messages on again
+ * gets the same name: chats that have them already are not sent them twice.
+ */
+async function beginDelivery(messages: readonly PageMessage[], how: string): Promise<string> {
+  const what = [useUser().currUserInfo.userId, how, ...messages.map(({ messageId }) => messageId)].join();
+  const last: { what: string; delivery: string; time: number } = JSON.parse(keptTexts.get(CUT_OFF) ?? "{}");
+  const isSame = messages.length > 0 && last.what === what && Date.now() - last.time < REMEMBERED_MS;
+  const delivery = isSame ? last.delivery : crypto.randomUUID();
+  await keptTexts.set(CUT_OFF, JSON.stringify({ what, delivery, time: Date.now() }));
+  return delivery;
+}
+
+const endDelivery = () => void keptTexts.set(CUT_OFF, undefined);
 
 function objectionTo(chat: ConversationRecord, messages: readonly PageMessage[]): Failure | undefined {
   if (!isExternalConv(chat)) return undefined;

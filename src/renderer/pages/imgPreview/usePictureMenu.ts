@@ -24,9 +24,7 @@ export function usePictureMenu(picture: () => PageMessage) {
 
   async function forward(): Promise<void> {
     const message = picture();
-    const path = relativeToAbsolute(await fullPicture(message));
-    const { width = 0, height = 0 } = message;
-    await forwardPicture({ path, width, height });
+    await forwardPicture(message, relativeToAbsolute(await fullPicture(message)));
   }
 
   async function addCustomEmotion(): Promise<void> {
