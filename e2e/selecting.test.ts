@@ -1,14 +1,14 @@
 /** Several messages of the open chat at once. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { listOf, messages, openChat, say } from "./chatting.ts";
+import { field, listOf, messages, openChat, say, TOGETHER } from "./chatting.ts";
 import { inStore } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf } from "./situations.ts";
 import { read, text } from "./written.ts";
 
-const COUNT = 400;
+const COUNT = 2000;
 
 /** Presses beside a message and draws from there. */
 async function drawFrom(page: Page, words: string) {
@@ -21,6 +21,18 @@ async function drawFrom(page: Page, words: string) {
   return view!;
 }
 
+/** With the wheel, over whatever lies between. */
+async function drawUp(page: Page, from: string, to: string) {
+  const view = await drawFrom(page, from);
+  await page.mouse.move(view.x + view.width - 60, view.y + 40);
+  const first = listOf(page).getByText(to, { exact: true });
+  while (!(await first.isVisible())) await page.mouse.wheel(0, -3000);
+  await first.scrollIntoViewIfNeeded();
+  const box = await first.boundingBox();
+  await page.mouse.move(view.x + view.width - 60, box!.y + box!.height / 2);
+  await page.mouse.up();
+}
+
 const selected = async (page: Page) =>
   ((await inStore(page, "multiSelectedMessages")) as { originalStr: string }[]).map(({ originalStr }) => originalStr);
 
@@ -28,14 +40,7 @@ test("a frame drawn with the wheel holds every message on its way, whatever come
   const all = Array.from({ length: COUNT }, (_, at) => `第 ${at} 句`);
   const { app, page, ids } = await read(all.map((words) => text({ text: words })));
   const chen = await colleagueOf(app);
-  const view = await drawFrom(page, all.at(-2)!);
-  await page.mouse.move(view.x + view.width - 60, view.y + 40);
-  const first = listOf(page).getByText(all[5]!, { exact: true });
-  while (!(await first.isVisible())) await page.mouse.wheel(0, -3000);
-  await first.scrollIntoViewIfNeeded();
-  const box = await first.boundingBox();
-  await page.mouse.move(view.x + view.width - 60, box!.y + box!.height / 2);
-  await page.mouse.up();
+  await drawUp(page, all.at(-2)!, all[5]!);
   expect(await messages(page).count()).toBeLessThan(COUNT);
 
   await inStore(page, "setShowMultiSelectCheckbox", true);
@@ -45,6 +50,27 @@ test("a frame drawn with the wheel holds every message on its way, whatever come
   await eventually(async () => expect(await selected(page)).toEqual(all.slice(5, -1).toSpliced(2, 1)));
   await openChat(page, "FILEASSIST");
   await eventually(async () => expect(await selected(page)).toEqual([]));
+});
+
+test("while a thousand messages are deleted one by one, somebody reads and writes elsewhere; what failed is named", async () => {
+  const all = Array.from({ length: 1001 }, (_, at) => `第 ${at} 句`);
+  const { page } = await read(all.map((words) => text({ text: words })));
+  await drawUp(page, all.at(-1)!, all[1]!);
+  await inStore(page, "setShowMultiSelectCheckbox", true);
+  await eventually(async () => expect(await selected(page)).toHaveLength(1000));
+  await ask(page, "debug/disturb", { command: "message/deleteMessages", code: -1, times: 2 });
+  await page.getByRole("toolbar", { name: "多选" }).getByRole("button", { name: "删除" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await openChat(page, "FILEASSIST");
+  await field(page).click();
+  await page.keyboard.type("记一下");
+  await page.keyboard.press("Enter");
+  await messages(page).getByText("记一下").waitFor();
+  expect((await callsOf(page, "message/deleteMessages")).length).toBeLessThan(1000);
+  await page.getByText("2条消息未能删除").waitFor();
+  await openChat(page, TOGETHER);
+  for (const words of all.slice(0, 3)) await listOf(page).getByText(words, { exact: true }).waitFor();
+  expect(await listOf(page).getByText(all[3]!, { exact: true }).count()).toBe(0);
 });
 
 test("a click ticks a message, Shift all from there on, and a frame those beside it", async () => {
