@@ -76,7 +76,8 @@ export interface WindowParams {
     winId: WindowId;
   };
 
-  groupmanage: ConversationRecord;
+  /** Its window has the record: that of thousands of members takes its time on the way. */
+  groupmanage: Pick<ConversationRecord, "conversationId">;
   modifynicknameingroup: { conversation: ConversationRecord; nickname: string };
   notice: {
     type: "edit" | "view";

@@ -38,8 +38,8 @@ export const windowManager = {
   showDockerWin: () => ask("showDockerWin"),
   /** The person's own profile, to edit. */
   showNoticeWin: () => ask("showNoticeWin"),
-  showGroupManageWin: (conv: WindowParams["groupmanage"], onClose?: OnClose) =>
-    ask("showGroupManageWin", { conv, closeCb: callback(onClose) }),
+  showGroupManageWin: ({ conversationId }: WindowParams["groupmanage"], onClose?: OnClose) =>
+    ask("showGroupManageWin", { conv: { conversationId }, closeCb: callback(onClose) }),
   showPublicBoard: (params: WindowParams["notice"]) => ask("showPublicBoard", params),
   showModifyNickName: (params: WindowParams["modifynicknameingroup"]) => ask("showModifyNickName", params),
   showUpdateWin: (params: WindowParams["updateApplication"]) => ask("showUpdateWin", params),
