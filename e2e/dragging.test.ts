@@ -158,6 +158,20 @@ test("out of a record one picture, one file or a record in it is dragged or copi
   await pasted(rows.nth(2).getByText("方案"), async () => expect(await textIn(page)).toContain("方案"));
 });
 
+test("several picked messages dragged to another chat by one of them stand there as one record", async () => {
+  const texts = ["一", "二", "三"].map((words) => text({ text: words }));
+  const { page, cards } = await read(texts);
+  await cards[0]!.click();
+  await cards[1]!.click({ modifiers: ["Shift"] });
+  await dragTo(cards[1]!, rowOf(page, "周若彤"));
+  await boxOf(page).locator("forward-blot").waitFor();
+  await page.keyboard.press("Enter");
+  const forwardMessages = ["一", "二"].map((content) => ({ texts: [{ content }] }));
+  await eventually(async () =>
+    expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ forward: { forwardMessages } }]),
+  );
+});
+
 test("an expired file that is dragged to a chat says so", async () => {
   const { page } = await signedIn();
   await openChat(page, "O:3001");

@@ -62,6 +62,8 @@ test("a message is quoted, copied, kept, deleted for oneself; an own one is take
   await messages(page).getByRole("button", { name: "重新编辑" }).click();
   await acceptAdvice(page);
   await eventually(async () => expect(await textIn(page)).toBe("改到四点"));
+  await page.clock.setFixedTime(Date.now() + 5 * 60_000);
+  await messages(page).getByRole("button", { name: "重新编辑" }).waitFor({ state: "detached" });
 });
 
 test("a silent engine does not hold the menu back; a recall that comes too late is refused aloud", async () => {
@@ -111,7 +113,7 @@ test("whoever has written a message is called, looked at and written to by the m
 });
 
 test("by keys: the menu of the clicked message, forwarding from there, and Escape back to the messages", async () => {
-  const { page } = await signedIn();
+  const { app, page } = await signedIn();
   await say(page, "改到四点");
   await openChat(page, TOGETHER);
   await messageWith(page, "改到四点").click();
@@ -124,6 +126,7 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
     await shows(false);
     expect(await atMessages()).toBe(true);
   }
+  await (await menuOf(app)).mouse.move(-1, -1); // it may rest on an item since an earlier test
   await press("ContextMenu");
   await shows(true);
   await press("ArrowDown", "ArrowDown", "Enter");

@@ -130,8 +130,10 @@ export interface HostRequests extends SettingsRequests, HotKeyRequests {
   weigh_files: { args: [paths: string[]]; answer: FoundFile[] };
   /** Of a file that the page holds out under this number. Empty when it lies on no disk. */
   path_of_file: { args: [file: number]; answer: string };
-  /** Does in the asking window what the keys for pasting do. */
-  paste_clipboard: { args: []; answer: void };
+  /** Does in the asking window what the keys for it do. */
+  edit: { args: [role: "copy" | "paste"]; answer: void };
+  /** Puts a file on the clipboard. `marks`, by type, are what our own pages find when it is pasted. */
+  copy_file_to_clipboard: { args: [copy: { file: string; marks: Record<string, string> }]; answer: void };
   /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */
   keep_picture: { args: [source: string]; answer: KeptPicture };
   /** A copy of a picture that pages can show, whatever its format, size and place. Fails when the file is none. */

@@ -49,6 +49,8 @@ export interface SharedData {
     fromConvId: ConversationId | null;
     isFileExpired: boolean;
   };
+  /** The whole message that was copied last. The clipboard holds the key to it. */
+  copied: { key: string; message: PageMessage } | null;
   key_screenshot: string;
   postUrl: { url: string; option: { postData: unknown; extraHeaders: string } }[];
 

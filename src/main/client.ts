@@ -107,7 +107,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
       return path;
     },
   });
-  serveLocalFiles({ table, dataDir: options.dataDir, chosen, invoke: bridge.addonInvoke });
+  serveLocalFiles({ table, dataDir: options.dataDir, chosen, invoke: bridge.addonInvoke, copy: shell.copyFile });
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
   prepareOnceUsed(table, () => {
     windows.prepareWindow();

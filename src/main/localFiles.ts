@@ -4,6 +4,7 @@ import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { freePlace } from "../engine/message/files.ts";
 import { makeThumbnail } from "../engine/message/thumbnails.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
+import type { Shell } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -17,10 +18,11 @@ interface Surroundings {
   /** Files and folders that the person has named in the desktop's dialogs, pasted or dropped. */
   chosen: ReadonlySet<string>;
   invoke: NativeBridge["addonInvoke"];
+  copy: Shell["copyFile"];
 }
 
 /** Pages open and copy only what the client keeps, what it has loaded or sent, and what the person has chosen. */
-export function serveLocalFiles({ table, dataDir, chosen, invoke }: Surroundings): void {
+export function serveLocalFiles({ table, dataDir, chosen, invoke, copy }: Surroundings): void {
   async function allowed(path: string, use: "read" | "write"): Promise<string> {
     if (!isAbsolute(path)) throw new Error(`Not the path of a file: ${path}`);
     const file = use === "read" ? await realpath(path) : await placeOf(path);
@@ -53,6 +55,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke }: Surroundings
     },
     ondragstart: async ({ window }, { file, rect, marks }) =>
       window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
+    copy_file_to_clipboard: async (_, { file, marks }) => copy({ path: await allowed(file, "read"), marks }),
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");
       await copyWhole(await allowed(source, "read"), sparesOthers ? () => freePlace(place) : () => place);

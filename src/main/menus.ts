@@ -156,7 +156,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
       const own = unwrapIpcFunctions(items, window) as HostMenuItem[];
       return popUp(own, window, options ?? {}, () => window.send("menu-will-close"));
     },
-    paste_clipboard: ({ window }) => shell.menus.edit(window, "paste"),
+    edit: ({ window }, role) => shell.menus.edit(window, role),
     close_menu: (_, key) => {
       if (open?.key === key) close();
       return true;

@@ -43,6 +43,7 @@ export const sharedObject: SharedData & HostState = {
     fromConvId: null,
     isFileExpired: false,
   },
+  copied: null,
   key_screenshot: "",
   postUrl: [],
 };

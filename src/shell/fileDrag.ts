@@ -3,6 +3,7 @@ import { pathToFileURL } from "node:url";
 import type { Shape, XClient, XDisplay, XEvent } from "x11";
 import type { Bounds, Point } from "../bridge/geometry.ts";
 import { INPUT, SET } from "./corners.ts";
+import { atomsOf, give, type Offers, packed, SELECTION_REQUEST } from "./offers.ts";
 import { readPointer } from "./pointer.ts";
 import { ask, connectToDisplay, readNumbers, type XWindow } from "./xConnection.ts";
 
@@ -22,7 +23,7 @@ const NAMES = [
   ...["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_DND", "_NET_WM_WINDOW_OPACITY"],
 ] as const;
 
-const EVENT = { keyPress: 2, selectionRequest: 30, message: 33 };
+const EVENT = { keyPress: 2, message: 33 };
 const ATOM = { ATOM: 4, CARDINAL: 6 };
 const ESCAPE = 0xff1b;
 const VERSION = 5;
@@ -55,7 +56,7 @@ export class FileDrags {
   readonly #names: Record<string, number>;
   readonly #escapeKey: number;
   readonly #source: XWindow;
-  #offers = new Map<number, Buffer>();
+  #offers: Offers = new Map();
   #target: Target | undefined;
   #isGivenUp = false;
   #last = Promise.resolve();
@@ -65,13 +66,11 @@ export class FileDrags {
     const { client, min_keycode: first, max_keycode: last } = display;
     const [shape, names, symbols] = await Promise.all([
       ask<Shape>((reply) => client.require("shape", reply)),
-      Promise.all(
-        NAMES.map(async (name) => [name, await ask<number>((reply) => client.InternAtom(false, name, reply))]),
-      ),
+      atomsOf(client, NAMES),
       ask<number[][]>((reply) => client.GetKeyboardMapping(first, last - first + 1, reply)),
     ]);
     const escapeKey = first + symbols.findIndex((ofKey) => ofKey.includes(ESCAPE));
-    return new FileDrags(display, shape, Object.fromEntries(names), escapeKey);
+    return new FileDrags(display, shape, names, escapeKey);
   }
 
   private constructor({ client, screen }: XDisplay, shape: Shape, names: Record<string, number>, escapeKey: number) {
@@ -83,7 +82,8 @@ export class FileDrags {
     this.#source = client.AllocID();
     client.CreateWindow(this.#source, this.#root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
     client.on("event", (event) => {
-      if (event.type === EVENT.selectionRequest) this.#give(event);
+      // Targets read what is dragged before and after the drop.
+      if (event.type === SELECTION_REQUEST) give(client, this.#offers, names.TARGETS!, event);
       else if (event.type === EVENT.keyPress && event.keycode === this.#escapeKey) this.#isGivenUp = true;
       else if (event.type === EVENT.message && event.message_type === this.#names.XdndStatus) this.#answered(event);
     });
@@ -171,18 +171,6 @@ export class FileDrags {
     if (target && target.window === window) target.takes = (flags & 1) === 1;
   }
 
-  /** Targets read what is dragged before and after the drop. */
-  #give({ requestor, selection, target, property, time }: XEvent): void {
-    const offer = this.#offers.get(target);
-    const given = property || target;
-    if (target === this.#names.TARGETS) {
-      this.#x.ChangeProperty(REPLACE, requestor, given, ATOM.ATOM, 32, [...this.#offers.keys()]);
-    } else if (offer) this.#x.ChangeProperty(REPLACE, requestor, given, target, 8, offer);
-    const isGiven = offer !== undefined || target === this.#names.TARGETS;
-    const answer = { requestor, selection, target, property: isGiven ? given : 0, time };
-    this.#x.SendEvent(requestor, 0, 0, { name: "SelectionNotify", ...answer });
-  }
-
   // ---------- The display ----------
 
   /** The outermost window at this point that takes part in dragging. Frames of window managers do not. */
@@ -228,17 +216,4 @@ export class FileDrags {
     this.#x.FreePixmap(pixmap);
     return window;
   }
-}
-
-/** As the browser writes what pages put on a drag under types of their own. */
-function packed(marks: Record<string, string>): Buffer {
-  const number = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
-  const texts = Object.entries(marks)
-    .flat()
-    .flatMap((text) => {
-      const letters = Buffer.from(text, "utf16le");
-      return [number(text.length), letters, Buffer.alloc(-letters.length & 3)];
-    });
-  const content = Buffer.concat([number(Object.keys(marks).length), ...texts]);
-  return Buffer.concat([number(content.length), content]);
 }

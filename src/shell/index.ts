@@ -170,6 +170,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       displaysListener = listener;
     },
     dialogs,
+    copyFile: (file) => order("copyFile", file),
     pathOfFile: ({ id }, file) => ask<string>((question) => orderWindow(id, "askPath", question, file)),
     menus: {
       open: (url) => {

@@ -1,6 +1,7 @@
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
+import type { CopiedFile } from "./fileCopy.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { Sender, WindowOptions } from "./types.ts";
 import type { Showing, WindowState } from "./windowSystem.ts";
@@ -58,6 +59,7 @@ export interface Orders {
   askCursor: [question: number];
   askIdleSeconds: [question: number];
   clearWebData: [];
+  copyFile: [file: CopiedFile];
   hideMenu: [];
   /** Answered with whether the keys were free. */
   bindHotKey: [question: number, accelerator: string];

@@ -4,6 +4,7 @@ import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import type { Failure } from "../common/trouble.ts";
+import type { CopiedFile } from "./fileCopy.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 
 export interface WindowOptions {
@@ -207,6 +208,8 @@ export interface Shell {
   dialogs: ShellDialogs;
   /** Of a pasted or dropped file that the window's page holds out under this number. Empty when it lies on no disk. */
   pathOfFile(window: ShellWindow, file: number): Promise<string>;
+  /** Puts a file on the clipboard, for every program that takes files. */
+  copyFile(file: CopiedFile): void;
   /** Whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;

@@ -1,6 +1,7 @@
 import { parentPort } from "node:worker_threads";
 import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf } from "./browserProcess.ts";
+import { FileCopies } from "./fileCopy.ts";
 import { FileDrags } from "./fileDrag.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { HotKeys } from "./hotKeys.ts";
@@ -56,8 +57,9 @@ const life = createWindowLife({
 const menus = createMenuOrders(system, messages);
 followFileFields(devtools);
 
-/** Its connection is made when the first file is dragged. */
+// Their connections are made when the first file is dragged or copied.
 let drags: Promise<FileDrags> | undefined;
+let copies: Promise<FileCopies> | undefined;
 
 /** The same, with the first key. */
 let connectedKeys: Promise<HotKeys> | undefined;
@@ -135,6 +137,10 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   askIdleSeconds: async (question) => report("answered", question, await system.idleSeconds()),
   clearWebData,
+  copyFile: async (file) => {
+    copies ??= FileCopies.connect();
+    (await copies).copy(file);
+  },
   quit,
 };
 

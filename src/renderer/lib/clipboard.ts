@@ -16,12 +16,6 @@ export async function copyText(text: string): Promise<void> {
   await navigator.clipboard.writeText(text);
 }
 
-/** Text boxes and office programs take the markup, all others the text. */
-export async function copyMarkup(text: string, markup: string): Promise<void> {
-  await focused();
-  await navigator.clipboard.write([new ClipboardItem({ "text/plain": text, "text/html": markup })]);
-}
-
 /** As PNG, which every program takes. Fails when it is no picture. */
 export async function clipboardCopyImage(path: string): Promise<void> {
   const picture = await loadPicture(path);

@@ -11,7 +11,8 @@ import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { error } from "../lib/log.ts";
 import { getMessageFileLocalPath } from "../lib/message/files.ts";
-import { isImageMsg } from "../lib/message/kinds.ts";
+import { isImageMsg, isTextMsg } from "../lib/message/kinds.ts";
+import { asOne } from "./severalMessages.ts";
 
 /*
  * Messages that are dragged, from any of our windows to the text box. The drag itself only names them: what it carries
@@ -31,10 +32,29 @@ export function dragMessage(event: DragEvent, message: PageMessage): void {
     event.preventDefault();
     return;
   }
-  const draggingId = Date.now();
   // Of a large picture the list shows a small copy.
   const path = isImageMsg(message) ? message.fileLocalPath : getMessageFileLocalPath(message);
-  carry(event, { [MESSAGE]: String(draggingId) }, path);
+  carry(event, { [MESSAGE]: keep(message) }, path);
+}
+
+/** All that are picked, by one of them. Other programs take their words. */
+export function dragMessages(event: DragEvent, messages: readonly PageMessage[]): void {
+  const { target, dataTransfer } = event;
+  if (!dataTransfer || !(target instanceof Element) || target.getAttribute("draggable") !== "true") return;
+  event.stopPropagation();
+  const record = asOne(messages);
+  if (!record) {
+    event.preventDefault();
+    return;
+  }
+  const texts = messages.filter((message) => isTextMsg(message) && !message.isNetworkLimited);
+  dataTransfer.setData("text/plain", texts.map(({ originalStr = "" }) => `${originalStr}\n`).join(""));
+  carry(event, { [MESSAGE]: keep(record) });
+}
+
+/** For whoever it is dropped on. Gives the name by which the drag knows it. */
+function keep(message: PageMessage): string {
+  const draggingId = Date.now();
   ipcSetGlobalAttr("dragdrop", {
     isDragDropInApp: true,
     isFromEditor: false,
@@ -43,6 +63,7 @@ export function dragMessage(event: DragEvent, message: PageMessage): void {
     fromConvId: message.conversationId,
     isFileExpired: message.isFileExpired === true,
   });
+  return String(draggingId);
 }
 
 /** `path`: of a file that it stands for. */

@@ -3,7 +3,7 @@ import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { MessageSource } from "../../common/codes/message.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { toast } from "../lib/appHelper.ts";
-import { clipboardCopyImage, copyText } from "../lib/clipboard.ts";
+import { clipboardCopyImage } from "../lib/clipboard.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isAvailable, selector } from "../lib/filedialog.ts";
@@ -20,6 +20,7 @@ import type { TransferKind } from "../lib/message/transferTasks.ts";
 import { findPicture } from "../lib/messageTool/pictures.ts";
 import { pellix } from "../lib/pellix.ts";
 import { t } from "../lib/translator.ts";
+import { markOf } from "./copying.ts";
 import { handleCheckFile } from "./fileVerdicts.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";
@@ -76,13 +77,15 @@ export async function saveMsgAs(shown: Shown): Promise<void> {
   if (!path || !(await copyFile(path, place, isFolderChosen))) toast(t("保存失败，请重试"));
 }
 
-/** A picture goes to the clipboard itself, any other file as its path: text boxes make the file of it again. */
+/** A picture goes to the clipboard itself, any other file as in file managers. */
 export async function copyMsgFile(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown, ACTION.copy))) return;
   const path = (await presentFile(shown.message)) || (await fetchFile(shown));
   const isPicture = isImageMsg(shown.message);
   if (!path && !isPicture) return; // its card tells why
-  const copying = isPicture ? clipboardCopyImage(path) : copyText(relativeToAbsolute(path));
+  const copying = isPicture
+    ? clipboardCopyImage(path)
+    : ipcInvoke("copy_file_to_clipboard", { file: relativeToAbsolute(path), marks: markOf(shown.message) });
   await copying.catch((cause) => {
     error(`copying the file of ${shown.message.messageId} failed, ${cause}`);
     toast(t("复制失败"));

@@ -1,14 +1,13 @@
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
-import type { PageMessage } from "../../bridge/pageMessage.ts";
+import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { inTime } from "../../common/inTime.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
-import { copyMarkup } from "../lib/clipboard.ts";
+import { copyText } from "../lib/clipboard.ts";
 import { isExternalConv, isSelfConversation } from "../lib/conversation/rules.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
-import { error } from "../lib/log.ts";
-import { copiedMarkup } from "../lib/message/emotions.ts";
+import { collectedAs } from "../lib/message/keeping.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
 import { fullPicture } from "../lib/messageTool/pictures.ts";
 import { getSwitch } from "../lib/switches.ts";
@@ -59,8 +58,21 @@ export async function favoriteMsg(message: PageMessage): Promise<void> {
     await ask({ title: t("提示"), message: t("暂不支持外部聊天消息收藏"), buttons: [t("确定")] });
     return;
   }
-  const { code } = await request("conversation/collectMessages", { messageIds: [message.messageId] });
+  const { code } = await request("conversation/collectMessages", collectedAs([message]));
   if (code === 0) useMessage().setFavoriteMsg({ msg: message, type: "favorite", msgStr: t("已收藏") });
+}
+
+/** Of the list of favourites. */
+export async function unFavoriteMsg({ collectionId }: Partial<FavoriteMessage>): Promise<void> {
+  if (!collectionId) return;
+  const { code } = await request("conversation/removeCollectedMessage", { collectionId });
+  if (code !== 0) toast(t("操作失败,请重试!"));
+}
+
+/** By which whoever looks for a fault finds the message in logs and stores. */
+export async function copyNames(message: PageMessage, ...names: (keyof PageMessage)[]): Promise<void> {
+  await copyText(names.map((name) => `${name}:${message[name] ?? ""}`).join(";"));
+  toast(t("复制成功"));
 }
 
 /** It is the first of several that something will be done with. */
@@ -69,14 +81,6 @@ export function selectMsg(message: PageMessage): void {
   store.setShowMultiSelectCheckbox(true);
   store.setMessageItemChecked(message, true);
   getSelection()?.removeAllRanges();
-}
-
-/** Its words for any program, and with markup by which a text box knows the names of faces. */
-export async function copyMsgText({ originalStr = "", msgStr, messageId }: PageMessage): Promise<void> {
-  await copyMarkup(originalStr, copiedMarkup(msgStr)).catch((cause) => {
-    error(`copying the words of ${messageId} failed, ${cause}`);
-    toast(t("复制失败"));
-  });
 }
 
 /** Keeps its picture among the person's own stickers. */

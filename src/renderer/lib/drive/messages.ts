@@ -1,5 +1,5 @@
 import { DriveRefusal } from "../../../common/codes/serverError.ts";
-import { appHelper } from "../appHelper.ts";
+import { appHelper, toast } from "../appHelper.ts";
 import { escapePortInUrl } from "../links/addresses.ts";
 import { error } from "../log.ts";
 import { isCaboraFileMsg, isNotaroMsg, type SomeMessage } from "../message/kinds.ts";
@@ -45,11 +45,13 @@ export async function turnToApplyPermission(message: SomeMessage): Promise<void>
 }
 
 /** A document that is talked about opens with its talk. */
-export function openNotaroMsg(message: SomeMessage): void {
+export async function openNotaroMsg(message: SomeMessage): Promise<void> {
   const document = documentOf(message);
   if (!document || !message?.url) return;
-  if (document.mainid) caboraIpc.openCaboraLink(message.url, document.mainid, message.conversationId);
-  else openNotaroOrCaboraWithUrl(message.url);
+  const { code } = document.mainid
+    ? await caboraIpc.openCaboraLink(message.url, document.mainid, message.conversationId)
+    : await openNotaroOrCaboraWithUrl(message.url);
+  if (code !== 0) toast(t("无法打开此链接"));
 }
 
 export const openNotaroOrCaboraWithUrl = (url: string) => caboraIpc.openCaboraLink(url);

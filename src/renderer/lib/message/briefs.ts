@@ -2,6 +2,7 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { PageForwardedMessage, PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { getUserIdFromSingleConv } from "../conversation/conversationNames.ts";
 import { isGroupConversation, isSingleConversation } from "../conversation/rules.ts";
 import { inConversation, userShowName, type Viewer } from "../conversation/userNames.ts";
 import { t } from "../translator.ts";
@@ -100,7 +101,9 @@ export function getForwardMsgTitle(
   peer: Partial<UserRecord> | undefined,
   withSuffix = true,
 ): string {
-  const { name } = conversation;
+  // Records of single chats learn the other person's name only where it is shown.
+  const other = getUserIdFromSingleConv(conversation, peer?.userId);
+  const name = conversation.name || (other && userPool.getCachedByUserId(other)?.name) || "";
   const names = isSingleConversation(conversation) ? t("{a}和{b}", { a: name, b: peer?.name }) : name;
   const title = isGroupConversation(conversation) ? t("群聊") : names;
   return withSuffix ? title + (title ? t("的聊天记录") : t("聊天记录")) : title;

@@ -1,4 +1,16 @@
-import { isCustomEmotionMsg, isFileMsg, isImageMsg, isVideoMsg, type SomeMessage } from "./kinds.ts";
+import {
+  isCaboraFileMsg,
+  isCustomEmotionMsg,
+  isFileMsg,
+  isImageMsg,
+  isVideoMsg,
+  type MessageRule,
+  type SomeMessage,
+} from "./kinds.ts";
+
+/** There is something to save and to copy. Voices are only heard. */
+export const hasFile: MessageRule = (message) =>
+  [isImageMsg, isCustomEmotionMsg, isFileMsg, isCaboraFileMsg, isVideoMsg].some((isKind) => isKind(message));
 
 /** A local path that may be shown or opened; empty as long as there is none. */
 export function getMessageFileLocalPath(message: SomeMessage): string {

@@ -2,6 +2,7 @@ import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { isDriveLink } from "../../../common/serverHost.ts";
 import { toast } from "../appHelper.ts";
+import { openNotaroMsg } from "../drive/messages.ts";
 import { fileInLocal, relativeToAbsolute } from "../filePathUtil.ts";
 import { isFileExist } from "../files.ts";
 import { openDriveLink, tellFailure } from "../links/clicks.ts";
@@ -15,11 +16,15 @@ import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
 import { isImage } from "./fileTexts.ts";
 import {
+  isAppTextCardMsg,
+  isArticleMsg,
+  isEmergencyMsg,
   isFileMsg,
   isForwardMsg,
   isImageMsg,
   isLinkMsg,
   isLocationMsg,
+  isNotaroMsg,
   isVideoMsg,
   type SomeMessage,
 } from "./kinds.ts";
@@ -75,8 +80,18 @@ export async function openOtherMsg(message: SomeMessage): Promise<void> {
   if (!message) return;
   if (isForwardMsg(message)) await windowManager.showForwardMsgWin(withMessagesWaiting(message));
   else if (isLocationMsg(message)) await openLocationMessage(message);
+  else if (isNotaroMsg(message)) await openNotaroMsg(message);
   else if (isLinkMsg(message)) await openLink(message);
-  else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath) await openFile(message.fileLocalPath);
+  else if (isArticleMsg(message) || isEmergencyMsg(message) || isAppTextCardMsg(message)) {
+    await openLink({ url: addressOf(message) });
+  } else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath)
+    await openFile(message.fileLocalPath);
+}
+
+/** Of the page behind a card. */
+export function addressOf(message: SomeMessage): string {
+  if (isArticleMsg(message)) return message?.articles?.[message.articleIndex ?? 0]?.url ?? "";
+  return (isEmergencyMsg(message) ? message?.cardAction?.url : message?.url) ?? "";
 }
 
 /** Some servers mark the addresses that have passed their check. */

@@ -20,8 +20,8 @@ export interface CardProps {
   searchTags?: SearchTags;
   /** In its window a picture leads on to these, not to those of its conversation. */
   pictures?: () => PageMessage[];
-  /** Those that the pointer has drawn a frame around. */
-  dargSelectedMsgs?: PageMessage[];
+  /** It is picked together with others. */
+  isOneOfSeveral?: boolean;
 }
 
 export const sourceOf = (given: CardProps["source"]) => Number(given ?? MessageSource.main) as MessageSource;

@@ -18,6 +18,14 @@ const shown = (message: PageMessage, flags?: MenuFlags, scene: Scene = Scene.mes
 
 const text = { contentType: ContentType.TEXT, isForwardableMessage: true } as PageMessage;
 const place = { contentType: ContentType.LOCATION, isForwardableMessage: true } as PageMessage;
+const article = {
+  ...{ contentType: ContentType.APPNEWS, isForwardableMessage: true },
+  articles: [{ title: "a", url: "https://a.example" }],
+} as PageMessage;
+const notice = {
+  ...{ contentType: ContentType.kContentEmergency, isForwardableMessage: true },
+  cardAction: { type: 0, url: "" },
+} as PageMessage;
 const online = { ...file, onlyOnlinePreview: true, canOnlinePreview: true };
 const unsent = { ...file, sendStatus: "sendFail" } as PageMessage;
 
@@ -40,9 +48,20 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
     "(copy) (forward) (favorite) (reference) line delete",
   ],
   ["a text from the other network", { ...text, isNetworkLimited: true }, {}, "forward favorite multiSelect delete"],
-  ["a place", place, {}, "open forward favorite multiSelect line delete"],
-  ["a place in a record", place, {}, "open", Scene.forward],
-  ["a person's card", { contentType: ContentType.PersonalCard } as PageMessage, {}, "multiSelect line delete"],
+  ["a place", place, {}, "open copy forward favorite multiSelect line delete"],
+  ["a place in a record", place, {}, "open copy", Scene.forward],
+  ["a place among the favourites", place, {}, "open copy forward unFavorite", Scene.favorite],
+  ["an article", article, {}, "open copy forward favorite multiSelect line delete"],
+  ["a notice without a page", notice, {}, "(open) (copy) forward favorite multiSelect line delete"],
+  ["a person's card", { contentType: ContentType.PersonalCard } as PageMessage, {}, "open multiSelect line delete"],
+  ["a text that somebody examines", text, { isDebugging: true }, "copy copyMsgId", Scene.forward],
+  [
+    "a file from the other network that somebody examines",
+    { ...file, isNetworkLimited: true },
+    { isDebugging: true },
+    "favorite delete copyFileId copyMsgId",
+    Scene.history,
+  ],
   ["a line of the chat", { contentType: ContentType.kExitRoom } as PageMessage, {}, ""],
   [
     "a sticker",

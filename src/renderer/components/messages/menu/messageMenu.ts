@@ -21,6 +21,7 @@ import {
   isVoiceMsg,
   type MessageRule,
 } from "../../../lib/message/kinds.ts";
+import { addressOf } from "../../../lib/message/opening.ts";
 import { isSelectable } from "../../../lib/message/selectable.ts";
 import { isSendFail, isSending } from "../../../lib/message/state.ts";
 
@@ -44,6 +45,7 @@ export type MessageAction =
   | "copy"
   | "forward"
   | "favorite"
+  | "unFavorite"
   | "reference"
   | "multiSelect"
   | "fileSaveAs"
@@ -53,6 +55,8 @@ export type MessageAction =
   | "unTranslate"
   | "recall"
   | "delete"
+  | "copyFileId"
+  | "copyMsgId"
   | "line";
 
 /** What the message's record does not tell. */
@@ -70,6 +74,8 @@ export interface MenuFlags {
   canRecall?: boolean;
   /** Nobody answers there: an application has written it. */
   isOfApplication?: boolean;
+  /** Somebody looks for a fault, and wants to name the message. */
+  isDebugging?: boolean;
 }
 
 export interface MessageMenuEntry {
@@ -80,39 +86,48 @@ export interface MessageMenuEntry {
 const NEEDS_FILE: MessageAction[] = ["open", "copy", "fileSaveAs", "openInForder"];
 const NEEDS_SENT: MessageAction[] = ["preview", "forward", "favorite"];
 /** What may be done with a message whose content must not be had in this network. */
-const OF_LIMITED: MessageAction[] = ["preview", "forward", "favorite", "multiSelect", "recall", "delete"];
+const OF_LIMITED: MessageAction[] = [
+  ...(["preview", "forward", "favorite", "unFavorite", "multiSelect"] as const),
+  ...(["recall", "delete", "copyFileId", "copyMsgId"] as const),
+];
 
 /** What a list has no use for. */
 const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
   [Scene.message]: [],
   [Scene.history]: ["reference", "multiSelect"],
   [Scene.sideHistory]: ["reference", "multiSelect"],
-  [Scene.favorite]: ["favorite", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
+  [Scene.favorite]: ["reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
   [Scene.forward]: ["forward", "favorite", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
   [Scene.downloadFailed]: "any",
   [Scene.meetingAttach]: "any",
 };
 
+const OF_CARDS: MessageAction[] = ["open", "copy", "forward", "favorite", "multiSelect"];
+
 /** Kinds without a file. Each can also be deleted. */
 const PLAIN: [MessageRule, MessageAction[]][] = [
   [isTextMsg, ["copy", "forward", "favorite", "reference", "multiSelect"]],
-  [isLocationMsg, ["open", "forward", "favorite", "multiSelect"]],
-  [isLinkMsg, ["open", "forward", "favorite", "multiSelect"]],
-  [isForwardMsg, ["open", "forward", "favorite", "multiSelect"]],
-  [isNotaroMsg, ["forward", "favorite", "multiSelect"]],
-  [isArticleMsg, ["forward", "favorite", "multiSelect"]],
-  [isEmergencyMsg, ["forward", "favorite", "multiSelect"]],
-  [isAppTextCardMsg, ["forward", "favorite", "multiSelect"]],
-  [isPersonalCardMsg, ["multiSelect"]],
+  [isLocationMsg, OF_CARDS],
+  [isNotaroMsg, OF_CARDS],
+  [isLinkMsg, OF_CARDS],
+  [isForwardMsg, OF_CARDS],
+  [isArticleMsg, OF_CARDS],
+  [isEmergencyMsg, OF_CARDS],
+  [isAppTextCardMsg, OF_CARDS],
+  [isPersonalCardMsg, ["open", "multiSelect"]],
   [isCommunicationMsg, []],
   [isMeetingInviteMsg, []],
 ];
+
+const leadsToPage: MessageRule = (message) =>
+  [isLinkMsg, isNotaroMsg, isArticleMsg, isEmergencyMsg, isAppTextCardMsg].some((isKind) => isKind(message));
 
 export const isWithoutFile: MessageRule = (message) => PLAIN.some(([isKind]) => isKind(message));
 
 /** What can be done with a message in a list of this kind, from top to bottom. */
 export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags = {}): MessageMenuEntry[] {
   const actions = withoutLooseLines(actionsOf(message, scene, flags));
+  if (flags.isDebugging) actions.push(...(isFileMsg(message) ? ["copyFileId" as const] : []), "copyMsgId");
   return actions.map((action) => ({ action, isEnabled: isEnabled(action, message, scene, flags) }));
 }
 
@@ -120,7 +135,8 @@ function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
   const unwanted = NOT_IN[scene];
   const own = unwanted === "any" ? undefined : ofKind(message, scene, flags);
   if (!own) return [];
-  const listed: MessageAction[] = [...own, "line", flags.canRecall ? "recall" : "delete"];
+  const all: MessageAction[] = [...own, "line", flags.canRecall ? "recall" : "delete"];
+  const listed = scene === Scene.favorite ? all.map((one) => (one === "favorite" ? "unFavorite" : one)) : all;
   return listed.filter(
     (action) =>
       !unwanted.includes(action) &&
@@ -177,7 +193,8 @@ function withoutLooseLines(actions: MessageAction[]): MessageAction[] {
 
 function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, flags: MenuFlags): boolean {
   const { isOnDisk = false, isCheckOn } = flags;
-  if (action === "delete" || action === "cancel") return true;
+  if (["delete", "cancel", "copyFileId", "copyMsgId"].includes(action)) return true;
+  if (leadsToPage(message) && (action === "open" || action === "copy") && !addressOf(message)) return false;
   if (isP2pFile(message) && !isOnDisk && (NEEDS_FILE.includes(action) || action === "favorite")) return false;
   if (NEEDS_SENT.includes(action) && isSending(message)) return false;
   if (scene === Scene.favorite) return true;

@@ -5,13 +5,14 @@ import { showMenu } from "../../../lib/contextMenu.ts";
 import { isAppConversation } from "../../../lib/conversation/rules.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { previewFileOnline } from "../../../lib/links/addresses.ts";
-import { getMessageFileLocalPath } from "../../../lib/message/files.ts";
-import { isTextMsg } from "../../../lib/message/kinds.ts";
+import { getMessageFileLocalPath, hasFile } from "../../../lib/message/files.ts";
+import { isPersonalCardMsg, isTextMsg } from "../../../lib/message/kinds.ts";
 import { openOtherMsg } from "../../../lib/message/opening.ts";
 import { getCurrConv } from "../../../lib/message/rights.ts";
 import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
+import { copyMessages } from "../../../store/copying.ts";
 import {
   cancelTransfer,
   copyMsgFile,
@@ -24,15 +25,18 @@ import { forwardMessages } from "../../../store/forwarding.ts";
 import {
   addMsgToStickers,
   canRecallMsg,
-  copyMsgText,
+  copyNames,
   deleteMsg,
   favoriteMsg,
   recallMsg,
   selectMsg,
+  unFavoriteMsg,
 } from "../../../store/messageActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Shown } from "../../../store/modules/message/downloading.ts";
+import { useSetting } from "../../../store/modules/Setting.ts";
 import { hideVoiceText, showVoiceText, voiceTextOf } from "../../../store/voiceTexts.ts";
+import { openIntroduced } from "../cards/introduced.ts";
 import { isWithoutFile, type MessageAction, messageMenu, Scene } from "./messageMenu.ts";
 
 const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
@@ -43,6 +47,7 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   copy: () => t("复制"),
   forward: () => t("转发"),
   favorite: () => t("收藏"),
+  unFavorite: () => t("取消收藏"),
   reference: () => t("引用"),
   multiSelect: () => t("多选"),
   fileSaveAs: () => t("另存为..."),
@@ -52,17 +57,24 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   unTranslate: () => t("收起文字"),
   recall: () => t("撤回"),
   delete: () => t("删除"),
+  copyFileId: () => t("复制FileId"),
+  copyMsgId: () => t("复制MsgId"),
 };
 
 /** Does to a message what somebody has chosen. */
-const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown) => unknown> = {
-  open: (shown) => (isWithoutFile(shown.message) ? openOtherMsg(shown.message) : openMsg(shown)),
+const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: MouseEvent) => unknown> = {
+  open: (shown, event) => {
+    const { message } = shown;
+    if (isPersonalCardMsg(message)) return openIntroduced(event, message, getCurrConv(message));
+    return isWithoutFile(message) ? openOtherMsg(message) : openMsg(shown);
+  },
   download: downloadMsg,
   cancel: (shown) => cancelTransfer(shown, "download"),
   preview: ({ message }) => previewFileOnline(message),
-  copy: (shown) => (isTextMsg(shown.message) ? copyMsgText(shown.message) : copyMsgFile(shown)),
+  copy: (shown) => (hasFile(shown.message) ? copyMsgFile(shown) : copyMessages([shown.message])),
   forward: ({ message }) => forwardMessages([message], "oneByOne"),
   favorite: ({ message }) => favoriteMsg(message),
+  unFavorite: ({ message }) => unFavoriteMsg(message),
   reference: ({ message }) => useMessage().setQuotedMessage(message),
   multiSelect: ({ message }) => selectMsg(message),
   fileSaveAs: saveMsgAs,
@@ -72,20 +84,27 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown) => unknown>
   unTranslate: ({ message }) => hideVoiceText(message),
   recall: ({ message }) => recallMsg(message),
   delete: ({ message }) => deleteMsg(message),
+  copyFileId: ({ message }) => copyNames(message, "fileId"),
+  copyMsgId: ({ message }) =>
+    copyNames(message, "messageId", "clientId", "serverId", "conversationId", "sendTime", "sender", "sequence"),
 };
 
 type Place = { x?: number; y?: number };
 
 /** Shows the menu of a message, if it has one: at the pointer, or at the card when a key has asked for it. */
 export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): void {
-  if (event.defaultPrevented || messageMenu(shown.message, scene).length === 0) return;
+  if (event.defaultPrevented || messageMenu(shown.message, scene, { isDebugging: useSetting().debugMode }).length === 0)
+    return;
   event.preventDefault();
   const card = event.currentTarget as Element;
   const place = placeAt(event, card);
   const selection = getSelection();
   const hasSelectedWords = selection?.isCollapsed === false && selection.containsNode(card, true);
-  if (!isTextMsg(shown.message) || !hasSelectedWords) show(shown, scene, place);
-  else showMenu([{ label: t("复制"), role: "copy" }, ...(scene === Scene.message ? [selecting(shown)] : [])], place);
+  if (!isTextMsg(shown.message) || !hasSelectedWords) show(shown, scene, event, place);
+  else {
+    const select = { label: LABELS.multiSelect(), click: () => selectMsg(shown.message) };
+    showMenu([{ label: LABELS.copy(), role: "copy" }, ...(scene === Scene.message ? [select] : [])], place);
+  }
 }
 
 /** For several messages that were picked with the pointer. The list ticks them as soon as it shows boxes. */
@@ -102,11 +121,6 @@ export function openSelectionMenu(event: MouseEvent, card: Element): void {
   );
 }
 
-const selecting = (shown: Shown): MenuItem<() => void> => ({
-  label: LABELS.multiSelect(),
-  click: () => PERFORM.multiSelect(shown),
-});
-
 function placeAt({ button }: MouseEvent, card: Element): Place {
   const { left, bottom } = card.getBoundingClientRect();
   return button === 2 ? {} : { x: Math.round(left), y: Math.round(bottom) };
@@ -115,7 +129,7 @@ function placeAt({ button }: MouseEvent, card: Element): Place {
 /** Answers come when they like: only the menu that was wanted last is shown. */
 let wanted: Shown | undefined;
 
-async function show(shown: Shown, scene: Scene, place: Place): Promise<void> {
+async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place): Promise<void> {
   wanted = shown;
   const { message, source = MessageSource.main } = shown;
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
@@ -134,12 +148,13 @@ async function show(shown: Shown, scene: Scene, place: Place): Promise<void> {
     canRecall,
     isOfApplication: isAppConversation(getCurrConv(message)),
     hasTranslated: voiceTextOf(message) !== undefined,
+    isDebugging: useSetting().debugMode,
   });
   const items = entries.map(
     ({ action, isEnabled }): MenuItem<() => void> =>
       action === "line"
         ? { type: "separator" }
-        : { label: LABELS[action](), enabled: isEnabled, click: () => void PERFORM[action](shown) },
+        : { label: LABELS[action](), enabled: isEnabled, click: () => void PERFORM[action](shown, event) },
   );
   await showMenu(items, place);
 }

@@ -1,20 +1,21 @@
-import { type Content, plainTextOf } from "../../../lib/content/content.ts";
+import { type Content, type Piece, plainTextOf } from "../../../lib/content/content.ts";
 import { piecesOfSpokenText } from "../../../lib/content/richText.ts";
+import { COPY_MARK, copiedMessage } from "../../../store/copying.ts";
 import type { Box } from "./box.ts";
-
-/** Stands on the clipboard beside the plain text, and only as long as nothing else was copied. */
-const OWN_TYPE = "application/x-kelvo-copy";
+import type { InsertSoon } from "./useInsertions.ts";
+import { piecesOfWhole } from "./wholeMessages.ts";
 
 /** What was copied stays here: nobody else can hand us content with files of this machine in it. */
 let copied: { key: string; content: Content } | undefined;
 
 interface PasteActions {
+  insertSoon: InsertSoon;
   insertFiles(files: File[]): void;
   insertPaths(paths: string[], otherwise: string): void;
 }
 
 /** Copies are whole: pictures, files, faces and mentions come along to other chats, words to other programs. */
-export function listenToClipboard(box: Box, { insertFiles, insertPaths }: PasteActions): void {
+export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPaths }: PasteActions): void {
   const { quill } = box;
 
   function copy(event: ClipboardEvent): void {
@@ -23,7 +24,7 @@ export function listenToClipboard(box: Box, { insertFiles, insertPaths }: PasteA
     if (!range?.length || !event.clipboardData) return;
     copied = { key: crypto.randomUUID(), content: box.read(range) };
     event.clipboardData.setData("text/plain", plainTextOf(copied.content));
-    event.clipboardData.setData(OWN_TYPE, copied.key);
+    event.clipboardData.setData(COPY_MARK, copied.key);
     if (event.type === "cut") box.insert([]);
   }
 
@@ -35,18 +36,31 @@ export function listenToClipboard(box: Box, { insertFiles, insertPaths }: PasteA
     const paths = pathsIn(text);
     const files = [...given.files];
     const isOfMessage = given.getData("text/html").includes('class="message_item_emotion');
-    if (copied && given.getData(OWN_TYPE) === copied.key) box.insert(copied.content.ops);
-    else if (paths.length > 0 && files.length === paths.length) insertFiles(files);
-    else if (paths.length > 0) insertPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text);
-    // Office programs add a picture of the text.
-    else if (text) box.insert(isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }]);
-    else if (files.length > 0) insertFiles(files);
+    const key = given.getData(COPY_MARK);
+    if (copied && key === copied.key) box.insert(copied.content.ops);
+    else if (key) insertSoon(() => wholeMessage(key, pasteRest));
+    else pasteRest();
+
+    function pasteRest(): void {
+      if (paths.length > 0 && files.length === paths.length) insertFiles(files);
+      else if (paths.length > 0) insertPaths(paths, text.startsWith(FILE_MANAGER) ? "" : text);
+      // Office programs add a picture of the text.
+      else if (text) box.insert(isOfMessage ? piecesOfSpokenText(text) : [{ insert: text }]);
+      else if (files.length > 0) insertFiles(files);
+    }
   }
 
   const { container } = quill;
   container.addEventListener("copy", copy, { capture: true });
   container.addEventListener("cut", copy, { capture: true });
   container.addEventListener("paste", paste, { capture: true });
+}
+
+/** `otherwise`: for what another client has copied. */
+async function wholeMessage(key: string, otherwise: () => void): Promise<Piece[]> {
+  const message = await copiedMessage(key);
+  if (!message) otherwise();
+  return message ? piecesOfWhole(message) : [];
 }
 
 export function cleanText(text: string): string {

@@ -1,6 +1,4 @@
 import { ref } from "vue";
-import type { KeptLink, KeptMessages } from "../../../../bridge/commands/messageKeeping.ts";
-import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { agrees, ask, toast } from "../../../lib/appHelper.ts";
@@ -8,24 +6,14 @@ import { isExternalConv, isSingleConversation } from "../../../lib/conversation/
 import { isFileExist } from "../../../lib/files.ts";
 import { getForwardMsgTitle } from "../../../lib/message/briefs.ts";
 import { canForwardMsg, isP2pFileAndNotExist } from "../../../lib/message/forwarding.ts";
-import {
-  isAppTextCardMsg,
-  isArticleMsg,
-  isCommunicationMsg,
-  isEmergencyMsg,
-  isRedPacket,
-  isStickerMsg,
-  isVoiceMsg,
-} from "../../../lib/message/kinds.ts";
+import { collectedAs } from "../../../lib/message/keeping.ts";
+import { isCommunicationMsg, isRedPacket, isStickerMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
 import { t } from "../../../lib/translator.ts";
 import { forwardMessages } from "../../../store/forwarding.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 
 type Messages = readonly PageMessage[];
-
-/** Emergency notices come from nobody else. */
-const NOTICES = 10077;
 
 /** What can be done with all ticked messages. One thing at a time: a second click waits for no answer. */
 export function useSelected() {
@@ -111,36 +99,4 @@ async function filesOf(messages: Messages): Promise<(path: string | undefined) =
   );
   const found = await Promise.all(paths.map(async (path) => (path && (await isFileExist(path)) ? path : undefined)));
   return (path) => path !== undefined && found.includes(path);
-}
-
-/** Pages that applications recommend are kept as links. Several messages are kept as one record. */
-export function collectedAs(messages: Messages, combinMessageTitle: string): KeptMessages | KeptLink {
-  const [first] = messages;
-  const link = first && messages.length === 1 && linkOf(first);
-  if (link) return link;
-  const messageIds = messages.map(({ messageId }) => messageId);
-  return {
-    messageIds,
-    ...(messages.length > 1 && { combinMessageTitle, isCombinMessage: true }),
-    ...(isEmergencyMsg(first) && { senderUserId: NOTICES }),
-  };
-}
-
-function linkOf(message: PageMessage): KeptLink | undefined {
-  const { messageId, conversationId, sender, title = "", url = "" } = message;
-  const kept = { isWeb: true, messageId, conversationId, senderUserId: sender as UserId | number } as const;
-  if (isAppTextCardMsg(message)) return { ...kept, title, webUrl: url };
-  const [article] = message.articles ?? [];
-  if (isArticleMsg(message) && article) {
-    const { previewImageUrl: imageUrl = "", content: description = "" } = article;
-    return { ...kept, title: article.title, webUrl: article.url, imageUrl, description };
-  }
-  if (!isEmergencyMsg(message)) return undefined;
-  const { mainTitle = "", mainDesc, imageTextArea, verticalContentList = [], cardImageUrl = "", cardAction } = message;
-  const [line] = verticalContentList;
-  const description = mainDesc || imageTextArea?.desc || line?.desc || line?.title || "";
-  return {
-    ...{ ...kept, senderUserId: NOTICES, title: mainTitle, webUrl: cardAction?.url ?? "" },
-    ...{ imageUrl: cardImageUrl, description },
-  };
 }

@@ -5,6 +5,7 @@ import { usePicking } from "../../../../components/messages/list/picking.ts";
 import { openSelectionMenu } from "../../../../components/messages/menu/openMenu.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
 import { quickLook } from "../../../../lib/message/opening.ts";
+import { dragMessages } from "../../../../store/dragging.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 
 /** The messages of the open chat that the pointer has picked. With a box at each message it ticks them. */
@@ -52,7 +53,13 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>) {
     if (card && picked.value.size > 1) openSelectionMenu(event, card);
   }
 
-  return { picked, look, pressed, clicked, menuWanted };
+  /** Whoever drags one of several drags all of them. */
+  function dragged(event: DragEvent): void {
+    const row = event.target instanceof Element && event.target.closest("article");
+    if (row && picked.value.size > 1 && picked.value.has(row.id)) dragMessages(event, messages());
+  }
+
+  return { picked, look, pressed, clicked, menuWanted, dragged };
 }
 
 /** None while its row is too far from the view to be drawn. */

@@ -1,0 +1,65 @@
+/** Whole messages on the clipboard, and dragged: in the client's own text box, and in other programs. */
+import { expect, test } from "vitest";
+import { contentWritten } from "../src/engine/message/written.ts";
+import { clipboardAs } from "./clipboard.ts";
+import { callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
+import { boxOf, rowOf, textIn } from "./writing.ts";
+import { read, text, type Written } from "./written.ts";
+
+const written =
+  (line: string): Written =>
+  (change) =>
+    contentWritten(change, line, []);
+
+test("copied places, files and several messages are pasted whole, once and in order; other programs get words and files", async () => {
+  const { app, page, cards } = await read([
+    written("!location 南门停车场|青禾路 18 号|31.2|121.4"),
+    written("!file 方案.docx 2048"),
+    text({ text: "先说的" }),
+    text({ text: "后说的" }),
+  ]);
+  const [place, file] = cards as [(typeof cards)[0], (typeof cards)[0]];
+  const paste = async () => {
+    await boxOf(page).click();
+    await page.keyboard.press("Control+V");
+  };
+  await place.click({ button: "right" });
+  await choose(app, "复制");
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("南门停车场"));
+  await paste();
+  await boxOf(page).locator("location-blot").waitFor();
+  await boxOf(page).fill("");
+
+  await file.click({ button: "right" });
+  await choose(app, "复制");
+  await eventually(async () =>
+    expect(await clipboardAs("x-special/gnome-copied-files")).toMatch(/^copy\nfile:\/\/.+\.docx$/),
+  );
+  await paste();
+  await boxOf(page).locator("file-blot").waitFor();
+  expect(await boxOf(page).locator("file-blot").count()).toBe(1);
+  await boxOf(page).fill("");
+
+  await cards[0]!.click();
+  await cards[3]!.click({ modifiers: ["Shift"] });
+  await page.keyboard.press("Control+C");
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toMatch(/先说的\n\n.+\n后说的/));
+  await rowOf(page, "周若彤").click();
+  await paste();
+  await boxOf(page).locator("forward-blot").waitFor();
+  await page.keyboard.press("Enter");
+  const forwardMessages = [
+    { location: { title: "南门停车场" } },
+    { from: "陈志远", file: { name: "方案.docx" } },
+    { texts: [{ content: "先说的" }] },
+    { texts: [{ content: "后说的" }] },
+  ];
+  const record = { title: expect.stringMatching(/^陈志远.*和林晓雨$/), forwardMessages };
+  await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ forward: record }]));
+
+  await page.evaluate(() => navigator.clipboard.writeText("别处的"));
+  await paste();
+  await eventually(async () => expect(await textIn(page)).toBe("别处的"));
+});

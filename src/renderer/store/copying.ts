@@ -1,0 +1,72 @@
+import { ipcGetGlobalAttr, ipcInvoke, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
+import type { PageMessage } from "../../bridge/pageMessage.ts";
+import { inTime } from "../../common/inTime.ts";
+import { toast } from "../lib/appHelper.ts";
+import { error } from "../lib/log.ts";
+import { copiedMarkup } from "../lib/message/emotions.ts";
+import { isForwardMsg, isLocationMsg, isTextMsg } from "../lib/message/kinds.ts";
+import { addressOf } from "../lib/message/opening.ts";
+import { buildDragBlueContentForRealClipboard } from "../lib/message/plainText.ts";
+import { t } from "../lib/translator.ts";
+import { asOne } from "./severalMessages.ts";
+
+/*
+ * Whole messages on the clipboard. What is pasted in our text boxes is the message itself, which the host keeps for all
+ * windows; other programs get its words. Once something else is copied, wherever that is, the mark has gone.
+ */
+
+/** Stands on the clipboard beside the plain text, and only as long as nothing else was copied. */
+export const COPY_MARK = "application/x-kelvo-copy";
+
+const COPIED_WITHIN_MS = 1000;
+
+/** Keeps the message for whoever pastes it. */
+export function markOf(message: PageMessage): Record<string, string> {
+  const key = crypto.randomUUID();
+  ipcSetGlobalAttr("copied", { key, message }).catch((cause) => error(`[copying] ${cause}`));
+  return { [COPY_MARK]: key };
+}
+
+/** Nothing when it was copied in another client, or before this one was started. */
+export async function copiedMessage(key: string): Promise<PageMessage | undefined> {
+  const copied = await ipcGetGlobalAttr("copied");
+  return copied?.key === key ? copied.message : undefined;
+}
+
+/** For the event of the browser that asks what is to be copied. */
+export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMessage[]): void {
+  const [first, second] = messages;
+  if (!first || !event.clipboardData) return;
+  const text = second ? buildDragBlueContentForRealClipboard([...messages]) : wordsOf(first);
+  const whole = asOne(messages);
+  if (!text && !whole) return;
+  event.preventDefault();
+  event.clipboardData.setData("text/plain", text);
+  if (!second && isTextMsg(first)) event.clipboardData.setData("text/html", copiedMarkup(first.msgStr));
+  else if (whole) for (const [type, key] of Object.entries(markOf(whole))) event.clipboardData.setData(type, key);
+}
+
+function wordsOf(message: PageMessage): string {
+  if (message.isNetworkLimited) return "";
+  if (isTextMsg(message)) return message.originalStr ?? "";
+  if (isForwardMsg(message)) return message.forwardMessage?.title ?? "";
+  return (isLocationMsg(message) ? message.title : addressOf(message)) || (message.originalStr ?? "");
+}
+
+/** As the keys for copying do: only then does the browser take marks of ours. */
+export async function copyMessages(messages: readonly PageMessage[]): Promise<void> {
+  const put = (event: ClipboardEvent) => {
+    event.stopImmediatePropagation();
+    putOnClipboard(event, messages);
+    done.resolve(true);
+  };
+  const done = Promise.withResolvers<boolean>();
+  document.addEventListener("copy", put, { capture: true });
+  ipcInvoke("edit", "copy").catch(done.reject);
+  const isCopied = await inTime(
+    done.promise.catch(() => false),
+    COPIED_WITHIN_MS,
+  );
+  document.removeEventListener("copy", put, { capture: true });
+  if (!isCopied) toast(t("复制失败"));
+}

@@ -1,0 +1,48 @@
+import type { PageForwardedMessage, PageMessage } from "../../bridge/pageMessage.ts";
+import { isSingleConversation } from "../lib/conversation/rules.ts";
+import { getForwardMsgTitle } from "../lib/message/briefs.ts";
+import { canPastDragBlueMsg } from "../lib/message/forwarding.ts";
+import { getCurrConv } from "../lib/message/rights.ts";
+import { useUser } from "./modules/User.ts";
+
+/** Of a message in a record: who said it is told apart from that. */
+const KEPT = [
+  ...["richMessage", "url", "name", "size", "fileId", "width", "height", "title", "description"],
+  ...["previewImageUrl", "address", "longitude", "latitude", "zoom", "notaro", "emotionDescription", "forwardMessage"],
+  ...["videoId", "videoDuration", "videoWidth", "videoHeight", "previewImgUrl", "corpanyId", "netStatus"],
+] as const satisfies (keyof PageMessage)[];
+
+const SEVERAL = 1001;
+
+/**
+ * What somebody has picked, to be dragged or copied. Several messages become a record of those that may go on. Nothing
+ * when none may.
+ */
+export function asOne(messages: readonly PageMessage[]): PageMessage | undefined {
+  const [first, second] = messages;
+  if (!second) return first?.isNetworkLimited ? undefined : first;
+  const joining = messages.filter(
+    (message) =>
+      !message.isNetworkLimited &&
+      canPastDragBlueMsg(message) &&
+      message.isForwardableMessage &&
+      message.isCombinedableMessage,
+  );
+  const conversation = first && getCurrConv(first);
+  if (joining.length === 0 || !conversation) return undefined;
+  const peer = isSingleConversation(conversation) ? useUser().currUserInfo : undefined;
+  const title = getForwardMsgTitle(conversation, peer);
+  const forwardMessage = { title, count: joining.length, isShareHistory: false, messages: joining.map(itemOf) };
+  return { innerCustomCopy: SEVERAL, conversationId: conversation.conversationId, forwardMessage } as PageMessage;
+}
+
+/** Thousands of them fit into a draft: what pages have made of a message for showing it stays behind. */
+function itemOf(message: PageMessage): PageForwardedMessage {
+  const { contentType, sendTime, sender, sendUser, senderName, conversationId } = message;
+  const from = sendUser?.name || senderName;
+  const content = Object.fromEntries(KEPT.map((field) => [field, message[field]]));
+  return {
+    ...{ ...content, name: message.name || from },
+    ...{ type: contentType, time: sendTime, sender, uin: sender, from, conversationId },
+  } as PageForwardedMessage;
+}

@@ -1,0 +1,39 @@
+import type { XClient, XEvent } from "x11";
+import { ask } from "./xConnection.ts";
+
+/** What other programs can have of us, by its type: dragged, or from the clipboard. */
+export type Offers = ReadonlyMap<number, Buffer>;
+
+const REPLACE = 0;
+const ATOM = 4;
+export const SELECTION_REQUEST = 30;
+
+export async function atomsOf<Name extends string>(x: XClient, names: readonly Name[]): Promise<Record<Name, number>> {
+  const atoms = names.map(async (name) => [name, await ask<number>((reply) => x.InternAtom(false, name, reply))]);
+  return Object.fromEntries(await Promise.all(atoms));
+}
+
+/** Answers a program that wants to know what there is, or to have it. `list`: the type under which it asks for that. */
+export function give(x: XClient, offers: Offers, list: number, event: XEvent): void {
+  const { requestor, selection, target, property, time } = event;
+  const offer = offers.get(target);
+  const given = property || target;
+  if (target === list) x.ChangeProperty(REPLACE, requestor, given, ATOM, 32, [...offers.keys()]);
+  else if (offer) x.ChangeProperty(REPLACE, requestor, given, target, 8, offer);
+  const isGiven = offer !== undefined || target === list;
+  const answer = { requestor, selection, target, property: isGiven ? given : 0, time };
+  x.SendEvent(requestor, 0, 0, { name: "SelectionNotify", ...answer });
+}
+
+/** As the browser writes what pages put on a drag or on the clipboard under types of their own. */
+export function packed(marks: Record<string, string>): Buffer {
+  const number = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
+  const texts = Object.entries(marks)
+    .flat()
+    .flatMap((text) => {
+      const letters = Buffer.from(text, "utf16le");
+      return [number(text.length), letters, Buffer.alloc(-letters.length & 3)];
+    });
+  const content = Buffer.concat([number(Object.keys(marks).length), ...texts]);
+  return Buffer.concat([number(content.length), content]);
+}
