@@ -1,13 +1,17 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { createGroup, listOf, messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import { contentWritten } from "../src/engine/message/written.ts";
+import { createGroup, listOf, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
 import { isMenuShown } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { press } from "./input.ts";
+import { listeningBrowser } from "./programs.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
+import { read, text } from "./written.ts";
 
 const messageWith = (page: Page, text: string) => messages(page).getByText(text, { exact: true });
 const acceptAdvice = (page: Page) => page.getByRole("dialog").getByRole("button", { name: "我知道了" }).click();
@@ -62,7 +66,10 @@ test("a message is quoted, copied, kept, deleted for oneself; an own one is take
   await messages(page).getByRole("button", { name: "重新编辑" }).click();
   await acceptAdvice(page);
   await eventually(async () => expect(await textIn(page)).toBe("改到四点"));
-  await page.clock.setFixedTime(Date.now() + 5 * 60_000);
+  await page.evaluate(() => {
+    const later = Date.now() + 5 * 60_000;
+    Date.now = () => later;
+  });
   await messages(page).getByRole("button", { name: "重新编辑" }).waitFor({ state: "detached" });
 });
 
@@ -135,4 +142,40 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
   await press("Escape");
   await search.waitFor({ state: "detached" });
   await eventually(async () => expect(await atMessages()).toBe(true));
+});
+
+test("what stands behind an article, a document, an application's card and a contact card opens by the menu", async () => {
+  const opened = listeningBrowser();
+  const page = (id: number) => `https://news.example/${id}`;
+  const article = { title: "值班安排", content: "", url: page(1), previewImageUrl: "", uniqid: "1" };
+  const document = { documentType: 0, mainid: "", mainidDesc: "" };
+  const url = "https://im.qinghe.example/cgi-bin/doc/1";
+  const {
+    app,
+    page: reader,
+    ids,
+  } = await read([
+    () => ({ contentType: ContentType.APPNEWS, articles: [article] }),
+    () => ({ contentType: ContentType.APP_TEXT_CARD, title: "审批", description: "", url: page(2), btnText: "" }),
+    () => ({
+      contentType: ContentType.LINK,
+      title: "方案",
+      description: "",
+      previewImageUrl: "",
+      url,
+      notaro: document,
+    }),
+    (change) => contentWritten(change, "!contact a", [ZHOU]),
+    text({ text: "看看" }),
+  ]);
+  const openAt = async (at: number) => {
+    await reader.locator(`[id="Message:${ids[at]}"] [data-card]`).click({ button: "right" });
+    await choose(app, "打开");
+  };
+  for (const [at, address] of [page(1), page(2), `${url}?fromCabora=true`].entries()) {
+    await openAt(at);
+    await eventually(() => expect(opened().split("\n").at(-1)).toBe(address));
+  }
+  await openAt(3);
+  await reader.getByRole("dialog", { name: "周若彤" }).waitFor();
 });

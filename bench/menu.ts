@@ -1,0 +1,56 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { messages, openChat, say, TOGETHER } from "../e2e/chatting.ts";
+import { movePointer, press } from "../e2e/input.ts";
+import { startAs } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { median, quantile } from "../scripts/statistics.ts";
+import { openScreen } from "./parts/screen.ts";
+
+const ROUNDS = 20;
+/** Nothing else on the display has this colour. */
+const MARK = 0x12ab34;
+
+/** From the right click on a message to its painted menu. */
+export default async function menu(): Promise<Figure[]> {
+  const { app, page } = await startAs("linxiaoyu");
+  await openChat(page, TOGETHER);
+  await say(page, "改到四点");
+  const message = messages(page).getByText("改到四点", { exact: true });
+  const { x, y } = (await message.boundingBox())!;
+  const window = await page.evaluate(() => ({ x: screenX, y: screenY }));
+  // Menus come to the pointer of the display.
+  const pointer = { x: Math.round(window.x + x + 10), y: Math.round(window.y + y + 10) };
+  await movePointer(pointer);
+  await message.click({ button: "right" });
+  await colour(app.pages().find((shown) => shown.url().includes("/menu.html"))!);
+  await press("Escape");
+
+  const { colourAt, close } = await openScreen();
+  const isShown = async () => (await colourAt({ x: pointer.x + 40, y: pointer.y + 20 })) === MARK;
+  const times: number[] = [];
+  for (let round = 0; round <= ROUNDS; round++) {
+    const start = performance.now();
+    message.click({ button: "right", position: { x: 10, y: 10 } });
+    while (!(await isShown())) await new Promise(setImmediate);
+    times.push(performance.now() - start);
+    await press("Escape");
+    while (await isShown()) await sleep(10);
+  }
+  close();
+  await app.quit();
+  return [
+    { figure: "median", value: median(times.slice(1)), unit: "ms" },
+    { figure: "p95", value: quantile(times.slice(1), 0.95), unit: "ms" },
+    { figure: "first", value: times[0]!, unit: "ms" },
+  ];
+}
+
+const colour = (page: Page) =>
+  page.evaluate((mark) => {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(
+      `[role=menu], [role=menu] * { background: #${mark.toString(16)} !important; color: transparent !important }`,
+    );
+    document.adoptedStyleSheets.push(sheet);
+  }, MARK);
