@@ -31,7 +31,7 @@ export default async function menu(): Promise<Figure[]> {
   const times: number[] = [];
   for (let round = 0; round <= ROUNDS; round++) {
     const start = performance.now();
-    message.click({ button: "right", position: { x: 10, y: 10 } });
+    page.mouse.click(x + 10, y + 10, { button: "right" });
     while (!(await isShown())) await new Promise(setImmediate);
     times.push(performance.now() - start);
     await press("Escape");

@@ -120,6 +120,17 @@ test("a white picture ends somewhere on the white page", async () => {
   expect(Math.min(...inside)).toBe(255);
 });
 
+test("an application for a chat that was passed on can be read and passed on, not accepted", async () => {
+  const asked = { applyUserId: ZHOU, applyTitle: "周若彤申请与你聊天", applyContent: "看方案", applyState: 0 } as const;
+  const { page } = await read([
+    () => ({ contentType: ContentType.kChatPermissionsApply, ...asked }),
+    text({ text: "你看看" }),
+  ]);
+  const card = page.getByRole("article").filter({ hasText: asked.applyTitle });
+  await card.getByRole("button", { name: "转发" }).waitFor();
+  expect(await card.getByRole("button", { name: "通过" }).count()).toBe(0);
+});
+
 test("a contact card shows the person as known by now, unless they have left; others offer an authorisation", async () => {
   const { app, page } = await read([
     (change) => contentWritten(change, "!redPacket 红包已发出", []),
