@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { startBus, type TestBus } from "./bus.ts";
 import { focusedWindow, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
 import { signedIn } from "./situations.ts";
 import { startTrayHost } from "./trayHost.ts";
 
@@ -42,7 +43,13 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   await host.choose("打开主窗口");
   await isBack();
 
-  await page.keyboard.press("Escape");
+  for (const _ of ["once", "and again before the browser forgets that the key went down"]) {
+    await press("Escape");
+    await isHidden();
+    await host.click();
+    await isBack();
+  }
+  await press("Escape");
   await isHidden();
   host.stop();
   await eventually(async () => expect([await listWindows(), await isMinimised()]).toEqual([[expect.anything()], true]));

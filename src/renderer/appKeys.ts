@@ -35,8 +35,9 @@ export function installAppKeys(): void {
         toggleDebugging();
       }
       if (event.repeat) return; // a key that is held would close one window after the other
+      const isReleased = released(event);
       const windowKey = WINDOW_KEYS[acceleratorOf(event)];
-      if (windowKey) ipcSend("windowKeyPressed", windowKey);
+      if (windowKey && (await isReleased)) ipcSend("windowKeyPressed", windowKey);
       if (event.key === "F10" && event.shiftKey) {
         // This browser knows only the menu key, which many keyboards lack.
         event.preventDefault();
@@ -44,10 +45,20 @@ export function installAppKeys(): void {
       } else if (event.key === "F10") ipcSend("popupAppMenu", MENU_PLACE);
       if (event.key !== "Escape" || document.querySelector(TAKES_ESCAPE)) return;
       if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
-      else if (!isComposing) ipcSend("mClose");
+      else if (!isComposing && (await isReleased)) ipcSend("mClose");
     },
     { capture: true },
   );
+}
+
+/** False when the window loses the focus first. A browser that never sees a key come up takes its next press for a held one. */
+function released({ code }: KeyboardEvent): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  const over = new AbortController();
+  const listening = { capture: true, signal: over.signal };
+  addEventListener("keyup", (event) => event.code === code && resolve(true), listening);
+  addEventListener("blur", (event) => event.target === window && resolve(false), listening);
+  return promise.finally(() => over.abort());
 }
 
 function acceleratorOf({ key, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent): string {
