@@ -3,7 +3,7 @@ import vue from "@vitejs/plugin-vue";
 import { defineConfig, type Plugin } from "vite";
 
 /** Not for a file that others load: the entry waits for its first page, which would then wait for the entry. */
-const ENTRIES = /\.html|renderer\/main\.ts|pages\/menu\//;
+const ENTRIES = /\.html|renderer\/main\.ts|pages\/(menu|capture)\//;
 
 export default defineConfig({
   root: "src/renderer",
@@ -14,7 +14,7 @@ export default defineConfig({
     outDir: "../../dist",
     emptyOutDir: true,
     rolldownOptions: {
-      input: ["src/renderer/index.html", "src/renderer/menu.html"],
+      input: ["src/renderer/index.html", "src/renderer/menu.html", "src/renderer/capture.html"],
       // Many small files take longer than one: what all pages need from the start is one, what several need another.
       output: {
         codeSplitting: {

@@ -2,16 +2,6 @@
 declare module "x11" {
   interface XClient {
     GetWindowAttributes(window: number, reply: Reply<{ mapState: number; allEventMasks: number }>): void;
-    GetImage(
-      format: 2,
-      drawable: number,
-      x: number,
-      y: number,
-      width: number,
-      height: number,
-      planes: number,
-      reply: Reply<{ data: Buffer }>,
-    ): void;
     ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
     require(name: "xtest", reply: Reply<XTest>): void;
     seq_num: number;

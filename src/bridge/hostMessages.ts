@@ -8,6 +8,7 @@ import type { WindowId } from "./ids.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
 import type { RelayedMessages, WindowOrderMessages } from "./relayedMessages.ts";
+import type { ScreenshotMessages } from "./screenshots.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 import type { RemoteTip } from "./windowMessages.ts";
 
@@ -21,6 +22,7 @@ export interface HostMessages
     RelayedMessages,
     AttentionMessages,
     HotKeyMessages,
+    ScreenshotMessages,
     WindowOrderMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: CommandReply, command: Command, args: ArgsOf<Command>, number: number];

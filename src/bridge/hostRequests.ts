@@ -7,6 +7,7 @@ import type { HotKeyRequests } from "./hotKeys.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuItem, MenuOptions } from "./menu.ts";
 import type { AnyPush } from "./native.ts";
+import type { ScreenshotRequests } from "./screenshots.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
 import type { AnyWindowMessage, WindowMessages } from "./windowMessages.ts";
 import type { WindowCalls } from "./windowOperations.ts";
@@ -28,7 +29,7 @@ export interface KeptPicture {
 export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
-export interface HostRequests extends SettingsRequests, HotKeyRequests {
+export interface HostRequests extends SettingsRequests, HotKeyRequests, ScreenshotRequests {
   "ipc-channel-main-2-renderers": { args: [push: AnyPush]; answer: void };
   get_global_attribute: { args: [path: string]; answer: unknown };
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };

@@ -16,6 +16,7 @@ import type { UserQuery, UserRecord } from "./people.ts";
 import type { CardOrigin, PersonAction } from "./profileCard.ts";
 import type { Pushes } from "./pushes.ts";
 import type { RelayedMessages } from "./relayedMessages.ts";
+import type { ScreenshotPageMessages } from "./screenshots.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 import type { KnownRoute, NewsMessages } from "./windowParams.ts";
 
@@ -33,6 +34,7 @@ export interface WindowMessages
     FileDialogPageMessages,
     NewsMessages,
     TrayListMessages,
+    ScreenshotPageMessages,
     QuestionMessages {
   "ipc-channel-main-2-renderers": [push: AnyPush];
   /** The engine's answer to one command. */

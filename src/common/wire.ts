@@ -12,6 +12,8 @@ export const FROM_HOST = "kelvoFromHost";
 export const SYNCHRONOUS_PATH = "/host";
 /** Before the absolute path of a picture on this machine. */
 export const LOCAL_PATH = "/local";
+/** Where the page of a screenshot loads the picture of the screen from. It is there once. */
+export const SCREEN_PATH = "/screen.png";
 /** Under this name, and a number, a page holds out a pasted or dropped file whose path it wants to know. */
 export const HELD_FILE = "heldFile";
 
@@ -39,17 +41,15 @@ export function fromText(text: string): unknown {
   return JSON.parse(text, (_, part) => (typeof part?.[BYTES] === "string" ? (fromBase64(part[BYTES]) ?? part) : part));
 }
 
-/** Pages have no `Buffer`, and no frames to send: there the slow way will do. */
+/** Only the host has `Buffer`, and only pages know the newer way. */
 function toBase64(bytes: Uint8Array): string {
-  if (typeof Buffer !== "undefined") return Buffer.from(bytes).toString("base64");
-  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
+  return typeof Buffer === "undefined" ? bytes.toBase64() : Buffer.from(bytes).toString("base64");
 }
 
 /** Nothing for a record of somebody's that only looks like bytes. */
 function fromBase64(text: string): Uint8Array | undefined {
-  try {
-    return Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
-  } catch {
-    return undefined;
-  }
+  if (!/^[A-Za-z0-9+/]*={0,2}$/.test(text) || text.length % 4 > 0) return undefined;
+  if (typeof Buffer === "undefined") return Uint8Array.fromBase64(text);
+  const { buffer, byteOffset, length } = Buffer.from(text, "base64");
+  return new Uint8Array(buffer, byteOffset, length);
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { copyFile, mkdir, opendir, stat, writeFile } from "node:fs/promises";
-import { basename, extname, isAbsolute, join } from "node:path";
+import { basename, dirname, extname, isAbsolute, join } from "node:path";
 import type { FoundFile, KeptPicture } from "../bridge/hostRequests.ts";
 import { makeThumbnail } from "../engine/message/thumbnails.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -25,6 +25,7 @@ export function serveAttachments(table: RequestTable, folder: string): void {
       return { path, shown: path };
     }
     if (!isAbsolute(source) || !PICTURES.includes(extname(source).toLowerCase())) throw new Error("Not a picture");
+    if (dirname(source) === folder) return { path: source, shown: source }; // a screenshot
     const path = await place(basename(source));
     await copyFile(source, path);
     if (!/\.tiff?$/i.test(path)) return { path, shown: path };

@@ -29,6 +29,7 @@ import { createQuit } from "./quit.ts";
 import { hasJustFailed, hasStartedItself, relaunch } from "./relaunch.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
 import { createResourceMonitor } from "./resourceMonitor.ts";
+import { serveScreenshots } from "./screenshots.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
@@ -83,7 +84,8 @@ export async function startClient(options: StartOptions, instance: Instance, she
   bridge.listen(table, (notice) => deliverNotice(notice, mainWindow()));
   serveHostRequests(table, shell, mainWindow);
   servePictures(table, shell);
-  serveAttachments(table, join(options.dataDir, "screen_shot"));
+  const pictureFolder = join(options.dataDir, "screen_shot");
+  serveAttachments(table, pictureFolder);
   serveWatermarks(table, join(options.dataDir, "WatermarkImg"));
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
@@ -109,9 +111,12 @@ export async function startClient(options: StartOptions, instance: Instance, she
   });
   serveLocalFiles({ table, dataDir: options.dataDir, chosen, invoke: bridge.addonInvoke, copy: shell.copyFile });
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
+  const { keepsReserve } = options;
+  const screenshots = serveScreenshots({ shell, table, folder: pictureFolder, log, keepsReserve });
   prepareOnceUsed(table, () => {
     windows.prepareWindow();
-    if (options.keepsReserve) menus.preparePage();
+    if (keepsReserve) menus.preparePage();
+    screenshots.prepareWindow();
     if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
   });
 

@@ -1,5 +1,5 @@
-import { createHash, randomUUID } from "node:crypto";
-import { copyFile, realpath, rename, rm, stat } from "node:fs/promises";
+import { createHash } from "node:crypto";
+import { copyFile, realpath, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { freePlace } from "../engine/message/files.ts";
 import { makeThumbnail } from "../engine/message/thumbnails.ts";
@@ -8,6 +8,7 @@ import type { Shell } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";
 import type { RequestTable } from "./requestTable.ts";
+import { writeWhole } from "./wholeFile.ts";
 
 /** Of the data folder. The stores and the browser's profile beside them are no page's business. */
 const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log"];
@@ -58,7 +59,8 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy }: Surrou
     copy_file_to_clipboard: async (_, { file, marks }) => copy({ path: await allowed(file, "read"), marks }),
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");
-      await copyWhole(await allowed(source, "read"), sparesOthers ? () => freePlace(place) : () => place);
+      const file = await allowed(source, "read");
+      await writeWhole(sparesOthers ? () => freePlace(place) : () => place, (part) => copyFile(file, part));
     },
   });
 }
@@ -73,15 +75,4 @@ async function open(file: string): Promise<void> {
   // Some desktops run what such a file names, and it may have come with a message.
   if (/\.desktop$/i.test(file)) throw new Error(`Launchers are not opened: ${file}`);
   if (!(await takes("xdg-open", file))) throw new Error(`No program opens ${file}`);
-}
-
-/** A copy that does not fit on the disk leaves the file alone that it was to replace. */
-async function copyWhole(source: string, destination: () => string): Promise<void> {
-  const part = join(dirname(destination()), `.${randomUUID()}.part`);
-  try {
-    await copyFile(source, part);
-    await rename(part, destination());
-  } finally {
-    await rm(part, { force: true });
-  }
 }

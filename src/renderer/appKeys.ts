@@ -2,11 +2,10 @@ import type { WindowKey } from "../bridge/hotKeys.ts";
 import { request } from "../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
 import { toast } from "./lib/appHelper.ts";
+import { followComposition } from "./lib/composition.ts";
 import { t } from "./lib/translator.ts";
 import { useSetting } from "./store/modules/Setting.ts";
 
-/** The Escape that gives up a word in the making may arrive after the composition's end. */
-const COMPOSING_LASTS_MS = 200;
 /** Where a menu bar would begin. */
 const MENU_PLACE = { x: 8, y: 8 };
 /** What else they would do in a browser is kept from them before any page is loaded. */
@@ -15,18 +14,7 @@ const TAKES_ESCAPE = ":modal, :popover-open, select:open, [aria-autocomplete]:fo
 
 /** Keys that every window knows. */
 export function installAppKeys(): void {
-  let isComposing = false;
-  let composed: ReturnType<typeof setTimeout> | undefined;
-  addEventListener("compositionstart", () => {
-    clearTimeout(composed);
-    isComposing = true;
-  });
-  addEventListener("compositionend", () => {
-    composed = setTimeout(() => {
-      isComposing = false;
-    }, COMPOSING_LASTS_MS);
-  });
-
+  const isComposing = followComposition();
   addEventListener(
     "keydown",
     async (event) => {
@@ -45,7 +33,7 @@ export function installAppKeys(): void {
       } else if (event.key === "F10") ipcSend("popupAppMenu", MENU_PLACE);
       if (event.key !== "Escape" || document.querySelector(TAKES_ESCAPE)) return;
       if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
-      else if (!isComposing && (await isReleased)) ipcSend("mClose");
+      else if (!isComposing() && (await isReleased)) ipcSend("mClose");
     },
     { capture: true },
   );

@@ -219,6 +219,13 @@ export class AppWindow implements ShellWindow {
     return picture === undefined ? undefined : Buffer.from(picture, "base64");
   }
 
+  async holdScreen(): Promise<void> {
+    const fault = await this.#shelter.ask<string | undefined>((question) =>
+      this.#shelter.order("holdScreen", question),
+    );
+    if (fault) throw new Error(fault);
+  }
+
   close() {
     let refused = false;
     this.#events.emit("close", {

@@ -1,4 +1,4 @@
-import { KEEPER_PATH, LOCAL_PATH, PAGE_ORIGIN, SYNCHRONOUS_PATH } from "../common/wire.ts";
+import { KEEPER_PATH, LOCAL_PATH, PAGE_ORIGIN, SCREEN_PATH, SYNCHRONOUS_PATH } from "../common/wire.ts";
 import type { DevTools } from "./devtools.ts";
 import { type PageFile, readLocalFile, readPageFile } from "./pageFiles.ts";
 import { pageOfTarget } from "./pages.ts";
@@ -6,6 +6,7 @@ import type { WorkerOptions } from "./protocol.ts";
 import { report } from "./report.ts";
 
 const KEEPER: PageFile = { code: 200, headers: { "Content-Type": "text/html" }, body: Buffer.alloc(0) };
+const SECRET_PICTURE = { "Content-Type": "image/png", "Cache-Control": "no-store" };
 const FORBIDDEN: PageFile = { code: 403, headers: {}, body: Buffer.alloc(0) };
 
 export type PageRequests = ReturnType<typeof serveRequests>;
@@ -41,6 +42,10 @@ export function serveRequests(devtools: DevTools, { pagesDir, localDir }: Worker
         requestId,
         ownWindow && isShown ? await readLocalFile(localDir, pathname, resourceType, Range) : FORBIDDEN,
       );
+    } else if (pathname === SCREEN_PATH) {
+      const body = ownWindow?.screen;
+      answer(requestId, body ? { code: 200, headers: SECRET_PICTURE, body } : FORBIDDEN);
+      if (ownWindow) ownWindow.screen = undefined;
     } else if (pathname === KEEPER_PATH) {
       answer(requestId, KEEPER);
     } else {

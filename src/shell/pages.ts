@@ -13,6 +13,8 @@ export interface Page {
   unheard: string[];
   /** Where the page is about to go. It may go to our own pages only. */
   goesTo?: string;
+  /** What could be seen of the display when the page asked, until it has loaded it. Never on disk. */
+  screen?: Buffer;
   /** The host closes the window, so it is not asked. */
   mayClose: boolean;
 }

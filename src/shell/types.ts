@@ -108,6 +108,8 @@ export interface ShellWindow {
   reload(): void;
   /** PNG of a part of the page, or nothing when it cannot be taken. */
   capturePage(area: Bounds): Promise<Buffer | undefined>;
+  /** Takes a picture of what the primary display shows. The window's page loads it by `SCREEN_PATH`, once. */
+  holdScreen(): Promise<void>;
   /** Asks first: a listener of "close" may refuse. */
   close(): void;
   /** Does not ask. */

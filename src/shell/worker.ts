@@ -110,6 +110,14 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
     const picture = devtools.send("Page.captureScreenshot", { clip: { ...area, scale: 1 } }, session);
     report("answered", question, await picture.then(({ data }) => data).catch(() => undefined));
   },
+  holdScreen: async (page, question) => {
+    try {
+      page.screen = await takePrimaryDisplay();
+      report("answered", question, undefined);
+    } catch (error) {
+      report("answered", question, String(error));
+    }
+  },
   askHandle: ({ window }, question) => report("answered", question, window),
   askPath: async ({ session }, question, file) =>
     report("answered", question, await pathOfHeldFile(devtools, session, file).catch(() => "")),
@@ -143,6 +151,13 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   },
   quit,
 };
+
+async function takePrimaryDisplay(): Promise<Buffer> {
+  const { takeScreenPicture } = await import("./screenPicture.ts"); // the start does without it
+  const [primary] = await system.displays();
+  if (!primary) throw new Error("There is no display");
+  return takeScreenPicture(primary.bounds);
+}
 
 /** Our own pages keep their storage; they have no cookies. */
 async function clearWebData() {

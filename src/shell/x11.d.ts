@@ -131,6 +131,16 @@ declare module "x11" {
       y: number,
       reply: Reply<{ destX: number; destY: number; child: number }>,
     ): void;
+    GetImage(
+      format: 2,
+      drawable: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planes: number,
+      reply: Reply<{ depth: number; visualId: number; data: Buffer }>,
+    ): void;
     GetGeometry(
       window: number,
       reply: Reply<{ xPos: number; yPos: number; width: number; height: number; windowid: number; depth: number }>,
@@ -205,6 +215,13 @@ declare module "x11" {
     QueryScreens(reply: Reply<{ x: number; y: number; width: number; height: number }[]>): void;
   }
 
+  /** Which bits of a pixel hold which colour. */
+  export interface VisualType {
+    red_mask: number;
+    green_mask: number;
+    blue_mask: number;
+  }
+
   export interface XDisplay {
     client: XClient;
     screen: {
@@ -212,7 +229,7 @@ declare module "x11" {
       pixel_width: number;
       pixel_height: number;
       /** By how many bits a colour has: the ways in which windows can hold them, by id. */
-      depths: Record<number, Record<number, object>>;
+      depths: Record<number, Record<number, VisualType>>;
     }[];
     resource_mask: number;
     min_keycode: number;

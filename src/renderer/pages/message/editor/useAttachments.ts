@@ -42,12 +42,11 @@ export function useAttachments(insertSoon: InsertSoon) {
 
   return {
     /** `otherwise`: what stands there instead, unless all of them exist. */
-    insertPaths(paths: string[], otherwise = ""): void {
-      const conversation = store.currentConversation;
+    insertPaths(paths: string[], otherwise = "", conversation = store.currentConversation): void {
       insertSoon(async () => {
         const isText = otherwise && (await ipcInvoke("look_at_files", paths)).length < paths.length;
         return isText ? [{ insert: otherwise }] : piecesOf(paths, conversation);
-      });
+      }, conversation?.conversationId);
     },
 
     /** Pasted or dropped: files of a file manager, or pictures that lie on no disk yet. Whoever drops them is told less. */

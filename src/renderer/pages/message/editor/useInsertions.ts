@@ -8,7 +8,8 @@ import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import type { Box } from "./box.ts";
 
-export type InsertSoon = (read: () => Piece[] | Promise<Piece[]>) => Promise<void>;
+/** Into the open conversation, unless another one is named. */
+export type InsertSoon = (read: () => Piece[] | Promise<Piece[]>, into?: ConversationId) => Promise<void>;
 
 /** For what takes a moment to get ready: it comes in the order asked, and to the conversation it was meant for. */
 export function useInsertions(box: () => Box | undefined, conversationId: () => ConversationId) {
@@ -21,8 +22,8 @@ export function useInsertions(box: () => Box | undefined, conversationId: () => 
     isGone = true;
   });
 
-  const insertSoon: InsertSoon = (read) => {
-    const [id, writer] = [conversationId(), user.currUserInfo.userId];
+  const insertSoon: InsertSoon = (read, id = conversationId()) => {
+    const writer = user.currUserInfo.userId;
     waiting += 1;
     last = last.then(async () => {
       try {

@@ -1,0 +1,173 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { customizationConfig } from "../common/customizationConfig.ts";
+import { i18n } from "../common/translator.ts";
+import { pageHash } from "../common/windowConfig.ts";
+import { SCREEN_PATH } from "../common/wire.ts";
+import type { FileQuestion, Shell, ShellWindow } from "../shell/types.ts";
+import type { RequestTable } from "./requestTable.ts";
+import { sharedObject } from "./sharedObject.ts";
+import { writeWhole } from "./wholeFile.ts";
+
+/** The browser makes the next window on the thread that brings the picture to its chat. */
+const REFILLED_AFTER_MS = 1000;
+const WAITING_SIZE = { width: 200, height: 100 };
+/** It covers everything: nobody could wait for it to come round. */
+const HANGS_AFTER_MS = 5000;
+const LOOKS_EVERY_MS = 1000;
+
+/** Some desktops let windows fade away. */
+const HIDDEN_AFTER_MS = 1100;
+
+interface Screenshot {
+  asker: ShellWindow;
+  hadFocus: boolean;
+  hidesAsker: boolean;
+  /** Covers the primary display with its picture. */
+  window: ShellWindow;
+}
+
+interface Surroundings {
+  shell: Shell;
+  table: RequestTable;
+  /** Of pictures for messages. */
+  folder: string;
+  log(text: string): void;
+  keepsReserve: boolean;
+}
+
+/** From the wish for a screenshot to its one result, whatever happens between. One runs at a time. */
+export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Surroundings) {
+  let waiting: ShellWindow | undefined;
+  let running: Screenshot | undefined;
+
+  function openWindow(): ShellWindow {
+    const window = shell.openWindow({
+      url: `/capture.html?lang=${i18n.locale}${pageHash.capture}`,
+      title: i18n.t("截图"),
+      size: WAITING_SIZE,
+    });
+    window.setSkipTaskbar(true);
+    window.setAlwaysOnTop(true);
+    window.setFullScreen(true);
+    window.setVisibleOnAllWorkspaces();
+    window.on("page-gone", () => window.destroy());
+    window.on("closed", () => {
+      if (waiting === window) waiting = undefined;
+      sharedObject.captureWinIds = sharedObject.captureWinIds.filter((id) => id !== window.id);
+      if (running?.window === window) end(running, "", true);
+    });
+    sharedObject.captureWinIds = [...sharedObject.captureWinIds, window.id];
+    return window;
+  }
+
+  function prepareWindow(): void {
+    if (keepsReserve) waiting ??= openWindow();
+  }
+
+  async function start(asker: ShellWindow, hidesAsker: boolean): Promise<void> {
+    if (running) {
+      if (running.window.isVisible()) running.window.focus();
+      if (running.asker !== asker) asker.send("screenShot", "", false, false);
+      return;
+    }
+    const window = waiting ?? openWindow();
+    waiting = undefined;
+    const screenshot = { asker, hadFocus: hidesAsker || asker.isFocused(), hidesAsker, window };
+    running = screenshot;
+    sharedObject.captureFromWinId = asker.id;
+    try {
+      if (hidesAsker) {
+        asker.hide();
+        await sleep(HIDDEN_AFTER_MS);
+      }
+      const { bounds } = shell.getPrimaryDisplay();
+      window.setBounds(bounds);
+      await window.holdScreen();
+      window.send("SCREENSHOT::OPEN_Linux", bounds.width, bounds.height, SCREEN_PATH);
+      while (running === screenshot) {
+        if (!(await window.isResponding(HANGS_AFTER_MS))) throw new Error("its page hangs");
+        await sleep(LOOKS_EVERY_MS, undefined, { ref: false });
+      }
+    } catch (error) {
+      log(`[screenshot] ${error}`);
+      end(screenshot, "", true);
+    }
+  }
+
+  /** Whoever started it hears of it once. */
+  function end(screenshot: Screenshot, path: string, hasFailed = false): void {
+    if (running !== screenshot) return;
+    const { asker, hadFocus, hidesAsker, window } = screenshot;
+    running = undefined;
+    sharedObject.captureFromWinId = "";
+    window.destroy();
+    if (hidesAsker) asker.show();
+    asker.send("screenShot", path, hadFocus, hasFailed);
+    setTimeout(prepareWindow, REFILLED_AFTER_MS).unref();
+  }
+
+  /** Whether it lies there, whole. */
+  async function write(path: string, picture: Uint8Array): Promise<boolean> {
+    try {
+      await writeWhole(
+        () => path,
+        (part) => writeFile(part, picture, { mode: 0o600 }),
+      );
+      return true;
+    } catch (error) {
+      log(`[screenshot] ${error}`);
+      return false;
+    }
+  }
+
+  async function keep(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
+    await mkdir(folder, { recursive: true }).catch(() => {}); // then it cannot be written either
+    const path = join(folder, `screen_shot_${Date.now()}.png`);
+    const isKept = await write(path, picture);
+    if (isKept) end(screenshot, path);
+    return isKept;
+  }
+
+  async function save(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
+    const { asker, window } = screenshot;
+    window.hide(); // the dialog would lie below it
+    const question: FileQuestion = {
+      kind: "save",
+      title: i18n.t("请选择保存路径"),
+      path: `${customizationConfig[i18n.locale].appName}${digitsOfNow()}.png`,
+      filters: [{ name: "Images", extensions: ["png"] }],
+    };
+    const chosen = await shell.dialogs.askForFiles(asker.isVisible() ? asker : window, question).catch((error) => {
+      log(`[screenshot] ${error}`);
+      return undefined;
+    });
+    const [path] = chosen ?? [];
+    const isDone = chosen !== undefined && (path === undefined || (await write(path, picture)));
+    if (isDone) end(screenshot, "");
+    else window.show();
+    return isDone;
+  }
+
+  table.listen({
+    "SCREENSHOT::START": ({ window }, hidesWindow) => void start(window, hidesWindow),
+    "SCREENSHOT::CLOSE": ({ window }, fault) => {
+      if (fault) log(`[screenshot] ${fault}`);
+      if (running?.window === window) end(running, "", fault !== undefined);
+    },
+  });
+  table.answer({
+    captureImageCheckDataBuffer: async ({ window }, picture) => running?.window !== window || keep(running, picture),
+    captureImageSave: async ({ window }, picture) => running?.window !== window || save(running, picture),
+  });
+
+  return { prepareWindow };
+}
+
+/** The day and the time, to the second: "20260314092653". */
+function digitsOfNow(): string {
+  const now = new Date();
+  const parts = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()];
+  return [now.getFullYear(), ...parts.map((part) => String(part).padStart(2, "0"))].join("");
+}

@@ -1,0 +1,20 @@
+/** The Escape that gives up a word in the making may arrive after the composition's end. */
+const LASTS_MS = 200;
+
+/** Gives the question whether somebody writes with an input method just now: then Enter and Escape are its own. */
+export function followComposition(signal?: AbortSignal): () => boolean {
+  let isComposing = false;
+  let ended: ReturnType<typeof setTimeout> | undefined;
+  const begin = () => {
+    clearTimeout(ended);
+    isComposing = true;
+  };
+  const end = () => {
+    ended = setTimeout(() => {
+      isComposing = false;
+    }, LASTS_MS);
+  };
+  addEventListener("compositionstart", begin, { signal });
+  addEventListener("compositionend", end, { signal });
+  return () => isComposing;
+}
