@@ -41,6 +41,10 @@ export default async function capture(): Promise<Figure[]> {
 
 /** The window for the next one is made ahead. */
 async function waitingPage(app: App): Promise<void> {
-  const isThere = async () => (await app.pages().find((page) => page.url().endsWith("#/capture"))?.title()) === "截图";
+  const isThere = async () =>
+    (await app
+      .pages()
+      .find((page) => page.url().endsWith("#/capture"))
+      ?.title()) === "截图";
   while (!(await isThere().catch(() => false))) await sleep(50);
 }

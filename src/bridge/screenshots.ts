@@ -1,7 +1,12 @@
+import type { Bounds } from "./geometry.ts";
+
 /** What pages tell the host of screenshots. */
 export interface ScreenshotMessages {
-  /** Somebody chooses a part of the screen, of which the asking window is none if they like. Ends in one "screenShot". */
-  "SCREENSHOT::START": [hidesWindow: boolean];
+  /**
+   * Somebody chooses a part of the screen: with the asking window, without it, or inside it when it covers the screen.
+   * Ends in one "screenShot".
+   */
+  "SCREENSHOT::START": [manner: "usual" | "withoutWindow" | "insideWindow"];
   /** They want none after all, or there is nothing to choose from. */
   "SCREENSHOT::CLOSE": [fault?: string];
 }
@@ -15,10 +20,16 @@ export interface ScreenshotRequests {
 }
 
 export interface ScreenshotPageMessages {
-  /** For the page that shows the screen: the primary display, and where its picture is loaded from. */
-  "SCREENSHOT::OPEN_Linux": [width: number, height: number, path: string];
-  /** Of the finished picture, or empty. `hadFocus`: the window in which it was started, or it was hidden for it. */
-  screenShot: [path: string, hadFocus: boolean, hasFailed: boolean];
+  /**
+   * For the page that shows the screen: the primary display, and where its picture is loaded from. When that shows all
+   * displays, they lie there, measured from the primary one.
+   */
+  "SCREENSHOT::OPEN_Linux": [width: number, height: number, path: string, desktop?: Bounds];
+  /**
+   * Of the finished picture, or empty. `hadFocus`: the window in which it was started, or it was hidden for it. `fault`:
+   * why there is none, for the person.
+   */
+  screenShot: [path: string, hadFocus: boolean, fault?: string];
   /** The key for it was pressed, in whatever program. */
   screenshotShortCutInvoke: [];
   /** There is another key for it. Empty: none. */

@@ -53,6 +53,8 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     setAlwaysOnTop: ignore,
     setSkipTaskbar: ignore,
     setVisibleOnAllWorkspaces: ignore,
+    setFullScreen: ignore,
+    holdScreen: async () => {},
     center: ignore,
     focus: ignore,
     hide: () => {
@@ -102,6 +104,8 @@ export function fakeShell(all: FakeWindow[], displays = [fakeDisplay()]): Shell 
       return window;
     },
     getCursorScreenPoint: async () => ({ x: 0, y: 0 }),
+    getAllDisplays: () => displays,
+    getPrimaryDisplay: () => displays[0]!,
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
     onDisplaysChange: () => {},

@@ -1,10 +1,13 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import type { ScreenshotMessages } from "../bridge/screenshots.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
+import { union } from "../common/union.ts";
 import { pageHash } from "../common/windowConfig.ts";
 import { SCREEN_PATH } from "../common/wire.ts";
+import { askDesktopForScreen, isWayland } from "../shell/desktopScreen.ts";
 import type { FileQuestion, Shell, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -24,7 +27,7 @@ interface Screenshot {
   asker: ShellWindow;
   hadFocus: boolean;
   hidesAsker: boolean;
-  /** Covers the primary display with its picture. */
+  /** Covers the primary display with its picture. The asker itself, when that covers it anyway. */
   window: ShellWindow;
 }
 
@@ -53,10 +56,13 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     window.setFullScreen(true);
     window.setVisibleOnAllWorkspaces();
     window.on("page-gone", () => window.destroy());
+    window.on("close", () => {
+      if (running?.window === window) end(running, "");
+    });
     window.on("closed", () => {
       if (waiting === window) waiting = undefined;
       sharedObject.captureWinIds = sharedObject.captureWinIds.filter((id) => id !== window.id);
-      if (running?.window === window) end(running, "", true);
+      if (running?.window === window) end(running, "", i18n.t("截图失败，请重试"));
     });
     sharedObject.captureWinIds = [...sharedObject.captureWinIds, window.id];
     return window;
@@ -66,14 +72,15 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     if (keepsReserve) waiting ??= openWindow();
   }
 
-  async function start(asker: ShellWindow, hidesAsker: boolean): Promise<void> {
+  async function start(asker: ShellWindow, manner: ScreenshotMessages["SCREENSHOT::START"][0]): Promise<void> {
     if (running) {
       if (running.window.isVisible()) running.window.focus();
-      if (running.asker !== asker) asker.send("screenShot", "", false, false);
+      if (running.asker !== asker) asker.send("screenShot", "", false);
       return;
     }
-    const window = waiting ?? openWindow();
-    waiting = undefined;
+    const hidesAsker = manner === "withoutWindow";
+    const window = manner === "insideWindow" ? asker : (waiting ?? openWindow());
+    if (window === waiting) waiting = undefined;
     const screenshot = { asker, hadFocus: hidesAsker || asker.isFocused(), hidesAsker, window };
     running = screenshot;
     sharedObject.captureFromWinId = asker.id;
@@ -83,28 +90,32 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
         await sleep(HIDDEN_AFTER_MS);
       }
       const { bounds } = shell.getPrimaryDisplay();
-      window.setBounds(bounds);
-      await window.holdScreen();
-      window.send("SCREENSHOT::OPEN_Linux", bounds.width, bounds.height, SCREEN_PATH);
+      if (window !== asker) window.setBounds(bounds);
+      const picture = isWayland() ? await askDesktopForScreen() : undefined;
+      if (isWayland() && !picture) return end(screenshot, "", i18n.t("当前桌面不允许截图"));
+      await window.holdScreen(picture);
+      const { x, y, ...size } = union(shell.getAllDisplays().map((display) => display.bounds));
+      const desktop = picture && { x: x - bounds.x, y: y - bounds.y, ...size };
+      window.send("SCREENSHOT::OPEN_Linux", bounds.width, bounds.height, SCREEN_PATH, desktop);
       while (running === screenshot) {
         if (!(await window.isResponding(HANGS_AFTER_MS))) throw new Error("its page hangs");
         await sleep(LOOKS_EVERY_MS, undefined, { ref: false });
       }
     } catch (error) {
       log(`[screenshot] ${error}`);
-      end(screenshot, "", true);
+      end(screenshot, "", i18n.t("截图失败，请重试"));
     }
   }
 
   /** Whoever started it hears of it once. */
-  function end(screenshot: Screenshot, path: string, hasFailed = false): void {
+  function end(screenshot: Screenshot, path: string, fault?: string): void {
     if (running !== screenshot) return;
     const { asker, hadFocus, hidesAsker, window } = screenshot;
     running = undefined;
     sharedObject.captureFromWinId = "";
-    window.destroy();
+    if (window !== asker) window.destroy();
     if (hidesAsker) asker.show();
-    asker.send("screenShot", path, hadFocus, hasFailed);
+    asker.send("screenShot", path, hadFocus, fault);
     setTimeout(prepareWindow, REFILLED_AFTER_MS).unref();
   }
 
@@ -151,10 +162,10 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
   }
 
   table.listen({
-    "SCREENSHOT::START": ({ window }, hidesWindow) => void start(window, hidesWindow),
+    "SCREENSHOT::START": ({ window }, manner) => void start(window, manner),
     "SCREENSHOT::CLOSE": ({ window }, fault) => {
       if (fault) log(`[screenshot] ${fault}`);
-      if (running?.window === window) end(running, "", fault !== undefined);
+      if (running?.window === window) end(running, "", fault && i18n.t("截图失败，请重试"));
     },
   });
   table.answer({

@@ -219,9 +219,9 @@ export class AppWindow implements ShellWindow {
     return picture === undefined ? undefined : Buffer.from(picture, "base64");
   }
 
-  async holdScreen(): Promise<void> {
+  async holdScreen(given?: Uint8Array): Promise<void> {
     const fault = await this.#shelter.ask<string | undefined>((question) =>
-      this.#shelter.order("holdScreen", question),
+      this.#shelter.order("holdScreen", question, given),
     );
     if (fault) throw new Error(fault);
   }

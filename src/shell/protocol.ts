@@ -36,8 +36,8 @@ export interface WindowOrders {
   destroy: [];
   /** Answered with the picture as PNG in base64, or nothing. */
   capture: [question: number, area: Bounds];
-  /** Answered with the reason why there is no picture, or nothing. */
-  holdScreen: [question: number];
+  /** Without a given picture X is asked for one. Answered with the reason why there is none, or nothing. */
+  holdScreen: [question: number, given?: Uint8Array];
   /** Answered with the window system's own name for the window. */
   askHandle: [question: number];
   /** Answered with the path of a file that the page holds out, or the empty text. */

@@ -108,8 +108,8 @@ export interface ShellWindow {
   reload(): void;
   /** PNG of a part of the page, or nothing when it cannot be taken. */
   capturePage(area: Bounds): Promise<Buffer | undefined>;
-  /** Takes a picture of what the primary display shows. The window's page loads it by `SCREEN_PATH`, once. */
-  holdScreen(): Promise<void>;
+  /** The window's page loads this picture by `SCREEN_PATH`, once: of what the primary display shows, or a given one. */
+  holdScreen(given?: Uint8Array): Promise<void>;
   /** Asks first: a listener of "close" may refuse. */
   close(): void;
   /** Does not ask. */

@@ -110,9 +110,9 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
     const picture = devtools.send("Page.captureScreenshot", { clip: { ...area, scale: 1 } }, session);
     report("answered", question, await picture.then(({ data }) => data).catch(() => undefined));
   },
-  holdScreen: async (page, question) => {
+  holdScreen: async (page, question, given) => {
     try {
-      page.screen = await takePrimaryDisplay();
+      page.screen = given ? Buffer.from(given) : await takePrimaryDisplay();
       report("answered", question, undefined);
     } catch (error) {
       report("answered", question, String(error));

@@ -1,6 +1,7 @@
 import { ipcOnce, ipcSend } from "../../bridge/pageHelpers.ts";
+import type { ScreenshotMessages } from "../../bridge/screenshots.ts";
+import type { WindowMessages } from "../../bridge/windowMessages.ts";
 import { toast } from "./appHelper.ts";
-import { t } from "./translator.ts";
 
 interface Screenshot {
   path: string;
@@ -11,14 +12,16 @@ interface Screenshot {
 let isRunning = false;
 
 /** Has somebody choose a part of the screen. Nothing: they wanted none, or are choosing one already. */
-export async function takeScreenshot(hidesWindow: boolean): Promise<Screenshot | undefined> {
+export async function takeScreenshot(
+  manner: ScreenshotMessages["SCREENSHOT::START"][0],
+): Promise<Screenshot | undefined> {
   if (isRunning) return undefined;
   isRunning = true;
-  ipcSend("SCREENSHOT::START", hidesWindow);
-  const [path, isForChat, hasFailed] = await new Promise<[string, boolean, boolean]>((resolve) =>
+  ipcSend("SCREENSHOT::START", manner);
+  const [path, isForChat, fault] = await new Promise<WindowMessages["screenShot"]>((resolve) =>
     ipcOnce("screenShot", (...result) => resolve(result)),
   );
   isRunning = false;
-  if (hasFailed) toast(t("截图失败，请重试"));
+  if (fault) toast(fault);
   return path ? { path, isForChat } : undefined;
 }

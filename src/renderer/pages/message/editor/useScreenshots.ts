@@ -1,7 +1,9 @@
-import { computed, ref } from "vue";
-import { ipcGetGlobalAttr } from "../../../../bridge/pageHelpers.ts";
+import { computed, ref, shallowRef } from "vue";
+import type { Bounds } from "../../../../bridge/geometry.ts";
+import { ipcGetGlobalAttr, ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { getHotKeysDisplay } from "../../../lib/hotKeys.ts";
 import { useWindowMessage } from "../../../lib/listening.ts";
+import { isMac } from "../../../lib/platform.ts";
 import { takeScreenshot } from "../../../lib/screenshots.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -10,10 +12,17 @@ import type { useAttachments } from "./useAttachments.ts";
 /** Parts of the screen for the open conversation. */
 export function useScreenshots({ insertPaths }: ReturnType<typeof useAttachments>, focus: () => void) {
   const store = useMessage();
+  /** To choose from inside this window. */
+  const screen = shallowRef<{ width: number; height: number; path: string; desktop?: Bounds }>();
+  useWindowMessage("SCREENSHOT::OPEN_Linux", (width, height, path, desktop) => {
+    screen.value = { width, height, path, desktop };
+  });
 
   async function take(hidesWindow = false): Promise<void> {
     const conversation = store.currentConversation;
-    const screenshot = await takeScreenshot(hidesWindow);
+    const manner = hidesWindow ? "withoutWindow" : (await coversScreen()) ? "insideWindow" : "usual";
+    const screenshot = await takeScreenshot(manner);
+    screen.value = undefined;
     if (!screenshot) return;
     focus();
     if (screenshot.isForChat) insertPaths([screenshot.path], "", conversation);
@@ -29,5 +38,15 @@ export function useScreenshots({ insertPaths }: ReturnType<typeof useAttachments
   });
   const name = computed(() => t("截图 {a}", { a: getHotKeysDisplay(keys.value) }));
 
-  return { take, name };
+  return { take, name, screen };
+}
+
+/** There such a window has a screen of its own, above which no other one comes. */
+async function coversScreen(): Promise<boolean> {
+  if (!isMac()) return false;
+  const [isMaximized, place] = await Promise.all([
+    ipcInvokeCurrentWindow("isMaximized"),
+    ipcInvokeCurrentWindow("getBounds"),
+  ]);
+  return isMaximized === true && (place as Bounds).y === 0;
 }

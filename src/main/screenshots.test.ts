@@ -1,0 +1,101 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Shell } from "../shell/types.ts";
+import { type FakeWindow, fakeShell, fakeWindow } from "./fakeShell.ts";
+import { createRequestTable, type RequestTable } from "./requestTable.ts";
+import { serveScreenshots } from "./screenshots.ts";
+
+vi.mock("node:timers/promises", () => ({ setTimeout: () => new Promise((resolve) => setImmediate(resolve)) }));
+
+const FAULT = "截图失败，请重试";
+const picture = Uint8Array.of(1, 2, 3);
+let folder: string;
+let chat: FakeWindow;
+let windows: FakeWindow[];
+let shell: Shell;
+let table: RequestTable;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "screenshots-"));
+  chat = fakeWindow(1);
+  windows = [chat];
+  shell = fakeShell(windows);
+  table = createRequestTable();
+  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false });
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+const tell = (window: FakeWindow, name: string, ...args: unknown[]) =>
+  table.message({ window, kind: "own" }, name, args);
+const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>
+  table.request({ window, kind: "own" }, name, args, "answered");
+const results = () => chat.sent.filter(([name]) => name === "screenShot").map(([, ...result]) => result);
+
+/** Without the window that asks: the picture is taken once that has had time to go. */
+async function begin(): Promise<FakeWindow> {
+  tell(chat, "SCREENSHOT::START", "withoutWindow");
+  expect(chat.isVisible()).toBe(false);
+  const window = windows.at(-1)!;
+  await vi.waitFor(() => expect(window.sent.at(-1)?.[0]).toBe("SCREENSHOT::OPEN_Linux"));
+  window.show();
+  return window;
+}
+
+test.each<[string, (window: FakeWindow) => unknown, fault?: string]>([
+  ["is given up", (window) => tell(window, "SCREENSHOT::CLOSE"), undefined],
+  ["is closed by the desktop", (window) => window.close(), undefined],
+  ["cannot show the screen", (window) => tell(window, "SCREENSHOT::CLOSE", "no picture"), FAULT],
+  ["loses its page", (window) => window.happen("page-gone", { reason: "crashed" }), FAULT],
+  [
+    "hangs",
+    (window) => {
+      window.hangs = true;
+    },
+    FAULT,
+  ],
+])("a screenshot that %s has one result, and the window hidden for it is back", async (_, end, fault) => {
+  const window = await begin();
+  end(window);
+  await vi.waitFor(() => expect(results()).toEqual([["", true, fault]]));
+  tell(window, "SCREENSHOT::CLOSE");
+  expect([window.isDestroyed(), chat.isVisible()]).toEqual([true, true]);
+  expect(results()).toHaveLength(1);
+});
+
+test("without a picture of the screen nothing is shown", async () => {
+  const open = shell.openWindow;
+  shell.openWindow = (options) =>
+    Object.assign(open(options), { holdScreen: () => Promise.reject(new Error("The display gives none")) });
+  tell(chat, "SCREENSHOT::START", "usual");
+  await vi.waitFor(() => expect(results()).toEqual([["", false, FAULT]]));
+  expect(windows.map((window) => window.isVisible())).toEqual([true, false]);
+});
+
+test("who asks while another window's screenshot runs is told at once, and that one goes on", async () => {
+  const window = await begin();
+  const other = fakeWindow(9);
+  tell(other, "SCREENSHOT::START", "withoutWindow");
+  tell(chat, "SCREENSHOT::START", "usual");
+  expect(other.sent).toEqual([["screenShot", "", false]]);
+  expect(other.isVisible()).toBe(true);
+  await ask(window, "captureImageCheckDataBuffer", picture);
+  expect(results()).toEqual([[join(folder, readdirSync(folder)[0]!), true, undefined]]);
+});
+
+test("a picture that cannot be written is not lost: the screenshot stays open", async () => {
+  const window = await begin();
+  rmSync(folder, { recursive: true });
+  writeFileSync(folder, "in the way");
+  expect(await ask(window, "captureImageCheckDataBuffer", picture)).toBe(false);
+  const asked = vi.fn(async () => [join(folder, "here.png")]);
+  shell.dialogs = { ...shell.dialogs, askForFiles: asked };
+  expect(await ask(window, "captureImageSave", picture)).toBe(false);
+  expect([window.isVisible(), results()]).toEqual([true, []]);
+
+  rmSync(folder);
+  expect(await ask(window, "captureImageCheckDataBuffer", picture)).toBe(true);
+  expect(readdirSync(folder).map((name) => [...readFileSync(join(folder, name))])).toEqual([[1, 2, 3]]);
+  expect(results()).toHaveLength(1);
+});
