@@ -9,6 +9,7 @@ import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { program } from "./programs.ts";
 import { signedIn, signedInBeside } from "./situations.ts";
+import { boxOf } from "./writing.ts";
 
 const PICTURE = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPj/HwADBwIAMCbHYQAAAABJRU5ErkJggg==";
 
@@ -43,6 +44,8 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
   // The desktop's file dialog: the person chooses that picture.
   program("zenity", `echo ${folder}/own.png`);
   const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await boxOf(page).waitFor();
   await listen(page, "emojiSelect");
   const chosen = async () => (await heard(page, "emojiSelect")).map(([choice]) => choice);
 
@@ -77,6 +80,8 @@ test("a window offers faces, emoji and own stickers to the text box that has ope
       { type: "collection", srcDyna: expect.stringMatching(/^file:\/\//) },
     ]),
   );
+
+  await eventually(async () => expect(await boxOf(page).locator("img").count()).toBe(5));
 
   await page.bringToFront();
   await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));

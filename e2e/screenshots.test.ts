@@ -1,19 +1,24 @@
-import { readdirSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay, type VirtualDisplay } from "../scripts/virtualDisplay.ts";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import type { App } from "./app.ts";
+import { startBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
-import { drag } from "./input.ts";
+import { choose } from "./frame.ts";
+import { click, drag, press } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
+import { program } from "./programs.ts";
 import { signIn } from "./signIn.ts";
-import { atSignIn } from "./situations.ts";
+import { atSignIn, signedIn } from "./situations.ts";
+import { boxOf, compose } from "./writing.ts";
 
 const screenshotButton = (page: Page) => page.getByRole("button", { name: /^截图/ });
 
@@ -34,7 +39,7 @@ const picturesOf = ({ dataDir }: App) =>
     .map((name) => join(dataDir, "screen_shot", name));
 
 /** Of how many bytes of its pixels a picture differs from a part of another one. */
-async function difference(picture: string, whole: string, part: Bounds): Promise<number> {
+async function difference(picture: string, whole: string | Buffer, part: Bounds): Promise<number> {
   const { x: left, y: top, ...size } = part;
   const [found, expected] = await Promise.all([
     sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true }),
@@ -47,6 +52,134 @@ async function difference(picture: string, whole: string, part: Bounds): Promise
   expect(found.info).toMatchObject(size);
   return found.data.filter((value, at) => value !== expected[at]).length;
 }
+
+/** Somebody with a chat open, and what they choose: faces and names in the list, beside which the times go on. */
+async function inChat(options?: Parameters<typeof signedIn>[0]) {
+  const { app, page } = await signedIn(options);
+  await openChat(page, TOGETHER);
+  const { x, y } = (await theWindow("Kelvo")).bounds;
+  await screenshotButton(page).hover();
+  await nothingMoves(page);
+  return { app, page, part: { x: x + 70, y: y + 70, width: 170, height: 300 } };
+}
+
+const select = (part: Bounds) => drag(part, { x: part.x + part.width, y: part.y + part.height });
+const tool = (capture: Page, name: string) => capture.getByRole("button", { name, exact: true });
+
+/** How far down the line is that the mosaic hides. */
+const COVERED = 30;
+
+/** Each tool once: shapes, a covered line, and a text that is written with an input method. */
+async function drawAll(capture: Page, { x, y }: Bounds): Promise<void> {
+  for (const [at, name] of ["矩形", "椭圆", "箭头", "画笔"].entries()) {
+    await tool(capture, name).click();
+    await drag({ x: x + 8 + 40 * at, y: y + 160 }, { x: x + 38 + 40 * at, y: y + 190 });
+  }
+  await tool(capture, "马赛克").click();
+  await drag({ x: x + 25, y: y + COVERED + 5 }, { x: x + 145, y: y + COVERED + 5 });
+  await tool(capture, "文字").click();
+  await click({ x: x + 85, y: y + 250 });
+  const word = await compose(capture, "zhongwen");
+  await word.press("Enter");
+  await word.press("Escape");
+  await word.finish("中文");
+  await capture.getByText("中文", { exact: true }).waitFor();
+}
+
+test("every tool draws and undo leads back to the clean picture; what is covered cannot be read in the file", async () => {
+  const { app, page, part } = await inChat();
+  const before = join(app.dataDir, "before.png");
+  await takeScreenshot(before);
+  let capture = await begin(app, page);
+  await select(part);
+  await drawAll(capture, part);
+  if (process.env.LOOK) await takeScreenshot(`${process.env.LOOK}/screenshot.png`);
+  await tool(capture, "完成").click();
+  await isOver();
+  await boxOf(page).locator("img").waitFor();
+  const [drawn] = picturesOf(app);
+  const { data } = await sharp(drawn).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+  const colourAt = (x: number, y: number) => data.readUIntBE((y * part.width + x) * 3, 3);
+  for (let left = 30; left < 140; left += 10) {
+    const colours = Array.from({ length: 100 }, (_, at) => colourAt(left + (at % 10), COVERED + Math.floor(at / 10)));
+    expect(new Set(colours).size).toBe(1);
+  }
+  const isRed = (x: number, y: number) => colourAt(x, y) === 0xff2600;
+  for (const [left, top] of [...[5, 45, 85, 125].map((x) => [x, 155] as const), [65, 235] as const]) {
+    const inside = Array.from({ length: 1600 }, (_, at) => isRed(left + (at % 40), top + Math.floor(at / 40)));
+    expect(inside).toContain(true);
+  }
+  rmSync(drawn!);
+
+  capture = await begin(app, page);
+  await select(part);
+  await drawAll(capture, part);
+  await click({ x: part.x + 150, y: part.y + 285 }); // ends the text
+  for (let left = 6; left > 0; left--) await press("Control+z");
+  await expect.poll(() => tool(capture, "撤销").isDisabled()).toBe(true);
+  await tool(capture, "完成").click();
+  await isOver();
+  expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
+});
+
+test("Escape gives up, and the window that was hidden for it is back; a picture that cannot be saved stays open", async () => {
+  const { app, page, part } = await inChat();
+  await page.getByRole("button", { name: "更多" }).last().click();
+  await choose(app, "隐藏当前窗口截图");
+  await theWindow("截图");
+  expect((await listWindows()).map(({ title }) => title)).toEqual(["截图"]);
+  await press("Escape");
+  await isOver();
+
+  const file = join(app.dataDir, "missing", "part.png");
+  program("zenity", `echo ${file}`);
+  const capture = await begin(app, page);
+  await select(part);
+  await tool(capture, "保存").click();
+  await capture.getByText("保存失败，请重试").waitFor();
+  await theWindow("截图");
+  mkdirSync(dirname(file));
+  await tool(capture, "保存").click();
+  await eventually(() => expect(existsSync(file)).toBe(true));
+  await isOver();
+  expect(await sharp(file).metadata()).toMatchObject({ width: part.width, height: part.height });
+  expect(await boxOf(page).locator("img").count()).toBe(0);
+});
+
+test("of a client that is killed amid a screenshot no window and no picture stays", async () => {
+  const { app, page, part } = await inChat();
+  await begin(app, page);
+  await select(part);
+  await app.kill();
+  await eventually(async () => expect(await listWindows()).toEqual([]));
+  expect(existsSync(join(app.dataDir, "screen_shot"))).toBe(false);
+});
+
+test("where programs cannot see the screen, the desktop takes the picture; when it does not, the person is told", async () => {
+  const bus = await startBus();
+  const folder = mkdtempSync(join(tmpdir(), "runtime-"));
+  onTestFinished(async () => {
+    await bus.stop();
+    rmSync(folder, { recursive: true });
+  });
+  const { app, page, part } = await inChat({
+    env: { ...bus.env, XDG_RUNTIME_DIR: folder, XDG_SESSION_TYPE: "wayland" },
+  });
+  await screenshotButton(page).click();
+  await page.getByText("当前桌面不允许截图").waitFor();
+
+  const taken = join(folder, "taken.png");
+  await takeScreenshot(taken);
+  const before = readFileSync(taken);
+  await bus.serve("org.ukui.KWin", { "org.ukui.kwin.Screenshot.screenshotFullscreen": () => ["s", taken] });
+  const capture = await begin(app, page);
+  await select(part);
+  await tool(capture, "完成").click();
+  await isOver();
+  expect(readdirSync(folder)).toEqual([]);
+  expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
+  await app.quit();
+});
 
 describe("on several displays", () => {
   const [LEFT, RIGHT, BELOW] = [
@@ -100,7 +233,7 @@ describe("on several displays", () => {
       const before = join(app.dataDir, `${name}.png`);
       await takeScreenshot(before);
       const capture = await begin(app, page);
-      const part = { x: primary.x + 101, y: primary.y + 33, width: 333, height: 401 };
+      const part = { x: primary.x + 101, y: primary.y + 33, width: 171, height: 401 };
       await drag(part, { x: part.x + part.width, y: part.y + part.height });
       await capture.getByRole("button", { name: "完成" }).click();
       await isOver();

@@ -30,8 +30,4 @@ export interface ScreenshotPageMessages {
    * why there is none, for the person.
    */
   screenShot: [path: string, hadFocus: boolean, fault?: string];
-  /** The key for it was pressed, in whatever program. */
-  screenshotShortCutInvoke: [];
-  /** There is another key for it. Empty: none. */
-  screenShortCutRegister: [accelerator: string];
 }

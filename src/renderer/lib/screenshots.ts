@@ -11,6 +11,19 @@ interface Screenshot {
 
 let isRunning = false;
 
+/** The text box of the open chat, which wants what is taken by the key. Without one it is on the clipboard alone. */
+let taker: (() => unknown) | undefined;
+
+export function setTaker(take: typeof taker): void {
+  taker = take;
+}
+
+/** For the key that works in every program. */
+export function takeByKey(): void {
+  if (taker) taker();
+  else takeScreenshot("usual");
+}
+
 /** Has somebody choose a part of the screen. Nothing: they wanted none, or are choosing one already. */
 export async function takeScreenshot(
   manner: ScreenshotMessages["SCREENSHOT::START"][0],

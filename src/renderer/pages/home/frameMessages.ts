@@ -2,6 +2,7 @@ import { nextTick } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { Event } from "../../lib/event.ts";
 import { useWindowMessages } from "../../lib/listening.ts";
+import { takeByKey } from "../../lib/screenshots.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { followLink } from "../../store/outsideLinks.ts";
 
@@ -40,6 +41,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
       message.SET_WIN_FOCUSED(true);
       message.clearSelectConvUnreadCount(); // what is open is seen again
     },
+    screenshotShortCutInvoke: takeByKey,
     mainWindowBlurAction: () => message.SET_WIN_FOCUSED(false),
     switchSideBar(target) {
       if (target === "switch_to_messages") showConversations();

@@ -2,11 +2,12 @@ import { ref, shallowRef, watch } from "vue";
 import { type EmotionChoice, isFaceChoice } from "../../../../bridge/emotions.ts";
 import { embed, type Piece } from "../../../lib/content/content.ts";
 import { stickerPiece } from "../../../lib/content/embeds.ts";
+import { useWindowMessage } from "../../../lib/listening.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Box } from "./box.ts";
 
 /** The picker above the box. It and its pictures are loaded when somebody wants them. */
-export function useFaces(box: () => Box | undefined) {
+export function useFaces(box: () => Box | undefined, isInSight: () => boolean) {
   const store = useMessage();
   const isShown = ref(false);
   const isLoaded = ref(false);
@@ -45,6 +46,8 @@ export function useFaces(box: () => Box | undefined) {
     box()?.insert([pieceOf(choice)]);
     hide();
   }
+  /** From the picker's own window, which this one has opened. */
+  useWindowMessage("emojiSelect", (choice) => isInSight() && insert(choice));
 
   return { isShown, isLoaded, isChoosingFiles, opener, toggle, insert };
 }

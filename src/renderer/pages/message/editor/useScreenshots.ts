@@ -1,16 +1,20 @@
-import { computed, ref, shallowRef } from "vue";
+import { computed, onScopeDispose, ref, shallowRef } from "vue";
 import type { Bounds } from "../../../../bridge/geometry.ts";
 import { ipcGetGlobalAttr, ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { getHotKeysDisplay } from "../../../lib/hotKeys.ts";
 import { useWindowMessage } from "../../../lib/listening.ts";
 import { isMac } from "../../../lib/platform.ts";
-import { takeScreenshot } from "../../../lib/screenshots.ts";
+import { setTaker, takeScreenshot } from "../../../lib/screenshots.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { useAttachments } from "./useAttachments.ts";
 
 /** Parts of the screen for the open conversation. */
-export function useScreenshots({ insertPaths }: ReturnType<typeof useAttachments>, focus: () => void) {
+export function useScreenshots(
+  { insertPaths }: ReturnType<typeof useAttachments>,
+  focus: () => void,
+  isInSight: () => boolean,
+) {
   const store = useMessage();
   /** To choose from inside this window. */
   const screen = shallowRef<{ width: number; height: number; path: string; desktop?: Bounds }>();
@@ -18,16 +22,21 @@ export function useScreenshots({ insertPaths }: ReturnType<typeof useAttachments
     screen.value = { width, height, path, desktop };
   });
 
+  useWindowMessage("screenShot", () => {
+    screen.value = undefined;
+  });
+
   async function take(hidesWindow = false): Promise<void> {
     const conversation = store.currentConversation;
     const manner = hidesWindow ? "withoutWindow" : (await coversScreen()) ? "insideWindow" : "usual";
     const screenshot = await takeScreenshot(manner);
-    screen.value = undefined;
     if (!screenshot) return;
+    if (!isInSight()) return;
     focus();
     if (screenshot.isForChat) insertPaths([screenshot.path], "", conversation);
   }
-  useWindowMessage("screenshotShortCutInvoke", () => take());
+  setTaker(() => take());
+  onScopeDispose(() => setTaker(undefined));
 
   const keys = ref("");
   ipcGetGlobalAttr("key_screenshot").then((known) => {
