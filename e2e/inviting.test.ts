@@ -9,7 +9,7 @@ import { rowOf } from "./writing.ts";
 const MADE = "conversation/createConversation";
 const GROUP = "林晓雨、陈志远、周若彤";
 
-const XU = "20000005" as typeof LIN;
+const [XU, SHEN] = ["20000005", "20000006"] as [typeof LIN, typeof LIN];
 const ADD = "conversation/addConversationMembers";
 
 const searchField = (page: Page) => page.getByRole("combobox", { name: "搜索" });
@@ -106,8 +106,11 @@ test("a member asks with a reason, and of two administrators who agree at once o
   await ask(lin.page, "conversation/openConversationAddMemberConfir", { conversationId, isOpenConfirm: true });
   for (const { page } of [lin, chen, zhou]) await openChat(page, conversationId);
 
-  await (await pick(zhou.page, "许文博")).click();
-  await theWindow("提示");
+  // One more comes to mind while the window is open.
+  for (const name of ["许文博", "沈嘉树"]) {
+    await (await pick(zhou.page, name)).click();
+    await theWindow("提示");
+  }
   const request = await pageOf(zhou.app, "提示");
   const reason = request.getByRole("textbox", { name: "群聊邀请确认" });
   await reason.fill("他负责压测");
@@ -121,7 +124,8 @@ test("a member asks with a reason, and of two administrators who agree at once o
     request.waitForEvent("close"),
     request.getByRole("button", { name: "发送" }).dblclick({ noWaitAfter: true }),
   ]);
-  expect(await callsOf(zhou.page, command)).toHaveLength(2);
+  const sent = { conversationId, userIds: [XU, SHEN], reason: "他负责压测" };
+  expect(await callsOf(zhou.page, command)).toEqual([sent, sent]);
   const stored = { key: "ELECTRON_inviteReason" };
   await expect.poll(async () => (await ask(zhou.page, "features/getValue", stored)).data.value).toBe("");
 
@@ -130,7 +134,7 @@ test("a member asks with a reason, and of two administrators who agree at once o
   for (const manager of [lin, chen]) {
     await link(manager, "去确认").click();
     const window = await pageOf(manager.app, "邀请详情");
-    await window.getByText("想要邀请1位联系人加入群聊").waitFor();
+    await window.getByText("想要邀请2位联系人加入群聊").waitFor();
     await window.getByText('"他负责压测"').waitFor();
     windows.push(window);
   }
@@ -144,5 +148,5 @@ test("a member asks with a reason, and of two administrators who agree at once o
   await slower.getByRole("button", { name: "知道了" }).click();
   expect(await slower.getByRole("button", { name: "已确认" }).isDisabled()).toBe(true);
   for (const manager of [lin, chen]) await link(manager, "已确认").waitFor();
-  expect(await zhou.page.getByRole("log").getByText("许文博加入了群聊").count()).toBe(1);
+  expect(await zhou.page.getByRole("log").getByText("许文博、沈嘉树加入了群聊").count()).toBe(1);
 });

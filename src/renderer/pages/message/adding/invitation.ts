@@ -7,25 +7,31 @@ import { windowManager } from "../../../lib/windowManager.ts";
 
 type Invitation = StoredValues[typeof kvname.inviteReason];
 
+/** Of the open window. */
 let latest: Invitation | undefined;
 
 /** Those who manage the group decide. The window that sends the request reads from the store whom it is about. */
-export async function askForReason(conversationId: ConversationId, userIdArr: UserId[]): Promise<boolean> {
+export async function askForReason(conversationId: ConversationId, userIds: UserId[]): Promise<boolean> {
+  // Whoever has thought of somebody else before sending it means all of them.
+  const earlier = latest?.conversationId === conversationId ? latest.userIdArr : [];
   const invitation: Invitation = {
     message: t("群主或群管理员已启用“群聊邀请确认”，邀请联系人进群可向群主或群管理员描述原因"),
     reason: "",
     placeholder: t("描述邀请理由..."),
     conversationId,
-    userIdArr,
+    userIdArr: [...new Set([...earlier, ...userIds])],
   };
   latest = invitation;
   if (!(await set(kvname.inviteReason, invitation))) {
+    latest = undefined;
     toast(t("操作失败"));
     return false;
   }
   await windowManager.showInviteReasonWin(() => {
     // The window may have closed just as the next invitation was stored.
-    if (latest === invitation) removeAsync(kvname.inviteReason);
+    if (latest !== invitation) return;
+    latest = undefined;
+    removeAsync(kvname.inviteReason);
   });
   return true;
 }
