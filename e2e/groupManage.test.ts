@@ -2,14 +2,15 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { RoomFlag } from "../src/common/codes/conversation.ts";
-import type { App } from "./app.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { type App, organisationIn } from "./app.ts";
 import { CHEN, createGroup, LIN, recordOf, ZHOU } from "./chatting.ts";
 import { open, pageOf, titles } from "./childWindows.ts";
-import { ask, callsOf } from "./engine.ts";
+import { type Asker, ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
-const [HE, XU] = ["20000004", "20000005"] as [UserId, UserId];
+const [HE, XU, OUTSIDER] = ["20000004", "20000005", "20000055"] as [UserId, UserId, UserId];
 const EVERYBODY = [LIN, CHEN, ZHOU, HE, XU];
 const TITLE = "群管理";
 
@@ -173,4 +174,49 @@ test("a new owner is chosen, and a dismissed group can be read, but not written 
     const { messages } = (await ask(member, "message/getConversationMessages", asked)).data;
     expect(JSON.stringify(messages)).toContain("以前");
   }
+});
+
+test("a group with people from outside keeps its name once it has one", async () => {
+  const { app, page: main } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await createGroup(main, "", [LIN, CHEN, OUTSIDER]);
+  await open(main, "showGroupManageWin", { conv: { conversationId: id } });
+  const page = await pageOf(app, TITLE);
+  const rename = (by: Asker, conversationName: string) =>
+    ask(by, "conversation/updateConversationName", { conversationId: id, conversationName });
+
+  await box(page, "禁止改群名").click();
+  await page.getByText("你还没设置群名，请先完成设置").waitFor();
+  await confirm(page);
+  await eventually(async () => expect(await box(page, "禁止改群名").isChecked()).toBe(false));
+  expect(await page.getByRole("combobox").count()).toBe(0); // nobody is muted there
+  await rename(chen, "联合演练");
+  await page.getByRole("heading", { name: "联合演练" }).waitFor();
+  await box(page, "禁止改群名").click();
+  await eventually(async () => expect((await recordOf(chen, id)).isForbidModify).toBe(true));
+  expect([(await rename(chen, "午饭")).code, (await rename(main, "割接")).code]).toEqual([1, 0]);
+});
+
+test("a department's group is closed and opened, and never dismissed", async () => {
+  const { app, page: main } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await createGroup(main, "平台部", EVERYBODY);
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit(
+    (change) => change.run`UPDATE rooms SET flag = flag | ${RoomFlag.fMaskIsDepartment} WHERE id = ${id}`,
+  );
+  organisation.close();
+  const writes = async () =>
+    (await chen.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content: "在吗" }] })).code;
+  const page = await manage(app, id);
+  await writes(); // by this message the window hears of the change
+  await partOf(page, "部门群").getByRole("button", { name: "关闭" }).click();
+  await confirm(page);
+  await partOf(page, "部门群").getByRole("button", { name: "打开" }).waitFor();
+  expect(await writes()).not.toBe(0);
+  expect(await page.getByRole("button", { name: "解散" }).count()).toBe(0);
+  expect((await ask(main, "conversation/dismissGroupConversation", { conversationId: id })).code).not.toBe(0);
+  await partOf(page, "部门群").getByRole("button", { name: "打开" }).click();
+  await partOf(page, "部门群").getByRole("button", { name: "关闭" }).waitFor();
+  expect(await writes()).toBe(0);
 });

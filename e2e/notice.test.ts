@@ -38,6 +38,7 @@ test("a notice reaches the others' chat and their window; what looks like markup
 
   await chen.page.locator(`[role=option][id="${id}"]`).click();
   await messages(chen.page).filter({ hasText: "今晚 22:00 <img" }).waitFor();
+  await chen.page.getByRole("complementary", { name: "群成员" }).getByText("今晚 22:00 <img").waitFor();
   const reader = await openNotice(chen.app, id, "view");
   await reader.getByRole("article").getByText("今晚 22:00 <img").waitFor();
   expect(await reader.getByRole("article").locator("img").count()).toBe(0);
