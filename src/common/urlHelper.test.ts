@@ -90,10 +90,10 @@ test.each([
   expect(toParams(text)).toEqual(expected);
 });
 
-test("a parameter that cannot be decoded leaves the others", () => {
+test("a parameter that cannot be decoded leaves the others, and no value in the log", () => {
   const error = vi.spyOn(console, "error").mockImplementation(() => {});
   expect(toParams("route?a=100%&b=2")).toEqual({ b: "2" });
-  expect(error).toHaveBeenCalledWith("decode url error with url route?a=100%&b=2");
+  expect(error).toHaveBeenCalledWith("decode url error with url route");
 });
 
 test("parameters survive the way through an address", () => {
