@@ -144,6 +144,8 @@ export interface HostRequests extends SettingsRequests, HotKeyRequests, Screensh
    * address, it is put there first.
    */
   keep_watermark: { args: [name: string, picture?: string]; answer: string };
+  /** Where all that the client has logged lies as one file, ready to be sent. */
+  packLogs: { args: []; answer: string };
   /** -1 for both when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
   /**

@@ -26,6 +26,11 @@ test.each([
   ]);
 });
 
+test("no line keeps more of an address than where it leads", () => {
+  openLog(folder).write(0, 'opened "https://a.example/b?code=1#2", dezaziduze://launch?launch_code=3 and /c?d');
+  expect(linesOf("kelvo.log")[0]).toMatch(/ 0 opened "https:\/\/a\.example\/b", dezaziduze:\/\/launch and \/c\?d$/);
+});
+
 test("the terminal hears of troubles, and of the rest only while somebody is debugging", () => {
   const printed = vi.spyOn(console, "log").mockImplementation(() => {});
   const log = Object.assign(openLog(folder), { isOnConsole: true });

@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { withoutQuery } from "../common/urlHelper.ts";
 
 const LARGEST_FILE = 5 * 1024 * 1024;
 const OLD_FILES = 3;
@@ -26,7 +27,7 @@ export function openLog(folder: string): Log {
   };
 
   const write = (level: number, text: string) => {
-    const line = Buffer.from(`${new Date().toISOString()} ${onOneLine(`${level} ${text}`)}\n`);
+    const line = Buffer.from(`${new Date().toISOString()} ${onOneLine(`${level} ${withoutQueries(text)}`)}\n`);
     mkdirSync(folder, { recursive: true });
     const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
     if (size > 0 && size + line.length > LARGEST_FILE) rotate();
@@ -47,6 +48,14 @@ export function openLog(folder: string): Log {
     },
   };
   return log;
+}
+
+/** Logs are sent to others, and the end of an address may open somebody's account. */
+function withoutQueries(text: string): string {
+  return text.replace(/[^\s"'<>]+/g, (word) => {
+    const address = word.indexOf("://");
+    return address < 0 ? word : word.slice(0, address) + withoutQuery(word.slice(address));
+  });
 }
 
 /** Texts come from outside too: none may pass off a part of itself as a line of its own. */

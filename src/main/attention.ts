@@ -2,23 +2,27 @@ import type { TrayMessage } from "../bridge/attention.ts";
 import type { ConversationId } from "../bridge/ids.ts";
 import { createNotices } from "../shell/desktopNotices.ts";
 import type { Tray } from "../shell/tray.ts";
-import type { ShellWindow } from "../shell/types.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
 import { noticeSender } from "./notices.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
+import { fitTrayList, serveTrayList } from "./trayList.ts";
+import type { Windows } from "./windowManagerRequests.ts";
 
 interface Surroundings {
   table: RequestTable;
   mainWindow: ShellWindow;
   presentMainWindow(): void;
-  tray: Pick<Tray, "blink">;
+  tray: Pick<Tray, "blink" | "onPointer">;
+  shell: Pick<Shell, "getCursorScreenPoint" | "getPrimaryDisplay">;
+  windows: Pick<Windows, "showTrayMessageWin">;
 }
 
 /**
  * Calls for somebody who does not look at the main window. Each way works without the others: many desktops have
  * no tray, and some no notices.
  */
-export function serveAttention({ table, mainWindow, presentMainWindow, tray }: Surroundings) {
+export function serveAttention({ table, mainWindow, presentMainWindow, tray, shell, windows }: Surroundings): void {
   const waiting = new Map<ConversationId, TrayMessage>();
 
   function call(on: boolean): void {
@@ -27,6 +31,7 @@ export function serveAttention({ table, mainWindow, presentMainWindow, tray }: S
   }
 
   function tellList(): void {
+    fitTrayList(shell, waiting.size);
     sharedObject.trayMessageWin?.send("updateTrayMessage", [...waiting.values()]);
   }
 
@@ -62,5 +67,5 @@ export function serveAttention({ table, mainWindow, presentMainWindow, tray }: S
   });
   for (const event of ["focus", "restore", "close"] as const) mainWindow.on(event, stop);
 
-  return { stop, waiting: (): number => waiting.size };
+  serveTrayList({ tray, shell, windows, waiting: () => waiting.size });
 }

@@ -23,6 +23,7 @@ import { deliverNotice } from "./notices.ts";
 import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
 import { serveOwnFiles } from "./ownFiles.ts";
+import { servePackedLogs } from "./packedLogs.ts";
 import { servePictures } from "./pictures.ts";
 import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
@@ -86,6 +87,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   servePictures(table, shell);
   const pictureFolder = join(options.dataDir, "screen_shot");
   serveAttachments(table, pictureFolder);
+  servePackedLogs(table, sharedObject.logDir, join(options.dataDir, "packed_logs"));
   serveWatermarks(table, join(options.dataDir, "WatermarkImg"));
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
@@ -139,7 +141,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
       })
     : undefined;
   tellPower({ mainWindow, resources: createResourceMonitor(log), tellPresence, quitApp });
-  if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray });
+  if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray, shell, windows });
   serveAutoStart(table, log);
   serveOwnFiles(table, bridge.addonInvoke, log);
   if (options.isPersonsOwn) registerAppScheme(log);

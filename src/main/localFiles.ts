@@ -11,7 +11,7 @@ import type { RequestTable } from "./requestTable.ts";
 import { writeWhole } from "./wholeFile.ts";
 
 /** Of the data folder. The stores and the browser's profile beside them are no page's business. */
-const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log"];
+const FOLDERS_FOR_PAGES = ["people", "screen_shot", "log", "packed_logs"];
 
 interface Surroundings {
   table: RequestTable;

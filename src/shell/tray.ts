@@ -1,3 +1,4 @@
+import type { Bounds } from "../bridge/geometry.ts";
 import { inTime } from "../common/inTime.ts";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
 import { offerTrayMenu, type TrayMenu, type TrayMenuItem } from "./trayMenu.ts";
@@ -12,6 +13,8 @@ export interface Tray {
   onAvailabilityChange(listener: (available: boolean) => void): void;
   /** A click on the icon. Some desktops know only its menu. */
   onActivate(listener: () => void): void;
+  /** The pointer has moved over the icon, which lies there. Only systems that tell of it have this. */
+  onPointer?(listener: (icon: Bounds) => void): void;
   setTooltip(text: string): void;
   setMenu(items: TrayMenuItem[]): void;
   blink(on: boolean): void;

@@ -33,5 +33,6 @@ export const windowPages: WindowPages = {
   setting: () => import("../pages/settings/SettingsPage.vue"),
   sharehistorymsg: () => import("../pages/forwardedRecord/RecordWindow.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
+  trayMessage: () => import("../pages/trayMessage/TrayMessageWindow.vue"),
   unitInfo: () => import("../components/profileCard/UnitWindow.vue"),
 };

@@ -7,6 +7,8 @@ export interface KeyActions {
   send(): void;
   /** A list of people is open above the cursor. It takes the key, or leaves it to the text. */
   takenByMentions(key: string, otherwise: () => void): boolean;
+  /** For whoever looks into a fault. */
+  insertLogs(): void;
   /** In an empty box: up or down in the list of conversations. */
   openNeighbour(direction: -1 | 1): void;
 }
@@ -54,7 +56,11 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
   }
 
   function handle(event: KeyboardEvent): boolean {
-    const { key, ctrlKey, altKey, shiftKey, metaKey } = event;
+    const { key, code, ctrlKey, altKey, shiftKey, metaKey } = event;
+    if (ctrlKey && altKey && shiftKey && code === "KeyF") {
+      actions.insertLogs();
+      return true;
+    }
     const hasModifier = ctrlKey || altKey || shiftKey || metaKey;
     if (!hasModifier && actions.takenByMentions(key, () => enter(false))) return true;
     if (key === "Enter") {

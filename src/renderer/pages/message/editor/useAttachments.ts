@@ -2,12 +2,14 @@ import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { FoundFile } from "../../../../bridge/hostRequests.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
+import { toast } from "../../../lib/appHelper.ts";
 import type { Piece } from "../../../lib/content/content.ts";
 import { filePiece, picturePiece } from "../../../lib/content/embeds.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { selector } from "../../../lib/filedialog.ts";
 import { pathOfFile } from "../../../lib/files.ts";
 import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
+import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { type Shape, shapeOf } from "./attachments.ts";
 import type { InsertSoon } from "./useInsertions.ts";
@@ -56,6 +58,15 @@ export function useAttachments(insertSoon: InsertSoon) {
         const paths = await Promise.all(files.map(pathOfFile));
         if (paths.every(Boolean)) return piecesOf(paths, conversation, manner);
         return Promise.all(files.map(async (picture) => pictureOf(await dataAddress(picture))));
+      });
+    },
+
+    insertLogs(): void {
+      toast(t("日志生成中"));
+      insertSoon(async () => {
+        const path = await ipcInvoke("packLogs").catch(() => undefined);
+        toast(path ? t("日志生成成功") : t("日志生成失败"));
+        return path ? (await weigh([path])).map(cardOf) : [];
       });
     },
 

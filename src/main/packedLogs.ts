@@ -1,0 +1,33 @@
+import { mkdir, readdir, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { manifest } from "../common/manifest.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+/** By then it has reached whoever wanted it. */
+const KEPT_MS = 7 * 86_400_000;
+
+/** What the client has logged, as one file to send. It lies where nobody else on the machine can read it. */
+export function servePackedLogs(table: RequestTable, logDir: string, folder: string): void {
+  table.answer({
+    async packLogs() {
+      const { pack } = await import("../engine/message/packing.ts"); // the start does without it
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await removeOld(folder);
+      const path = join(folder, `${manifest.name}_LOG_${Date.now() / 1000}.zip`);
+      try {
+        await pack(logDir, path, () => {}, new AbortController().signal);
+      } catch (error) {
+        await rm(path, { force: true });
+        throw error;
+      }
+      return path;
+    },
+  });
+}
+
+async function removeOld(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name);
+    if (Date.now() - (await stat(path)).mtimeMs > KEPT_MS) await rm(path, { force: true });
+  }
+}
