@@ -1,4 +1,3 @@
-import type { MessageId } from "../../../bridge/ids.ts";
 import type { PageForwardedMessage, PageForwardedRecord, PageMessage } from "../../../bridge/pageMessage.ts";
 import { transToBigInt } from "../../../common/bigIntTool.ts";
 import { UserType } from "../../../common/codes/user.ts";
@@ -20,6 +19,8 @@ export const LEVELS = 3;
  * the message that holds them all: their number, which counts through all levels, tells them and their files apart.
  */
 export function entriesOf({ forwardMessage, messageId, conversationId }: Partial<PageMessage>): RecordEntry[] {
+  // A selection that was put together here has no id yet.
+  const checkedFrom = messageId && /^\d+$/.test(messageId) ? transToBigInt(messageId) : undefined;
   let count = 0;
 
   function entryOf(item: PageForwardedMessage, level: number): RecordEntry {
@@ -27,7 +28,12 @@ export function entriesOf({ forwardMessage, messageId, conversationId }: Partial
     const { forwardMessage: inner, type, time } = item;
     const entry = {
       ...item,
-      ...{ messageId, conversationId, fileIndex: count, fileCheckMesasgeId: checkedAs(messageId, count) },
+      ...{
+        messageId,
+        conversationId,
+        fileIndex: count,
+        fileCheckMesasgeId: checkedFrom && String(checkedFrom + BigInt(count)),
+      },
       contentType: item.contentType ?? type,
       senderType: UserType.kNormal,
       sendTime: isTime(time) ? time : 0,
@@ -44,13 +50,6 @@ export function entriesOf({ forwardMessage, messageId, conversationId }: Partial
   return listed(forwardMessage?.messages ?? [], 1);
 }
 
-/** A selection that was put together here has no id yet. */
-function checkedAs(messageId: MessageId | undefined, count: number): MessageId | undefined {
-  return messageId && /^\d+$/.test(messageId)
-    ? (String(transToBigInt(messageId) + BigInt(count)) as MessageId)
-    : undefined;
-}
-
 const isTime = (seconds: number | undefined): seconds is number =>
   Boolean(seconds) && !Number.isNaN(Number(new Date(seconds! * 1000)));
 
@@ -59,8 +58,9 @@ export const timeText = ({ sendTime }: RecordEntry): string =>
 
 /** The day on which all was said, or the first and the last one. */
 export function rangeDate(entries: readonly RecordEntry[]): string {
-  const days = entries.flatMap(({ sendTime }) => (sendTime ? DateFormat(sendTime * 1000, "yyyy-MM-dd") : []));
-  const [first = "", last = ""] = [days[0], days.at(-1)];
+  const hasTime = ({ sendTime }: RecordEntry) => sendTime > 0;
+  const dayOf = (entry?: RecordEntry) => (entry ? DateFormat(entry.sendTime * 1000, "yyyy-MM-dd") : "");
+  const [first, last] = [dayOf(entries.find(hasTime)), dayOf(entries.findLast(hasTime))];
   return first === last ? first : `${first} - ${last} `;
 }
 

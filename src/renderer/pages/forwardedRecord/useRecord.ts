@@ -27,6 +27,8 @@ export interface Row {
 const source = MessageSource.forward;
 /** Stands for the window's own record among those that are open. */
 const TOP = "";
+/** As many as fill a window. */
+const FIRST_PART = 20;
 const PART = 100;
 
 const isNameless = ({ sender, uin, saasUin }: RecordEntry): boolean =>
@@ -67,8 +69,8 @@ export function useRecord() {
     const own = Symbol();
     fillings.set(id, own);
     put(id, []);
-    for (let from = 0; from < entries.length; from += PART) {
-      const part = await madeReady(entries.slice(from, from + PART));
+    for (let from = 0, to = FIRST_PART; from < entries.length; from = to, to += PART) {
+      const part = await madeReady(entries.slice(from, to));
       const known = lists.value.get(id);
       if (fillings.get(id) !== own || !known) return;
       put(id, [...known, ...part]);
