@@ -109,8 +109,14 @@ test("every tool draws and undo leads back to the clean picture; what is covered
     const inside = Array.from({ length: 1600 }, (_, at) => isRed(left + (at % 40), top + Math.floor(at / 40)));
     expect(inside).toContain(true);
   }
+  const search = page.getByPlaceholder("搜索").first();
+  await search.click({ button: "middle" }); // as into a terminal
+  await expect.poll(() => search.inputValue()).toBe(drawn);
+  await search.fill("");
   rmSync(drawn!);
 
+  await screenshotButton(page).hover();
+  await nothingMoves(page);
   capture = await begin(app, page);
   await select(part);
   await drawAll(capture, part);
@@ -144,6 +150,32 @@ test("Escape gives up, and the window that was hidden for it is back; a picture 
   await isOver();
   expect(await sharp(file).metadata()).toMatchObject({ width: part.width, height: part.height });
   expect(await boxOf(page).locator("img").count()).toBe(0);
+});
+
+test("a window that covers the whole screen by itself shows the screen inside it, and stays when that is given up", async () => {
+  const { app, page } = await inChat();
+  // Only one desktop gives such windows a screen of their own.
+  await page.evaluate(() => Object.defineProperty(navigator, "platform", { value: "MacIntel" }));
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "maximize"));
+  await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject({ x: 0, y: 0, width: 1920 }));
+  const part = { x: 300, y: 200, width: 200, height: 100 };
+  const begin = async () => {
+    await screenshotButton(page).click();
+    await page.locator("[data-takes-escape] canvas").first().waitFor();
+    await select(part);
+    await tool(page, "完成").last().waitFor();
+  };
+  await begin();
+  await press("Escape");
+  await tool(page, "完成").waitFor({ state: "detached" });
+  expect((await listWindows()).map(({ title }) => title)).toEqual(["Kelvo"]);
+
+  await begin();
+  await tool(page, "保存").click();
+  await boxOf(page).locator("img").waitFor();
+  const [file] = picturesOf(app);
+  expect(await sharp(file).metadata()).toMatchObject({ width: part.width, height: part.height });
+  expect(await page.locator("[data-takes-escape]").count()).toBe(0);
 });
 
 test("of a client that is killed amid a screenshot no window and no picture stays", async () => {

@@ -108,6 +108,7 @@ export function fakeShell(all: FakeWindow[], displays = [fakeDisplay()]): Shell 
     getPrimaryDisplay: () => displays[0]!,
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
+    offerSelection: () => {},
     onDisplaysChange: () => {},
   };
   return shell as Shell;

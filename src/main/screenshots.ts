@@ -137,7 +137,10 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     await mkdir(folder, { recursive: true }).catch(() => {}); // then it cannot be written either
     const path = join(folder, `screen_shot_${Date.now()}.png`);
     const isKept = await write(path, picture);
-    if (isKept) end(screenshot, path);
+    if (isKept) {
+      shell.offerSelection(path); // for terminals, which take no pictures
+      end(screenshot, path);
+    }
     return isKept;
   }
 

@@ -2,7 +2,7 @@ import type { WindowKey } from "../bridge/hotKeys.ts";
 import { request } from "../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
 import { toast } from "./lib/appHelper.ts";
-import { followComposition } from "./lib/composition.ts";
+import { followComposition, released } from "./lib/keyboard.ts";
 import { t } from "./lib/translator.ts";
 import { useSetting } from "./store/modules/Setting.ts";
 
@@ -37,16 +37,6 @@ export function installAppKeys(): void {
     },
     { capture: true },
   );
-}
-
-/** False when the window loses the focus first. A browser that never sees a key come up takes its next press for a held one. */
-function released({ code }: KeyboardEvent): Promise<boolean> {
-  const { promise, resolve } = Promise.withResolvers<boolean>();
-  const over = new AbortController();
-  const listening = { capture: true, signal: over.signal };
-  addEventListener("keyup", (event) => event.code === code && resolve(true), listening);
-  addEventListener("blur", (event) => event.target === window && resolve(false), listening);
-  return promise.finally(() => over.abort());
 }
 
 function acceleratorOf({ key, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent): string {

@@ -200,6 +200,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     servePages: (served) => {
       requests = served;
     },
+    offerSelection: (text) => order("offerSelection", text),
     clearWebData: () => order("clearWebData"),
     quit: () => {
       quitting = true;

@@ -59,6 +59,7 @@ export interface Orders {
   open: [id: WindowId, options: WindowOptions];
   answerSynchronous: [request: number, text: string];
   askCursor: [question: number];
+  offerSelection: [text: string];
   askIdleSeconds: [question: number];
   clearWebData: [];
   copyFile: [file: CopiedFile];

@@ -212,6 +212,8 @@ export interface Shell {
   pathOfFile(window: ShellWindow, file: number): Promise<string>;
   /** Puts a file on the clipboard, for every program that takes files. */
   copyFile(file: CopiedFile): void;
+  /** The middle button of the pointer pastes it, until something is selected anywhere. */
+  offerSelection(text: string): void;
   /** Whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;

@@ -144,6 +144,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   hideOthers: (hidden) => system.hideOthers(hidden),
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   askIdleSeconds: async (question) => report("answered", question, await system.idleSeconds()),
+  offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
   clearWebData,
   copyFile: async (file) => {
     copies ??= FileCopies.connect();

@@ -18,3 +18,13 @@ export function followComposition(signal?: AbortSignal): () => boolean {
   addEventListener("compositionend", end, { signal });
   return () => isComposing;
 }
+
+/** False when the window loses the focus first. A browser that never sees a key come up takes its next press for a held one. */
+export function released({ code }: KeyboardEvent): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  const over = new AbortController();
+  const listening = { capture: true, signal: over.signal };
+  addEventListener("keyup", (event) => event.code === code && resolve(true), listening);
+  addEventListener("blur", (event) => event.target === window && resolve(false), listening);
+  return promise.finally(() => over.abort());
+}
