@@ -9,6 +9,7 @@ import type { RoomId } from "../src/engine/conversation/rooms.ts";
 import { seatPeople } from "../src/engine/conversation/seats.ts";
 import type { Change, Organisation } from "../src/engine/data/organisation.ts";
 import { CHEN, createGroup, field, LIN, openChat, tell, ZHOU } from "./chatting.ts";
+import { pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
@@ -217,7 +218,7 @@ test("3,000 members: no gap while they scroll by, a range across all of them, an
   await bar(page).getByRole("heading", { name: "群成员 · 3000" }).waitFor();
 });
 
-test("addresses are copied, and who has none is named; a muted person does not get to the notice", async () => {
+test("addresses are copied, and who has none is named; the notice opens beside the window, not for the muted", async () => {
   const { app, page } = await signedIn(
     changing((change) => change.run`UPDATE people SET email = '' WHERE id = ${CHEN}`),
   );
@@ -234,13 +235,21 @@ test("addresses are copied, and who has none is named; a muted person does not g
     conversationId: LUNCH,
     notice: [{ type: "text", content: "<b>周五</b>聚餐" }],
   });
-  await ask(tang, "conversation/changeConversationGag", { conversationId: LUNCH, isOpen: true });
   await openChat(page, LUNCH);
-  await bar(page).getByRole("button", { name: "<b>周五</b>聚餐" }).click();
+  const notice = bar(page).getByRole("button", { name: "<b>周五</b>聚餐" });
+  await notice.click();
+  const window = await pageOf(app, "群公告");
+  await window.getByText("<b>周五</b>聚餐").waitFor();
+  const beside = (await theWindow("群公告")).bounds;
+  expect(beside.x).toBeGreaterThan(await page.evaluate(() => screenX + outerWidth));
+
+  await ask(tang, "conversation/changeConversationGag", { conversationId: LUNCH, isOpen: true });
+  await page.getByText("本群已设为仅群主和群管理员可发言").first().waitFor();
+  await notice.click();
   await page.getByRole("dialog").getByText("不能编辑群公告").waitFor();
 });
 
-test("a new group nickname stands in the row that mentions the person", async () => {
+test("a new group nickname stands in the row that mentions the person, a new remark beside the chat", async () => {
   const { app, page } = await signedIn(
     changing((change) => change.run`UPDATE rooms SET flag = flag | ${RoomFlag.fMaskOpenNickName} WHERE id = ${LUNCH}`),
   );
@@ -251,4 +260,10 @@ test("a new group nickname stands in the row that mentions the person", async ()
   await row.getByText("@唐雨桐").waitFor();
   await ask(tang, "conversation/modifyConversationNickName", { conversationId: LUNCH, nickName: "糖糖" });
   await row.getByText("@糖糖").waitFor();
+
+  await openChat(page, LUNCH);
+  await member(page, "糖糖").waitFor();
+  // The asker's own name for a person goes before all others.
+  await ask(page, "profile/changeColleagueRemark", { userId: "20000009" as UserId, remark: "小唐", description: "" });
+  await member(page, "小唐").waitFor();
 });

@@ -3,8 +3,9 @@ import type { ConversationId } from "../../../../../bridge/ids.ts";
 import { request } from "../../../../../bridge/ipcBridge.ts";
 import { FeatureSwitchKey } from "../../../../../common/codes/organisation.ts";
 import { usePresences } from "../../../../components/presence/presences.ts";
-import { useBus } from "../../../../lib/listening.ts";
+import { useBus, usePushes } from "../../../../lib/listening.ts";
 import { getSwitch } from "../../../../lib/switches.ts";
+import { userPool } from "../../../../lib/userPool.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 import type { Member } from "./barRows.ts";
 import { isWorthAsking, pollingInterval } from "./polling.ts";
@@ -28,7 +29,19 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), members: members.value };
     const gone = members.value.flatMap(({ userId, isUserDeleted }) => (isUserDeleted ? userId : []));
     if (id && gone.length > 0) request("conversation/reportReginedMembers", { conversationId: id, userIds: gone });
+    for (const { userId } of members.value) userPool.addIpcPolledUserId(userId); // now their changes are told
   }
+
+  usePushes(({ eventName, eventData }) => {
+    if (eventName !== "customevent/userUpdated") return;
+    const { users } = eventData;
+    if (!members.value.some(({ userId }) => users[userId])) return;
+    const isCrowd = members.value === lastCrowd?.members;
+    members.value = members.value.map((member) =>
+      users[member.userId] ? { ...member, ...users[member.userId] } : member,
+    );
+    if (lastCrowd && isCrowd) lastCrowd.members = members.value;
+  });
 
   /** Whoever comes or goes leaves a line in the chat. */
   const versionOfOpen = () => `${membership.value},${store.currentConversation?.lastMessageId}`;
