@@ -1,5 +1,6 @@
-import { onScopeDispose } from "vue";
+import { onScopeDispose, type ShallowRef } from "vue";
 import type { PageListener } from "../../bridge/channel.ts";
+import type { ConversationRecord } from "../../bridge/conversation.ts";
 import { onPush, removePushListener } from "../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../bridge/native.ts";
 import { ipcOn, ipcRemoveListener, type WindowListener } from "../../bridge/pageHelpers.ts";
@@ -37,4 +38,14 @@ export function useWindowMessages(listeners: { [Name in keyof WindowMessages]?: 
 export function usePushes(hear: (push: AnyPush) => void): void {
   onPush(hear);
   onScopeDispose(() => removePushListener(hear));
+}
+
+/** From now on the record is always that of the conversation as it is. */
+export function keepCurrent(record: ShallowRef<ConversationRecord>): void {
+  usePushes(({ eventName, eventData }) => {
+    if (eventName !== "conversation/update") return;
+    const { conversationId } = record.value;
+    const news = eventData.conversations.find((conversation) => conversation.conversationId === conversationId);
+    if (news) record.value = news;
+  });
 }

@@ -3,7 +3,7 @@ import type { ConversationMember, ConversationRecord } from "../../../bridge/con
 import type { UserId } from "../../../bridge/ids.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import { appHelper } from "../../lib/appHelper.ts";
-import { usePushes } from "../../lib/listening.ts";
+import { keepCurrent } from "../../lib/listening.ts";
 import { reasonOf } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 
@@ -28,12 +28,7 @@ export function useGroup(first: ConversationRecord): Group {
     appHelper.getContext().$dialog.close(); // a question about this group
   });
 
-  usePushes(({ eventName, eventData }) => {
-    if (eventName !== "conversation/update") return;
-    const { conversationId } = record.value;
-    const news = eventData.conversations.find((conversation) => conversation.conversationId === conversationId);
-    if (news) record.value = news;
-  });
+  keepCurrent(record);
 
   async function order(work: Promise<NativeResult>, change?: Change, failure = ""): Promise<boolean> {
     const answer = await work;

@@ -54,7 +54,7 @@ export function useRoles({ record, order }: Group) {
 
   async function pick(part: PickedFor): Promise<void> {
     const answer = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
-    if (!(await order(Promise.resolve(answer)))) return;
+    if (!(await order(Promise.resolve(answer))) || picker.value) return;
     const state = { order: currentViewer(), isAllMuted: isAllMuted.value };
     const choices = choicesFor(part, answer.data.users, record.value, state);
     picker.value = { part, choices, isAllMuted: isAllMuted.value };
