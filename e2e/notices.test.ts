@@ -49,11 +49,11 @@ test("wherever the window is, a message tells of itself, and a click leads into 
     await field(page).and(page.locator(":focus")).waitFor();
     await eventually(async () => expect([way, await isFocused(page)]).toEqual([way, true]));
     await messages(page).filter({ hasText: way }).waitFor();
-    expect(await currentWorkspace()).toBe(0);
+    await eventually(async () => expect(await currentWorkspace()).toBe(0));
   }
 });
 
-test("in a flood one notice stands for each chat, and goes when the chat is read", async () => {
+test("in a flood one notice stands for each chat, and goes when the chat is read or the person has left", async () => {
   const bus = await ownBus();
   const notices = await startNoticeService(bus);
   const { app, page } = await signedIn({ env: bus.env });
@@ -73,6 +73,8 @@ test("in a flood one notice stands for each chat, and goes when the chat is read
   expect(notices.count()).toBeLessThan(100);
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: group });
   await eventually(() => expect(notices.standing()).toEqual([latest[0]]));
+  await ask(page, "profile/logout");
+  await eventually(() => expect(notices.standing()).toEqual([]));
 });
 
 test.each<[string, (bus: TestBus) => unknown]>([

@@ -2,6 +2,7 @@ import { readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { organisationIn } from "./app.ts";
 import { CHEN } from "./chatting.ts";
@@ -42,6 +43,7 @@ test("chats, directory, pictures and cards bear a watermark, and a new one is dr
   const organisation = openOrganisation(organisationIn(app.dataDir));
   organisation.commit((change) => {
     change.run`UPDATE policies SET value = '"绝密"' WHERE key = 'customWaterMarkingWording'`;
+    change.run`INSERT INTO switches VALUES ('watermarkScenes', ${String(WatermarkScene.OPEN_USER_AVATAR_WATERMARKING)})`;
   });
   organisation.close();
   await ask(page, "profile/syncCorpConfig");
@@ -49,6 +51,8 @@ test("chats, directory, pictures and cards bear a watermark, and a new one is dr
     const found = await marks();
     expect([found.length, new Set(found).size, found.includes(before!)]).toEqual([4, 1, false]);
   });
+  await card.getByTitle("查看头像").click();
+  await eventually(async () => expect(await marksIn(card)).toHaveLength(2));
   const files = readdirSync(join(app.dataDir, "WatermarkImg"));
   expect(files.map((name) => name.replace(/[0-9a-f]{64}/, "…"))).toEqual(Array(2).fill("watermarkimg_….png"));
 

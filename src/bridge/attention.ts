@@ -20,6 +20,7 @@ export interface AttentionMessages {
   pushNotification: [notice: MessageNotice, id: ConversationId];
   /** In place of the one for the same conversation, which goes when nothing in it is unread. */
   addTrayMessage: [entry: TrayMessage | { conversationId: ConversationId; unreadCount: 0 }];
+  /** Nothing calls for anybody any more. */
   clearTrayMessage: [];
   getTrayMessage: [];
 }

@@ -16,7 +16,7 @@ const ICON = { x: 1800, y: 1050, width: 24, height: 24 };
 const entry = (conversationId = CHAT!, unreadCount = 1): TrayMessage =>
   ({ conversationId, unreadCount, title: "陈", body: "hello" }) as TrayMessage;
 
-const notices = { show: vi.fn(), withdraw: vi.fn() };
+const notices = { show: vi.fn(), withdraw: vi.fn(), withdrawAll: vi.fn() };
 const present = vi.fn();
 let main: FakeWindow;
 let list: FakeWindow;

@@ -62,7 +62,10 @@ export function serveAttention({ table, mainWindow, presentMainWindow, tray, she
       if (waiting.size === 0) stop();
       tellList();
     },
-    clearTrayMessage: stop,
+    clearTrayMessage: () => {
+      stop();
+      notices.withdrawAll();
+    },
     getTrayMessage: ({ window }) => window.send("getTrayMessage", [...waiting.values()]),
   });
   for (const event of ["focus", "restore", "close"] as const) mainWindow.on(event, stop);

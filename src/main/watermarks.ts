@@ -1,4 +1,5 @@
-import { mkdir, rename, stat, writeFile } from "node:fs/promises";
+import { randomUUID } from "node:crypto";
+import { mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { RequestTable } from "./requestTable.ts";
 
@@ -16,10 +17,14 @@ export function serveWatermarks(table: RequestTable, folder: string): void {
       }
       if (!picture.startsWith(PNG)) throw new Error("Not a picture");
       await mkdir(folder, { recursive: true });
-      // Another window may be reading it, and the disk may be full.
-      const part = join(folder, `${name}.part`);
-      await writeFile(part, picture.slice(PNG.length), "base64");
-      await rename(part, path);
+      // Several windows may write it at once while others read it, and the disk may be full.
+      const part = join(folder, `.${randomUUID()}.part`);
+      try {
+        await writeFile(part, picture.slice(PNG.length), "base64");
+        await rename(part, path);
+      } finally {
+        await rm(part, { force: true });
+      }
       return path;
     },
   });

@@ -34,6 +34,7 @@ export interface Notices<Key> {
   /** In place of the one that stands for the same key. */
   show(key: Key, notice: DesktopNotice): void;
   withdraw(key: Key): void;
+  withdrawAll(): void;
 }
 
 interface Place {
@@ -92,12 +93,11 @@ export function createNotices<Key>(sender: NoticeSender, clicked: (key: Key) => 
     if (place.id === 0) places.delete(key);
   }
 
-  return {
-    show: change,
-    withdraw: (key) => {
-      if (places.has(key)) change(key, "none");
-    },
-  };
+  function withdraw(key: Key): void {
+    if (places.has(key)) change(key, "none");
+  }
+
+  return { show: change, withdraw, withdrawAll: () => [...places.keys()].forEach(withdraw) };
 }
 
 async function put(

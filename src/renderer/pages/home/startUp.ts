@@ -26,6 +26,7 @@ export function startUp(): void {
   useContact().getNameRules();
   crosssNetworkManager.init();
   unitMixin.isOpenUnitSwitch();
+  useSetting().operationMsgPushSetting({ opt: "get" });
   useSetting().operationImportantContacts({ opt: "get" });
   readExternalService();
   readLinkSchemes();

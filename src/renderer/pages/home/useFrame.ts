@@ -51,6 +51,7 @@ export function useFrame() {
   onUnmounted(() => {
     ipcSend("sideNavListenerGone");
     ipcSend("monitorStop");
+    ipcSend("clearTrayMessage"); // what calls for this person is for nobody else
   });
   watch(
     () => user.currUserInfo.name,
