@@ -3,17 +3,12 @@ import { manifest } from "../common/manifest.ts";
 import type { Failure } from "../common/trouble.ts";
 import { openEngine } from "../engine/index.ts";
 import type { Shell } from "../shell/types.ts";
-import { registerAppScheme } from "./appScheme.ts";
 import { serveAttachments } from "./attachments.ts";
-import { serveAttention } from "./attention.ts";
-import { serveAutoStart } from "./autoStart.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { serveDialogs } from "./dialogs.ts";
-import { repairDialog, restartNotice, tellFailure } from "./failure.ts";
+import { repairDialog, tellFailure } from "./failure.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { serveHostRequests } from "./hostRequests.ts";
-import { serveHotKeys } from "./hotKeys.ts";
-import { serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
 import type { Instance } from "./instance.ts";
 import { serveLocalFiles } from "./localFiles.ts";
 import { createMainWindow } from "./mainWindow.ts";
@@ -22,21 +17,14 @@ import { createNativeBridge } from "./nativeBridge.ts";
 import { deliverNotice } from "./notices.ts";
 import { openExternal } from "./openExternal.ts";
 import type { StartOptions } from "./options.ts";
-import { serveOwnFiles } from "./ownFiles.ts";
-import { servePackedLogs } from "./packedLogs.ts";
 import { servePictures } from "./pictures.ts";
-import { tellPower } from "./power.ts";
 import { createQuit } from "./quit.ts";
-import { hasJustFailed, hasStartedItself, relaunch } from "./relaunch.ts";
-import { createRequestTable, type RequestTable } from "./requestTable.ts";
-import { createResourceMonitor } from "./resourceMonitor.ts";
-import { serveScreenshots } from "./screenshots.ts";
+import { hasJustFailed, relaunch } from "./relaunch.ts";
+import { createRequestTable } from "./requestTable.ts";
 import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
-import { clientTray, serveTray } from "./tray.ts";
-import { serveWatermarks } from "./watermarks.ts";
 import { serveWebSessions } from "./webSessions.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
@@ -85,10 +73,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   bridge.listen(table, (notice) => deliverNotice(notice, mainWindow()));
   serveHostRequests(table, shell, mainWindow);
   servePictures(table, shell);
-  const pictureFolder = join(options.dataDir, "screen_shot");
-  serveAttachments(table, pictureFolder);
-  servePackedLogs(table, sharedObject.logDir, join(options.dataDir, "packed_logs"));
-  serveWatermarks(table, join(options.dataDir, "WatermarkImg"));
+  serveAttachments(table, join(options.dataDir, "screen_shot"));
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),
@@ -97,12 +82,9 @@ export async function startClient(options: StartOptions, instance: Instance, she
   });
   serveWebSessions(table, shell);
   const windows = serveWindows({ shell, table, bridge, keepsReserve: options.keepsReserve });
-  const tray = clientTray();
-  const mainWindowLife = createMainWindow({ shell, settings, table, bridge, windows, tray, quitApp });
-  const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = mainWindowLife;
+  const life = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
+  const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = life;
   serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });
-  serveHotKeys({ shell, table, mainWindow, presentMainWindow });
-  const startTray = serveTray(tray, { table, presentMainWindow, quitApp });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);
   table.answer({
     path_of_file: async ({ window }, file) => {
@@ -113,14 +95,11 @@ export async function startClient(options: StartOptions, instance: Instance, she
   });
   serveLocalFiles({ table, dataDir: options.dataDir, chosen, invoke: bridge.addonInvoke, copy: shell.copyFile });
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
-  const { keepsReserve } = options;
-  const screenshots = serveScreenshots({ shell, table, folder: pictureFolder, log, keepsReserve });
-  prepareOnceUsed(table, () => {
-    windows.prepareWindow();
-    if (keepsReserve) menus.preparePage();
-    screenshots.prepareWindow();
-    if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
+  const desktopServed = firstShown.then(async () => {
+    const { serveDesktop } = await import("./desktop.ts");
+    serveDesktop({ options, shell, table, bridge, windows, menus, life, quitApp });
   });
+  table.expectMore(desktopServed);
 
   createWindowWithBounds();
   const [{ debuggingPort }] = await Promise.all([shell.ready, firstShown]);
@@ -131,29 +110,5 @@ export async function startClient(options: StartOptions, instance: Instance, she
   if (damagedStore && window) window.send("showDialog", window.id, repairDialog(damagedStore));
   if (options.trial) console.log(JSON.stringify({ ready: true, port: debuggingPort, pid: process.pid }));
 
-  // What the first picture does not need comes after it.
-  startTray();
-  const tellPresence = tellsPresence()
-    ? serveIdleMonitor({
-        table,
-        idleSeconds: shell.getIdleSeconds,
-        tell: (presence) => mainWindow()?.send("changeOnlineStatus", presence),
-      })
-    : undefined;
-  tellPower({ mainWindow, resources: createResourceMonitor(log), tellPresence, quitApp });
-  if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray, shell, windows });
-  serveAutoStart(table, log);
-  serveOwnFiles(table, bridge.addonInvoke, log);
-  if (options.isPersonsOwn) registerAppScheme(log);
-}
-
-/** A client that was started with the desktop and lies idle needs no further windows in its memory. */
-function prepareOnceUsed(table: RequestTable, prepare: () => void): void {
-  let isPrepared = false;
-  table.listen({
-    windowUsed: () => {
-      if (!isPrepared) prepare();
-      isPrepared = true;
-    },
-  });
+  await desktopServed;
 }

@@ -10,7 +10,6 @@ import { sharedObject } from "./sharedObject.ts";
 let window: FakeWindow;
 let focus: (hasFocus: boolean) => void;
 let hide: () => void;
-let hasTray: boolean;
 let trayChanged: (available: boolean) => void;
 
 async function start(document = {}) {
@@ -22,26 +21,22 @@ async function start(document = {}) {
       focus = listener;
     },
   };
-  const tray = {
-    get available() {
-      return hasTray;
-    },
-    onAvailabilityChange: (listener: typeof trayChanged) => {
-      trayChanged = listener;
-    },
-  };
-  const { createWindowWithBounds, putAway } = createMainWindow({
+  const { createWindowWithBounds, putAway, followTray } = createMainWindow({
     shell,
     settings: { load: async () => document, setItem: async () => {} },
     table: createRequestTable(),
     bridge: { addonInvoke: vi.fn(), writeMainLog: () => {} },
     windows: { displays: createMultiDisplayTool(shell), closeProfileCard: () => {} },
-    tray,
     quitApp: () => {},
   });
   await createWindowWithBounds();
   window = windows[0]!;
   hide = putAway;
+  followTray({
+    onAvailabilityChange: (listener) => {
+      trayChanged = listener;
+    },
+  });
 }
 
 beforeEach(async () => {
@@ -87,7 +82,7 @@ test.each([
   ["a tray that goes", true, () => trayChanged(false), "minimised"],
   ["a tray, and asked for again", true, () => window.show(), "shown"],
 ])("put away on a desktop with %s", (_, has, happens, expected) => {
-  hasTray = has;
+  trayChanged(has);
   window.show();
   hide();
   happens();

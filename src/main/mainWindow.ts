@@ -22,14 +22,14 @@ interface Surroundings {
   table: RequestTable;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
   windows: Pick<Windows, "displays" | "closeProfileCard">;
-  tray: Pick<Tray, "available" | "onAvailabilityChange">;
   quitApp(): void;
 }
 
-export function createMainWindow({ shell, settings, table, bridge, windows, tray, quitApp }: Surroundings) {
+export function createMainWindow({ shell, settings, table, bridge, windows, quitApp }: Surroundings) {
   const log = bridge.writeMainLog;
   /** Whether closing the window ends the program; else it only goes out of sight. */
   let closeExit = process.platform !== "win32";
+  let hasTray = false;
   /** Whether the window was hidden for a person who did not need it. */
   let isAway = false;
   const firstShown = Promise.withResolvers<void>();
@@ -157,16 +157,19 @@ export function createMainWindow({ shell, settings, table, bridge, windows, tray
   function putAway(): void {
     const window = sharedObject.mainWindow;
     if (!window?.isVisible()) return;
-    isAway = tray.available;
+    isAway = hasTray;
     if (isAway) window.hide();
     else window.minimize();
   }
 
-  tray.onAvailabilityChange((available) => {
-    if (available || !isAway) return;
-    isAway = false;
-    sharedObject.mainWindow?.showMinimized();
-  });
+  function followTray(tray: Pick<Tray, "onAvailabilityChange">): void {
+    tray.onAvailabilityChange((available) => {
+      hasTray = available;
+      if (available || !isAway) return;
+      isAway = false;
+      sharedObject.mainWindow?.showMinimized();
+    });
+  }
 
   /** For a person who wants to see it, wherever it is. */
   function presentMainWindow(): void {
@@ -198,7 +201,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, tray
     reGetUserSetting: ({ window }) => window.send("reGetUserSetting"),
   });
 
-  return { createWindowWithBounds, presentMainWindow, putAway, firstShown: firstShown.promise };
+  return { createWindowWithBounds, presentMainWindow, putAway, followTray, firstShown: firstShown.promise };
 }
 
 /** "zh_TW" and the like are written in traditional characters; whatever is not Chinese reads English. */

@@ -26,6 +26,8 @@ export interface RequestTable extends PageRequests {
   listen(listeners: Partial<Listeners>): void;
   /** Hands messages on to a page as they are. */
   relay<Name extends Relayed>(names: readonly Name[], receiver: (sender: Sender) => ShellWindow | undefined): void;
+  /** Until then whatever comes for names that have no handler yet waits. */
+  expectMore(served: Promise<unknown>): void;
   /** For names that were made up for one window or one answer. */
   forget(name: string): void;
 }
@@ -33,6 +35,7 @@ export interface RequestTable extends PageRequests {
 export function createRequestTable(): RequestTable {
   const answers = new Map<string, Handler>();
   const listeners = new Map<string, Handler>();
+  let more: Promise<unknown> | undefined;
   return {
     answer: (added) => add(answers, added),
     listen: (added) => add(listeners, added),
@@ -43,16 +46,25 @@ export function createRequestTable(): RequestTable {
         });
       }
     },
+    expectMore(served) {
+      more = served.finally(() => {
+        more = undefined;
+      });
+    },
     forget: (name) => {
       answers.delete(name);
       listeners.delete(name);
     },
 
     message(sender, name, args) {
-      if (isAllowed(sender, name, args)) listeners.get(name)?.(sender, ...args);
+      if (!isAllowed(sender, name, args)) return;
+      const hear = () => void listeners.get(name)?.(sender, ...args);
+      if (more && !listeners.has(name)) more.then(hear);
+      else hear();
     },
 
     async request(sender, name, args) {
+      if (!answers.has(name)) await more;
       const handler = answers.get(name);
       if (!handler || !isAllowed(sender, name, args)) throw new Error(`Nothing answers "${name}"`);
       return handler(sender, ...args);

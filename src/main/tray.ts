@@ -12,29 +12,25 @@ interface Surroundings {
   quitApp(): void;
 }
 
-export function clientTray(): Tray {
+/** The icon in the tray leads to the main window, and says who is signed in; that in the launcher says what waits. */
+export function serveTray({ table, presentMainWindow, quitApp }: Surroundings): Tray {
+  const { appName } = customizationConfig[i18n.locale];
   const picture = join(import.meta.dirname, "../..", getLangResPath("logo/logo.svg"));
-  return createTray({ id: "kelvo", title: customizationConfig.appName, picture });
-}
+  const tray = createTray({ id: "kelvo", title: appName, picture });
+  // In other languages the word alone means that somebody leaves a group.
+  const quit = i18n.t("退出{a}", { a: " " }).trim();
+  tray.setMenu([
+    { label: i18n.t("打开主窗口"), click: presentMainWindow },
+    { label: quit, click: quitApp },
+  ]);
+  tray.onActivate(presentMainWindow);
+  tray.start();
 
-/** The icon in the tray leads to the main window, and says who is signed in; that in the launcher says what waits. Gives what brings it there. */
-export function serveTray(tray: Tray, { table, presentMainWindow, quitApp }: Surroundings): () => void {
   const showCount = createLauncherCount(DESKTOP_ENTRY);
-  const appName = () => customizationConfig[i18n.locale].appName;
   table.listen({
-    setTrayTooltip: (_, name) => tray.setTooltip(name ? `${appName()}:${name}` : appName()),
-    clearTrayTooltipName: () => tray.setTooltip(appName()),
+    setTrayTooltip: (_, name) => tray.setTooltip(name ? `${appName}:${name}` : appName),
+    clearTrayTooltipName: () => tray.setTooltip(appName),
     "unread-message-update": (_, count) => showCount(Number(count) || 0),
   });
-  tray.onActivate(presentMainWindow);
-
-  return () => {
-    // In other languages the word alone means that somebody leaves a group.
-    const quit = i18n.t("退出{a}", { a: " " }).trim();
-    tray.setMenu([
-      { label: i18n.t("打开主窗口"), click: presentMainWindow },
-      { label: quit, click: quitApp },
-    ]);
-    tray.start();
-  };
+  return tray;
 }

@@ -1,0 +1,83 @@
+import { join } from "node:path";
+import type { Shell } from "../shell/types.ts";
+import { registerAppScheme } from "./appScheme.ts";
+import { serveAttention } from "./attention.ts";
+import { serveAutoStart } from "./autoStart.ts";
+import { restartNotice } from "./failure.ts";
+import { serveHotKeys } from "./hotKeys.ts";
+import { serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
+import type { createMainWindow } from "./mainWindow.ts";
+import type { serveMenus } from "./menus.ts";
+import type { NativeBridge } from "./nativeBridge.ts";
+import { deliverNotice } from "./notices.ts";
+import type { StartOptions } from "./options.ts";
+import { serveOwnFiles } from "./ownFiles.ts";
+import { servePackedLogs } from "./packedLogs.ts";
+import { tellPower } from "./power.ts";
+import { hasStartedItself } from "./relaunch.ts";
+import type { RequestTable } from "./requestTable.ts";
+import { createResourceMonitor } from "./resourceMonitor.ts";
+import { serveScreenshots } from "./screenshots.ts";
+import { sharedObject } from "./sharedObject.ts";
+import { serveTray } from "./tray.ts";
+import { serveWatermarks } from "./watermarks.ts";
+import type { Windows } from "./windowManagerRequests.ts";
+
+interface Surroundings {
+  options: StartOptions;
+  shell: Shell;
+  table: RequestTable;
+  bridge: NativeBridge;
+  windows: Windows;
+  menus: ReturnType<typeof serveMenus>;
+  life: ReturnType<typeof createMainWindow>;
+  quitApp(): void;
+}
+
+/** What the first picture does without. Its code is loaded when that has been seen; until then pages wait for it. */
+export function serveDesktop({ options, shell, table, bridge, windows, menus, life, quitApp }: Surroundings): void {
+  const { dataDir, keepsReserve, isPersonsOwn } = options;
+  const { addonInvoke, writeMainLog: log } = bridge;
+  const { presentMainWindow } = life;
+  const mainWindow = () => sharedObject.mainWindow;
+
+  const tray = serveTray({ table, presentMainWindow, quitApp });
+  life.followTray(tray);
+  serveHotKeys({ shell, table, mainWindow, presentMainWindow });
+  const window = mainWindow();
+  if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray, shell, windows });
+
+  const screenshots = serveScreenshots({ shell, table, folder: join(dataDir, "screen_shot"), log, keepsReserve });
+  prepareOnceUsed(table, () => {
+    windows.prepareWindow();
+    if (keepsReserve) menus.preparePage();
+    screenshots.prepareWindow();
+    if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
+  });
+
+  const tellPresence = tellsPresence()
+    ? serveIdleMonitor({
+        table,
+        idleSeconds: shell.getIdleSeconds,
+        tell: (presence) => mainWindow()?.send("changeOnlineStatus", presence),
+      })
+    : undefined;
+  tellPower({ mainWindow, resources: createResourceMonitor(log), tellPresence, quitApp });
+
+  servePackedLogs(table, sharedObject.logDir, join(dataDir, "packed_logs"));
+  serveWatermarks(table, join(dataDir, "WatermarkImg"));
+  serveAutoStart(table, log);
+  serveOwnFiles(table, addonInvoke, log);
+  if (isPersonsOwn) registerAppScheme(log);
+}
+
+/** A client that was started with the desktop and lies idle needs no further windows in its memory. */
+function prepareOnceUsed(table: RequestTable, prepare: () => void): void {
+  let isPrepared = false;
+  table.listen({
+    windowUsed: () => {
+      if (!isPrepared) prepare();
+      isPrepared = true;
+    },
+  });
+}
