@@ -41,7 +41,7 @@ test("signing in and out keeps the window on the display where its person has pu
   await standsAt("Kelvo", { x: 3000, y: 200 });
   await signIn(page, "linxiaoyu");
   await standsAt("Kelvo", { x: 2560 + 460, y: 185, width: 1000, height: 710 });
-  await signOut(page, "林晓雨");
+  await signOut(page);
   await standsAt("Kelvo", { x: 2560 + 810, y: 330, width: 300, height: 420 });
 });
 

@@ -69,11 +69,11 @@ test("a draft is its writer's: back after signing in again, with the cursor behi
   }
   await page.keyboard.type("天");
   expect(await textIn(page)).toBe("明天");
-  await signOut(page, "林晓雨");
+  await signOut(page);
   await signIn(page, "chenzhiyuan");
   await open(page, "林晓雨");
   expect(await textIn(page)).toBe("");
-  await signOut(page, "陈志远");
+  await signOut(page);
   await signIn(page, "linxiaoyu");
   await rowOf(page, "陈志远").click();
   await eventually(async () => expect(await textIn(page)).toBe("明天"));

@@ -96,7 +96,7 @@ test("only administrators are offered the console; the dots of an update go one 
   await choose(app, "登录管理后台");
   await eventually(() => expect(opened()).toMatch(/^https:.*\/admin$/));
 
-  await signOut(page, "高远航");
+  await signOut(page);
   await signIn(page, "linxiaoyu");
   await tab(page, "更多").click();
   const menu = await menuOf(app);

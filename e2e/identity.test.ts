@@ -51,12 +51,12 @@ test("a password that is locked, reset or expired is replaced, and the new one s
   await answer("确定");
   await choosePassword(page, "qinghe456");
   await button(page, "进入").click();
-  await signOut(page, "范晓峰");
+  await signOut(page);
 
   await signIn(page, "code130");
   await choosePassword(page, "qinghe456");
   await button(page, "进入").click();
-  await signOut(page, "熊文静");
+  await signOut(page);
 
   await signIn(page, "code129");
   await answer("重置密码");
@@ -72,14 +72,14 @@ test("a number is bound, or skipped once and for all; an invitation is followed 
   await page.getByLabel("请输入手机号").fill("15499990001");
   await passCode(page, "15499990001");
   await button(page, "进入").click();
-  await signOut(page, "钱一诺");
+  await signOut(page);
 
   await signIn(page, "unbound");
   await button(page, "跳过").click();
   await button(page, "进入").click();
-  await signOut(page, "彭安然");
+  await signOut(page);
   await signIn(page, "unbound");
-  await signOut(page, "彭安然");
+  await signOut(page);
 
   await button(page, "手机号登录").click();
   await page.locator("#phoneInput").fill("15400001003");

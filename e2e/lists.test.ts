@@ -182,7 +182,7 @@ test("after a sign-out no window knows anything of the person, and the next one 
     return other;
   });
 
-  await signOut(page, "林晓雨");
+  await signOut(page);
   await page.locator("#accountInput").waitFor();
   await eventually(async () => {
     expect([second.isClosed(), await recordIn(waiting, secret)]).toEqual([true, undefined]);

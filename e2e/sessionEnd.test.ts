@@ -42,7 +42,7 @@ test("the reason stands over the sign-in; the person's words wait for them and f
   await openChat(page, TOGETHER);
   await box.waitFor();
   expect(await page.locator("body").innerText()).not.toContain("half a thought");
-  await signOut(page, "陈志远");
+  await signOut(page);
   await signIn(page, "linxiaoyu");
   await openChat(page, TOGETHER);
   await box.getByText("half a thought").waitFor();

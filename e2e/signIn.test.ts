@@ -106,7 +106,7 @@ test("a restart signs in by itself, after a sign-out it does not; the next perso
   const page = again.mainPage();
   await frameOf(page, "林晓雨").waitFor();
   await page.evaluate(() => cookieStore.set("left", "behind"));
-  await signOut(page, "林晓雨");
+  await signOut(page);
   await page.locator("#accountInput").waitFor();
   await expectSize(SIGN_IN);
   await eventually(async () => expect(await page.evaluate(() => cookieStore.getAll())).toEqual([]));
@@ -192,7 +192,7 @@ test("a phone number signs in with its code, to the one organisation or to the c
   await signInByPhone("15400001002");
   await frameOf(page, "陈志远").waitFor();
 
-  await signOut(page, "陈志远");
+  await signOut(page);
   await page.locator("#phoneInput").waitFor();
   await signInByPhone("15400001003");
   await button(page, "云麓设计").click();
@@ -230,7 +230,7 @@ test("the 37th code of a day is refused; no code, password or proxy password sta
     await page.getByText("获取验证码失败").waitFor();
   }
   const code = await passCode(page, "15400001002");
-  await signOut(page, "陈志远");
+  await signOut(page);
 
   await button(page, "获取验证码").click();
   await page.getByText("获取验证码过于频繁，请稍后再试").waitFor();

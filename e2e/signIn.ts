@@ -58,9 +58,21 @@ export async function openOwnCard(page: Page, name: string): Promise<Locator> {
   return page.getByRole("dialog", { name, exact: true });
 }
 
-export async function signOut(page: Page, name: string): Promise<void> {
-  const card = await openOwnCard(page, name);
-  await card.getByRole("button", { name: "退出登录" }).click();
+export async function openSettings(page: Page): Promise<Page> {
+  await page.evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
+  return eventually(async () => {
+    for (const window of page.context().pages()) {
+      if (await window.getByRole("tab", { name: "个人资料" }).isVisible()) return window;
+    }
+    throw new Error("The settings are not open");
+  });
+}
+
+/** Their window closes with the session. */
+export async function signOut(page: Page): Promise<void> {
+  const settings = await openSettings(page);
+  await button(settings, "退出登录").click();
+  await settings.getByRole("dialog").getByRole("button", { name: "退出登录" }).click();
 }
 
 export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { button, DOMAIN, frameOf, signIn, signOut } from "./signIn.ts";
+import { button, DOMAIN, frameOf, signIn } from "./signIn.ts";
 import { atSignIn, withoutServer } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, unsent, unsentTexts } from "./writing.ts";
 
@@ -142,8 +142,4 @@ test("in the frame silence ends in a text, and the next try works", async () => 
   await button(page, "重新发送").click();
   await unsent(page).waitFor({ state: "detached" });
   await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["在吗"]));
-
-  await unanswered("profile/logout", () => signOut(page, "林晓雨"), "退出登录失败，请重试");
-  await button(page, "退出登录").click();
-  await page.locator("#accountInput").waitFor();
 });

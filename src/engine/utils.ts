@@ -1,11 +1,26 @@
 import type { UtilsCommands } from "../bridge/commands/utils.ts";
-import { Beside } from "./answers.ts";
+import { i18n } from "../common/translator.ts";
+import { Beside, Refusal } from "./answers.ts";
 import type { Handlers } from "./context.ts";
+import { forget, recall, remember } from "./profile/facts.ts";
 import { policy } from "./profile/policies.ts";
 import { downloadFolderOf } from "./profile/settings.ts";
 import { abortDownload } from "./setting/updateDownload.ts";
 
+const UNKNOWN = 404;
+
 export const utils: Handlers<UtilsCommands> = {
+  "utils/getDocker": (_, { organisation }) => ({ dockerList: policy(organisation, "testEnvironments") }),
+
+  "utils/getCurrentDocker": (_, { installation }) => ({ docker: recall(installation, "testEnvironment") ?? {} }),
+
+  "utils/setDocker": ({ dockerId }, { installation, organisation }) => {
+    const chosen = policy(organisation, "testEnvironments").find((known) => known.dockerId === dockerId);
+    if (dockerId && !chosen) throw new Refusal(UNKNOWN, i18n.t("操作失败"));
+    if (chosen) remember(installation, "testEnvironment", chosen);
+    else forget(installation, "testEnvironment");
+  },
+
   "utils/abortTask": ({ taskId }) => abortDownload(taskId),
 
   "utils/lookUpPath": ({ path }, context) => {

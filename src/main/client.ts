@@ -66,6 +66,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   log("[app] prepareForLaunch");
   process.env.RELEASE_VERSION = manifest.name + manifest.version;
   process.env.TMPDIR = "/tmp/";
+  sharedObject.homeDir = options.dataDir;
   sharedObject.logDir = join(options.dataDir, "log");
 
   const table = createRequestTable();

@@ -3,6 +3,7 @@ import type { Shell } from "../shell/types.ts";
 import { registerAppScheme } from "./appScheme.ts";
 import { serveAttention } from "./attention.ts";
 import { serveAutoStart } from "./autoStart.ts";
+import { serveDownloads } from "./downloads.ts";
 import { restartNotice } from "./failure.ts";
 import { serveHotKeys } from "./hotKeys.ts";
 import { serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
@@ -11,7 +12,6 @@ import type { serveMenus } from "./menus.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { deliverNotice } from "./notices.ts";
 import type { StartOptions } from "./options.ts";
-import { serveOwnFiles } from "./ownFiles.ts";
 import { servePackedLogs } from "./packedLogs.ts";
 import { tellPower } from "./power.ts";
 import { hasStartedItself } from "./relaunch.ts";
@@ -67,7 +67,7 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   servePackedLogs(table, sharedObject.logDir, join(dataDir, "packed_logs"));
   serveWatermarks(table, join(dataDir, "WatermarkImg"));
   serveAutoStart(table, log);
-  serveOwnFiles(table, addonInvoke, log);
+  serveDownloads({ table, dialogs: shell.dialogs, invoke: addonInvoke, log });
   if (isPersonsOwn) registerAppScheme(log);
 }
 

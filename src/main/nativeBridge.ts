@@ -34,6 +34,7 @@ export function createNativeBridge(
   /** Whatever happens, the page gets an answer: it waits without end. */
   async function answerPage(command: Command, args: ArgsOf<Command>): Promise<NativeResult> {
     try {
+      if (isForHost(args)) throw new Error("no page may ask for it");
       return await addonInvoke(command, args);
     } catch (error) {
       writeMainLog(`[bridge] ${command} failed: ${error}`);
@@ -97,6 +98,10 @@ export function createNativeBridge(
 
   return { addonInvoke, listen, writeMainLog };
 }
+
+/** Pages may open whatever lies among the downloads: only the host says where they are. */
+const isForHost = (args: unknown) =>
+  typeof args === "object" && args !== null && "operation" in args && args.operation === "modifyFileDownloadPath";
 
 /** The engine puts JSON text into JSON text. Plain text is a message of failure. */
 function parseData(code: number, data: unknown): unknown {

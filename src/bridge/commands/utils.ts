@@ -1,4 +1,15 @@
+/** A server for tests. */
+export interface TestEnvironment {
+  dockerId: string;
+  name: string;
+  desc: string;
+}
+
 export interface UtilsCommands {
+  "utils/getDocker": { args: Record<string, never>; data: { dockerList: TestEnvironment[] } };
+  "utils/getCurrentDocker": { args: Record<string, never>; data: { docker: Partial<TestEnvironment> } };
+  /** Without one the engine goes back to its own server. */
+  "utils/setDocker": { args: Partial<TestEnvironment>; data: void };
   "utils/abortTask": { args: { taskId: number | string }; data: void };
   /** For the host, which lets pages use the person's downloads and the files of their messages. */
   "utils/lookUpPath": { args: { path: string }; data: { downloadFolder: string; isOfMessage: boolean } };

@@ -8,7 +8,7 @@ import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
 import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
-import { addMapService, addServices } from "../setting/tables.ts";
+import { addMapService, addServices, addTestEnvironments } from "../setting/tables.ts";
 import { addApps, launchCodeTable } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
@@ -58,6 +58,7 @@ const versions = [
   addSamplePackage,
   launchCodeTable,
   addMapService,
+  addTestEnvironments,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -1,4 +1,5 @@
 import type { RedPointType } from "../../bridge/commands/features.ts";
+import type { TestEnvironment } from "../../bridge/commands/utils.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
 import type { ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
@@ -19,6 +20,7 @@ export interface Facts {
   /** Signs in again without a password. */
   session: { userId: UserId; token: string };
   proxy: StoredProxy;
+  testEnvironment: TestEnvironment;
   /** Those that are shown. */
   redPoints: RedPointType[];
   /** Of the transfers that are running. */

@@ -1,4 +1,5 @@
 import type { MessageRestrictions, RestrictionRules, TabApp, WebWorkbench } from "../../bridge/commands/setting.ts";
+import type { TestEnvironment } from "../../bridge/commands/utils.ts";
 import type { VersionData } from "../../bridge/update.ts";
 import type { Writer } from "../data/database.ts";
 
@@ -11,6 +12,7 @@ export interface ServicePolicies {
   update: Omit<VersionData, "hasNewVersion"> | null;
   /** The address of a map service's pictures, with {zoom}, {x} and {y}. Empty: places show no map. */
   mapPictures: string;
+  testEnvironments: TestEnvironment[];
 }
 
 const unrestricted: RestrictionRules = {
@@ -22,7 +24,7 @@ const unrestricted: RestrictionRules = {
   clickTips: "",
 };
 
-const policies: Omit<ServicePolicies, "mapPictures"> = {
+const policies: Omit<ServicePolicies, "mapPictures" | "testEnvironments"> = {
   tabApp: {
     show: false,
     appId: "",
@@ -50,4 +52,13 @@ export function addServices(organisation: Writer): void {
 
 export function addMapService(organisation: Writer): void {
   organisation.run`INSERT INTO policies VALUES ('mapPictures', '""')`;
+}
+
+const testEnvironments: TestEnvironment[] = [
+  { dockerId: "test-1", name: "测试环境一", desc: "每晚更新" },
+  { dockerId: "test-2", name: "Preview", desc: "下一版本" },
+];
+
+export function addTestEnvironments(organisation: Writer): void {
+  organisation.run`INSERT INTO policies VALUES ('testEnvironments', ${JSON.stringify(testEnvironments)})`;
 }

@@ -8,7 +8,7 @@ import { getItem, setItem } from "./userSetting.ts";
 type Operation = SettingsCommands["profile/OperationGeneralSetting"]["args"]["operation"];
 export type GeneralChange = Exclude<Operation, "get">;
 
-const KB_IN_MB = 1024;
+export const KB_IN_MB = 1024;
 const SUGGESTED_MB = 3;
 
 const defaults: GeneralSetting = {

@@ -12,8 +12,8 @@ export async function openHelp(): Promise<void> {
   await windowManager.showBrowserWin({ url, title: t("帮助与反馈") }).catch(() => toast(t("无法打开此链接")));
 }
 
-/** The organisation's terms of service, or what it says about privacy. */
-export async function openAgreement(suffix: "/eula" | "/privacy"): Promise<void> {
+/** The organisation's own page, its terms of service, or what it says about privacy. */
+export async function openAgreement(suffix: "/" | "/eula" | "/privacy"): Promise<void> {
   const { data } = await request("setting/getAdminConfigUrl", { suffix });
   await openWebPage(data?.url);
 }

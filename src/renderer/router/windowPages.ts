@@ -14,17 +14,20 @@ export type WindowPages = { [Route in KnownRoute]?: () => Promise<PageModule<Rou
 
 /** What a window from the pool can show. */
 export const windowPages: WindowPages = {
+  about: () => import("../pages/about/AboutPage.vue"),
   authWin: () => import("../components/permission/AuthorisationWindow.vue"),
   authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
   contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
   contactSelector: () => import("../components/memberPicker/ContactSelectorWindow.vue"),
   chatSelector: () => import("../components/conversationPicker/ChatSelectorWindow.vue"),
+  docker: () => import("../pages/debug/DockerPage.vue"),
   editprofile: () => import("../pages/editProfile/EditProfilePage.vue"),
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   groupmanage: () => import("../pages/groupManage/GroupManage.vue"),
   imgPreview: () => import("../pages/imgPreview/ImgPreview.vue"),
   inviteConfirm: () => import("../pages/invitations/InviteConfirmView.vue"),
   inviteReason: () => import("../pages/invitations/InviteReasonView.vue"),
+  interfaceDebug: () => import("../pages/debug/DebugPage.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   modifynicknameingroup: () => import("../pages/modifyNickname/ModifyNicknameView.vue"),

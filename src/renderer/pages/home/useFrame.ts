@@ -1,13 +1,11 @@
-import { onMounted, onUnmounted, ref, watch } from "vue";
+import { onMounted, onUnmounted, watch } from "vue";
 import { useRouter } from "vue-router";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
-import { appHelper, toast } from "../../lib/appHelper.ts";
+import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { eventReport } from "../../lib/eventReport.ts";
 import { shareGeneralSetting } from "../../lib/fileSetting.ts";
-import { requestInTime } from "../../lib/requestInTime.ts";
-import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { saveStateAhead } from "../../store/handOver.ts";
@@ -20,7 +18,6 @@ export function useFrame() {
   const user = useUser();
   const message = useMessage();
   const router = useRouter();
-  const isLeaving = ref(false);
   const { userId } = user.currUserInfo;
 
   performance.mark("FMP-start");
@@ -63,15 +60,4 @@ export function useFrame() {
     const { code, data } = await request("profile/getCorpInfoByUserId", { userId: userId! });
     if (code === 0) user.setCurrUserCorpany(data);
   }
-
-  /** The engine's push that the session is over leads to the sign-in. */
-  async function signOut(): Promise<void> {
-    if (isLeaving.value) return;
-    isLeaving.value = true;
-    const { code } = await requestInTime("profile/logout");
-    isLeaving.value = false;
-    if (code !== 0) toast(t("退出登录失败，请重试"));
-  }
-
-  return { isLeaving, signOut };
 }

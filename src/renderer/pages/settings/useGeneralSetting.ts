@@ -17,12 +17,13 @@ export function useGeneralSetting() {
     operation: GeneralChange,
     key: Key,
     value: GeneralSetting[Key],
+    inEngine = value,
   ): Promise<boolean> {
     const shown = setting.value;
     if (!shown || shown[key] === value) return true;
     const before = shown[key];
     shown[key] = value;
-    if (await updateSettingGenery(operation, key, value)) return true;
+    if (await updateSettingGenery(operation, key, inEngine)) return true;
     if (shown[key] === value) shown[key] = before;
     toast(t("操作失败"));
     return false;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { clientsFolder } from "./ownFiles.ts";
+import { clientsFolder } from "./downloads.ts";
 
 test.each([
   ["/home/ann/Downloads/pack", "/home/ann/Downloads/pack"],

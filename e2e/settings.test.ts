@@ -1,0 +1,285 @@
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { startApp, successorOf } from "./app.ts";
+import { field, openChat, TOGETHER } from "./chatting.ts";
+import { open } from "./childWindows.ts";
+import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+import { program } from "./programs.ts";
+import { button, conversationsShow, openSettings, PASSWORD, signIn, signOut } from "./signIn.ts";
+import { signedIn } from "./situations.ts";
+
+const goTo = (settings: Page, name: string) => settings.getByRole("tab", { name }).click();
+const box = (settings: Page, name: string) => settings.getByRole("checkbox", { name });
+const choice = (settings: Page, name: string) => settings.getByRole("radio", { name, exact: true });
+const folder = () => mkdtempSync(join(tmpdir(), "kelvo-settings-"));
+
+test("what is chosen is there after a kill, and opening the window changes nothing", async () => {
+  const { app, page } = await signedIn();
+  const settings = await openSettings(page);
+  await goTo(settings, "通用");
+  await box(settings, "再次打开时自动登录").waitFor();
+  const asked = await callsOf(page, "profile/OperationGeneralSetting");
+  expect(new Set(asked.map((args) => Reflect.get(args as object, "operation")))).toEqual(new Set(["get"]));
+
+  await box(settings, "关闭主面板时,退出程序").check();
+  await choice(settings, "消息气泡左对齐").check();
+  await goTo(settings, "消息通知");
+  await box(settings, "新消息声音通知").uncheck();
+  await goTo(settings, "文档/文件管理");
+  await settings.getByRole("spinbutton").fill("7.9");
+  await settings.keyboard.press("Enter");
+  await eventually(async () => {
+    const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "get" });
+    expect(data).toMatchObject({ isCloseExit: true, isLeftBubleMode: true, autoDownloadSize: 7 * 1024 });
+    expect((await ask(page, "profile/OperationMessageSetting", { operation: "get" })).data?.isShowTips).toBe(false);
+  });
+  await app.kill();
+
+  const again = await startApp({ dataDir: app.dataDir });
+  await conversationsShow(again.mainPage());
+  const reopened = await openSettings(again.mainPage());
+  await goTo(reopened, "通用");
+  await eventually(async () => expect(await box(reopened, "关闭主面板时,退出程序").isChecked()).toBe(true));
+  expect(await choice(reopened, "消息气泡左对齐").isChecked()).toBe(true);
+  await goTo(reopened, "消息通知");
+  await eventually(async () => expect(await box(reopened, "通知显示消息详情").isChecked()).toBe(true));
+  expect(await box(reopened, "新消息声音通知").isChecked()).toBe(false);
+  await goTo(reopened, "文档/文件管理");
+  expect(await reopened.getByRole("spinbutton").inputValue()).toBe("7");
+});
+
+test("what the engine refuses is shown as it is stored", async () => {
+  const { page } = await signedIn();
+  const settings = await openSettings(page);
+  for (const command of ["profile/OperationGeneralSetting", "profile/OperationMessageSetting"]) {
+    await settings.getByRole("tab").first().click();
+    const [tab, name] = command.includes("General")
+      ? ["通用", "关闭主面板时,退出程序"]
+      : ["消息通知", "新消息声音通知"];
+    await goTo(settings, tab);
+    const before = await box(settings, name).isChecked();
+    await ask(page, "debug/disturb", { command, code: 4, times: 1 });
+    await box(settings, name).click();
+    await settings.getByText("操作失败").waitFor();
+    await eventually(async () => expect(await box(settings, name).isChecked()).toBe(before));
+  }
+});
+
+test("language and text size come with the restart, which brings back session and draft", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await field(page).pressSequentially("half a thought");
+  const settings = await openSettings(page);
+  await goTo(settings, "通用");
+  const language = settings.getByRole("combobox");
+
+  await choice(settings, "最大").check();
+  await button(settings, "取消").click();
+  await eventually(async () => expect(await choice(settings, "小").isChecked()).toBe(true));
+  await language.selectOption("English");
+  await button(settings, "取消").click();
+  await eventually(async () => expect(await language.inputValue()).toBe("zh_CN"));
+
+  // A size that was chosen, and a restart that comes only now.
+  await choice(settings, "最大").check();
+  await button(settings, "立刻重启").waitFor();
+  await settings.close();
+  const reopened = await openSettings(page);
+  await goTo(reopened, "通用");
+  await reopened.getByRole("combobox").selectOption("English");
+  await button(reopened, "确定").click();
+  await app.ended();
+  const after = await successorOf(app);
+  await after.page.getByRole("option").first().waitFor();
+  await openChat(after.page, TOGETHER);
+  await after.page.getByText("half a thought").first().waitFor();
+  await eventually(async () => {
+    const { lang, dataset } = await after.page.evaluate(() => {
+      const { lang, dataset } = document.documentElement;
+      return { lang, dataset: { ...dataset } };
+    });
+    expect([lang, dataset.size]).toEqual(["en-US", "3"]);
+  });
+  await after.quit();
+});
+
+test("the box for the start with the desktop shows what the desktop will do", async () => {
+  const [data, config] = [folder(), folder()];
+  const entry = join(config, "autostart/kelvo.desktop");
+  const { page } = await signedIn({ env: { XDG_DATA_HOME: data, XDG_CONFIG_HOME: config } });
+  const settings = await openSettings(page);
+  await goTo(settings, "通用");
+  const start = box(settings, "开机时自动打开");
+  await start.click();
+  await settings.getByText("操作失败").waitFor(); // nothing that the desktop could start is installed
+  expect(await start.isChecked()).toBe(false);
+
+  mkdirSync(join(data, "applications"));
+  writeFileSync(join(data, "applications/kelvo.desktop"), "");
+  await start.check();
+  await eventually(() => expect(existsSync(entry)).toBe(true));
+  await start.uncheck();
+  await eventually(() => expect(existsSync(entry)).toBe(false));
+});
+
+test("a password changes once, and only when everything is right", async () => {
+  const { page } = await signedIn();
+  const settings = await openSettings(page);
+  await button(settings, "修改密码").click();
+  const dialog = settings.getByRole("dialog");
+  const [before, chosen, repeated] = ["旧密码", "新密码", "重复新密码"].map((name) =>
+    dialog.getByPlaceholder(name, { exact: true }),
+  );
+  const attempt = async (passwords: [string, string, string], problem: string) => {
+    await before!.fill(passwords[0]);
+    await chosen!.fill(passwords[1]);
+    await repeated!.fill(passwords[2]);
+    await settings.keyboard.press("Enter");
+    await dialog.getByText(problem).waitFor();
+    expect(await repeated!.inputValue()).toBe(passwords[2]);
+  };
+  await attempt([PASSWORD, "newpass123", "newpass124"], "两次密码输入不一致");
+  await attempt([PASSWORD, "short", "short"], "密码");
+  await attempt(["wrong1234", "newpass123", "newpass123"], "旧密码不正确，请重新输入");
+  await ask(page, "debug/disturb", { command: "profile/changePassword", code: 4, times: 1 });
+  await attempt([PASSWORD, "newpass123", "newpass123"], "网络错误");
+
+  const count = (await callsOf(page, "profile/changePassword")).length;
+  await repeated!.focus();
+  await settings.keyboard.press("Enter");
+  await settings.keyboard.press("Enter");
+  await settings.getByText("修改密码成功").waitFor();
+  expect((await callsOf(page, "profile/changePassword")).length).toBe(count + 1);
+
+  await button(settings, "确定").click();
+  await signOut(page);
+  await signIn(page, "linxiaoyu");
+  await page.getByText("密码").first().waitFor();
+  await signIn(page, "linxiaoyu", "newpass123");
+  await conversationsShow(page);
+});
+
+test("downloads go where the person says, and whoever leaves can take them along", async () => {
+  const [chosen, elsewhere] = [folder(), folder()];
+  writeFileSync(join(chosen, "mine.txt"), "mine");
+  writeFileSync(join(elsewhere, "kept.txt"), "kept");
+  const { page } = await signedIn();
+  const settings = await openSettings(page);
+  await goTo(settings, "文档/文件管理");
+  const path = settings.getByLabel("文件存储", { exact: true }).getByRole("textbox");
+
+  program("zenity", "exit 1");
+  const before = await path.inputValue();
+  await button(settings, "更改").click();
+  program("zenity", "echo /proc");
+  await button(settings, "更改").click();
+  await settings.getByText("无法使用该文件夹，请选择其他文件夹").waitFor();
+  expect(await path.inputValue()).toBe(before);
+  program("zenity", `echo ${chosen}`);
+  await button(settings, "更改").click();
+  await settings.getByText("设置完成").waitFor();
+  expect(await path.inputValue()).toBe(`${chosen}/`);
+  const own = join(chosen, "dezaziduze");
+  writeFileSync(join(own, "report.pdf"), "");
+  symlinkSync(elsewhere, join(own, "link"));
+
+  const change = { operation: "modifyFileDownloadPath", fileDownloadPath: "/" } as const;
+  expect((await ask(page, "profile/OperationGeneralSetting", change)).code).not.toBe(0);
+
+  await goTo(settings, "个人资料");
+  const dialog = settings.getByRole("dialog");
+  const leave = async () => {
+    await button(settings, "退出登录").click();
+    await dialog.getByRole("checkbox").check();
+    await dialog.getByRole("button", { name: "退出登录" }).click();
+  };
+  await ask(page, "debug/disturb", { command: "profile/clearAccountInfo", code: 4, times: 1 });
+  await leave();
+  await settings.getByText("退出登录失败，请重试").waitFor();
+  expect(readdirSync(own)).toHaveLength(2);
+  await leave();
+  await page.locator("#accountInput").waitFor();
+  expect(readdirSync(chosen)).toEqual(["mine.txt"]);
+  expect(readdirSync(elsewhere)).toEqual(["kept.txt"]);
+});
+
+test("recorded keys work from every program; what is taken is marked, and the former keys go on working", async () => {
+  const { page } = await signedIn();
+  const settings = await openSettings(page);
+  await goTo(settings, "快捷键");
+  const row = (name: string) => settings.getByRole("button", { name: new RegExp(`^${name}`) });
+  const record = async (name: string, keys: string[], shown: string) => {
+    await row(name).click();
+    await settings.getByText("按键盘设置快捷键").filter({ visible: true }).waitFor();
+    await press(...keys);
+    await row(`${name} ${shown.replaceAll("+", "\\+")}`).waitFor();
+  };
+  const conflicts = settings.getByText("冲突");
+
+  await record("截屏", ["Control+c"], "Ctrl+C");
+  await conflicts.waitFor();
+  await record("截屏", ["Shift+Alt+s"], "Shift+Alt+S"); // it opens the main window
+  await conflicts.waitFor();
+  await record("打开主面板", ["Control+Alt+k"], "Ctrl+Alt+K");
+  await settings.getByRole("heading", { name: "打开主面板" }).click();
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isFocused"))).toBe(false),
+  );
+  await press("Control+Alt+k");
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isFocused"))).toBe(true),
+  );
+
+  await openSettings(page);
+  await row("激活搜索").click();
+  await settings.keyboard.press("Delete");
+  await row("激活搜索 无").waitFor();
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("read_user_setting", true))).toMatchObject({
+      hotKeys: { openMainWindow: "Control+Alt+K", screenShot: "Shift+Alt+A", focusSearch: "", focusSearch_set: 1 },
+    }),
+  );
+  await button(settings, "恢复默认").click();
+  await row("激活搜索 Alt\\+S").waitFor();
+});
+
+test("the debug console remembers commands without their passwords; a test environment is chosen and left", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "showDebugWin");
+  const console = await eventually(() => {
+    const found = app.pages().find((one) => one.url().includes("#/new") && one !== page);
+    if (!found) throw new Error("There is no console");
+    return found;
+  });
+  await console.getByPlaceholder("模块/方法").fill("profile/checkPasswordFormat");
+  const params = console.getByPlaceholder("json参数");
+  await params.fill("{");
+  await button(console, "请求").click();
+  await eventually(async () => expect(await console.getByPlaceholder("返回结果").inputValue()).toContain("JSON"));
+  await params.fill('{"password":"secret123"}');
+  await button(console, "请求").click();
+  await button(console, "profile/checkPasswordFormat").click();
+  expect(await params.inputValue()).toBe('{"password":""}');
+  const settings = await page.evaluate(() => ipcInvoke("read_user_setting", true));
+  expect(JSON.stringify(settings)).toContain("checkPasswordFormat");
+  expect(JSON.stringify(settings)).not.toContain("secret123");
+
+  await open(page, "showDockerWin");
+  const servers = await eventually(async () => {
+    for (const one of app.pages()) if (await one.getByText("测试环境一").isVisible()) return one;
+    throw new Error("There are no servers");
+  });
+  await servers.getByRole("textbox").fill("PREVIEW");
+  const preview = servers.getByRole("button", { name: /Preview/ });
+  await servers.getByText("测试环境一").waitFor({ state: "detached" });
+  await preview.click();
+  await servers.getByText("切换docker成功").waitFor();
+  expect((await ask(page, "utils/getCurrentDocker", {})).data?.docker.dockerId).toBe("test-2");
+  await preview.click();
+  await eventually(async () => expect((await ask(page, "utils/getCurrentDocker", {})).data?.docker).toEqual({}));
+});

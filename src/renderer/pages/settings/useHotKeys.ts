@@ -1,0 +1,108 @@
+import { onScopeDispose, reactive, ref } from "vue";
+import type { HotKeyAction, HotKeys } from "../../../bridge/hotKeys.ts";
+import { ipcInvoke, ipcSend } from "../../../bridge/pageHelpers.ts";
+import type { InstallationSettings } from "../../../bridge/settings.ts";
+import { formatHotKey, isReservedHotKey, pressedHotKey } from "../../lib/hotKeys.ts";
+import { t } from "../../lib/translator.ts";
+import { getWith, setWith } from "../../lib/userSetting.ts";
+import { defaultHotKeys } from "../../lib/windowTool.ts";
+
+type SendKey = InstallationSettings["sendMessageKey"];
+
+/** The keys that work in every program, and the one that sends a message. */
+export function useHotKeys() {
+  const rows = reactive([
+    { editkey: "screenShot" as HotKeyAction, title: t("截屏"), hotKey: "", isConflict: false },
+    { editkey: "openMainWindow" as HotKeyAction, title: t("打开主面板"), hotKey: "", isConflict: false },
+    { editkey: "focusSearch" as HotKeyAction, title: t("激活搜索"), hotKey: "", isConflict: false },
+  ]);
+  type Row = (typeof rows)[number];
+  /** The row that takes the next keys. */
+  const recording = ref<Row>();
+  const sendKey = ref<SendKey>("1");
+
+  async function load(): Promise<void> {
+    sendKey.value = (await getWith("sendMessageKey")) === "2" ? "2" : "1";
+    show(await storedKeys());
+  }
+
+  function show(keys: HotKeys): void {
+    for (const row of rows) {
+      row.hotKey = keys[row.editkey] ?? "";
+      row.isConflict = false;
+    }
+  }
+
+  /** Meanwhile the desktop hands our own keys to this window too. */
+  function record(row?: Row): void {
+    if (recording.value === row) return;
+    recording.value = row;
+    ipcSend("holdHotKeys", row !== undefined);
+  }
+
+  function pressed(event: KeyboardEvent): void {
+    const row = recording.value;
+    if (!row || event.repeat) return;
+    const isBare = !(event.ctrlKey || event.altKey || event.shiftKey || event.metaKey);
+    const keys = isBare && ["Delete", "Backspace"].includes(event.key) ? "" : pressedHotKey(event);
+    if (keys === undefined) return;
+    event.preventDefault();
+    event.stopPropagation();
+    take(row, keys);
+  }
+
+  /** What cannot be had is shown with its mark; the former keys go on working. */
+  async function take(row: Row, hotKey: string): Promise<void> {
+    const stored = await storedKeys();
+    row.hotKey = hotKey;
+    row.isConflict = false;
+    if (hotKey === formatHotKey(stored[row.editkey] ?? "")) return;
+    if (hotKey && isReservedHotKey(hotKey)) {
+      row.isConflict = true;
+      return;
+    }
+    const { isOk } = await ipcInvoke("tryBindUserSettingHotKey", { editkey: row.editkey, hotKey });
+    row.isConflict = !isOk;
+    if (!isOk) return;
+    const kept = (await getWith("hotKeys", true)) ?? {};
+    await setWith("hotKeys", { ...kept, [row.editkey]: hotKey, [`${row.editkey}_set`]: 1 });
+  }
+
+  async function setSendKey(key: SendKey): Promise<void> {
+    sendKey.value = key;
+    await setWith("sendMessageKey", key);
+    ipcSend("changedSendMsgKey", key);
+  }
+
+  async function restore(): Promise<void> {
+    record();
+    const { conflictInfo } = await ipcInvoke("bindUserSettingHotKeys", { hotKeys: defaultHotKeys });
+    show(defaultHotKeys);
+    for (const row of rows) row.isConflict = conflictInfo[row.editkey] === true;
+    await Promise.all([setSendKey("1"), setWith("hotKeys", { ...defaultHotKeys })]);
+  }
+
+  /** Whatever else somebody turns to. A row that is clicked comes after it. */
+  const endRecording = () => record();
+
+  addEventListener("keydown", pressed, { capture: true });
+  addEventListener("click", endRecording, { capture: true });
+  addEventListener("blur", endRecording);
+  onScopeDispose(() => {
+    removeEventListener("keydown", pressed, { capture: true });
+    removeEventListener("click", endRecording, { capture: true });
+    removeEventListener("blur", endRecording);
+    record();
+  });
+
+  return { rows, recording, sendKey, load, record, setSendKey, restore };
+}
+
+/** Without those that the person has taken away. */
+async function storedKeys(): Promise<HotKeys> {
+  const stored = (await getWith("hotKeys", true)) ?? {};
+  const actions = Object.keys(defaultHotKeys) as HotKeyAction[];
+  return Object.fromEntries(
+    actions.map((action) => [action, stored[action] || (stored[`${action}_set`] ? "" : defaultHotKeys[action])]),
+  );
+}
