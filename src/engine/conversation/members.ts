@@ -36,10 +36,11 @@ const LONGEST_REASON = 50;
 const FIRST_PLACE = 1_000_000;
 
 export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
-  "conversation/addConversationMembers": ({ conversationId, userIds }, context) => {
-    const standing = groupOf(context, context.organisation, conversationId, "addMembers");
-    return { conversationId: addPeople(context, standing, othersIn(context, userIds)) };
-  },
+  "conversation/addConversationMembers": ({ conversationId, userIds }, context) =>
+    context.organisation.commit((change) => {
+      const standing = groupOf(context, change, conversationId, "addMembers");
+      return { conversationId: addPeople(context, change, standing, othersIn(context, userIds)) };
+    }),
 
   "conversation/removeConversationMembers": ({ conversationId, userIds }, context) => {
     const { organisation, me, session } = context;
@@ -83,23 +84,19 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   },
 
   "conversation/allowAddMembers": ({ conversationId, newMemberIds, serverId, ticket }, context) => {
-    const { organisation } = context;
-    const standing = groupOf(context, organisation, conversationId, "manage");
-    const { room } = standing;
-    const asked = invitationOf(organisation, room, serverId);
-    if (asked?.ticket !== ticket || asked.isSettled) throw new Refusal(FAILED, i18n.t("此申请已处理"));
-    const added = asked.memberList.filter((userId) => newMemberIds.includes(userId));
-    const settle = (change: Change) => {
+    context.organisation.commit((change) => {
+      const standing = groupOf(context, change, conversationId, "manage");
+      const { room } = standing;
+      const asked = invitationOf(change, room, serverId);
+      if (asked?.ticket !== ticket || asked.isSettled) throw new Refusal(FAILED, i18n.t("此申请已处理"));
       // Each manager has a copy of the invitation.
-      const settled = change.rows`
+      change.run`
         UPDATE messages SET flag = flag | ${MessageFlag.kHasRead}
-        WHERE room = ${room} AND kind = 1029 AND NOT flag & ${MessageFlag.kHasRead}
-          AND CASE WHEN json_valid(content) THEN content ->> 'ticket' = ${ticket} END
-        RETURNING id`;
-      if (settled.length === 0) throw new Refusal(FAILED, i18n.t("此申请已处理"));
+        WHERE room = ${room} AND kind = 1029 AND CASE WHEN json_valid(content) THEN content ->> 'ticket' = ${ticket} END`;
       tellRoom(change, room, { only: managersOf(change, room) });
-    };
-    addPeople(context, standing, added, { before: settle, inviter: asked.inviter });
+      const added = asked.memberList.filter((userId) => newMemberIds.includes(userId));
+      addPeople(context, change, standing, added, asked.inviter);
+    });
   },
 
   "conversation/exitGroupConversation": ({ conversationId }, context) => {
@@ -163,36 +160,34 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
   }),
 };
 
-/** The group in which they are then. `before` is stored together with their coming, or not at all. */
+/** The group in which they are then. */
 function addPeople(
   context: Context,
+  change: Change,
   { room, outside }: Standing,
   userIds: readonly UserId[],
-  { before, inviter = context.me }: { before?: (change: Change) => void; inviter?: UserId } = {},
+  inviter = context.me,
 ): ConversationId {
-  const { organisation, me, session } = context;
-  return organisation.commit((change) => {
-    before?.(change);
-    const present = membersIn(change, room);
-    const added = invited(
-      { organisation: change, me: inviter },
-      userIds.filter((userId) => !present.includes(userId)),
-    );
-    const comeFrom = outsideOf(change, me, added);
-    refuseUnlessConnected(context, comeFrom);
-    // An internal group never opens to people from outside: they and all members meet in a new one.
-    if (outside === "none" && comeFrom !== "none") {
-      return foundGroup(context, change, [...present.filter((userId) => userId !== me), ...added]);
-    }
-    if (added.length > 0) {
-      if (comeFrom === "mvConv") change.run`UPDATE rooms SET outside = 'mvConv' WHERE id = ${room}`;
-      seatPeople(change, room, added);
-      const content = membersLine(change, ContentType.kAddRoomMember, added, { isShareHistoryMsg: true });
-      post(change, { room, sender: me, content, session: session.fingerprint });
-      tellRoom(change, room);
-    }
-    return conversationOf(room);
-  });
+  const { me, session } = context;
+  const present = membersIn(change, room);
+  const added = invited(
+    { organisation: change, me: inviter },
+    userIds.filter((userId) => !present.includes(userId)),
+  );
+  const comeFrom = outsideOf(change, me, added);
+  refuseUnlessConnected(context, comeFrom);
+  // An internal group never opens to people from outside: they and all members meet in a new one.
+  if (outside === "none" && comeFrom !== "none") {
+    return foundGroup(context, change, [...present.filter((userId) => userId !== me), ...added]);
+  }
+  if (added.length > 0) {
+    if (comeFrom === "mvConv") change.run`UPDATE rooms SET outside = 'mvConv' WHERE id = ${room}`;
+    seatPeople(change, room, added);
+    const content = membersLine(change, ContentType.kAddRoomMember, added, { isShareHistoryMsg: true });
+    post(change, { room, sender: me, content, session: session.fingerprint });
+    tellRoom(change, room);
+  }
+  return conversationOf(room);
 }
 
 interface Invitation {
