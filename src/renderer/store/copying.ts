@@ -4,11 +4,12 @@ import { inTime } from "../../common/inTime.ts";
 import { toast } from "../lib/appHelper.ts";
 import { error } from "../lib/log.ts";
 import { copiedMarkup } from "../lib/message/emotions.ts";
-import { isForwardMsg, isLocationMsg, isTextMsg } from "../lib/message/kinds.ts";
+import { isForwardMsg, isLocationMsg, isTextMsg, isUnreadableMsg, isVoiceMsg } from "../lib/message/kinds.ts";
 import { addressOf } from "../lib/message/opening.ts";
 import { buildDragBlueContentForRealClipboard } from "../lib/message/plainText.ts";
 import { t } from "../lib/translator.ts";
 import { asOne } from "./severalMessages.ts";
+import { voiceTextOf } from "./voiceTexts.ts";
 
 /*
  * Whole messages on the clipboard. What is pasted in our text boxes is the message itself, which the host keeps for all
@@ -38,7 +39,7 @@ export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMes
   const [first, second] = messages;
   if (!first || !event.clipboardData) return;
   const text = second ? buildDragBlueContentForRealClipboard([...messages]) : wordsOf(first);
-  const whole = asOne(messages);
+  const whole = !second && isOnlyWords(first) ? undefined : asOne(messages);
   if (!text && !whole) return;
   event.preventDefault();
   event.clipboardData.setData("text/plain", text);
@@ -46,9 +47,14 @@ export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMes
   else if (whole) for (const [type, key] of Object.entries(markOf(whole))) event.clipboardData.setData(type, key);
 }
 
+/** Nobody could send it on. */
+const isOnlyWords = (message: PageMessage) => isVoiceMsg(message) || isUnreadableMsg(message);
+
 function wordsOf(message: PageMessage): string {
   if (message.isNetworkLimited) return "";
   if (isTextMsg(message)) return message.originalStr ?? "";
+  if (isUnreadableMsg(message)) return t("暂不支持的消息类型，请在手机端查看");
+  if (isVoiceMsg(message)) return voiceTextOf(message)?.words ?? "";
   if (isForwardMsg(message)) return message.forwardMessage?.title ?? "";
   return (isLocationMsg(message) ? message.title : addressOf(message)) || (message.originalStr ?? "");
 }

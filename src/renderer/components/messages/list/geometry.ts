@@ -3,7 +3,7 @@ import type { MessageId } from "../../../../bridge/ids.ts";
 const PREFIX = "Message:";
 
 export const rowIdOf = (messageId: string): string => PREFIX + messageId;
-export const messageIdOf = (row: Element): MessageId => row.id.slice(PREFIX.length) as MessageId;
+export const messageIdOf = (row: Pick<Element, "id">): MessageId => row.id.slice(PREFIX.length) as MessageId;
 
 export const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement): number =>
   scrollHeight - scrollTop - clientHeight;

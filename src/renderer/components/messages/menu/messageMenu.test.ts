@@ -52,7 +52,9 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
   ["a place in a record", place, {}, "open copy", Scene.forward],
   ["a place among the favourites", place, {}, "open copy forward unFavorite", Scene.favorite],
   ["an article", article, {}, "open copy forward favorite multiSelect line delete"],
-  ["a notice without a page", notice, {}, "(open) (copy) forward favorite multiSelect line delete"],
+  ["a notice without a page", notice, {}, "(open) (copy) forward favorite delete line multiSelect"],
+  ["a notice in a history", notice, {}, "(open) (copy) forward favorite line delete", Scene.sideHistory],
+  ["what nobody could read", { contentType: ContentType.UNREADABLE } as PageMessage, {}, "copy line delete"],
   ["a person's card", { contentType: ContentType.PersonalCard } as PageMessage, {}, "open multiSelect line delete"],
   ["a text that somebody examines", text, { isDebugging: true }, "copy copyMsgId", Scene.forward],
   [
@@ -129,6 +131,8 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
     { hasTranslated: true },
     "favorite multiSelect line unTranslate line delete",
   ],
+  ["the words of a voice", voice, { hasTranslated: true, pointsAt: "words" }, "copy favorite"],
+  ["an own voice without words", voice, { canRecall: true, hasTranslated: true, pointsAt: "note" }, "recall"],
   ["a voice where none is turned into text", voice, { lacksVoiceTexts: true }, "favorite multiSelect line delete"],
 ])("%s", (_, message, flags, actions, scene) => {
   expect(shown(message, flags, scene)).toBe(actions);

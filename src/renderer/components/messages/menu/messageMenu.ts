@@ -17,6 +17,7 @@ import {
   isPersonalCardMsg,
   isStickerMsg,
   isTextMsg,
+  isUnreadableMsg,
   isVideoMsg,
   isVoiceMsg,
   type MessageRule,
@@ -70,6 +71,8 @@ export interface MenuFlags {
   lacksVoiceTexts?: boolean;
   /** Below the voice stands what was said. */
   hasTranslated?: boolean;
+  /** The pointer is on these words, or on the note that says why there are none. */
+  pointsAt?: "words" | "note";
   /** Its sender can still take it back from everybody. */
   canRecall?: boolean;
   /** Nobody answers there: an application has written it. */
@@ -117,7 +120,11 @@ const PLAIN: [MessageRule, MessageAction[]][] = [
   [isPersonalCardMsg, ["open", "multiSelect"]],
   [isCommunicationMsg, []],
   [isMeetingInviteMsg, []],
+  [isUnreadableMsg, ["copy"]],
 ];
+
+/** Notices are rather got rid of than gathered. */
+const OF_NOTICES: MessageAction[] = ["open", "copy", "forward", "favorite", "delete", "line", "multiSelect"];
 
 const leadsToPage: MessageRule = (message) =>
   [isLinkMsg, isNotaroMsg, isArticleMsg, isEmergencyMsg, isAppTextCardMsg].some((isKind) => isKind(message));
@@ -135,7 +142,7 @@ function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
   const unwanted = NOT_IN[scene];
   const own = unwanted === "any" ? undefined : ofKind(message, scene, flags);
   if (!own) return [];
-  const all: MessageAction[] = [...own, "line", flags.canRecall ? "recall" : "delete"];
+  const all = [...own, ...endOf(own, flags)];
   const listed = scene === Scene.favorite ? all.map((one) => (one === "favorite" ? "unFavorite" : one)) : all;
   return listed.filter(
     (action) =>
@@ -147,16 +154,23 @@ function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
   );
 }
 
+function endOf(own: MessageAction[], { canRecall, pointsAt }: MenuFlags): MessageAction[] {
+  if (own.includes("delete") || (pointsAt && !canRecall)) return [];
+  return ["line", canRecall ? "recall" : "delete"];
+}
+
 /** Nothing for kinds that have no menu. */
 function ofKind(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] | undefined {
   if (isImageMsg(message)) return ofPicture(scene);
   if (isStickerMsg(message)) return ["copy", "forward", "multiSelect", "line", "addCustomEmotion", "fileSaveAs"];
   if (isVoiceMsg(message)) return ofVoice(scene, flags);
+  if (isEmergencyMsg(message) && scene === Scene.message) return OF_NOTICES;
   const isFile = isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message);
   return isFile ? ofFile(message, flags) : PLAIN.find(([isKind]) => isKind(message))?.[1];
 }
 
-function ofVoice(scene: Scene, { lacksVoiceTexts, hasTranslated }: MenuFlags): MessageAction[] {
+function ofVoice(scene: Scene, { lacksVoiceTexts, hasTranslated, pointsAt }: MenuFlags): MessageAction[] {
+  if (pointsAt) return pointsAt === "words" ? ["copy", "favorite"] : [];
   if (scene !== Scene.message || lacksVoiceTexts) return ["favorite", "multiSelect"];
   return ["favorite", "multiSelect", "line", hasTranslated ? "unTranslate" : "translate"];
 }

@@ -61,6 +61,9 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   copyMsgId: () => t("复制MsgId"),
 };
 
+/** They do the same to a message that is picked. */
+const KEYS: Partial<Record<MessageAction, string>> = { copy: "CommandOrControl+C" };
+
 /** Does to a message what somebody has chosen. */
 const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: MouseEvent) => unknown> = {
   open: (shown, event) => {
@@ -100,7 +103,7 @@ export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): 
   const place = placeAt(event, card);
   const selection = getSelection();
   const hasSelectedWords = selection?.isCollapsed === false && selection.containsNode(card, true);
-  if (!isTextMsg(shown.message) || !hasSelectedWords) show(shown, scene, event, place);
+  if (!hasSelectedWords || !(isTextMsg(shown.message) || pointedAt(event))) show(shown, scene, event, place);
   else {
     const select = { label: LABELS.multiSelect(), click: () => selectMsg(shown.message) };
     showMenu([{ label: LABELS.copy(), role: "copy" }, ...(scene === Scene.message ? [select] : [])], place);
@@ -121,6 +124,13 @@ export function openSelectionMenu(event: MouseEvent, card: Element): void {
   );
 }
 
+/** Of a voice: what was said, or why that is not known. */
+function pointedAt({ target }: MouseEvent): "words" | "note" | undefined {
+  const text = target instanceof HTMLElement ? target.closest<HTMLElement>("[data-said]") : undefined;
+  if (!text) return undefined;
+  return text.dataset.said === "done" ? "words" : "note";
+}
+
 function placeAt({ button }: MouseEvent, card: Element): Place {
   const { left, bottom } = card.getBoundingClientRect();
   return button === 2 ? {} : { x: Math.round(left), y: Math.round(bottom) };
@@ -132,6 +142,7 @@ let wanted: Shown | undefined;
 async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place): Promise<void> {
   wanted = shown;
   const { message, source = MessageSource.main } = shown;
+  const pointsAt = pointedAt(event);
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
   const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted, canRecall] = await Promise.all([
     isFileExist(getMessageFileLocalPath(message)),
@@ -148,13 +159,17 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
     canRecall,
     isOfApplication: isAppConversation(getCurrConv(message)),
     hasTranslated: voiceTextOf(message) !== undefined,
+    pointsAt,
     isDebugging: useSetting().debugMode,
   });
   const items = entries.map(
     ({ action, isEnabled }): MenuItem<() => void> =>
       action === "line"
         ? { type: "separator" }
-        : { label: LABELS[action](), enabled: isEnabled, click: () => void PERFORM[action](shown, event) },
+        : {
+            ...{ label: LABELS[action](), enabled: isEnabled, accelerator: KEYS[action] },
+            click: () => void PERFORM[action](shown, event),
+          },
   );
-  await showMenu(items, place);
+  if (items.length > 0) await showMenu(items, place);
 }

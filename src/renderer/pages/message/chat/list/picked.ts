@@ -1,6 +1,7 @@
 import { computed, type Ref, watch } from "vue";
+import type { MessageId } from "../../../../../bridge/ids.ts";
 import { useCopying } from "../../../../components/messages/list/copying.ts";
-import { rowIdOf } from "../../../../components/messages/list/geometry.ts";
+import { messageIdOf, rowIdOf } from "../../../../components/messages/list/geometry.ts";
 import { usePicking } from "../../../../components/messages/list/picking.ts";
 import { openSelectionMenu } from "../../../../components/messages/menu/openMenu.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
@@ -9,7 +10,7 @@ import { dragMessages } from "../../../../store/dragging.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 
 /** The messages of the open chat that the pointer has picked. With a box at each message it ticks them. */
-export function usePicked(view: Readonly<Ref<HTMLElement | null>>) {
+export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (messageId: MessageId) => Promise<unknown>) {
   const store = useMessage();
   const ids = computed(() => store.currMessages.map(({ messageId }) => rowIdOf(messageId)));
   const isTicking = () => store.showMultiSelectCheckbox;
@@ -38,14 +39,21 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>) {
     if (first && !second) quickLook(first);
   }
 
-  /** A key asks for the menu of what is picked, wherever the pointer is. */
+  const lastCard = () => [...picked.value].map(cardIn).findLast((card) => card !== undefined);
+
+  /** Of what is picked, also when somebody has read on since. */
+  async function openMenuByKey(): Promise<void> {
+    if (!lastCard()) await leadTo(messageIdOf({ id: [...picked.value].at(-1)! }));
+    const card = lastCard();
+    card?.scrollIntoView({ block: "nearest" });
+    card?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+  }
+
   function menuWanted(event: MouseEvent): void {
     const isByKey = event.target === view.value && event.button !== 2;
-    const last = isByKey && [...picked.value].map(cardIn).findLast((card) => card !== undefined);
-    if (last) {
+    if (isByKey && picked.value.size > 0) {
       event.preventDefault();
-      last.scrollIntoView({ block: "nearest" });
-      last.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+      openMenuByKey();
       return;
     }
     pointed(event);
