@@ -47,6 +47,9 @@ test("a double click sends once, and a chat that did not get the message gets it
   await openChat(page, TOGETHER);
   await messages(page).getByText("看一下附件").click({ button: "right" });
   await choose(app, "转发");
+  await offered(page).filter({ hasText: "外部聊天" }).click();
+  await offered(page).filter({ hasText: "年报视觉设计" }).waitFor();
+  await page.keyboard.press("Escape"); // out of the folder, not out of the picker
   for (const name of ["平台迁移专项组", "数据开放平台试点", "午饭去哪吃"]) {
     await offered(page).filter({ hasText: name }).click();
     await chosen(page).filter({ hasText: name }).waitFor();

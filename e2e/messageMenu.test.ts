@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
-import { createGroup, listOf, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
+import { createGroup, listOf, messages, openChat, say, sayMany, TOGETHER, ZHOU } from "./chatting.ts";
 import { isMenuShown } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -133,6 +133,9 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
     await shows(false);
     expect(await atMessages()).toBe(true);
   }
+  await sayMany(page, "别的", 90);
+  await messageWith(page, "别的 90").waitFor();
+  await messageWith(page, "改到四点").waitFor({ state: "detached" });
   await (await menuOf(app)).mouse.move(-1, -1); // it may rest on an item since an earlier test
   await press("ContextMenu");
   await shows(true);

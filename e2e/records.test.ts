@@ -10,6 +10,7 @@ import type { App } from "./app.ts";
 import { field, LIN } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { draw, picture, read, record, said, shows, text } from "./written.ts";
 
 const HOSTILE = `<img src=x onerror="document.title='run'"><b>`;
@@ -56,7 +57,8 @@ test("a record shows all that it holds with the cards of the chat; its pictures 
 
   await viewer.getByText("先说的").click();
   await viewer.getByText("方案").click({ modifiers: ["Shift"] });
-  await viewer.keyboard.press("Control+c");
+  await viewer.getByText("先说的").click({ button: "right" });
+  await choose(app, "复制");
   await field(page).click();
   await page.keyboard.press("Control+v");
   const copied = /^陈志远 .+\s+先说的\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[图片\]\s+陈志远 .+\s+\[文件\]\s*$/;

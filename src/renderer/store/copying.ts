@@ -2,8 +2,11 @@ import { ipcGetGlobalAttr, ipcInvoke, ipcSetGlobalAttr } from "../../bridge/page
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { inTime } from "../../common/inTime.ts";
 import { toast } from "../lib/appHelper.ts";
+import { relativeToAbsolute } from "../lib/filePathUtil.ts";
+import { pathOfFile } from "../lib/files.ts";
 import { error } from "../lib/log.ts";
 import { copiedMarkup } from "../lib/message/emotions.ts";
+import { getFileLocalPathFromMsg } from "../lib/message/files.ts";
 import { isForwardMsg, isLocationMsg, isTextMsg, isUnreadableMsg, isVoiceMsg } from "../lib/message/kinds.ts";
 import { addressOf } from "../lib/message/opening.ts";
 import { buildDragBlueContentForRealClipboard } from "../lib/message/plainText.ts";
@@ -32,6 +35,13 @@ export function markOf(message: PageMessage): Record<string, string> {
 export async function copiedMessage(key: string): Promise<PageMessage | undefined> {
   const copied = await ipcGetGlobalAttr("copied");
   return copied?.key === key ? copied.message : undefined;
+}
+
+/** The browser hands on no marks beside a file: it is told by its place on this machine. */
+export async function copiedWithFile(file: File): Promise<PageMessage | undefined> {
+  const [path, copied] = await Promise.all([pathOfFile(file), ipcGetGlobalAttr("copied")]);
+  const own = copied && relativeToAbsolute(getFileLocalPathFromMsg(copied.message) ?? "");
+  return path && path === own ? copied?.message : undefined;
 }
 
 /** For the event of the browser that asks what is to be copied. */

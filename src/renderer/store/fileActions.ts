@@ -83,9 +83,10 @@ export async function copyMsgFile(shown: Shown): Promise<void> {
   const path = (await presentFile(shown.message)) || (await fetchFile(shown));
   const isPicture = isImageMsg(shown.message);
   if (!path && !isPicture) return; // its card tells why
+  const marks = () => markOf({ ...shown.message, fileLocalPath: path });
   const copying = isPicture
     ? clipboardCopyImage(path)
-    : ipcInvoke("copy_file_to_clipboard", { file: relativeToAbsolute(path), marks: markOf(shown.message) });
+    : ipcInvoke("copy_file_to_clipboard", { file: relativeToAbsolute(path), marks: marks() });
   await copying.catch((cause) => {
     error(`copying the file of ${shown.message.messageId} failed, ${cause}`);
     toast(t("复制失败"));

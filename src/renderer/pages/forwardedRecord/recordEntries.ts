@@ -50,6 +50,10 @@ export function entriesOf({ forwardMessage, messageId, conversationId }: Partial
   return listed(forwardMessage?.messages ?? [], 1);
 }
 
+/** As it came, for whoever takes it out of the window. */
+export const asGiven = (entry: RecordEntry): RecordEntry =>
+  entry.whole ? { ...entry, forwardMessage: entry.whole } : entry;
+
 const isTime = (seconds: number | undefined): seconds is number =>
   Boolean(seconds) && !Number.isNaN(Number(new Date(seconds! * 1000)));
 
@@ -75,5 +79,5 @@ const IN_COPIES: [rule: MessageRule, words: (entry: RecordEntry) => string | und
 
 export function withWords(entry: RecordEntry): RecordEntry {
   const [, words] = IN_COPIES.find(([rule]) => rule(entry)) ?? [];
-  return { ...entry, originalStr: words ? words(entry) : "[暂不支持此类型消息]" };
+  return { ...asGiven(entry), originalStr: words ? words(entry) : "[暂不支持此类型消息]" };
 }

@@ -50,6 +50,7 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
   ["a text from the other network", { ...text, isNetworkLimited: true }, {}, "forward favorite multiSelect delete"],
   ["a place", place, {}, "open copy forward favorite multiSelect line delete"],
   ["a place in a record", place, {}, "open copy", Scene.forward],
+  ["a record in a record", { ...place, contentType: ContentType.FORWARD }, {}, "copy", Scene.forward],
   ["a place among the favourites", place, {}, "open copy forward unFavorite", Scene.favorite],
   ["an article", article, {}, "open copy forward favorite multiSelect line delete"],
   ["a notice without a page", notice, {}, "(open) (copy) forward favorite delete line multiSelect"],

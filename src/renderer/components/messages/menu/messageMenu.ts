@@ -164,6 +164,8 @@ function ofKind(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAc
   if (isImageMsg(message)) return ofPicture(scene);
   if (isStickerMsg(message)) return ["copy", "forward", "multiSelect", "line", "addCustomEmotion", "fileSaveAs"];
   if (isVoiceMsg(message)) return ofVoice(scene, flags);
+  // Inside another record it opens in its place.
+  if (isForwardMsg(message) && scene === Scene.forward) return ["copy"];
   if (isEmergencyMsg(message) && scene === Scene.message) return OF_NOTICES;
   const isFile = isFileMsg(message) || isCaboraFileMsg(message) || isVideoMsg(message);
   return isFile ? ofFile(message, flags) : PLAIN.find(([isKind]) => isKind(message))?.[1];

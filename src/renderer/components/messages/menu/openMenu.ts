@@ -104,24 +104,20 @@ export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): 
   const selection = getSelection();
   const hasSelectedWords = selection?.isCollapsed === false && selection.containsNode(card, true);
   if (!hasSelectedWords || !(isTextMsg(shown.message) || pointedAt(event))) show(shown, scene, event, place);
-  else {
-    const select = { label: LABELS.multiSelect(), click: () => selectMsg(shown.message) };
-    showMenu([{ label: LABELS.copy(), role: "copy" }, ...(scene === Scene.message ? [select] : [])], place);
-  }
+  else showWordsMenu(scene, place, () => selectMsg(shown.message));
 }
 
 /** For several messages that were picked with the pointer. The list ticks them as soon as it shows boxes. */
-export function openSelectionMenu(event: MouseEvent, card: Element): void {
+export function openSelectionMenu(event: MouseEvent, card: Element, scene: Scene): void {
   event.preventDefault();
   event.stopPropagation();
-  const select = () => useMessage().setShowMultiSelectCheckbox(true);
-  showMenu(
-    [
-      { label: LABELS.copy(), role: "copy" },
-      { label: LABELS.multiSelect(), click: select },
-    ],
-    placeAt(event, card),
-  );
+  showWordsMenu(scene, placeAt(event, card), () => useMessage().setShowMultiSelectCheckbox(true));
+}
+
+function showWordsMenu(scene: Scene, place: Place, select: () => void): void {
+  const items: MenuItem<() => void>[] = [{ label: LABELS.copy(), role: "copy" }];
+  if (scene === Scene.message) items.push({ label: LABELS.multiSelect(), click: select });
+  showMenu(items, place);
 }
 
 /** Of a voice: what was said, or why that is not known. */

@@ -1,6 +1,7 @@
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { type Content, type Piece, plainTextOf } from "../../../lib/content/content.ts";
 import { piecesOfSpokenText } from "../../../lib/content/richText.ts";
-import { COPY_MARK, copiedMessage } from "../../../store/copying.ts";
+import { COPY_MARK, copiedMessage, copiedWithFile } from "../../../store/copying.ts";
 import type { Box } from "./box.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
@@ -38,7 +39,8 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
     const isOfMessage = given.getData("text/html").includes('class="message_item_emotion');
     const key = given.getData(COPY_MARK);
     if (copied && key === copied.key) box.insert(copied.content.ops);
-    else if (key) insertSoon(() => wholeMessage(key, pasteRest));
+    else if (key) insertSoon(() => whole(copiedMessage(key), pasteRest));
+    else if (!text && files.length === 1) insertSoon(() => whole(copiedWithFile(files[0]!), pasteRest));
     else pasteRest();
 
     function pasteRest(): void {
@@ -56,9 +58,9 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
   container.addEventListener("paste", paste, { capture: true });
 }
 
-/** `otherwise`: for what another client has copied. */
-async function wholeMessage(key: string, otherwise: () => void): Promise<Piece[]> {
-  const message = await copiedMessage(key);
+/** `otherwise`: for what another client or another program has copied. */
+async function whole(copied: Promise<PageMessage | undefined>, otherwise: () => void): Promise<Piece[]> {
+  const message = await copied;
   if (!message) otherwise();
   return message ? piecesOfWhole(message) : [];
 }

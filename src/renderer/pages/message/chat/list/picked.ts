@@ -2,8 +2,9 @@ import { computed, type Ref, watch } from "vue";
 import type { MessageId } from "../../../../../bridge/ids.ts";
 import { useCopying } from "../../../../components/messages/list/copying.ts";
 import { messageIdOf, rowIdOf } from "../../../../components/messages/list/geometry.ts";
+import { usePickedMenu } from "../../../../components/messages/list/pickedMenu.ts";
 import { usePicking } from "../../../../components/messages/list/picking.ts";
-import { openSelectionMenu } from "../../../../components/messages/menu/openMenu.ts";
+import { Scene } from "../../../../components/messages/menu/messageMenu.ts";
 import { message_cache } from "../../../../lib/message/messageCache.ts";
 import { quickLook } from "../../../../lib/message/opening.ts";
 import { dragMessages } from "../../../../store/dragging.ts";
@@ -39,27 +40,10 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (mess
     if (first && !second) quickLook(first);
   }
 
-  const lastCard = () => [...picked.value].map(cardIn).findLast((card) => card !== undefined);
-
-  /** Of what is picked, also when somebody has read on since. */
-  async function openMenuByKey(): Promise<void> {
-    if (!lastCard()) await leadTo(messageIdOf({ id: [...picked.value].at(-1)! }));
-    const card = lastCard();
-    card?.scrollIntoView({ block: "nearest" });
-    card?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
-  }
-
-  function menuWanted(event: MouseEvent): void {
-    const isByKey = event.target === view.value && event.button !== 2;
-    if (isByKey && picked.value.size > 0) {
-      event.preventDefault();
-      openMenuByKey();
-      return;
-    }
-    pointed(event);
-    const card = event.target instanceof Element && event.target.closest("[data-card]");
-    if (card && picked.value.size > 1) openSelectionMenu(event, card);
-  }
+  const menuWanted = usePickedMenu({
+    ...{ view: () => view.value, picked, pointed, scene: Scene.message },
+    leadTo: (id) => leadTo(messageIdOf({ id })),
+  });
 
   /** Whoever drags one of several drags all of them. */
   function dragged(event: DragEvent): void {
@@ -69,6 +53,3 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (mess
 
   return { picked, look, pressed, clicked, menuWanted, dragged };
 }
-
-/** None while its row is too far from the view to be drawn. */
-const cardIn = (rowId: string) => document.getElementById(rowId)?.querySelector("[data-card]") ?? undefined;

@@ -1,0 +1,38 @@
+import type { Scene } from "../menu/messageMenu.ts";
+import { openSelectionMenu } from "../menu/openMenu.ts";
+import type { usePicking } from "./picking.ts";
+
+interface PickedMenu extends Pick<ReturnType<typeof usePicking>, "picked" | "pointed"> {
+  view: () => HTMLElement | null;
+  scene: Scene;
+  /** Until its row is drawn. */
+  leadTo: (rowId: string) => Promise<unknown>;
+}
+
+/** Menus of a list in which messages are picked. A key asks for the menu of what is picked, wherever the pointer is. */
+export function usePickedMenu({ view, picked, pointed, scene, leadTo }: PickedMenu) {
+  const lastCard = () => [...picked.value].map(cardIn).findLast((card) => card !== undefined);
+
+  /** Somebody may have read on since. */
+  async function openByKey(): Promise<void> {
+    if (!lastCard()) await leadTo([...picked.value].at(-1)!);
+    const card = lastCard();
+    card?.scrollIntoView({ block: "nearest" });
+    card?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+  }
+
+  return function menuWanted(event: MouseEvent): void {
+    const isByKey = event.target === view() && event.button !== 2;
+    if (isByKey && picked.value.size > 0) {
+      event.preventDefault();
+      openByKey();
+      return;
+    }
+    pointed(event);
+    const card = event.target instanceof Element && event.target.closest("[data-card]");
+    if (card && picked.value.size > 1) openSelectionMenu(event, card, scene);
+  };
+}
+
+/** None while its row is too far from the view to be drawn. */
+const cardIn = (rowId: string) => document.getElementById(rowId)?.querySelector("[data-card]") ?? undefined;
