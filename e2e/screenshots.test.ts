@@ -13,7 +13,7 @@ import { theWindow } from "./childWindows.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
-import { click, drag, press } from "./input.ts";
+import { click, doubleClick, drag, press } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
 import { program } from "./programs.ts";
 import { signIn } from "./signIn.ts";
@@ -120,9 +120,15 @@ test("every tool draws and undo leads back to the clean picture; what is covered
   capture = await begin(app, page);
   await select(part);
   await drawAll(capture, part);
-  await click({ x: part.x + 150, y: part.y + 285 }); // ends the text
-  for (let left = 6; left > 0; left--) await press("Control+z");
-  await expect.poll(() => tool(capture, "撤销").isDisabled()).toBe(true);
+  const beside = { x: part.x + 150, y: part.y + 285 };
+  await click(beside); // ends the text
+  const moved = { x: part.x + 95, y: part.y + 230 };
+  await drag({ x: part.x + 85, y: part.y + 250 }, moved);
+  await doubleClick(moved);
+  await press("s");
+  await capture.getByText("中文s", { exact: true }).waitFor();
+  await click(beside);
+  while (await tool(capture, "撤销").isEnabled()) await press("Control+z");
   await tool(capture, "完成").click();
   await isOver();
   expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
@@ -179,8 +185,11 @@ test("a window that covers the whole screen by itself shows the screen inside it
 });
 
 test("of a client that is killed amid a screenshot no window and no picture stays", async () => {
-  const { app, page, part } = await inChat();
-  await begin(app, page);
+  const { app, part } = await inChat();
+  await eventually(async () => {
+    await press("Shift+Alt+a"); // reaches the client from every program
+    expect((await listWindows()).map(({ title }) => title)).toContain("截图");
+  });
   await select(part);
   await app.kill();
   await eventually(async () => expect(await listWindows()).toEqual([]));
@@ -273,6 +282,12 @@ describe("on several displays", () => {
       expect(await difference(file!, before, part)).toBe(0);
       rmSync(file!);
     }
+
+    // Twice on the screen: all of it, with every pixel that the display has.
+    await begin(app, page);
+    await doubleClick({ x: BELOW.x + 500, y: BELOW.y + 500 });
+    await isOver();
+    expect(await sharp(picturesOf(app)[0]).metadata()).toMatchObject({ width: 1920, height: 1080 });
     await app.quit();
   });
 });

@@ -51,7 +51,7 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   prepareOnceUsed(table, () => {
     windows.prepareWindow();
     if (keepsReserve) menus.preparePage();
-    screenshots.prepareWindow();
+    screenshots.prepareSoon();
     if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
   });
 

@@ -13,8 +13,8 @@ import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { writeWhole } from "./wholeFile.ts";
 
-/** The browser makes the next window on the thread that brings the picture to its chat. */
-const REFILLED_AFTER_MS = 1000;
+/** The browser makes the next window on the thread that shows what somebody does first, or the picture in its chat. */
+const PREPARED_AFTER_MS = 1000;
 const WAITING_SIZE = { width: 200, height: 100 };
 /** It covers everything: nobody could wait for it to come round. */
 const HANGS_AFTER_MS = 5000;
@@ -68,8 +68,11 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     return window;
   }
 
-  function prepareWindow(): void {
-    if (keepsReserve) waiting ??= openWindow();
+  function prepareSoon(): void {
+    const prepare = () => {
+      if (!running) waiting ??= openWindow();
+    };
+    if (keepsReserve) setTimeout(prepare, PREPARED_AFTER_MS).unref();
   }
 
   async function start(asker: ShellWindow, manner: ScreenshotMessages["SCREENSHOT::START"][0]): Promise<void> {
@@ -116,7 +119,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     if (window !== asker) window.destroy();
     if (hidesAsker) asker.show();
     asker.send("screenShot", path, hadFocus, fault);
-    setTimeout(prepareWindow, REFILLED_AFTER_MS).unref();
+    prepareSoon();
   }
 
   /** Whether it lies there, whole. */
@@ -176,7 +179,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     captureImageSave: async ({ window }, picture) => running?.window !== window || save(running, picture),
   });
 
-  return { prepareWindow };
+  return { prepareSoon };
 }
 
 /** The day and the time, to the second: "20260314092653". */
