@@ -150,3 +150,28 @@ test("a member asks with a reason, and of two administrators who agree at once o
   for (const manager of [lin, chen]) await link(manager, "已确认").waitFor();
   expect(await zhou.page.getByRole("log").getByText("许文博、沈嘉树加入了群聊").count()).toBe(1);
 });
+
+test("people who were picked for two groups are asked for one after the other; whoever is out meanwhile is told", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const groups = [await createGroup(chen, "一组"), await createGroup(chen, "二组")] as const;
+  for (const conversationId of groups) {
+    await ask(chen, "conversation/openConversationAddMemberConfir", { conversationId, isOpenConfirm: true });
+    await openChat(page, conversationId);
+    await (await pick(page, "许文博")).click();
+    await page.getByRole("dialog", { name: "发起群聊" }).waitFor({ state: "detached" });
+  }
+  for (const conversationId of groups) {
+    const request = await pageOf(app, "提示");
+    await request.getByRole("textbox").fill("压测");
+    await Promise.all([request.waitForEvent("close"), request.keyboard.press("Control+Enter")]);
+    const sent = { conversationId, userIds: [XU], reason: "压测" };
+    await expect.poll(() => callsOf(page, "conversation/requestAddMemebers")).toContainEqual(sent);
+  }
+
+  const confirm = await pick(page, "沈嘉树");
+  await ask(chen, "conversation/removeConversationMembers", { conversationId: groups[1], userIds: [LIN] });
+  await memberBar(page).waitFor({ state: "detached" });
+  await confirm.click();
+  await page.getByRole("dialog").getByText("你已不在该群聊中").waitFor();
+});

@@ -114,9 +114,9 @@ export function isDismissGroupConversation(
   return hasFlag(conversation, "fMaskDismiss") || (conversation.memberList ?? []).length <= 1;
 }
 
-/** A dismissed group has none, though it still counts its owner. */
-export const showsMembers = (conversation: Some<"conversationId" | "flag">): boolean =>
-  isGroupConversation(conversation) && !hasFlag(conversation, "fMaskDismiss");
+/** A dismissed group has none, though it still counts its owner. Whoever has left a group no longer sees who is in it. */
+export const showsMembers = (conversation: Some<"conversationId" | "flag" | "isNotInConversation">): boolean =>
+  isGroupConversation(conversation) && !hasFlag(conversation, "fMaskDismiss") && !conversation?.isNotInConversation;
 
 export function isMasterAloneAfterConvDismissed(
   conversation: Some<"conversationId" | "memberList" | "creatorId">,

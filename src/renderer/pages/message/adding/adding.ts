@@ -78,7 +78,10 @@ export async function addPicked(started: ConversationRecord, picked: readonly Us
     const message = t("需创建一个新的外部群才能支持添加外部联系人加入到群聊");
     if (!(await agrees({ title: "", message, buttons: [t("取消"), t("创建")] }))) return false;
   }
-  if (!may("addMembers", standingOf(conversation, me()))) return askForReason(conversationId, userIds);
+  // Whoever may do neither by now is refused by the engine, which says why.
+  const standing = standingOf(conversation, me());
+  const mustAsk = !may("addMembers", standing) && may("askToAddMembers", standing);
+  if (mustAsk) return askForReason(conversationId, userIds);
   await useUser().getExternalUser(outsiders);
   const change = { conversationId, userIds, jumpTo: needsOutsideGroup };
   return (await useMessage().addConversationMembers(change)) !== null;

@@ -1,4 +1,5 @@
 import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
+import { inTime } from "../../../../common/inTime.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { kvname, type StoredValues } from "../../../lib/kvname.ts";
 import { removeAsync, set } from "../../../lib/kvtool.ts";
@@ -12,6 +13,11 @@ let latest: Invitation | undefined;
 
 /** Those who manage the group decide. The window that sends the request reads from the store whom it is about. */
 export async function askForReason(conversationId: ConversationId, userIds: UserId[]): Promise<boolean> {
+  if (latest && latest.conversationId !== conversationId) {
+    // It comes to the front, to be ended first: nobody who was picked for another group is forgotten.
+    await windowManager.showInviteReasonWin(() => askForReason(conversationId, userIds));
+    return true;
+  }
   // Whoever has thought of somebody else before sending it means all of them.
   const earlier = latest?.conversationId === conversationId ? latest.userIdArr : [];
   const invitation: Invitation = {
@@ -22,7 +28,7 @@ export async function askForReason(conversationId: ConversationId, userIds: User
     userIdArr: [...new Set([...earlier, ...userIds])],
   };
   latest = invitation;
-  if (!(await set(kvname.inviteReason, invitation))) {
+  if (!(await inTime(set(kvname.inviteReason, invitation)))) {
     latest = undefined;
     toast(t("操作失败"));
     return false;

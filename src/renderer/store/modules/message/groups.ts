@@ -13,7 +13,7 @@ import { deleteConversationExtInfoFromDb } from "../../../lib/messageTool/drafts
 import type { CheckResult } from "../../../lib/permission/checker.ts";
 import { ACTION, CODE } from "../../../lib/permission/constant.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
-import { requestInTime } from "../../../lib/requestInTime.ts";
+import { reasonOf, requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useUser } from "../User.ts";
@@ -184,9 +184,9 @@ async function authorised<Answer extends NativeResult>(ask: () => Promise<Answer
 }
 
 /** One refusal leads on, the others are shown. */
-function explain({ code, message }: NativeResult, fallback: string): void {
+function explain(answer: NativeResult, fallback: string): void {
   const { $dialog } = appHelper.getContext();
-  if (code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {
+  if (answer.code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {
     const question = {
       type: "info" as const,
       title: t("创建前需实名认证"),
@@ -197,6 +197,6 @@ function explain({ code, message }: NativeResult, fallback: string): void {
       if ("index" in answer && answer.index === 1) windowManager.showVerifyRealNameWin();
     });
   } else {
-    $dialog.show({ type: "warning", title: "", message: message || fallback, buttons: [t("确定")] });
+    $dialog.show({ type: "warning", title: "", message: reasonOf(answer, fallback), buttons: [t("确定")] });
   }
 }
