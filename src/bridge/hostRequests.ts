@@ -14,6 +14,13 @@ import type { WindowCalls } from "./windowOperations.ts";
 import type { WindowOption } from "./windowOption.ts";
 import type { Docking } from "./workbench.ts";
 
+/**
+ * Only of a package that was "taken" there is more to come. A "spoilt" one is gone: it has to be downloaded again.
+ * All others are shown in their folder: the organisation has given no checksum, or the desktop has no program for it,
+ * or one that refuses.
+ */
+export type UpdateOutcome = "taken" | "spoilt" | "unchecked" | "noInstaller" | "refused";
+
 export interface FoundFile {
   path: string;
   size: number;
@@ -120,6 +127,8 @@ export interface HostRequests extends SettingsRequests, HotKeyRequests, Screensh
   /** Fails when nothing is at this absolute path, or nothing that a page may use. */
   open_file: { args: [path: string]; answer: void };
   show_item_in_folder: { args: [path: string]; answer: void };
+  /** Opens the downloaded package of this version with the desktop's installer. Fails when nobody can check it. */
+  install_update: { args: [version: string]; answer: UpdateOutcome };
   /**
    * Takes the place of a file that is there, or with `sparesOthers` a similar name. Both are the client's own or lie
    * where the person has chosen.

@@ -20,6 +20,7 @@ import { createResourceMonitor } from "./resourceMonitor.ts";
 import { serveScreenshots } from "./screenshots.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveTray } from "./tray.ts";
+import { serveUpdates } from "./updates.ts";
 import { serveWatermarks } from "./watermarks.ts";
 import type { Windows } from "./windowManagerRequests.ts";
 
@@ -68,6 +69,7 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   serveWatermarks(table, join(dataDir, "WatermarkImg"));
   serveAutoStart(table, log);
   serveDownloads({ table, dialogs: shell.dialogs, invoke: addonInvoke, log });
+  serveUpdates({ table, dataDir, invoke: addonInvoke, log });
   if (isPersonsOwn) registerAppScheme(log);
 }
 

@@ -50,10 +50,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy }: Surrou
   table.answer({
     viewable_picture: async (_, path) => viewable(await allowed(path, "read")),
     open_file: async (_, path) => open(await allowed(path, "read")),
-    show_item_in_folder: async (_, path) => {
-      const file = await allowed(path, "read");
-      if (!(await showInFileManager(file))) await open(dirname(file));
-    },
+    show_item_in_folder: async (_, path) => showInFolder(await allowed(path, "read")),
     ondragstart: async ({ window }, { file, rect, marks }) =>
       window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
     copy_file_to_clipboard: async (_, { file, marks }) => copy({ path: await allowed(file, "read"), marks }),
@@ -68,6 +65,10 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy }: Surrou
 /** Where a file is or would be. Links are followed, so that none leads out of a folder. */
 function placeOf(path: string): Promise<string> {
   return realpath(path).catch(async () => join(await realpath(dirname(path)), basename(path)));
+}
+
+export async function showInFolder(file: string): Promise<void> {
+  if (!(await showInFileManager(file))) await open(dirname(file));
 }
 
 /** Opens a file or folder with the program that the desktop has for it. */

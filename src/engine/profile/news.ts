@@ -45,12 +45,15 @@ export function configurationNews(context: Context): Push[] {
       [policy(organisation, "restrictions")],
     ],
     [{ eventName: "config/netStatus", eventData: { netStatus } }, [netStatus]],
-    [{ eventName: "setting/hasNewVersion", eventData: update }, [update.hasNewVersion && update]],
+    [
+      { eventName: update.pushType ? "setting/clientUpgrade" : "setting/hasNewVersion", eventData: update },
+      [update.hasNewVersion && update],
+    ],
   ];
-  return subjects.flatMap(([push, state]) => {
-    const seen = session.seenConfiguration.get(push.eventName);
+  return subjects.flatMap(([push, state], subject) => {
+    const seen = session.seenConfiguration.get(subject);
     const now = JSON.stringify(state);
-    session.seenConfiguration.set(push.eventName, now);
+    session.seenConfiguration.set(subject, now);
     return seen === undefined || seen === now ? [] : [push];
   });
 }

@@ -39,8 +39,8 @@ export interface Session {
   /** How much of the directory has arrived, and which departments have not. Only trials hold anything back. */
   directoryPercent: number;
   awaitedDepartments: ReadonlySet<DepartmentId>;
-  /** The organisation's configuration as this client saw it last, by the push that tells of a change. */
-  seenConfiguration: Map<string, string>;
+  /** The organisation's configuration as this client saw it last, by its subjects. */
+  seenConfiguration: Map<number, string>;
 }
 
 export interface SessionEnd {

@@ -3,14 +3,14 @@ import type { Handlers } from "../context.ts";
 import { maps } from "./maps.ts";
 import { organisation } from "./organisation.ts";
 import { proxy } from "./proxy.ts";
-import { forgetMissingPackage } from "./updateDownload.ts";
+import { tidyPackages } from "./updateDownload.ts";
 
 export const setting: Handlers<SettingCommands> = {
   ...proxy,
   ...organisation,
   ...maps,
 
-  "setting/resetCheckUpdateState": (_, context) => forgetMissingPackage(context),
+  "setting/resetCheckUpdateState": (_, context) => tidyPackages(context),
 
   "setting/enableConsoleLog": ({ enableConsoleLog }, { log }) => {
     log.isOnConsole = enableConsoleLog;

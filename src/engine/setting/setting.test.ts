@@ -64,9 +64,9 @@ test.each([
 test("a newer version is offered to those who are older, and told once", async () => {
   await client.signIn("linxiaoyu");
   await client.news();
-  const offer = async (version: string) => {
+  const offer = async (version: string, pushType?: number) => {
     const file = openOrganisation(organisation.file);
-    const update = JSON.stringify({ version, url: "https://download.qinghe.example/kelvo.deb" });
+    const update = JSON.stringify({ version, pushType, url: "https://download.qinghe.example/kelvo.deb" });
     file.commit((change) => change.run`UPDATE policies SET value = ${update} WHERE key = 'update'`);
     file.close();
     await client.ask("profile/syncCorpConfig");
@@ -77,6 +77,10 @@ test("a newer version is offered to those who are older, and told once", async (
   expect(await offer("9.1")).toBe(true);
   expect(await offer("9.1")).toBe(true);
   expect(client.heard("setting/hasNewVersion")).toMatchObject([{ version: "9.1", hasNewVersion: true }]);
+
+  await offer("9.2", 1);
+  expect(client.heard("setting/clientUpgrade")).toMatchObject([{ version: "9.2", pushType: 1 }]);
+  expect(client.heard("setting/hasNewVersion")).toHaveLength(1);
 });
 
 test("only the organisation's inner address is replaced for people elsewhere", async () => {

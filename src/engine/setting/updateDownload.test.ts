@@ -1,74 +1,65 @@
-import { createHash } from "node:crypto";
-import { once } from "node:events";
 import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { openOrganisation } from "../data/organisation.ts";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { offerUpdate } from "../../../scripts/offerUpdate.ts";
+import type { UpdatePackageRequest } from "../../bridge/commands/features.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
-const PACKAGE = Buffer.alloc(300_000, "kelvo");
+const content = Buffer.alloc(300_000, "kelvo");
 const organisation = createOrganisation();
 let client: Client;
-let server: Server;
-let request: { file_url: string; file_id: string; file_size: number; version: string; save_file_path: string };
+let folder: string;
 
 beforeAll(async () => {
   client = await organisation.client("new");
-  server = createServer(({ url }, answer) => {
-    if (url === "/endless") answer.write(PACKAGE);
-    else answer.end(PACKAGE);
-  }).listen(0, "127.0.0.1");
-  await once(server, "listening");
+  folder = join(client.dataDir, "updateFile");
 });
+afterAll(() => organisation.close());
 
-afterAll(async () => {
-  server.closeAllConnections();
-  server.close();
-  await organisation.close();
-});
-
-beforeEach(() => {
-  const { port } = server.address() as AddressInfo;
-  request = {
-    file_url: `http://127.0.0.1:${port}/kelvo.deb`,
-    file_id: "",
-    file_size: PACKAGE.length,
-    version: "9.1",
-    save_file_path: join(client.dataDir, "updateFile", "kelvo_9.1.deb"),
-  };
-});
-
-function offer(sha256: string): void {
-  const file = openOrganisation(organisation.file);
-  const update = JSON.stringify({ version: "9.1", sha256 });
-  file.commit((change) => change.run`UPDATE policies SET value = ${update} WHERE key = 'update'`);
-  file.close();
+/** Offers a package, and answers with the request for it. */
+async function offer(
+  version: string,
+  served: { sha256?: string; send?: Parameters<typeof offerUpdate>[1]["send"] } = {},
+): Promise<UpdatePackageRequest> {
+  const { send, ...described } = served;
+  onTestFinished(await offerUpdate(organisation.file, { content, offer: { version, ...described }, send }));
+  const { url } = (await client.ask("setting/getUpdateInfo")).data;
+  const save_file_path = join(folder, `kelvo_${version}.deb`);
+  return { file_url: url!, file_id: "", file_size: content.length, version, save_file_path };
 }
 
-test("a package is kept only when it is the one that was offered", async () => {
-  offer("00".repeat(32));
-  expect((await client.ask("features/silentDownloadUpdatePackage", request)).code).toBe(1);
-  expect(readdirSync(join(client.dataDir, "updateFile"))).toEqual([]);
+const packages = () => (existsSync(folder) ? readdirSync(folder) : []);
+const knownVersion = async () => (await client.ask("features/getValue", { key: "UpdateVersion" })).data.value;
+const changed = Buffer.from(content).fill("K", 200_000, 200_001);
 
-  offer(createHash("sha256").update(PACKAGE).digest("hex"));
+test.each<[string, Parameters<typeof offer>[1]]>([
+  ["with one changed byte", { send: (answer) => answer.end(changed) }],
+  ["that is cut off", { send: (answer) => answer.write(content.subarray(9), () => answer.destroy()) }],
+  ["that is not the offered one", { sha256: "00".repeat(32) }],
+])("of a package %s nothing stays", async (_, served) => {
+  const request = await offer("9.1", served);
+  expect((await client.ask("features/silentDownloadUpdatePackage", request)).code).toBe(1);
+  expect([packages(), await knownVersion()]).toEqual([[], ""]);
+});
+
+test("the latest package stays, and is known until somebody deletes it", async () => {
+  await client.ask("features/downloadUpdatePackage", await offer("9.1"));
+  const request = await offer("9.2");
   const { code, data } = await client.ask("features/downloadUpdatePackage", request);
   expect({ code, data }).toEqual({ code: 0, data: { fileLocalPath: request.save_file_path } });
-  expect(readFileSync(request.save_file_path).equals(PACKAGE)).toBe(true);
-  expect((await client.ask("features/getValue", { key: "UpdateVersion" })).data.value).toBe("9.1");
-  expect(client.heard("download/upgradePackageFinish")).toEqual([{ isOk: true, version: "9.1" }]);
+  expect(packages()).toEqual(["kelvo_9.2.deb"]);
+  expect(readFileSync(request.save_file_path).equals(content)).toBe(true);
+  expect(client.heard("download/upgradePackageFinish").at(-1)).toEqual({ isOk: true, version: "9.2" });
 
-  const remembered = async () => {
-    await client.ask("setting/resetCheckUpdateState");
-    return (await client.ask("features/getValue", { key: "UpdateVersion" })).data.value;
-  };
-  expect(await remembered()).toBe("9.1");
+  await client.ask("setting/resetCheckUpdateState");
+  expect(await knownVersion()).toBe("9.2");
   rmSync(request.save_file_path);
-  expect(await remembered()).toBe("");
+  await client.ask("setting/resetCheckUpdateState");
+  expect(await knownVersion()).toBe("");
 });
 
 test("nothing leaves the update folder, and only the web is asked", async () => {
+  const request = await offer("9.1");
   for (const change of [
     { version: "../9.1" },
     { version: "" },
@@ -81,13 +72,16 @@ test("nothing leaves the update folder, and only the web is asked", async () => 
   }
 });
 
-test("a download can be given up", async () => {
-  const save_file_path = join(client.dataDir, "updateFile", "kelvo_9.2.deb");
-  const file_url = request.file_url.replace("kelvo.deb", "endless");
-  const answer = client.ask("features/downloadUpdatePackage", { ...request, version: "9.2", save_file_path, file_url });
-  await vi.waitFor(() => expect(existsSync(`${save_file_path}.part`)).toBe(true));
+test("a download takes the place of the one that runs, and can be given up", async () => {
+  const request = await offer("9.3", { send: (answer) => answer.write(content.subarray(9)) });
+  const isUnderWay = () => vi.waitFor(() => expect(packages()).toEqual(["kelvo_9.3.deb.part"]));
+  const silent = client.ask("features/silentDownloadUpdatePackage", request);
+  await isUnderWay();
+  const wanted = client.ask("features/downloadUpdatePackage", request);
+  expect((await silent).code).toBe(1);
+  await isUnderWay();
   const { taskId } = client.heard("download/upgradePackageTask").at(-1)!;
   await client.ask("utils/abortTask", { taskId });
-  expect((await answer).code).toBe(1);
-  expect(existsSync(`${save_file_path}.part`)).toBe(false);
+  expect((await wanted).code).toBe(1);
+  expect(packages()).toEqual([]);
 });

@@ -1,93 +1,124 @@
-import { createHash } from "node:crypto";
-import { createReadStream, existsSync, readdirSync } from "node:fs";
-import { mkdir, open, rename, rm, stat } from "node:fs/promises";
-import { dirname, join, resolve } from "node:path";
+import { existsSync, readdirSync, rmSync } from "node:fs";
+import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
+import { basename, dirname, join, resolve } from "node:path";
 import type { FeaturesCommands, UpdatePackageRequest } from "../../bridge/commands/features.ts";
-import { isVersion } from "../../common/versions.ts";
+import { UPDATE_FOLDER } from "../../common/updatePackage.ts";
+import { isOlder, isVersion } from "../../common/versions.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
+import { isOfferedPackage } from "./updatePackage.ts";
 
 type DownloadCommand = "features/downloadUpdatePackage" | "features/silentDownloadUpdatePackage";
-type OnProgress = (done: number) => void;
+/** `total` is 0 when nobody knows it. */
+type OnProgress = (done: number, total: number) => void;
 
+interface Download {
+  taskId: number;
+  task: AbortController;
+  ended: Promise<unknown>;
+}
+
+const PART = ".part";
 const SILENCE_MS = 60_000;
 const BETWEEN_PROGRESS_MS = 300;
 
-const running = new Map<string, AbortController>();
+/** By the folder of the client. */
+const running = new Map<string, Download>();
 let taskCount = 0;
 
 export const updateDownload: Handlers<Pick<FeaturesCommands, DownloadCommand>> = {
-  "features/silentDownloadUpdatePackage": (request, context) => download(request, context, new AbortController()),
+  "features/silentDownloadUpdatePackage": (request, context) =>
+    inPlaceOfOthers(context, (_, task) => download(request, context, task)),
 
-  "features/downloadUpdatePackage": async (request, context) => {
-    const { push } = context;
-    const taskId = ++taskCount;
-    const task = new AbortController();
-    running.set(String(taskId), task);
-    push({ eventName: "download/upgradePackageStart", eventData: {} });
-    push({ eventName: "download/upgradePackageTask", eventData: { taskId } });
+  "features/downloadUpdatePackage": (request, context) =>
+    inPlaceOfOthers(context, async (taskId, task) => {
+      const { push } = context;
+      push({ eventName: "download/upgradePackageStart", eventData: {} });
+      push({ eventName: "download/upgradePackageTask", eventData: { taskId } });
 
-    let told = -BETWEEN_PROGRESS_MS;
-    const tellProgress: OnProgress = (done) => {
-      if (performance.now() - told < BETWEEN_PROGRESS_MS || !request.file_size) return;
-      told = performance.now();
-      const process = Math.min(1000, Math.round((done / request.file_size) * 1000));
-      push({ eventName: "download/upgradePackage", eventData: { process } });
-    };
+      let told = -BETWEEN_PROGRESS_MS;
+      const tellProgress: OnProgress = (done, total) => {
+        if (performance.now() - told < BETWEEN_PROGRESS_MS || !total) return;
+        told = performance.now();
+        const process = Math.min(1000, Math.round((done / total) * 1000));
+        push({ eventName: "download/upgradePackage", eventData: { process } });
+      };
 
-    let isOk = false;
-    try {
-      const result = await download(request, context, task, tellProgress);
-      isOk = true;
-      return result;
-    } finally {
-      running.delete(String(taskId));
-      push({ eventName: "download/upgradePackageFinish", eventData: { isOk, version: request.version } });
-    }
-  },
+      let isOk = false;
+      try {
+        const result = await download(request, context, task, tellProgress);
+        isOk = true;
+        return result;
+      } finally {
+        push({ eventName: "download/upgradePackageFinish", eventData: { isOk, version: request.version } });
+      }
+    }),
 };
 
-export function abortDownload(taskId: number | string): void {
-  running.get(String(taskId))?.abort();
+/** Two downloads at a time would write into the same file. */
+async function inPlaceOfOthers<Result>(
+  { dataDir }: Context,
+  work: (taskId: number, task: AbortController) => Promise<Result>,
+): Promise<Result> {
+  const former = running.get(dataDir);
+  former?.task.abort();
+  const [taskId, task] = [++taskCount, new AbortController()];
+  const result = (async () => {
+    await former?.ended;
+    return work(taskId, task);
+  })();
+  const own = { taskId, task, ended: result.catch(() => {}) };
+  running.set(dataDir, own);
+  try {
+    return await result;
+  } finally {
+    if (running.get(dataDir) === own) running.delete(dataDir);
+  }
 }
 
-export function forgetMissingPackage({ installation, dataDir }: Context): void {
+export function abortDownload(taskId: number | string): void {
+  for (const download of running.values()) if (String(download.taskId) === String(taskId)) download.task.abort();
+}
+
+/** Forgets a package that is gone, and removes the one of the version that runs by now. */
+export function tidyPackages({ installation, dataDir, version }: Context): void {
+  const folder = join(dataDir, UPDATE_FOLDER);
   const known = installation.row<{ version: string }>`
     SELECT value AS version FROM key_values WHERE key = 'UpdateVersion'`;
-  const folder = updateFolder(dataDir);
-  const isThere = known && existsSync(folder) && readdirSync(folder).some((name) => name.includes(known.version));
+  const isNewer = known !== undefined && isOlder(version, known.version);
+  if (known && !isNewer) rmSync(folder, { recursive: true, force: true });
+  const isThere = existsSync(folder) && readdirSync(folder).some((name) => !name.endsWith(PART));
   if (!isThere) installation.run`DELETE FROM key_values WHERE key = 'UpdateVersion'`;
 }
-
-const updateFolder = (dataDir: string) => join(dataDir, "updateFile");
 
 /** What lies under a package's name afterwards is the whole package, and the one that was offered. */
 async function download(
   request: UpdatePackageRequest,
-  context: Context,
+  { dataDir, installation, organisation }: Context,
   task: AbortController,
   onProgress: OnProgress = () => {},
 ): Promise<{ fileLocalPath: string }> {
-  const { dataDir, installation, organisation } = context;
   const { version, file_size, save_file_path } = request;
   const file = resolve(save_file_path);
   const url = URL.parse(request.file_url);
-  const isSafe = isVersion(version) && dirname(file) === updateFolder(dataDir);
+  const isSafe = isVersion(version) && dirname(file) === join(dataDir, UPDATE_FOLDER);
   if (!isSafe || !url || !["http:", "https:"].includes(url.protocol)) throw new Refusal(FAILED);
 
   const offer = policy(organisation, "update");
-  const sha256 = offer?.version === version ? offer.sha256?.toLowerCase() : undefined;
-  const isPackage = async (path: string) =>
-    (!file_size || (await stat(path)).size === file_size) && (!sha256 || (await hashOf(path)) === sha256);
+  const { fileSize = file_size, sha256 } = offer?.version === version ? offer : {};
+  const isPackage = (path: string) => isOfferedPackage(path, { fileSize, sha256 });
 
-  if (!file_size || !(await isPackage(file).catch(() => false))) {
-    const part = `${file}.part`;
+  const isKnown = Boolean(Number(fileSize) || sha256);
+  if (!isKnown || !(await isPackage(file).catch(() => false))) {
+    const part = file + PART;
     try {
       await mkdir(dirname(file), { recursive: true });
-      await save(url, part, task, onProgress);
+      await rm(file, { force: true });
+      await save(url, part, task, (done, total) => onProgress(done, Number(fileSize) || total));
       if (!(await isPackage(part))) throw new Refusal(FAILED);
       await rename(part, file);
+      await removeOthers(file);
     } finally {
       await rm(part, { force: true });
     }
@@ -96,26 +127,28 @@ async function download(
   return { fileLocalPath: file };
 }
 
+/** Only the latest package is of use. */
+async function removeOthers(file: string): Promise<void> {
+  const folder = dirname(file);
+  const others = (await readdir(folder)).filter((name) => name !== basename(file));
+  await Promise.all(others.map((name) => rm(join(folder, name), { recursive: true, force: true })));
+}
+
 async function save(url: URL, path: string, task: AbortController, onProgress: OnProgress): Promise<void> {
   const silence = setTimeout(() => task.abort(), SILENCE_MS);
   try {
-    const { ok, body } = await fetch(url, { signal: task.signal });
+    const { ok, headers, body } = await fetch(url, { signal: task.signal });
     if (!ok || !body) throw new Refusal(FAILED);
+    const total = Number(headers.get("content-length"));
     await using target = await open(path, "w", 0o600);
     let done = 0;
     for await (const bytes of body) {
       await target.writeFile(bytes);
       done += bytes.length;
       silence.refresh();
-      onProgress(done);
+      onProgress(done, total);
     }
   } finally {
     clearTimeout(silence);
   }
-}
-
-async function hashOf(path: string): Promise<string> {
-  const hash = createHash("sha256");
-  for await (const bytes of createReadStream(path)) hash.update(bytes);
-  return hash.digest("hex");
 }

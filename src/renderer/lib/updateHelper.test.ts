@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { type Manifest, manifest } from "../../common/manifest.ts";
 import { getUpgradePackagePath, pushVersionIsBeyoundVersion } from "./updateHelper.ts";
 
+vi.mock("../../bridge/ipcBridge.ts", () => ({ request: async () => ({ code: 1 }) }));
 vi.mock("../../bridge/pageHelpers.ts", () => ({ ipcGetGlobalAttr: async () => "/home/lin/kelvo" }));
 
 const running: Manifest = { ...manifest, version: "2.7.91102", build: { ...manifest.build, buildVersion: "42" } };

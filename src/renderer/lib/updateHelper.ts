@@ -1,12 +1,24 @@
+import type { UpdatePackageRequest } from "../../bridge/commands/features.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { VersionData } from "../../bridge/update.ts";
-import { machInfoOf } from "../../common/machInfos.ts";
 import { type Manifest, manifest } from "../../common/manifest.ts";
+import { UPDATE_FOLDER, updatePackageName } from "../../common/updatePackage.ts";
 import { isVersion } from "../../common/versions.ts";
+import { isFileExist } from "./files.ts";
+import { log } from "./log.ts";
 import { isMac, isWin32 } from "./platform.ts";
+import { requestInTime } from "./requestInTime.ts";
 
-const PREFIX = "DezazIduze_";
+type Downloaded = { isThere: true } | { isThere: false; reason?: string };
+
+const MOST_ATTEMPTS = 2;
+const FORCED = 1;
+
+export const isForced = ({ type }: VersionData): boolean => type === FORCED;
+
+/** What is new, as a text of several lines. */
+export const notesOf = ({ tips = "" }: VersionData): string => tips.replaceAll("↵", "\n");
 
 /** A version of three parts stands for its first build, a running one for the build that it is. */
 export function pushVersionIsBeyoundVersion(offer: VersionData | undefined, running: Manifest = manifest): boolean {
@@ -19,8 +31,9 @@ export function pushVersionIsBeyoundVersion(offer: VersionData | undefined, runn
   return place >= 0 && Number(offered[place] ?? 0) > Number(present[place]);
 }
 
+/** Without `versionData` nobody could say whether there is a newer version. */
 export async function checkUpdate(): Promise<{ versionData?: VersionData; needUpdate: boolean }> {
-  const { code, data } = await request("setting/getUpdateInfo");
+  const { code, data } = await requestInTime("setting/getUpdateInfo");
   if (code !== 0) return { needUpdate: false };
   return { versionData: data, needUpdate: data.hasNewVersion && pushVersionIsBeyoundVersion(data) };
 }
@@ -28,25 +41,51 @@ export async function checkUpdate(): Promise<{ versionData?: VersionData; needUp
 /** Where the package of a version is kept. The empty text for anything else than digits and dots. */
 export async function getUpgradePackagePath(version: string): Promise<string> {
   if (!isVersion(version)) return "";
+  const platform = isMac() ? "darwin" : isWin32() ? "win32" : "linux";
   const separator = isWin32() ? "\\" : "/";
-  return [await ipcGetGlobalAttr("homeDir"), "updateFile", await packageName(version)].join(separator);
+  const name = updatePackageName(version, await agencyName(), platform);
+  return [await ipcGetGlobalAttr("homeDir"), UPDATE_FOLDER, name].join(separator);
 }
 
-async function packageName(version: string): Promise<string> {
-  const { buildVersion = "", extraMetadata } = manifest.build;
-  const { channelId, packageType } = extraMetadata;
-  const name = PREFIX + (packageType === "common" ? "" : `${await agencyName()}_`) + version;
-  if (isMac()) return `${name}.${buildVersion}.dmg`;
-  if (isWin32()) return version.split(".").length < 4 ? `${name}.${buildVersion}.exe` : `${name}.exe`;
-  const machine = machInfoOf(channelId);
-  if (!machine) return `${name}.deb`;
-  return `${name}.${buildVersion}${channelId}.${machine.instruct}.${machine.os_identifier}.deb`;
-}
-
-/** Becomes part of a file's name. */
 async function agencyName(): Promise<string> {
   const { code, data } = await request("profile/getAdminServerConfig");
-  return code === 0 ? data.agencyName.replace(/[^\w-]/g, "") : "";
+  return code === 0 ? data.agencyName : "";
+}
+
+/** Whether this version can be installed without another download. */
+export async function isPackageReady(version: string): Promise<boolean> {
+  const { code, data } = await request("features/getValue", { key: "UpdateVersion" });
+  if (!version || code !== 0 || data.value !== version) return false;
+  if (await isFileExist(await getUpgradePackagePath(version), false)) return true;
+  await request("setting/resetCheckUpdateState");
+  return false;
+}
+
+/** A download that says it is done and leaves nothing is tried once more. */
+export async function downloadPackage(
+  offer: VersionData,
+  command: "features/downloadUpdatePackage" | "features/silentDownloadUpdatePackage",
+): Promise<Downloaded> {
+  const asked = await packageRequest(offer);
+  for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt++) {
+    const { code, message } = await request(command, asked);
+    log(`[upgrade] download ${attempt} of ${offer.version}: ${code}`);
+    if (code !== 0) return { isThere: false, reason: message };
+    if (await isFileExist(asked.save_file_path, false)) return { isThere: true };
+    await request("setting/resetCheckUpdateState");
+  }
+  return { isThere: false };
+}
+
+async function packageRequest(offer: VersionData): Promise<UpdatePackageRequest> {
+  const { version, url, file_url = "", fileId = "", fileSize } = offer;
+  return {
+    file_url: url || file_url,
+    file_id: fileId,
+    file_size: Math.trunc(Number(fileSize) || 0),
+    version,
+    save_file_path: await getUpgradePackagePath(version),
+  };
 }
 
 export async function getDownloadState(): Promise<boolean> {
@@ -55,4 +94,11 @@ export async function getDownloadState(): Promise<boolean> {
 
 export function setDownloadState(isDownloading: boolean): Promise<void> {
   return ipcSetGlobalAttr("upgradepack_downloading", isDownloading);
+}
+
+/** Ends the download that a person has begun. */
+export async function abortCurrentTask(): Promise<void> {
+  const taskId = await ipcGetGlobalAttr("currentDownloadTaskId");
+  log(`[upgrade] abort task ${taskId}`);
+  if (taskId && taskId !== "0") await request("utils/abortTask", { taskId });
 }

@@ -25,6 +25,7 @@ interface WebPage {
 
 /** Windows belong to the host. Each operation answers with the window's id, or nothing while that window is opening. */
 export const windowManager = {
+  isOpen: async (type: WindowType) => Boolean(await ask("isOpenWithType", type)),
   closeWinWithType: (types: WindowType | WindowType[]) => ask("closeWin", ...[types].flat()),
 
   showHistoryWin: (keyword?: NewsOf<"history">) => ask("showHistoryWin", { param: keyword }),

@@ -37,5 +37,6 @@ export const windowPages: WindowPages = {
   sharehistorymsg: () => import("../pages/forwardedRecord/RecordWindow.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
   trayMessage: () => import("../pages/trayMessage/TrayMessageWindow.vue"),
+  updateApplication: () => import("../pages/update/UpdatePage.vue"),
   unitInfo: () => import("../components/profileCard/UnitWindow.vue"),
 };

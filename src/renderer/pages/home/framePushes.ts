@@ -3,14 +3,13 @@ import { useRoute } from "vue-router";
 import type { MessageId } from "../../../bridge/ids.ts";
 import { broadcast, request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
-import { ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
 import { openDocument } from "../../lib/links/clicks.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { invite } from "../../lib/permission/authorisation.ts";
-import { setDownloadState } from "../../lib/updateHelper.ts";
 import { useContact } from "../../store/modules/Contact.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useNotification } from "../../store/modules/Notification.ts";
@@ -61,12 +60,6 @@ export function useFramePushes() {
         break;
       case "config/watermarkUpdate":
         refreshWaterMark();
-        break;
-      case "download/upgradePackageTask":
-        ipcSetGlobalAttr("currentDownloadTaskId", String(eventData.taskId));
-        break;
-      case "download/upgradePackageFinish":
-        setDownloadState(false);
         break;
       case "cabora/caboraOpenUrl":
         openDocument(eventData.data.url);

@@ -1,0 +1,67 @@
+import { execFile } from "node:child_process";
+import { rm } from "node:fs/promises";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import type { UpdateOutcome } from "../bridge/hostRequests.ts";
+import type { VersionData } from "../bridge/update.ts";
+import { UPDATE_FOLDER, updatePackageName } from "../common/updatePackage.ts";
+import { isVersion } from "../common/versions.ts";
+import { isOfferedPackage } from "../engine/setting/updatePackage.ts";
+import { showInFolder } from "./localFiles.ts";
+import type { NativeBridge } from "./nativeBridge.ts";
+import { takes } from "./openExternal.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+interface Surroundings {
+  table: RequestTable;
+  dataDir: string;
+  invoke: NativeBridge["addonInvoke"];
+  log: (text: string) => void;
+}
+
+/** An offer that was taken back, or replaced by another, says nothing of this package. */
+const undescribed: Partial<VersionData> = {};
+const PACKAGE_TYPE = "application/vnd.debian.binary-package";
+
+/** Hands the package of a newer client to the desktop: only the one that the organisation has described. */
+export function serveUpdates({ table, dataDir, invoke, log }: Surroundings): void {
+  async function install(version: string): Promise<UpdateOutcome> {
+    if (!isVersion(version)) throw new Error(`No version: ${version}`);
+    const [offer, server] = await Promise.all([
+      invoke("setting/getUpdateInfo"),
+      invoke("profile/getAdminServerConfig"),
+    ]);
+    if (offer.code !== 0) throw new Error("Nobody can say what the package has to be");
+    const agencyName = server.code === 0 ? server.data.agencyName : "";
+    const file = join(dataDir, UPDATE_FOLDER, updatePackageName(version, agencyName, process.platform));
+    const { fileSize, sha256 } = offer.data.version === version ? offer.data : undescribed;
+
+    if (!(await isOfferedPackage(file, { fileSize, sha256 }).catch(() => false))) {
+      await rm(file, { force: true });
+      return "spoilt";
+    }
+    if (!sha256) return explain(file, "unchecked");
+    if (!(await hasInstaller())) return explain(file, "noInstaller");
+    return (await takes("xdg-open", file)) ? "taken" : explain(file, "refused");
+  }
+
+  table.answer({
+    install_update: async (_, version) => {
+      const outcome = await install(version);
+      log(`[upgrade] the package of ${version}: ${outcome}`);
+      return outcome;
+    },
+  });
+}
+
+/** The person can install it by hand. */
+async function explain(file: string, outcome: UpdateOutcome): Promise<UpdateOutcome> {
+  await showInFolder(file).catch(() => {}); // a desktop without a file manager
+  return outcome;
+}
+
+/** Where there is none the desktop would offer the package to a browser, and call that success. */
+async function hasInstaller(): Promise<boolean> {
+  const asked = promisify(execFile)("xdg-mime", ["query", "default", PACKAGE_TYPE]);
+  return (await asked.then(({ stdout }) => stdout.trim()).catch(() => "")) !== "";
+}

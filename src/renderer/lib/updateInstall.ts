@@ -1,0 +1,45 @@
+import { ref } from "vue";
+import type { UpdateOutcome } from "../../bridge/hostRequests.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { customizationConfig } from "../../common/customizationConfig.ts";
+import { agrees, appHelper, ask } from "./appHelper.ts";
+import { error } from "./log.ts";
+import { i18n, t } from "./translator.ts";
+
+/** The package could not even be checked. */
+type Outcome = UpdateOutcome | "failed";
+
+const reasons: Record<Exclude<Outcome, "taken">, () => string> = {
+  spoilt: () => t("安装包不完整或已被改动，已将其删除。请重新下载。"),
+  unchecked: () => t("组织没有提供此安装包的校验值，无法确认它是否安全，因此没有打开。安装包在已打开的文件夹中。"),
+  noInstaller: () => t("系统中没有安装软件包的程序。安装包在已打开的文件夹中，可以自行安装。"),
+  refused: () => t("系统的安装程序没有接受安装包。安装包在已打开的文件夹中，可以自行安装。"),
+  failed: () => t("网络不可用，请稍后再试"),
+};
+
+/** Hands a downloaded package to the desktop's installer and ends the client. What stands in the way is told. */
+export function useInstalling() {
+  const isInstalling = ref(false);
+
+  /** Without an outcome the person has changed their mind. */
+  async function install(version: string): Promise<Outcome | undefined> {
+    const { appName } = customizationConfig[i18n.locale];
+    const message = t("你的{a}正在运行，是否关闭后安装？", { a: appName });
+    if (!(await agrees({ message, buttons: [t("取消"), t("立即安装")] }))) return undefined;
+
+    isInstalling.value = true;
+    const outcome = await ipcInvoke("install_update", version).catch((cause): Outcome => {
+      error(`[upgrade] ${cause}`);
+      return "failed";
+    });
+    if (outcome === "taken") {
+      appHelper.quit();
+      return outcome;
+    }
+    isInstalling.value = false;
+    await ask({ type: "warning", title: t("提示"), message: reasons[outcome](), buttons: [t("确定")] });
+    return outcome;
+  }
+
+  return { isInstalling, install };
+}
