@@ -2,13 +2,16 @@ import type { UpdatePackageRequest } from "../../bridge/commands/features.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcGetGlobalAttr, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { VersionData } from "../../bridge/update.ts";
+import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { type Manifest, manifest } from "../../common/manifest.ts";
 import { UPDATE_FOLDER, updatePackageName } from "../../common/updatePackage.ts";
 import { isVersion } from "../../common/versions.ts";
 import { isFileExist } from "./files.ts";
 import { log } from "./log.ts";
+import { compareVersion } from "./permission/util.ts";
 import { isMac, isWin32 } from "./platform.ts";
 import { requestInTime } from "./requestInTime.ts";
+import { getSwitch } from "./switches.ts";
 
 type Downloaded = { isThere: true } | { isThere: false; reason?: string };
 
@@ -101,4 +104,9 @@ export async function abortCurrentTask(): Promise<void> {
   const taskId = await ipcGetGlobalAttr("currentDownloadTaskId");
   log(`[upgrade] abort task ${taskId}`);
   if (taskId && taskId !== "0") await request("utils/abortTask", { taskId });
+}
+
+/** Whether the organisation's server is new enough for the cloud service. */
+export async function isCloudServerVersion(): Promise<boolean> {
+  return compareVersion(String((await getSwitch(FeatureSwitchKey.serviceVersion)) || ""));
 }
