@@ -7,8 +7,9 @@ import type { UserId } from "../src/bridge/ids.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
-import { field, LIN } from "./chatting.ts";
+import { field, LIN, TOGETHER } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { draw, picture, read, record, said, shows, text } from "./written.ts";
@@ -73,9 +74,9 @@ test("a record shows all that it holds with the cards of the chat; its pictures 
   await pictures.locator('[aria-disabled="true"][title="下一张"]').waitFor();
 });
 
-test("a second record takes the place of the first, also while that one still loads", async () => {
+test("a second record takes the place of the first, also while that one still loads; a large one can be read and sent to its end", async () => {
   const many = Array.from({ length: 3000 }, (_, at) => said(words(`旧的 ${at}`)));
-  const { app, cards } = await read([record("第一份", many), record("第二份", [said(words("新的"))])]);
+  const { app, page, cards } = await read([record("第一份", many), record("第二份", [said(words("新的"))])]);
   await cards[0]!.dblclick();
   await cards[1]!.dblclick();
   const viewer = await viewerOf(app, "第二份");
@@ -83,6 +84,25 @@ test("a second record takes the place of the first, also while that one still lo
   await cards[0]!.dblclick();
   await viewer.getByText("旧的 0", { exact: true }).waitFor();
   expect(await theWindow("第一份")).toBeTruthy();
+  await eventually(async () => {
+    await rows(viewer)
+      .last()
+      .evaluate((row) => row.scrollIntoView());
+    await viewer.getByRole("log").evaluate((list) => list.scrollTo(0, list.scrollHeight));
+    await viewer.getByText("旧的 2999", { exact: true }).waitFor({ timeout: 500 });
+  });
+
+  await cards[0]!.click();
+  await page.keyboard.press("Control+c");
+  await field(page).click();
+  await page.keyboard.press("Control+v");
+  await field(page).getByText("第一份").waitFor();
+  await page.keyboard.press("Enter");
+  await eventually(async () => {
+    const asked = { conversationId: TOGETHER, count: 1, firstMessageId: "0", isNew: false } as const;
+    const { messages } = (await ask(page, "message/getConversationMessages", asked)).data;
+    expect(messages).toMatchObject([{ sender: LIN, forwardMessage: { count: 3000 } }]);
+  });
 });
 
 test("two places show their maps, drawn from the organisation's service by one library; without it title and address", async () => {

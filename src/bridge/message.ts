@@ -1,4 +1,5 @@
 import type { ContentType } from "../common/codes/message.ts";
+import type { LeftOut } from "../common/largeRecords.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 
 /** A message as one person sees it: its kind tells which further fields it has. Times are seconds. */
@@ -166,6 +167,8 @@ export interface ForwardedRecord {
   count: number;
   isShareHistory: boolean;
   messages: ForwardedMessage[];
+  /** Only where few were asked for. */
+  leftOut?: LeftOut;
 }
 
 /** Who said a forwarded message, where and when. */

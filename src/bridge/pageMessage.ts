@@ -1,4 +1,5 @@
 import type { CollectionType, ContentType, FileStatus, MessageSource } from "../common/codes/message.ts";
+import type { LeftOut } from "../common/largeRecords.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { ArticlesContent, MemberCompany, MessageContent, MessageFields } from "./message.ts";
 import type { CorpRecord, ExternalFieldSetting, UserRecord } from "./people.ts";
@@ -122,8 +123,8 @@ export interface PageForwardedRecord {
   /** Old messages are shown to new members, not passed on to others. */
   isShareHistory: boolean;
   messages: PageForwardedMessage[];
-  /** The window that opens it gets them from another page, which has them under this name. */
-  messagesWait?: string;
+  /** Of a large record lists have only the first messages: `withWholeRecords` gets the others. */
+  leftOut?: LeftOut;
 }
 
 /** Its sender has an id in the own network or in the cloud service, and maybe only a name. */

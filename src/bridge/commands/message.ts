@@ -2,14 +2,27 @@ import type { ContentType } from "../../common/codes/message.ts";
 import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 
+interface Brevity {
+  /** Of large forwarded records only the first messages, as rows show them. */
+  isBrief?: boolean;
+}
+
 export interface MessageCommands {
   /** The newest come first, whichever way one reads. A page begins beside its anchor; 0 is the newest page. */
   "message/getConversationMessages": {
-    args: { conversationId: ConversationId; count?: number; firstMessageId: MessageId | number | "0"; isNew: boolean };
+    args: Brevity & {
+      conversationId: ConversationId;
+      count?: number;
+      firstMessageId: MessageId | number | "0";
+      isNew: boolean;
+    };
     data: { messages: MessageRecord[] };
   };
   /** In the order asked, without those that are unknown or deleted. */
-  "message/getMessages": { args: { messageIds: (MessageId | number)[] }; data: { messages: MessageRecord[] } };
+  "message/getMessages": {
+    args: Brevity & { messageIds: (MessageId | number)[] };
+    data: { messages: MessageRecord[] };
+  };
 
   "message/sendMessage": {
     args: OutgoingContent & {

@@ -184,7 +184,7 @@ const forms: Forms = {
     })),
   }),
   [Kind.FORWARD]: record({
-    forwardMessage: record<ForwardedRecord>({
+    forwardMessage: record<Omit<ForwardedRecord, "leftOut">>({
       title: words,
       count: amount,
       isShareHistory: truth,

@@ -1,6 +1,7 @@
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
+import { withFirstOfRecord } from "../../common/largeRecords.ts";
 import type { Handlers } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
@@ -20,7 +21,7 @@ const PAGE = 21;
 
 export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
   "message/getConversationMessages": (asked, { organisation, me }) => {
-    const { conversationId, count = PAGE, firstMessageId, isNew } = asked;
+    const { conversationId, count = PAGE, firstMessageId, isNew, isBrief } = asked;
     const room = roomOf(conversationId, me);
     const anchor = String(firstMessageId || "0");
     const known = organisation.row<{ number: number }>`
@@ -39,22 +40,22 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
             AND reader IN ('', ${me})
             AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
           ORDER BY number DESC LIMIT ${count}`;
-    return {
-      messages: messagesById(
-        organisation,
-        me,
-        ids.map(({ id }) => id),
-      ),
-    };
+    const messages = messagesById(
+      organisation,
+      me,
+      ids.map(({ id }) => id),
+    );
+    return { messages: isBrief ? messages.map(withFirstOfRecord) : messages };
   },
 
-  "message/getMessages": ({ messageIds }, { organisation, me }) => ({
-    messages: messagesById(
+  "message/getMessages": ({ messageIds, isBrief }, { organisation, me }) => {
+    const messages = messagesById(
       organisation,
       me,
       messageIds.map((id) => String(id) as MessageId),
-    ),
-  }),
+    );
+    return { messages: isBrief ? messages.map(withFirstOfRecord) : messages };
+  },
 
   "message/isReadReceiptMode": (_, { organisation }) => ({
     isReadReceiptMode: switchValue(organisation, "isReadReceiptMode") === true,

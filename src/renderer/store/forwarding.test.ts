@@ -3,11 +3,16 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { request } from "../../bridge/ipcBridge.ts";
+import type { ForwardedMessage } from "../../bridge/message.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { roomOf } from "../../engine/conversation/rooms.ts";
+import { openOrganisation } from "../../engine/data/organisation.ts";
+import { post } from "../../engine/message/posting.ts";
 import { type Client, createOrganisation } from "../../engine/testing/client.ts";
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
+import { getMessagesByIds } from "../lib/messageTool/messages.ts";
 import { chooseChats } from "./chatChoice.ts";
 import { forwardMessages } from "./forwarding.ts";
 import { useUser } from "./modules/User.ts";
@@ -94,6 +99,35 @@ test("articles keep their place among the others; a file too large for people ou
   expect(show).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ message: expect.stringContaining("年报: 外部沟通时，最大支持100M的文件") }),
   );
+});
+
+test("lists have the first messages of a large record; what may not go outside is found in all of it", async () => {
+  const file = { fileId: "1", url: "1", size: 150 * 1024 * 1024, path: "" };
+  const entry = (at: number) =>
+    ({
+      ...{ time: 1_790_000_000 + at, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "录像.zip" },
+      ...{ corpanyId: "", corpanyName: "", conversationId: source, avatarUrl: "", showConvNickName: false },
+      ...{ netStatus: 0, ...(at === 2999 ? { ...file, type: ContentType.FILE } : { type: ContentType.TEXT }) },
+    }) as ForwardedMessage;
+  const messages = Array.from({ length: 3000 }, (_, at) => entry(at));
+  const forwardMessage = { title: "会议记录", count: 3000, isShareHistory: false, messages };
+  const content = { contentType: ContentType.FORWARD, forwardMessage } as const;
+  const store = openOrganisation(organisation.file);
+  const id = store.commit((change) =>
+    post(change, { room: roomOf(source, LIN), sender: CHEN, content, session: undefined }),
+  );
+  store.close();
+
+  const [listed] = await getMessagesByIds([id]);
+  expect(listed!.forwardMessage!.messages.length).toBeLessThan(100);
+  vi.mocked(chooseChats).mockResolvedValue([outside]);
+  expect(await forwardMessages([listed!], "oneByOne")).toBe(false);
+  expect(show).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ message: expect.stringContaining("外部沟通时，最大支持100M的文件") }),
+  );
+  vi.mocked(chooseChats).mockResolvedValue([inside]);
+  expect(await forwardMessages([listed!], "oneByOne")).toBe(true);
+  expect((await arrived())[0]!.forwardMessage!.messages).toHaveLength(3000);
 });
 
 test.each(["oneByOne", "asOne"] as const)("tried again after a lost answer nothing arrives twice: %s", async (how) => {

@@ -21,6 +21,7 @@ import {
   isNotaroMsg,
   isP2pFile,
 } from "../lib/message/kinds.ts";
+import { withWholeRecords } from "../lib/messageTool/wholeRecords.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { chooseChats } from "./chatChoice.ts";
@@ -68,7 +69,7 @@ export async function forwardMessages(
 
   const isOfDrive = messages.length === 1 && (isNotaroMsg(messages[0]) || isCaboraFileMsg(messages[0]));
   const chats = await chooseChats({
-    messages: joining,
+    messages: await allOf(joining),
     option: { filterDismissedGroup: true, ...(isOfDrive && { pickerType: "notaroType" }) },
   });
   const parcels = isCombined ? [recordOf(joining)] : joining.map((message) => parcelOf(message, origin));
@@ -124,11 +125,12 @@ async function deliver(
 ): Promise<boolean> {
   if (chats.length === 0) return false;
   const delivery = await beginDelivery(messages, how);
+  const whole = chats.some(isExternalConv) ? await allOf(messages) : messages;
   let waiting = chats;
   while (true) {
     const failures: Failure[] = [];
     for (const chat of waiting) {
-      const failure = objectionTo(chat, messages) ?? (await deliverTo(chat, parcels, delivery));
+      const failure = objectionTo(chat, whole) ?? (await deliverTo(chat, parcels, delivery));
       if (failure) failures.push(failure);
     }
     if (waiting.length > failures.length) useMessage().setScrollToBottomAuto(true);
@@ -144,6 +146,10 @@ async function deliver(
     waiting = failures.filter(({ isFinal }) => !isFinal).map(({ chat }) => chat);
   }
 }
+
+/** What may not go outside can stand anywhere in a record. One that has gone is refused by the engine. */
+const allOf = (messages: readonly PageMessage[]): Promise<PageMessage[]> =>
+  Promise.all(messages.map(async (message) => (await withWholeRecords(message)) ?? message));
 
 const CUT_OFF = "forwardingCutOff";
 const REMEMBERED_MS = 60 * 60 * 1000;

@@ -77,7 +77,7 @@ async function readWithOthers(id: MessageId): Promise<PageMessage | undefined> {
 async function ask(): Promise<PageMessage[]> {
   const messageIds = [...question!.ids];
   question = undefined;
-  const { code, data } = await request("message/getMessages", { messageIds });
+  const { code, data } = await request("message/getMessages", { messageIds, isBrief: true });
   return code === 0 ? data.messages : [];
 }
 
@@ -129,9 +129,12 @@ function isNews(message: PageMessage, known: PageMessage): boolean {
   return !wasSent && (isRevoke(message) || !isRevoke(known));
 }
 
+/** It becomes a part of the conversation's record, which is copied often: what a forwarded record holds stays out. */
 async function makeEntry(message: PageMessage, conversation: ConversationRecord, viewer: Viewer): Promise<LastMessage> {
+  const { forwardMessage } = message;
   return {
     ...message,
+    ...(forwardMessage && { forwardMessage: { ...forwardMessage, messages: [] } }),
     isSelf: message.sender === viewer.user.userId,
     sendStatus: getIsControlMsg(message.contentType) ? "" : message.sendStatus,
     lastMessageText: await getMessageAbstract(message, viewer, { conversation }),

@@ -1,5 +1,6 @@
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { withFirstOfRecord } from "../../../common/largeRecords.ts";
 import { isDriveLink } from "../../../common/serverHost.ts";
 import { toast } from "../appHelper.ts";
 import { openNotaroMsg } from "../drive/messages.ts";
@@ -28,7 +29,6 @@ import {
   isVideoMsg,
   type SomeMessage,
 } from "./kinds.ts";
-import { withMessagesWaiting } from "./largeRecords.ts";
 
 /** Explains why nobody more can join an external group. */
 const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
@@ -78,7 +78,8 @@ export async function quickLook(message: SomeMessage): Promise<void> {
 /** What stands behind a card. */
 export async function openOtherMsg(message: SomeMessage): Promise<void> {
   if (!message) return;
-  if (isForwardMsg(message)) await windowManager.showForwardMsgWin(withMessagesWaiting(message));
+  if (isForwardMsg(message))
+    await windowManager.showForwardMsgWin(isOfEngine(message) ? withFirstOfRecord(message) : message);
   else if (isLocationMsg(message)) await openLocationMessage(message);
   else if (isNotaroMsg(message)) await openNotaroMsg(message);
   else if (isLinkMsg(message)) await openLink(message);
@@ -87,6 +88,9 @@ export async function openOtherMsg(message: SomeMessage): Promise<void> {
   } else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath)
     await openFile(message.fileLocalPath);
 }
+
+/** What stands in a draft, or in another record, can be had nowhere else. */
+const isOfEngine = ({ serverId }: Partial<PageMessage>) => Boolean(Number(serverId));
 
 /** Of the page behind a card. */
 export function addressOf(message: SomeMessage): string {

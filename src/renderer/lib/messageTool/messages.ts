@@ -19,7 +19,7 @@ export async function getConversationMessages(
   conversationId: ConversationId,
   { firstMessageId, count = PAGE_SIZE, isNew = false }: PageQuestion = {},
 ): Promise<PageMessage[] | undefined> {
-  const asked = { conversationId, count, firstMessageId: firstMessageId ?? ("0" as const), isNew };
+  const asked = { conversationId, count, firstMessageId: firstMessageId ?? ("0" as const), isNew, isBrief: true };
   const { code, data } = await requestInTime("message/getConversationMessages", asked);
   if (code === 0) return data.messages.reverse();
   error(`[getConversationMessages] ${conversationId}: ${code}`);
@@ -27,9 +27,12 @@ export async function getConversationMessages(
 }
 
 /** In the order asked, without those that are gone. */
-export async function getMessagesByIds(messageIds: MessageId[]): Promise<PageMessage[]> {
+export async function getMessagesByIds(
+  messageIds: MessageId[],
+  { isBrief = true }: { isBrief?: boolean } = {},
+): Promise<PageMessage[]> {
   if (messageIds.length === 0) return [];
-  const { code, data } = await requestInTime("message/getMessages", { messageIds });
+  const { code, data } = await requestInTime("message/getMessages", { messageIds, isBrief });
   if (code !== 0) error(`[getMessages] ${code}`);
   return code === 0 ? data.messages : [];
 }

@@ -60,11 +60,11 @@ const isTime = (seconds: number | undefined): seconds is number =>
 export const timeText = ({ sendTime }: RecordEntry): string =>
   sendTime ? `${DateFormat(sendTime * 1000, "MM-dd hh:mm")} ` : "unknown";
 
-/** The day on which all was said, or the first and the last one. */
-export function rangeDate(entries: readonly RecordEntry[]): string {
-  const hasTime = ({ sendTime }: RecordEntry) => sendTime > 0;
-  const dayOf = (entry?: RecordEntry) => (entry ? DateFormat(entry.sendTime * 1000, "yyyy-MM-dd") : "");
-  const [first, last] = [dayOf(entries.find(hasTime)), dayOf(entries.findLast(hasTime))];
+/** The day on which all was said, or the first and the last one. `until`: of messages that are on their way. */
+export function rangeDate(entries: readonly RecordEntry[], until?: number): string {
+  const times = entries.map(({ sendTime }) => sendTime).filter((time) => time > 0);
+  const dayOf = (time?: number) => (isTime(time) ? DateFormat(time * 1000, "yyyy-MM-dd") : "");
+  const [first, last] = [dayOf(times[0]), dayOf(until ?? times.at(-1))];
   return first === last ? first : `${first} - ${last} `;
 }
 

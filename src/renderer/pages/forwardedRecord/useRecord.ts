@@ -1,15 +1,19 @@
 import { computed, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
-import type { MsgKvsUpdate, PageMessage } from "../../../bridge/pageMessage.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { MsgKvsUpdate, PageForwardedMessage, PageMessage } from "../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../common/codes/message.ts";
+import { toast } from "../../lib/appHelper.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import { useBus } from "../../lib/listening.ts";
 import { isCaboraFileMsg, isFileMsg, isImageMsg, isLinkMsg, isVideoMsg } from "../../lib/message/kinds.ts";
-import { withItsMessages } from "../../lib/message/largeRecords.ts";
 import { findCardPictures } from "../../lib/messageTool/cardPictures.ts";
 import { fileIdOf, ipcGetCachedFile } from "../../lib/messageTool/files.ts";
 import { processMessages } from "../../lib/messageTool/processing.ts";
+import { withWholeRecords } from "../../lib/messageTool/wholeRecords.ts";
+import { t } from "../../lib/translator.ts";
+import { userPool } from "../../lib/userPool.ts";
 import { downloadMsg } from "../../store/fileActions.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
@@ -30,9 +34,18 @@ const TOP = "";
 /** As many as fill a window. */
 const FIRST_PART = 20;
 const PART = 100;
+/** A busy machine may never be idle. */
+const PAINTED_WITHIN_MS = 100;
 
 const isNameless = ({ sender, uin, saasUin }: RecordEntry): boolean =>
   [sender, uin, saasUin].every((id) => !Number(id));
+
+/** While the window still takes over the client's state: names stand in the first picture. */
+export function meetSenders({ forwardMessage }: Partial<PageMessage>): void {
+  const first = forwardMessage?.messages.slice(0, FIRST_PART) ?? [];
+  const idsOf = ({ sender, uin, saasUin }: PageForwardedMessage) => [sender, uin, saasUin] as UserId[];
+  userPool.getsByUserIdArr(first.flatMap(idsOf), { isSaasUsers: true });
+}
 
 /** A record with what is inside it, as far as somebody has opened that. */
 export function useRecord() {
@@ -55,26 +68,29 @@ export function useRecord() {
     run.value = own;
     fillings.clear();
     lists.value = new Map();
-    const record = await withItsMessages(given);
-    if (run.value !== own) return;
-    const { conversationId } = record;
+    const { conversationId, forwardMessage } = given;
     conversation.value = conversationId && conversation_cache.getConv(conversationId);
-    const entries = entriesOf(record);
-    date.value = rangeDate(entries);
-    await fill(TOP, entries);
+    const first = entriesOf(given);
+    date.value = rangeDate(first, forwardMessage?.leftOut?.until);
+    await fill(TOP, first);
+    if (run.value !== own || !forwardMessage?.leftOut) return;
+    const whole = await withWholeRecords(given);
+    if (run.value !== own) return;
+    if (whole) await fill(TOP, entriesOf(whole).slice(first.length));
+    else toast(t("加载失败"));
   }
 
-  /** Part by part: the first messages are there at once, and the window is never busy for long. */
+  /** Adds them part by part: the first ones are seen at once, and the window is never busy for long. */
   async function fill(id: string, entries: readonly RecordEntry[]): Promise<void> {
     const own = Symbol();
     fillings.set(id, own);
-    put(id, []);
+    if (!lists.value.has(id)) put(id, []);
     for (let from = 0, to = FIRST_PART; from < entries.length; from = to, to += PART) {
       const part = await madeReady(entries.slice(from, to));
       const known = lists.value.get(id);
       if (fillings.get(id) !== own || !known) return;
       put(id, [...known, ...part]);
-      await new Promise((resolve) => setTimeout(resolve));
+      await new Promise((painted) => requestIdleCallback(painted, { timeout: PAINTED_WITHIN_MS }));
     }
   }
 

@@ -10,12 +10,15 @@ import { isFileExist } from "../../../lib/files.ts";
 import { getMessageFileLocalPath } from "../../../lib/message/files.ts";
 import { isCaboraFileMsg, isImageMsg, isNotaroMsg } from "../../../lib/message/kinds.ts";
 import { fullPicture } from "../../../lib/messageTool/pictures.ts";
+import { withWholeRecords } from "../../../lib/messageTool/wholeRecords.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 
 /** A message that was dropped or picked, to be sent on. A dialog says why there is nothing to send. */
-export async function piecesOfWhole(message: Partial<PageMessage>): Promise<Piece[]> {
+export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[]> {
+  const message = await withWholeRecords(given);
+  if (!message) return refuse(t("消息不存在"), t("我知道了"));
   if (isExternalConv(useMessage().currentConversation) && (isNotaroMsg(message) || isCaboraFileMsg(message))) {
     return refuse(t("Cabora消息暂不支持发送到外部聊天"), t("确认"));
   }

@@ -1,0 +1,17 @@
+import type { PageForwardedMessage } from "../../../bridge/pageMessage.ts";
+import { getMessagesByIds } from "./messages.ts";
+
+/** The message with all that its record holds, and the records in it. Nothing when that cannot be had any more. */
+export async function withWholeRecords<Message extends PageForwardedMessage>(
+  message: Message,
+): Promise<Message | undefined> {
+  const { forwardMessage } = message;
+  if (!forwardMessage) return message;
+  if (forwardMessage.leftOut) {
+    const [found] = await getMessagesByIds([forwardMessage.leftOut.wholeIn], { isBrief: false });
+    return found?.forwardMessage && { ...message, forwardMessage: found.forwardMessage };
+  }
+  const messages = await Promise.all(forwardMessage.messages.map(withWholeRecords));
+  const isWhole = (one: PageForwardedMessage | undefined): one is PageForwardedMessage => one !== undefined;
+  return messages.every(isWhole) ? { ...message, forwardMessage: { ...forwardMessage, messages } } : undefined;
+}
