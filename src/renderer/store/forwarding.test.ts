@@ -10,6 +10,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { roomOf } from "../../engine/conversation/rooms.ts";
 import { openOrganisation } from "../../engine/data/organisation.ts";
 import { post } from "../../engine/message/posting.ts";
+import { contentWritten } from "../../engine/message/written.ts";
 import { type Client, createOrganisation } from "../../engine/testing/client.ts";
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
 import { getMessagesByIds } from "../lib/messageTool/messages.ts";
@@ -102,20 +103,22 @@ test("articles keep their place among the others; a file too large for people ou
 });
 
 test("lists have the first messages of a large record; what may not go outside is found in all of it", async () => {
-  const file = { fileId: "1", url: "1", size: 150 * 1024 * 1024, path: "" };
-  const entry = (at: number) =>
-    ({
-      ...{ time: 1_790_000_000 + at, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "录像.zip" },
-      ...{ corpanyId: "", corpanyName: "", conversationId: source, avatarUrl: "", showConvNickName: false },
-      ...{ netStatus: 0, ...(at === 2999 ? { ...file, type: ContentType.FILE } : { type: ContentType.TEXT }) },
-    }) as ForwardedMessage;
-  const messages = Array.from({ length: 3000 }, (_, at) => entry(at));
-  const forwardMessage = { title: "会议记录", count: 3000, isShareHistory: false, messages };
-  const content = { contentType: ContentType.FORWARD, forwardMessage } as const;
   const store = openOrganisation(organisation.file);
-  const id = store.commit((change) =>
-    post(change, { room: roomOf(source, LIN), sender: CHEN, content, session: undefined }),
-  );
+  const id = store.commit((change) => {
+    const line = contentWritten(change, "旧的", []);
+    const file = { ...contentWritten(change, "!file 录像.zip 9", []), size: 150 * 1024 * 1024 };
+    const messages = Array.from({ length: 3000 }, (_, at): ForwardedMessage => {
+      const { contentType: type, ...content } = at === 2999 ? file : line;
+      return {
+        ...{ time: at + 1, sender: CHEN, uin: CHEN, saasUin: "", from: "陈志远", name: "陈志远", corpanyId: "" },
+        ...{ corpanyName: "", conversationId: source, avatarUrl: "", showConvNickName: false, netStatus: 0 },
+        ...{ type, ...content },
+      };
+    });
+    const forwardMessage = { title: "会议记录", count: 3000, isShareHistory: false, messages };
+    const content = { contentType: ContentType.FORWARD, forwardMessage } as const;
+    return post(change, { room: roomOf(source, LIN), sender: CHEN, content, session: undefined });
+  });
   store.close();
 
   const [listed] = await getMessagesByIds([id]);
