@@ -77,11 +77,15 @@ test("a click ticks a message, Shift all from there on, and a frame those beside
   const all = Array.from({ length: 8 }, (_, at) => `第 ${at} 句`);
   const { page } = await read(all.map((words) => text({ text: words })));
   const at = (number: number) => listOf(page).getByText(all[number]!, { exact: true });
-  const click = (number: number, modifiers: "Shift"[] = []) => at(number).click({ modifiers, force: true });
+  const click = (number: number) => at(number).click({ force: true });
   await inStore(page, "setShowMultiSelectCheckbox", true);
   await click(1);
-  await click(3, ["Shift"]);
+  await messages(page)
+    .filter({ hasText: all[3]! })
+    .getByRole("checkbox")
+    .click({ modifiers: ["Shift"] });
   await eventually(async () => expect(await selected(page)).toEqual(all.slice(1, 4)));
+  expect(await messages(page).getByRole("checkbox", { checked: true }).count()).toBe(3);
   await click(2);
   const view = await drawFrom(page, all[6]!);
   await page.mouse.move(view.x + view.width - 90, (await at(7).boundingBox())!.y + 5);

@@ -1,5 +1,6 @@
 import { ipcGetGlobalAttr, ipcInvoke, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
+import { UserType } from "../../common/codes/user.ts";
 import { inTime } from "../../common/inTime.ts";
 import { toast } from "../lib/appHelper.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
@@ -9,7 +10,8 @@ import { copiedMarkup } from "../lib/message/emotions.ts";
 import { getFileLocalPathFromMsg } from "../lib/message/files.ts";
 import { isForwardMsg, isLocationMsg, isTextMsg, isUnreadableMsg, isVoiceMsg } from "../lib/message/kinds.ts";
 import { addressOf } from "../lib/message/opening.ts";
-import { buildDragBlueContentForRealClipboard } from "../lib/message/plainText.ts";
+import { buildDragBlueContentForRealClipboard, getAtagContent } from "../lib/message/plainText.ts";
+import { isGroupNotice } from "../lib/message/state.ts";
 import { t } from "../lib/translator.ts";
 import { asOne } from "./severalMessages.ts";
 import { voiceTextOf } from "./voiceTexts.ts";
@@ -62,11 +64,18 @@ const isOnlyWords = (message: PageMessage) => isVoiceMsg(message) || isUnreadabl
 
 function wordsOf(message: PageMessage): string {
   if (message.isNetworkLimited) return "";
-  if (isTextMsg(message)) return message.originalStr ?? "";
+  if (isTextMsg(message)) return spokenWords(message);
   if (isUnreadableMsg(message)) return t("暂不支持的消息类型，请在手机端查看");
   if (isVoiceMsg(message)) return voiceTextOf(message)?.words ?? "";
   if (isForwardMsg(message)) return message.forwardMessage?.title ?? "";
   return (isLocationMsg(message) ? message.title : addressOf(message)) || (message.originalStr ?? "");
+}
+
+/** Applications write with markup. */
+function spokenWords(message: PageMessage): string {
+  const { originalStr = "", senderType = UserType.kNormal } = message;
+  const words = senderType >= UserType.kApp ? getAtagContent(originalStr) : originalStr;
+  return isGroupNotice(message) ? t("群公告\n{a}", { a: words }) : words;
 }
 
 /** As the keys for copying do: only then does the browser take marks of ours. */

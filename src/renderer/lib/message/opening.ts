@@ -94,8 +94,8 @@ const isOfEngine = ({ serverId }: Partial<PageMessage>) => Boolean(Number(server
 
 /** Of the page behind a card. */
 export function addressOf(message: SomeMessage): string {
-  if (isArticleMsg(message)) return message?.articles?.[message.articleIndex ?? 0]?.url ?? "";
-  return (isEmergencyMsg(message) ? message?.cardAction?.url : message?.url) ?? "";
+  if (isArticleMsg(message)) return withoutMark(message?.articles?.[message.articleIndex ?? 0]?.url ?? "");
+  return withoutMark((isEmergencyMsg(message) ? message?.cardAction?.url : message?.url) ?? "");
 }
 
 /** Some servers mark the addresses that have passed their check. */

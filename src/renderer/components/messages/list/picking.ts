@@ -128,7 +128,8 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     if (id && anchor && event.shiftKey) {
       picked.value = between({ below: anchor, above: anchor }, { below: id, above: id });
       if (isTicking()) event.preventDefault();
-      chosen(picked.value);
+      // Not before the box that was clicked has taken back its own change.
+      setTimeout(() => chosen(picked.value));
       return;
     }
     anchor = id;
@@ -143,13 +144,18 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     picked.value = [id];
   }
 
-  function clear(): void {
+  /** They are ticked now. Shift still goes on from the same one. */
+  function handOver(): void {
     end();
-    anchor = undefined;
     picked.value = [];
   }
 
-  return { picked: computed(() => new Set(picked.value)), pressed, clicked, pointed, clear };
+  function clear(): void {
+    handOver();
+    anchor = undefined;
+  }
+
+  return { picked: computed(() => new Set(picked.value)), pressed, clicked, pointed, handOver, clear };
 }
 
 function swallow(event: Event): void {

@@ -15,7 +15,7 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (mess
   const store = useMessage();
   const ids = computed(() => store.currMessages.map(({ messageId }) => rowIdOf(messageId)));
   const isTicking = () => store.showMultiSelectCheckbox;
-  const { picked, pressed, clicked, pointed, clear } = usePicking({
+  const { picked, pressed, clicked, pointed, handOver, clear } = usePicking({
     view: () => view.value,
     ids: () => ids.value,
     isTicking,
@@ -27,9 +27,9 @@ export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (mess
 
   function tick(): void {
     for (const entry of pickedEntries()) store.setMessageItemChecked(entry, true);
-    clear();
+    handOver();
   }
-  watch(isTicking, tick);
+  watch(isTicking, (isOn) => (isOn ? tick() : clear()));
   watch(() => store.currentConversationId, clear);
 
   useCopying(() => view.value?.contains(document.activeElement) ?? false, messages);
