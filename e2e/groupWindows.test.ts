@@ -38,6 +38,26 @@ test("a nickname has at most 25 places and no half character; a refusal leaves w
   expect(lin?.nickName).toBe("值".repeat(24));
 });
 
+test("asked for another group, the window of nicknames means that one", async () => {
+  const { app, page: main } = await signedIn();
+  const [first, second] = [await createGroup(main, "甲组"), await createGroup(main, "乙组")];
+  for (const id of [first, second]) {
+    await allowNicknames(main, id, true);
+    await open(main, "showModifyNickName", { conversation: await recordOf(main, id), nickname: id });
+  }
+  const page = await pageOf(app, "设置群昵称");
+  const field = page.getByLabel("我在本群的昵称");
+  await eventually(async () => expect(await field.inputValue()).toBe(second));
+  await field.fill("值班");
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+  const nicknames = async (id: ConversationId) => (await recordOf(main, id)).memberList.map(({ nickName }) => nickName);
+  expect([await nicknames(first), await nicknames(second)]).toEqual([
+    ["", "", ""],
+    ["值班", "", ""],
+  ]);
+});
+
 /** The engine never answers. Each says so once people have waited long enough. */
 test("with a silent engine every window gives up, and keeps what was typed", { timeout: 120_000 }, async () => {
   const { app, page: main } = await signedIn();

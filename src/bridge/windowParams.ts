@@ -150,6 +150,7 @@ export const windowNews = {
   tipsWin: "data",
   groupmanage: "groupManageData",
   notice: "noticeConversation",
+  modifynicknameingroup: "data",
   inviteConfirm: "data",
   inviteReason: "data",
   profile: "data",
