@@ -99,6 +99,7 @@ test("a picture is forwarded out of its window, and a link that a web app shares
   await choose(app, "转发");
   await theWindow("选择聊天");
   const window = await pageOf(app, "选择聊天");
+  await window.getByRole("combobox").and(window.locator(":focus")).waitFor();
   await window.keyboard.type("年报视觉设计");
   await window.getByRole("option", { name: "年报视觉设计" }).first().click();
   await window.getByRole("button", { name: "确认" }).click();
