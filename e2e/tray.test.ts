@@ -58,6 +58,8 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   await eventually(() => expect(next.hasIcon()).toBe(true));
   await next.click();
   await isBack();
+  await press("Escape"); // its keys reach it as before
+  await isHidden();
   const ended = app.ended();
   await next.choose("退出");
   expect(await ended).toBe(0);

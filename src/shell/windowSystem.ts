@@ -52,6 +52,8 @@ interface Dressed {
   /** Whether the window manager has it in its hands, as far as that has said so. */
   isManaged: boolean;
   managedRead?: () => void;
+  /** It has come minimised, and nobody has used it since. */
+  isUnused?: boolean;
 }
 
 const EVENT = { create: 16, destroy: 17, reparent: 21, configure: 22, property: 28 };
@@ -153,6 +155,7 @@ export class WindowSystem {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
       known.shown = true;
+      known.isUnused = how === "minimized";
       await this.#writeFirstState(window, how === "minimized" ? ICONIC : NORMAL);
       const { bounds } = known.state;
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
@@ -445,8 +448,15 @@ export class WindowSystem {
 
   async #readFocus() {
     const [active = 0] = await readNumbers(this.#x, this.#root, this.#atoms._NET_ACTIVE_WINDOW);
+    const known = this.#windows.get(active);
     // Where no other window is left, some window managers go on naming the one that was hidden.
-    this.#events.focused(this.#windows.get(active)?.shown ? active : undefined);
+    this.#events.focused(known?.shown ? active : undefined);
+    if (known?.shown && known.isUnused) {
+      // The browser passes on the keys of such a window only from the second time on that it has the focus.
+      known.isUnused = false;
+      this.blur();
+      this.focus(active);
+    }
   }
 
   // ---------- Displays ----------
