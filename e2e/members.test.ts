@@ -6,8 +6,9 @@ import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { RoomFlag } from "../src/common/codes/conversation.ts";
 import { UserType } from "../src/common/codes/user.ts";
 import type { RoomId } from "../src/engine/conversation/rooms.ts";
-import { seatPeople } from "../src/engine/conversation/seats.ts";
-import type { Change, Organisation } from "../src/engine/data/organisation.ts";
+import { seatPeople, tellRoom, unseatPeople } from "../src/engine/conversation/seats.ts";
+import { type Change, type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { organisationIn } from "./app.ts";
 import { CHEN, createGroup, field, LIN, openChat, tell, ZHOU } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
@@ -102,6 +103,19 @@ test("whoever is taken out leaves the group in which that began; a refusal is to
   await choose(app, "移出群聊");
   await page.getByRole("dialog").getByText("操作失败").waitFor();
   expect(await membersOf(page, other)).toContain(ZHOU);
+  await page.keyboard.press("Enter");
+
+  // One goes as another comes: they are as many as before.
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => {
+    const room = other as string as RoomId;
+    unseatPeople(change, room, [ZHOU]);
+    seatPeople(change, room, ["20000004" as UserId]);
+    tellRoom(change, room, { former: [ZHOU] });
+  });
+  organisation.close();
+  await member(page, "何静怡").waitFor();
+  expect(await member(page, "周若彤").count()).toBe(0);
 });
 
 test("an order made by hand is everybody's and stays; dragging scrolls, and whoever joins stands last", async () => {

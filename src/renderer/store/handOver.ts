@@ -13,6 +13,8 @@ interface HandOver {
 type PageMessage = { handOver: HandOver } | { wanted: string } | { isSessionOver: true };
 
 const FOUND_WITHIN_MS = 1000;
+/** A window that knows no state at all would belong to nobody. It rather waits for a busy main window. */
+const FIRST_FOUND_WITHIN_MS = 10_000;
 /** Few enough to be written between two frames. */
 const CONVERSATIONS_AT_A_TIME = 100;
 /** A busy machine may never be idle. */
@@ -62,10 +64,10 @@ export function onSessionOver(forget: () => void): void {
   });
 }
 
-export async function takeOverState({ onlyConversations = false } = {}): Promise<void> {
+export async function takeOverState({ onlyConversations = false, isNeeded = false } = {}): Promise<void> {
   try {
     const record = await ipcGetGlobalAttr("CHANNEL_DATA");
-    const found = record && (await find(JSON.parse(record).state));
+    const found = record && (await find(JSON.parse(record).state, isNeeded));
     if (!found) return;
     // Lists are drawn from the full records: these come first.
     await conversation_cache.takeOver(found.conversations);
@@ -88,7 +90,7 @@ function handOver(): string {
 }
 
 /** When nobody has it any more, the latest that this page knows has to do. */
-function find(id: string): Promise<HandOver | undefined> {
+function find(id: string, isNeeded: boolean): Promise<HandOver | undefined> {
   if (latest?.id === id) return Promise.resolve(latest);
   return new Promise((resolve) => {
     const hear = ({ data }: MessageEvent<PageMessage>) => {
@@ -100,6 +102,6 @@ function find(id: string): Promise<HandOver | undefined> {
     };
     pages.addEventListener("message", hear);
     pages.postMessage({ wanted: id });
-    setTimeout(end, FOUND_WITHIN_MS);
+    setTimeout(end, isNeeded && !latest ? FIRST_FOUND_WITHIN_MS : FOUND_WITHIN_MS);
   });
 }

@@ -27,7 +27,7 @@ export async function openStore(): Promise<void> {
 
 /** Takes over the state saved last. Without one, and when nobody is signed in there, the window keeps its own. */
 export function loadState(): Promise<void> {
-  return load(takeOverState);
+  return load(() => takeOverState({ isNeeded: true }));
 }
 
 /** For news: they are newer than a state that is on its way, which would undo them. */

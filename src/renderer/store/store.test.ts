@@ -12,13 +12,17 @@ const group = { conversationId: "R:1" as ConversationId, name: "group", unreadCo
 /** Node's own does not carry files. */
 class PagesChannel extends EventTarget {
   static all = new Set<PagesChannel>();
+  static lateMs = 0;
   constructor() {
     super();
     PagesChannel.all.add(this);
   }
   postMessage(data: unknown) {
     for (const page of PagesChannel.all) {
-      if (page !== this) queueMicrotask(() => page.dispatchEvent(new MessageEvent("message", { data })));
+      const deliver = () => page.dispatchEvent(new MessageEvent("message", { data }));
+      if (page === this) continue;
+      if (PagesChannel.lateMs) setTimeout(deliver, PagesChannel.lateMs);
+      else queueMicrotask(deliver);
     }
   }
 }
@@ -30,6 +34,7 @@ beforeEach(() => {
   handedOver = undefined;
   session = new Map();
   PagesChannel.all.clear();
+  PagesChannel.lateMs = 0;
   vi.stubGlobal("BroadcastChannel", PagesChannel);
 });
 afterEach(() => {
@@ -129,6 +134,18 @@ test("a state that no page has any more is not waited for without end", async ()
   vi.runAllTimers();
   await loaded;
 
+  expect(child.user.currUserInfo).toEqual({ userId: "1" });
+});
+
+test("a window that knows no state yet waits for that of a busy main window", async () => {
+  const child = await openPage();
+  const main = await openSignedInMainPage();
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  PagesChannel.lateMs = 3000;
+  main.saveState();
+  const loaded = child.loadState();
+  await vi.advanceTimersByTimeAsync(3000);
+  await loaded;
   expect(child.user.currUserInfo).toEqual({ userId: "1" });
 });
 

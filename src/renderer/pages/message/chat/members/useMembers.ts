@@ -59,9 +59,10 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   });
 
   const membership = computed(() => {
-    const { conversationId, count, orderType, creatorId, memberList } = store.currentConversation ?? {};
-    const order = orderType === 1 && memberList?.map(({ userId }) => userId);
-    return isOpen() && [conversationId, count, order, creatorId].join();
+    const { conversationId, orderType, creatorId, memberList } = store.currentConversation ?? {};
+    // Their number says nothing when one comes as another goes.
+    const ids = memberList?.map(({ userId }) => userId);
+    return isOpen() && [conversationId, orderType, creatorId, ids].join();
   });
   let waiting: ReturnType<typeof setTimeout> | undefined;
   watch(
