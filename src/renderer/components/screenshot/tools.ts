@@ -22,6 +22,9 @@ export const TOOLS: Record<Tool, { name: string; path: string; middle: number }>
   text: { name: "文字", middle: 234, path: "M12 4v16M4 7V5a1 1 0 0 1 1-1h14a1 1 0 0 1 1 1v2M9 20h6" },
 };
 
+/** How far behind the toolbar's left edge the bar with the tool's choices begins. A short one stays near its button. */
+export const optionsStart = (tool: Tool): number => (tool === "mosaic" ? 140 : 0);
+
 export interface Looks {
   colour: string;
   thickness: Thickness;
