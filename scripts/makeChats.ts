@@ -8,6 +8,7 @@ import { seatPeople } from "../src/engine/conversation/seats.ts";
 import type { Writer } from "../src/engine/data/database.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
 import { idAt, newestNumber, store } from "../src/engine/message/posting.ts";
+import { addAllToIndex } from "../src/engine/message/searchIndex.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 
 const GROUP_NAMES = ["周例会", "需求评审", "值班交接", "数据核对", "培训报名", "接口联调", "采购跟进", "上线保障"];
@@ -32,7 +33,8 @@ export function addChats(organisation: Organisation, account: string, { conversa
     const contents = contentsOfEveryKind(change, others);
     const now = Math.floor(Date.now() / 1000);
     // Behind the messages that are there: one of the same second and count would have the same id.
-    let count = newestNumber(change);
+    const before = newestNumber(change);
+    let count = before;
     const say = (room: RoomId, members: readonly UserId[], time: number, content: MessageContent) => {
       count += 1;
       store(change, { room, sender: members[(count * 7) % members.length]!, content, time, id: idAt(time, count) });
@@ -60,6 +62,7 @@ export function addChats(organisation: Organisation, account: string, { conversa
         say(room, members, now - index * 7 * MINUTE + line * 20, texts[(index + line) % texts.length]!);
       }
     }
+    addAllToIndex(change, before);
     // The last day is still unread.
     change.run`
       UPDATE seats SET read_to = ${newestNumber(change)}, marks_seen_to = ${newestNumber(change)}

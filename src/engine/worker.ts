@@ -16,6 +16,7 @@ import { debug } from "./debug.ts";
 import { hearing } from "./events.ts";
 import { openLog } from "./log.ts";
 import { removeAllRemains } from "./message/remains.ts";
+import { completeIndex } from "./message/searchIndex.ts";
 import { recall } from "./profile/facts.ts";
 import { restoreServer } from "./profile/server.ts";
 import { newSession } from "./profile/session.ts";
@@ -76,6 +77,9 @@ function open(startRecordText: string): OpenOutcome {
       for (const event of condensed(events, context.session.fingerprint)) hear(event, context);
     });
     removeAllRemains(context);
+    completeIndex(context.organisation, { isWaitedFor: false }).catch((error) =>
+      log.note(3, `[engine] searches have to wait for their index: ${error}`),
+    );
     heedFailure = (error) => warnOfTrouble(context, error);
     answer = answerWith(commands, context, heedFailure);
     if (trial) answer = obeyTrialOrders(answer, context, () => openAgain(startRecordText));

@@ -19,7 +19,10 @@ export interface ConversationListCommands {
   "conversation/getAllCollected": { args: void | object; data: { conversations: ConversationRecord[] } };
   "conversation/hasCollectSaasConversation": { args: void | object; data: { result: boolean } };
   "conversation/getConversationUnreadCount": { args: Conversation; data: { unreadCount: number } };
-  /** A page has the newest first; without a page size all messages of the time asked for come, the oldest first. */
+  /**
+   * A page has the newest first. Without a page size the newest hits come, the oldest first; when neither words nor a
+   * sender are given either, the first message of each day, as a calendar needs them.
+   */
   "conversation/search": {
     args: MessageSearch | { searchType: "workbench"; keyword: string; appConversationCount: number };
     data: { totalSize?: number; messages?: MessageRecord[]; applicationConversationIdList?: ConversationId[] };

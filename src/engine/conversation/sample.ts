@@ -1,8 +1,10 @@
 import type { UserId } from "../../bridge/ids.ts";
+import { EAST } from "../../common/chatClock.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import type { Writer } from "../data/database.ts";
 import { idAt, newestNumber, store } from "../message/posting.ts";
+import { addAllToIndex } from "../message/searchIndex.ts";
 import { contentWritten } from "../message/written.ts";
 import { membersLine } from "./lines.ts";
 import { type RoomId, singleChatOf } from "./rooms.ts";
@@ -130,8 +132,6 @@ const DAY = 24 * 60 * 60;
 const DAYS = 28;
 /** Voices of the last days wait to be heard. */
 const UNHEARD_DAYS = 7;
-/** Working hours are those of the time zone that conversations show. */
-const EAST = 8 * 60 * 60;
 const FIRST_HOUR = 9;
 const HOURS = 9;
 
@@ -170,6 +170,7 @@ export function addConversations(organisation: Writer): void {
   said.sort((one, other) => one.time - other.time);
   for (const [count, { time, ...message }] of said.entries())
     store(organisation, { ...message, time, id: idAt(time, count) });
+  addAllToIndex(organisation, 0);
   for (const { name } of groups.filter(({ isDismissed }) => isDismissed)) dismiss(organisation, name);
   readAlmostAll(organisation, person("linxiaoyu"));
 }

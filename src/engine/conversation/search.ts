@@ -1,21 +1,16 @@
 import { setImmediate as otherCalls } from "node:timers/promises";
-import type {
-  ConversationListCommands,
-  MatchedMember,
-  MessageSearch,
-  PlaceSearch,
-} from "../../bridge/commands/conversation.ts";
-import type { ConversationInRow } from "../../bridge/conversation.ts";
-import type { MessageId, UserId } from "../../bridge/ids.ts";
+import type { ConversationListCommands, MatchedMember, PlaceSearch } from "../../bridge/commands/conversation.ts";
+import type { UserId } from "../../bridge/ids.ts";
 import type { DepartmentRecord } from "../../bridge/people.ts";
 import { namesIn } from "../../common/nameList.ts";
 import type { Context, Handlers } from "../context.ts";
-import { messagesById } from "../message/records.ts";
+import { searchConversation } from "../message/finding.ts";
 import { chainsOf, seesDirectory } from "../profile/directory.ts";
 import { recordsOf } from "../profile/records.ts";
 import { findPeople, whyFound } from "../profile/search.ts";
 import { soundsLike } from "../profile/spelling.ts";
-import { conversationOf, type RoomId, roomOf } from "./rooms.ts";
+import { searchHistory } from "./messageManager.ts";
+import { conversationOf, type RoomId } from "./rooms.ts";
 import { rowsOfRooms } from "./rows.ts";
 
 export const search: Handlers<
@@ -25,7 +20,7 @@ export const search: Handlers<
   >
 > = {
   "conversation/search": (asked, context) => {
-    if (asked.searchType === "messagesInConver") return searchMessages(asked, context);
+    if (asked.searchType === "messagesInConver") return searchConversation(asked, context);
     const apps = roomsNamed(context, asked.keyword, "app", asked.appConversationCount);
     return { applicationConversationIdList: apps.map(conversationOf) };
   },
@@ -66,15 +61,13 @@ export const search: Handlers<
         return { users: users.reverse(), ...beside };
       }
       case "messageManager":
-        return foundMessages(asked, context);
+        return searchHistory(asked, context);
     }
   },
 };
 
 const ALL = 10_000;
-const HITS_IN_A_CONVERSATION = 200;
 const SPELLED_AT_ONCE = 200;
-const idOf = ({ conversationId }: ConversationInRow) => conversationId;
 
 /** By the name in small letters. Of several people with one name the one with whom this person has most to do. */
 function peopleByName({ organisation, me }: Context, names: readonly string[]): Map<string, UserId> {
@@ -92,24 +85,6 @@ function peopleByName({ organisation, me }: Context, names: readonly string[]): 
     for (const name of Object.values(called)) if (!found.has(name)) found.set(name, id);
   }
   return found;
-}
-
-function searchMessages(asked: MessageSearch, context: Context) {
-  const { organisation, me } = context;
-  const { conversationId, startTime, endTime, senderId, converKeywords = [], pageIndex = 1, pageCount } = asked;
-  const sender = senderId ? String(senderId) : "";
-  const words = JSON.stringify(converKeywords.map((word) => word.trim().toLowerCase()).filter(Boolean));
-  const hits = organisation.rows<{ id: MessageId }>`
-    SELECT id FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
-      AND number > after AND number <= until
-    WHERE messages.room = ${roomOf(conversationId, me)} AND reader IN ('', ${me})
-      AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime}) AND ${sender} IN ('', sender)
-      AND NOT EXISTS (SELECT 1 FROM json_each(${words}) AS word
-        WHERE NOT instr(lower(words), word.value) OR revoked)
-      AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
-    ORDER BY number DESC`.map(({ id }) => id);
-  const page = pageCount ? hits.slice((pageIndex - 1) * pageCount, pageIndex * pageCount) : hits.reverse();
-  return { totalSize: hits.length, messages: messagesById(organisation, me, page) };
 }
 
 function peopleCalled(context: Context, { keyword = "" }: PlaceSearch, most: number): UserId[] {
@@ -223,44 +198,4 @@ function foundDepartments({ keyword = "", departmentCount = 0 }: PlaceSearch, co
     WHERE departments.company = (SELECT company FROM people WHERE id = ${me}) AND instr(lower(departments.name), ${wanted})
     ORDER BY length(departments.name), departments.place LIMIT ${departmentCount}`;
   return departments.map((department) => ({ ...department, parentDepartmentName: department.superiorName }));
-}
-
-function foundMessages({ keywords = [], startTime = 0, endTime = 0 }: PlaceSearch, context: Context) {
-  const { organisation, me } = context;
-  const wordsOf = (...types: string[]) =>
-    keywords
-      .filter(({ type }) => types.includes(type))
-      .flatMap(({ words }) => words.map((word) => word.trim()).filter(Boolean));
-  const places = wordsOf("participant", "groupConversation", "all").map((keyword) =>
-    foundConversations(
-      { searchType: "userAndConversation", keyword, conversationCount: ALL, appConversationCount: ALL },
-      context,
-    ),
-  );
-  const words = wordsOf("message", "file", "all").map((word) => word.toLowerCase());
-  const isOnlyFiles = words.length > 0 && wordsOf("message", "all").length === 0;
-  const hits = organisation.rows<{ id: MessageId; room: RoomId }>`
-    SELECT id, messages.room FROM seats CROSS JOIN messages ON messages.room = seats.room
-      AND number > after AND number <= until
-    WHERE seats.person = ${me} AND ${words.length} > 0 AND reader IN ('', ${me}) AND revoked = 0
-      AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime}) AND (NOT ${Number(isOnlyFiles)} OR kind IN (3, 5, 999))
-      AND NOT EXISTS (SELECT 1 FROM json_each(${JSON.stringify(words)}) AS word WHERE NOT instr(lower(words), word.value))
-      AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
-    ORDER BY number DESC`;
-  const byRoom = Map.groupBy(hits, ({ room }) => room);
-  const unique = (records: ConversationInRow[]) => [
-    ...new Map(records.map((record) => [idOf(record), record])).values(),
-  ];
-  return {
-    conversations: unique(places.flatMap(({ conversations }) => conversations)),
-    applicationConversationList: unique(places.flatMap((place) => place.applicationConversationList)),
-    messageConversations: rowsOfRooms(organisation, me, [...byRoom.keys()]),
-    conversationToMessageList: [...byRoom.values()].map((found) =>
-      messagesById(
-        organisation,
-        me,
-        found.slice(0, HITS_IN_A_CONVERSATION).map(({ id }) => id),
-      ),
-    ),
-  };
 }

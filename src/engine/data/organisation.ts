@@ -3,6 +3,7 @@ import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
 import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
+import { addListIndexes, searchTables } from "../message/searchIndex.ts";
 import { addSamplePackage, packagedStickerTable } from "../message/stickerPackages.ts";
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
@@ -59,6 +60,8 @@ const versions = [
   launchCodeTable,
   addMapService,
   addTestEnvironments,
+  searchTables,
+  addListIndexes,
 ];
 
 export function openOrganisation(file: string): Organisation {

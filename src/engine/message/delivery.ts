@@ -13,6 +13,7 @@ import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { Cancelled } from "./moving.ts";
 import { newestNumber } from "./posting.ts";
 import { messagesById } from "./records.ts";
+import { addToIndex, type Indexed, removeFromIndex } from "./searchIndex.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
 
 /** Callers tell a transfer that was stopped from one that failed. */
@@ -99,9 +100,12 @@ async function finish(context: Context, { id, room, content, before, isAccepted,
     await before;
     organisation.commit((change) => {
       // It arrives now, whatever was said since it was begun.
-      change.run`
+      const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
+      const arrived = change.row<Indexed>`
         UPDATE messages SET number = ${newestNumber(change) + 1}, state = 'sent', reader = '',
-          content = ${JSON.stringify(sent)} WHERE id = ${id}`;
+          content = ${JSON.stringify(sent)} WHERE id = ${id} RETURNING number, room, sender, kind, words`!;
+      removeFromIndex(change, number);
+      addToIndex(change, arrived);
       change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
       tellRoom(change, room);
     });

@@ -7,6 +7,7 @@ import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { switchValue } from "../data/switches.ts";
 import { checked, type Sentence } from "./checking.ts";
+import { addToIndex, type Indexed } from "./searchIndex.ts";
 import { wordsOf } from "./words.ts";
 
 /** Clients number the files inside a forwarded record from its own id on: the next message must not come near. */
@@ -37,7 +38,8 @@ export function post(change: Change, given: Post): MessageId {
 
 /** For whoever had to look into the content before. */
 export function postChecked(change: Change, { session, ...given }: Post): MessageId {
-  const id = store(change, { ...given, id: nextId(change), time: organisationTime(change) });
+  const id = nextId(change);
+  addToIndex(change, store(change, { ...given, id, time: organisationTime(change) }));
   if (given.state !== "sending") change.announce("messagesSent", { ids: [id], session: session ?? "" });
   return id;
 }
@@ -47,22 +49,24 @@ export interface StoredPost extends Omit<Post, "session"> {
   time: number;
 }
 
-export function store(change: Writer, given: StoredPost): MessageId {
+/** Answers what the index has to learn: of one message at once, of many when all are there. */
+export function store(change: Writer, given: StoredPost): Indexed {
   const { room, sender, content, sentence, flag = 0, clientId = "", reader = "", state = "sent", id, time } = given;
   const isOrdinary = content.contentType < 1000;
   const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
+  const words = wordsOf(content);
   const { number } = change.row<{ number: number }>`
     INSERT INTO messages (id, client_id, room, sender, kind, flag, time, state, reader, recipients, content, words) VALUES (
       ${id}, ${clientId}, ${room}, ${sender}, ${content.contentType},
       ${flag | (wantsReceipts ? MessageFlag.kReadModeReceipt | MessageFlag.kIsReceipt : 0)}, ${time}, ${state},
       ${state === "sending" ? sender : reader},
       (SELECT count(*) FROM seats WHERE room = ${room} AND is_member AND person <> ${sender}),
-      ${JSON.stringify({ ...content, sentence })}, ${wordsOf(content)}
+      ${JSON.stringify({ ...content, sentence })}, ${words}
     ) RETURNING number`!;
   for (const person of mentionsIn(content)) {
     change.run`INSERT OR IGNORE INTO mentions VALUES (${room}, ${number}, ${person})`;
   }
-  return id;
+  return { number, room, sender, kind: content.contentType, words };
 }
 
 function mentionsIn(content: MessageContent): string[] {

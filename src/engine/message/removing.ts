@@ -8,6 +8,7 @@ import { tellRoom } from "../conversation/seats.ts";
 import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
 import { newestNumber } from "./posting.ts";
+import { removeFromIndex } from "./searchIndex.ts";
 
 type RemovingCommand =
   | "message/isMessageCanRevoke"
@@ -27,7 +28,9 @@ export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
     organisation.commit((change) => {
       const room = revocable(change, me, messageId);
       if (!room) throw new Refusal(FAILED, i18n.t("消息已超过可撤回的时间"));
-      change.run`UPDATE messages SET revoked = unixepoch() WHERE id = ${messageId}`;
+      const { number } = change.row<{ number: number }>`
+        UPDATE messages SET revoked = unixepoch() WHERE id = ${messageId} RETURNING number`!;
+      removeFromIndex(change, number);
       change.announce("messagesRevoked", { ids: [messageId] });
       tellRoom(change, room);
     }),

@@ -1,3 +1,4 @@
+import { EAST } from "../../common/chatClock.ts";
 import { i18n, t, tc } from "./translator.ts";
 
 /** Milliseconds since the epoch, or a date. */
@@ -10,9 +11,6 @@ const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-/** Conversations show one time all over the world, whatever the machine's own. */
-const EAST = 8 * HOUR;
-
 const DAYS = ["星期日", "星期一", "星期二", "星期三", "星期四", "星期五", "星期六"];
 const SHORT_DAYS = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"];
 
@@ -23,7 +21,7 @@ export function setTimeformat(format: string): void {
   isTwelveHours = format === "12h";
 }
 
-const eastWall = (time: Time): Wall => new Date(Number(time) + EAST);
+const eastWall = (time: Time): Wall => new Date(Number(time) + EAST * SECOND);
 const localWall = (time: Time): Wall => new Date(Number(time) - new Date(time).getTimezoneOffset() * MINUTE);
 
 const dayNumber = (wall: Wall) => Math.floor(Number(wall) / DAY);

@@ -1,0 +1,138 @@
+import type { MessageSearch } from "../../bridge/commands/conversation.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
+import type { MessageRecord } from "../../bridge/message.ts";
+import { EAST } from "../../common/chatClock.ts";
+import type { Context } from "../context.ts";
+import { type RoomId, roomOf } from "../conversation/rooms.ts";
+import { messagesById } from "./records.ts";
+import { completeIndex, questionFor, type Wanted } from "./searchIndex.ts";
+
+const MOST_HITS = 500;
+const MOST_IN_A_CONVERSATION = 200;
+/** So many the index looks up quicker than it passes what was said elsewhere. */
+const MOST_ROOMS_NAMED = 500;
+
+const DAY = 24 * 60 * 60;
+
+export const trimmed = (words: readonly string[]) => words.map((word) => word.trim()).filter(Boolean);
+
+interface Search extends Pick<Wanted, "words" | "kinds"> {
+  /** Only there. */
+  rooms?: readonly RoomId[];
+  startTime: number;
+  endTime: number;
+}
+
+/** The newest messages with all of these words, by conversation. None of these takes all the room of the others. */
+export async function findMessages(
+  { organisation, me }: Context,
+  { words, kinds = [], rooms, startTime, endTime }: Search,
+): Promise<Map<RoomId, MessageId[]>> {
+  await completeIndex(organisation);
+  const places =
+    rooms ??
+    organisation.rows<{ room: RoomId }>`
+      SELECT room FROM seats WHERE person = ${me} LIMIT ${MOST_ROOMS_NAMED + 1}`.map(({ room }) => room);
+  const found = new Map<RoomId, MessageId[]>();
+  if (places.length === 0) return found;
+  const wanted = { words, kinds, rooms: places.length <= MOST_ROOMS_NAMED ? places : [] };
+  const among = rooms && JSON.stringify(rooms);
+  let before = Number.MAX_SAFE_INTEGER;
+  let missing = MOST_HITS;
+  while (missing > 0) {
+    const full = [...found].filter(([, ids]) => ids.length === MOST_IN_A_CONVERSATION).map(([room]) => room);
+    const hits = organisation.rows<{ number: number; id: MessageId; room: RoomId }>`
+      SELECT number, id, room FROM message_index CROSS JOIN findable_messages ON number = message_index.rowid
+      WHERE message_index MATCH ${questionFor({ ...wanted, otherThan: full })} AND message_index.rowid < ${before}
+        AND viewer = ${me} AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime})
+        AND (${among ?? ""} = '' OR room IN (SELECT value FROM json_each(${among ?? "[]"})))
+      ORDER BY message_index.rowid DESC LIMIT ${missing}`;
+    const isAll = hits.length < missing;
+    for (const { id, room } of hits) {
+      const ids = found.get(room) ?? [];
+      found.set(room, ids);
+      if (ids.length === MOST_IN_A_CONVERSATION) continue;
+      ids.push(id);
+      missing -= 1;
+    }
+    if (isAll) break;
+    before = hits.at(-1)!.number;
+  }
+  return found;
+}
+
+interface Answer {
+  totalSize: number;
+  messages: MessageRecord[];
+}
+
+export async function searchConversation(asked: MessageSearch, context: Context): Promise<Answer> {
+  const { organisation, me } = context;
+  const { conversationId, startTime, endTime, pageIndex = 1, pageCount } = asked;
+  const room = roomOf(conversationId, me);
+  const words = trimmed(asked.converKeywords ?? []);
+  const senders = asked.senderId ? [String(asked.senderId) as UserId] : [];
+  const isNarrowed = words.length > 0 || senders.length > 0;
+  if (!isNarrowed && !pageCount) {
+    const messages = messagesById(organisation, me, firstOfEachDay(context, room, startTime, endTime));
+    return { totalSize: messages.length, messages };
+  }
+  const most = pageCount || MOST_IN_A_CONVERSATION;
+  const skipped = (pageIndex - 1) * most;
+  const { totalSize, ids } = isNarrowed
+    ? await hitsIn(context, room, { words, senders, startTime, endTime, skipped, most })
+    : saidIn(context, room, { startTime, endTime, skipped, most });
+  return { totalSize, messages: messagesById(organisation, me, pageCount ? ids : ids.reverse()) };
+}
+
+interface Page {
+  startTime: number;
+  endTime: number;
+  skipped: number;
+  most: number;
+}
+
+async function hitsIn(
+  { organisation, me }: Context,
+  room: RoomId,
+  { words, senders, startTime, endTime, skipped, most }: Page & Pick<Wanted, "words" | "senders">,
+) {
+  await completeIndex(organisation);
+  const question = questionFor({ words, senders, rooms: [room] });
+  const { totalSize } = organisation.row<{ totalSize: number }>`
+    SELECT count(*) AS totalSize FROM message_index CROSS JOIN findable_messages ON number = message_index.rowid
+    WHERE message_index MATCH ${question} AND viewer = ${me} AND room = ${room}
+      AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime})`!;
+  const hits = organisation.rows<{ id: MessageId }>`
+    SELECT id FROM message_index CROSS JOIN findable_messages ON number = message_index.rowid
+    WHERE message_index MATCH ${question} AND viewer = ${me} AND room = ${room}
+      AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime})
+    ORDER BY message_index.rowid DESC LIMIT ${most} OFFSET ${skipped}`;
+  return { totalSize, ids: hits.map(({ id }) => id) };
+}
+
+function saidIn({ organisation, me }: Context, room: RoomId, { startTime, endTime, skipped, most }: Page) {
+  const until = endTime || Number.MAX_SAFE_INTEGER;
+  const { totalSize } = organisation.row<{ totalSize: number }>`
+    SELECT count(*) AS totalSize FROM findable_messages
+    WHERE viewer = ${me} AND room = ${room} AND time BETWEEN ${startTime} AND ${until}`!;
+  const said = organisation.rows<{ id: MessageId }>`
+    SELECT id FROM findable_messages
+    WHERE viewer = ${me} AND room = ${room} AND time BETWEEN ${startTime} AND ${until}
+    ORDER BY number DESC LIMIT ${most} OFFSET ${skipped}`;
+  return { totalSize, ids: said.map(({ id }) => id) };
+}
+
+/** A calendar offers the days, and leads to where each begins. */
+function firstOfEachDay({ organisation, me }: Context, room: RoomId, startTime: number, endTime: number): MessageId[] {
+  const ids: MessageId[] = [];
+  for (let from = startTime; ; ) {
+    const first = organisation.row<{ id: MessageId; time: number }>`
+      SELECT id, time FROM findable_messages
+      WHERE viewer = ${me} AND room = ${room} AND time BETWEEN ${from} AND ${endTime || Number.MAX_SAFE_INTEGER}
+      ORDER BY time, number LIMIT 1`;
+    if (!first) return ids;
+    ids.push(first.id);
+    from = first.time - ((first.time + EAST) % DAY) + DAY;
+  }
+}

@@ -1,0 +1,125 @@
+import { setTimeout as rest } from "node:timers/promises";
+import type { UserId } from "../../bridge/ids.ts";
+import type { RoomId } from "../conversation/rooms.ts";
+import type { Reader, Writer } from "../data/database.ts";
+import type { Change, Organisation } from "../data/organisation.ts";
+
+/**
+ * Where each text occurs. Chinese has no spaces between words, so every sign counts as a word of its own, and what
+ * somebody looks for is a phrase of signs: any part of a text is found, however short. What a search is narrowed by is
+ * in it too, because a common word occurs in thousands of messages. Recalled ones are not in it.
+ */
+export const searchTables = `
+  CREATE VIRTUAL TABLE message_index USING fts5 (
+    traits, signs, content = '', contentless_delete = 1, tokenize = "ascii tokenchars ':_@'"
+  );
+  /** Messages that are older than the index: it takes them in from the newest to the oldest. */
+  CREATE TABLE unindexed_messages (below INTEGER NOT NULL) STRICT;
+  INSERT INTO unindexed_messages SELECT coalesce(max(number) + 1, 0) FROM messages;
+
+  /** What each person may find. */
+  CREATE VIEW findable_messages AS
+    SELECT person AS viewer, number, id, messages.room, sender, kind, time, words, content,
+      /** What has arrived, of the kinds that lists of files and pictures show. */
+      counts AND kind IN (1, 3, 5, 999) AS is_file
+    FROM messages JOIN seats ON seats.room = messages.room AND number > after AND number <= until
+    WHERE revoked = 0 AND reader IN ('', person)
+      AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND is_deleted);`;
+
+/** In a file with a long past this takes too long for a start. */
+export function addListIndexes(database: Writer): void {
+  if (unindexedBelow(database) === 0) makeListIndexes(database);
+}
+
+function makeListIndexes(database: Writer): void {
+  database.run`CREATE INDEX IF NOT EXISTS messages_by_time ON messages (room, time)`;
+  database.run`CREATE INDEX IF NOT EXISTS files_of_room ON messages (room, number) WHERE kind IN (1, 3, 5, 999)`;
+}
+
+export interface Indexed {
+  number: number;
+  room: RoomId;
+  sender: string;
+  kind: number;
+  words: string;
+}
+
+export function addToIndex(change: Writer, { number, room, sender, kind, words }: Indexed): void {
+  const traits = [room, fromTrait(sender), kindTrait(kind)].join(" ");
+  change.run`INSERT INTO message_index (rowid, traits, signs) VALUES (${number}, ${traits}, ${signsOf(words)})`;
+}
+
+/** All that is newer than this message. The index is much quicker when nothing else is written in between. */
+export function addAllToIndex(change: Writer, after: number): void {
+  const messages = change.rows<Indexed>`
+    SELECT number, room, sender, kind, words FROM messages WHERE number > ${after} AND revoked = 0 ORDER BY number`;
+  for (const message of messages) addToIndex(change, message);
+}
+
+export function removeFromIndex(change: Writer, number: number): void {
+  change.run`DELETE FROM message_index WHERE rowid = ${number}`;
+}
+
+const fromTrait = (sender: string) => `from:${sender}`;
+const kindTrait = (kind: number) => `kind:${kind}`;
+
+/** What a message has to have: all of the words, and one of each list that is not empty. */
+export interface Wanted {
+  words: readonly string[];
+  rooms?: readonly RoomId[];
+  otherThan?: readonly RoomId[];
+  senders?: readonly UserId[];
+  kinds?: readonly number[];
+}
+
+/** Whoever looks for a whole page finds it by its beginning; each sign more takes the index longer. */
+const LONGEST_PHRASE = 200;
+
+/** As the index wants to be asked. */
+export function questionFor({ words, rooms = [], otherThan = [], senders = [], kinds = [] }: Wanted): string {
+  const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
+  const oneOf = (traits: readonly string[]) => `traits : (${traits.map(quoted).join(" OR ")})`;
+  const conditions = [
+    ...[rooms, senders.map(fromTrait), kinds.map(kindTrait)].filter(({ length }) => length > 0).map(oneOf),
+    ...words.map((word) => `signs : ${quoted(signsOf(word.slice(0, LONGEST_PHRASE)))}`),
+  ].join(" AND ");
+  return otherThan.length > 0 ? `(${conditions}) NOT ${oneOf(otherThan)}` : conditions;
+}
+
+/** Letters and signs by their numbers: to the index a "%" is as good a word as any. */
+function signsOf(text: string): string {
+  let signs = "";
+  for (const sign of text.toLowerCase()) signs += `${sign.codePointAt(0)} `;
+  return signs;
+}
+
+const AT_ONCE = 1000;
+
+/**
+ * Takes in what an earlier version has left. Nobody notices it at work: other clients write between two steps, and this
+ * one answers. Whoever searches meanwhile waits for it, and then it does not rest.
+ */
+export async function completeIndex(organisation: Organisation, { isWaitedFor = true } = {}): Promise<void> {
+  while (unindexedBelow(organisation) > 0) {
+    const begun = performance.now();
+    organisation.commit(indexSome);
+    organisation.settle();
+    await rest(isWaitedFor ? 0 : 2 * (performance.now() - begun));
+  }
+}
+
+function indexSome(change: Change): void {
+  const below = unindexedBelow(change); // another client may have been at it
+  if (below === 0) return;
+  const messages = change.rows<Indexed & { revoked: number }>`
+    SELECT number, room, sender, kind, words, revoked FROM messages WHERE number < ${below} ORDER BY number DESC LIMIT ${AT_ONCE}`;
+  const next = messages.at(-1)?.number ?? 0;
+  // The index is quicker with numbers that rise.
+  for (const message of messages.reverse()) if (!message.revoked) addToIndex(change, message);
+  if (next === 0) makeListIndexes(change);
+  change.run`UPDATE unindexed_messages SET below = ${next}`;
+}
+
+function unindexedBelow(organisation: Reader): number {
+  return organisation.row<{ below: number }>`SELECT below FROM unindexed_messages`!.below;
+}
