@@ -8,7 +8,7 @@ import { field, openChat, TOGETHER } from "./chatting.ts";
 import { open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { bindElsewhere, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { button, conversationsShow, openSettings, PASSWORD, signIn, signOut } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
@@ -32,6 +32,8 @@ test("what is chosen is there after a kill, and opening the window changes nothi
   await box(settings, "新消息声音通知").uncheck();
   await goTo(settings, "文档/文件管理");
   await settings.getByRole("spinbutton").fill("7.9");
+  await settings.keyboard.press("Enter");
+  await settings.getByRole("spinbutton").fill("");
   await settings.keyboard.press("Enter");
   await eventually(async () => {
     const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "get" });
@@ -210,7 +212,7 @@ test("downloads go where the person says, and whoever leaves can take them along
 
 test("recorded keys work from every program; what is taken is marked, and the former keys go on working", async () => {
   const { page } = await signedIn();
-  const settings = await openSettings(page);
+  let settings = await openSettings(page);
   await goTo(settings, "快捷键");
   const row = (name: string) => settings.getByRole("button", { name: new RegExp(`^${name}`) });
   const record = async (name: string, keys: string[], shown: string) => {
@@ -237,6 +239,9 @@ test("recorded keys work from every program; what is taken is marked, and the fo
 
   await openSettings(page);
   await row("激活搜索").click();
+  await settings.keyboard.press("Shift+Tab"); // goes back a control, and is no key of ours
+  await settings.getByText("按键盘设置快捷键").filter({ visible: true }).waitFor({ state: "detached" });
+  await row("激活搜索 Alt\\+S").click();
   await settings.keyboard.press("Delete");
   await row("激活搜索 无").waitFor();
   await eventually(async () =>
@@ -244,8 +249,18 @@ test("recorded keys work from every program; what is taken is marked, and the fo
       hotKeys: { openMainWindow: "Control+Alt+K", screenShot: "Shift+Alt+A", focusSearch: "", focusSearch_set: 1 },
     }),
   );
+  const alt = 8;
+  const giveBack = await bindElsewhere(alt, "s");
   await button(settings, "恢复默认").click();
   await row("激活搜索 Alt\\+S").waitFor();
+  await conflicts.waitFor();
+  for (const count of [1, 0]) {
+    await settings.close();
+    settings = await openSettings(page);
+    await goTo(settings, "快捷键");
+    await eventually(async () => expect(await settings.getByText("冲突").count()).toBe(count));
+    giveBack();
+  }
 });
 
 test("the debug console remembers commands without their passwords; a test environment is chosen and left", async () => {

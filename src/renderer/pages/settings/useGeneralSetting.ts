@@ -7,9 +7,14 @@ import { t } from "../../lib/translator.ts";
 /** The person's general settings. What is refused goes back to what is stored. */
 export function useGeneralSetting() {
   const setting = ref<GeneralSetting>();
+  let changes = 0;
 
+  /** What somebody changes meanwhile is newer than what has been read. */
   async function load(): Promise<void> {
-    setting.value = (await updateFileDownLoadSetting()) ?? setting.value;
+    const before = changes;
+    const stored = await updateFileDownLoadSetting();
+    if (changes !== before) return load();
+    setting.value = stored ?? setting.value;
   }
 
   /** Whether it is stored. */
@@ -23,7 +28,10 @@ export function useGeneralSetting() {
     if (!shown || shown[key] === value) return true;
     const before = shown[key];
     shown[key] = value;
-    if (await updateSettingGenery(operation, key, inEngine)) return true;
+    changes++;
+    const isStored = await updateSettingGenery(operation, key, inEngine);
+    changes++;
+    if (isStored) return true;
     if (shown[key] === value) shown[key] = before;
     toast(t("操作失败"));
     return false;

@@ -23,14 +23,14 @@ export function useHotKeys() {
 
   async function load(): Promise<void> {
     sendKey.value = (await getWith("sendMessageKey")) === "2" ? "2" : "1";
-    show(await storedKeys());
+    await bind(await storedKeys());
   }
 
-  function show(keys: HotKeys): void {
-    for (const row of rows) {
-      row.hotKey = keys[row.editkey] ?? "";
-      row.isConflict = false;
-    }
+  /** Another program may hold some of them by now, or have let them go. */
+  async function bind(hotKeys: HotKeys): Promise<void> {
+    for (const row of rows) row.hotKey = hotKeys[row.editkey] ?? "";
+    const { conflictInfo } = await ipcInvoke("bindUserSettingHotKeys", { hotKeys });
+    for (const row of rows) row.isConflict = conflictInfo[row.editkey] === true;
   }
 
   /** Meanwhile the desktop hands our own keys to this window too. */
@@ -43,8 +43,12 @@ export function useHotKeys() {
   function pressed(event: KeyboardEvent): void {
     const row = recording.value;
     if (!row || event.repeat) return;
-    const isBare = !(event.ctrlKey || event.altKey || event.shiftKey || event.metaKey);
-    const keys = isBare && ["Delete", "Backspace"].includes(event.key) ? "" : pressedHotKey(event);
+    if (event.key === "Tab" && !isCommand(event)) {
+      record(); // the focus goes on to another control, or back
+      return;
+    }
+    const isCleared = ["Delete", "Backspace"].includes(event.key) && !event.shiftKey && !isCommand(event);
+    const keys = isCleared ? "" : pressedHotKey(event);
     if (keys === undefined) return;
     event.preventDefault();
     event.stopPropagation();
@@ -76,10 +80,7 @@ export function useHotKeys() {
 
   async function restore(): Promise<void> {
     record();
-    const { conflictInfo } = await ipcInvoke("bindUserSettingHotKeys", { hotKeys: defaultHotKeys });
-    show(defaultHotKeys);
-    for (const row of rows) row.isConflict = conflictInfo[row.editkey] === true;
-    await Promise.all([setSendKey("1"), setWith("hotKeys", { ...defaultHotKeys })]);
+    await Promise.all([bind(defaultHotKeys), setSendKey("1"), setWith("hotKeys", { ...defaultHotKeys })]);
   }
 
   /** Whatever else somebody turns to. A row that is clicked comes after it. */
@@ -97,6 +98,8 @@ export function useHotKeys() {
 
   return { rows, recording, sendKey, load, record, setSendKey, restore };
 }
+
+const isCommand = ({ ctrlKey, altKey, metaKey }: KeyboardEvent) => ctrlKey || altKey || metaKey;
 
 /** Without those that the person has taken away. */
 async function storedKeys(): Promise<HotKeys> {
