@@ -7,7 +7,7 @@ import { offerUpdate } from "../scripts/offerUpdate.ts";
 import { WindowType } from "../src/common/windowConfig.ts";
 import { type App, organisationIn } from "./app.ts";
 import { open } from "./childWindows.ts";
-import { ask } from "./engine.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { program } from "./programs.ts";
 import { signIn } from "./signIn.ts";
@@ -110,6 +110,8 @@ test("the update window shows how far the download is, and begins again after a 
 test("an offer that is told to everybody waits for a word, and closing its window ends the download", async () => {
   const { app, page } = await atSignIn();
   await signInAndWait(page);
+  // Its first look has found nothing. For a moment afterwards it does not listen.
+  await eventually(async () => expect(await callsOf(page, "setting/resetCheckUpdateState")).toHaveLength(1));
   await page.clock.runFor(10_000);
   const ended = Promise.withResolvers<void>();
   await offer(app, {
