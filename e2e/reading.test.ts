@@ -10,6 +10,7 @@ import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { post } from "../src/engine/message/posting.ts";
 import { organisationIn } from "./app.ts";
 import { CHEN, distanceToEnd, field, LIN, listOf, messages, openChat, readUpTo, TOGETHER, tell } from "./chatting.ts";
+import { clipboardAs } from "./clipboard.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
@@ -318,10 +319,8 @@ test("picked messages are copied in their order; own ones can stand on the left"
   await line(page, "第三句").click();
   await line(page, "第一句").click({ modifiers: ["Shift"] });
   await page.keyboard.press("Control+c");
-  await field(page).click();
-  await page.keyboard.press("Control+v");
   await eventually(async () =>
-    expect(await field(page).innerText()).toMatch(
+    expect(await clipboardAs("UTF8_STRING")).toMatch(
       /^林晓雨 [-\d :]+\s+第一句\s+林晓雨.+\s+第二句\s+林晓雨.+\s+第三句\s*$/,
     ),
   );
