@@ -106,7 +106,7 @@ export function groupActions(
       return false;
     }
     if (conversation_cache.getConv(conversationId)?.isAlreadyExitGroupConversation) return true;
-    return request("conversation/exitGroupConversation", { conversationId }).then(isDone);
+    return requestInTime("conversation/exitGroupConversation", { conversationId }).then(isDone);
   }
 
   async function updateConversationName(change: ArgsOf<"conversation/updateConversationName">): Promise<boolean> {
@@ -124,7 +124,7 @@ export function groupActions(
   /** With the draft of whoever is signed in. */
   async function removeConversation(conversationId: ConversationId): Promise<boolean> {
     const { userId } = useUser().currUserInfo;
-    if (!isDone(await request("conversation/removeConversation", { conversationId }))) return false;
+    if (!isDone(await requestInTime("conversation/removeConversation", { conversationId }))) return false;
     if (userId) deleteConversationExtInfoFromDb(conversationId, userId);
     lists.REMOVE_CONVERSATION(conversationId);
     return true;
@@ -146,11 +146,11 @@ export function groupActions(
     publishConversationNotice: (notice: ArgsOf<"conversation/publishConversationNotice">) =>
       requestInTime("conversation/publishConversationNotice", notice),
     setTopConversation: (change: ArgsOf<"conversation/topConversation">) =>
-      request("conversation/topConversation", change).then(isDone),
+      requestInTime("conversation/topConversation", change).then(isDone),
     blockConversation: (change: ArgsOf<"conversation/blockConversation">) =>
-      request("conversation/blockConversation", change).then(isDone),
+      requestInTime("conversation/blockConversation", change).then(isDone),
     setCollected: (change: ArgsOf<"conversation/setCollected">) =>
-      request("conversation/setCollected", change).then(isDone),
+      requestInTime("conversation/setCollected", change).then(isDone),
     updateConversationTime,
   };
 }
@@ -171,7 +171,7 @@ async function deleteConversationMessages(conversationId: ConversationId): Promi
   if (isExternalConv(conversation)) {
     for (const id of [conversationId, EXTERNAL_FOLDER]) lastMessageCache.deleteWithConvId(id);
   }
-  return request("message/deleteConversationMessages", { conversationId }).then(isDone);
+  return requestInTime("message/deleteConversationMessages", { conversationId }).then(isDone);
 }
 
 /** Asks again once the person has authorised it. Nothing when they do not. */
