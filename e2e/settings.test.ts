@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp, successorOf } from "./app.ts";
-import { field, openChat, TOGETHER } from "./chatting.ts";
+import { CHEN, field, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -127,6 +127,32 @@ test("the box for the start with the desktop shows what the desktop will do", as
   await eventually(() => expect(existsSync(entry)).toBe(true));
   await start.uncheck();
   await eventually(() => expect(existsSync(entry)).toBe(false));
+});
+
+test("people with special reminders are picked over the settings, and taken out again", async () => {
+  const { page } = await signedIn();
+  const settings = await openSettings(page);
+  await goTo(settings, "消息通知");
+  const picker = settings.getByRole("dialog");
+  const openPicker = () => settings.getByRole("button", { name: "查看消息特别提醒的联系人" }).click();
+  const submit = async (stored: string[]) => {
+    await picker.getByRole("button", { name: "确定" }).click();
+    await picker.waitFor({ state: "detached" });
+    const { data } = await ask(page, "profile/OperationImportantContacts", { operation: "get" });
+    expect(data?.userIdList).toEqual(stored);
+  };
+  await openPicker();
+  await picker.getByPlaceholder("搜索").fill("陈志远");
+  await picker.getByText("青禾研究院/信息化部").click();
+  await picker.getByText("已选择了2个联系人").waitFor();
+  await submit([LIN, CHEN]);
+
+  await openPicker();
+  await picker.getByText("已选择了2个联系人").waitFor();
+  await picker.getByRole("option", { name: "陈志远" }).getByRole("button").click();
+  await picker.getByText("已选择了1个联系人").waitFor();
+  await picker.getByRole("option", { name: "林晓雨" }).getByRole("button").click();
+  await submit([]);
 });
 
 test("a password changes once, and only when everything is right", async () => {
