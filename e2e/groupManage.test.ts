@@ -187,8 +187,8 @@ test("a group with people from outside keeps its name once it has one", async ()
 
   await box(page, "禁止改群名").click();
   await page.getByText("你还没设置群名，请先完成设置").waitFor();
+  expect(await box(page, "禁止改群名").isChecked()).toBe(false);
   await confirm(page);
-  await eventually(async () => expect(await box(page, "禁止改群名").isChecked()).toBe(false));
   expect(await page.getByRole("combobox").count()).toBe(0); // nobody is muted there
   await rename(chen, "联合演练");
   await page.getByRole("heading", { name: "联合演练" }).waitFor();

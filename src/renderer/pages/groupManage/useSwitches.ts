@@ -102,6 +102,10 @@ export function useSwitches({ record, order }: Group) {
   async function toggle(key: RuleKey): Promise<void> {
     if (wishes.has(key)) return;
     const wanted = !isOn(key);
+    if (wanted && key === "externalForbidModifyGroupName" && record.value.isDefaultName) {
+      await ask({ type: "info", title: t("提示"), message: t("你还没设置群名，请先完成设置"), buttons: [t("确定")] });
+      return;
+    }
     wishes.set(key, wanted);
     try {
       if (wanted && !(await mayTurnOn(key))) return;
@@ -118,10 +122,6 @@ export function useSwitches({ record, order }: Group) {
   }
 
   async function mayTurnOn(key: RuleKey): Promise<boolean> {
-    if (key === "externalForbidModifyGroupName" && record.value.isDefaultName) {
-      await ask({ type: "info", title: t("提示"), message: t("你还没设置群名，请先完成设置"), buttons: [t("确定")] });
-      return false;
-    }
     if (key !== "inviteGroupMemberAuthority" || isExternalConv(record.value)) return true;
     if (isOn("groupManagementAuthority")) {
       const message = t("你已开启 “仅群主或群管理员可管理” 功能，群成员已不能邀请成员。");
