@@ -168,6 +168,7 @@ export class WindowSystem {
       this.#x.ConfigureWindow(window, bounds);
       await untilManaged(known, true);
       if (how === "active") this.focus(window);
+      if (how === "minimized") this.minimize(window); // mutter does not heed the first state
     });
   }
 
