@@ -154,9 +154,10 @@ export class WindowSystem {
   show(window: XWindow, how: Showing) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
+      await this.#writeFirstState(window, how === "minimized" ? ICONIC : NORMAL);
+      // From here on its place is taken for the one on the screen: nothing may come between.
       known.shown = true;
       known.isUnused = how === "minimized";
-      await this.#writeFirstState(window, how === "minimized" ? ICONIC : NORMAL);
       const { bounds } = known.state;
       const states = [...known.wantedStates].map((name) => this.#stateAtom(name));
       this.#x.ChangeProperty(REPLACE, window, this.#atoms._NET_WM_STATE, ATOM.ATOM, 32, states);
