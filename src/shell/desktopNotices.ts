@@ -50,10 +50,19 @@ export function createNotices<Key>(sender: NoticeSender, clicked: (key: Key) => 
   const places = new Map<Key, Place>();
   const listening = new WeakMap<DesktopBus, Promise<unknown>>();
 
+  /** A service that begins anew gives the same numbers to notices of others. */
+  function forgetNumbers(): void {
+    for (const [key, place] of places) {
+      place.id = 0;
+      if (!place.isBusy) places.delete(key);
+    }
+  }
+
   function listen(bus: DesktopBus): Promise<unknown> {
     const find = (id: unknown) => [...places].find(([, place]) => place.id === id);
     const from = NOTICES.interface;
     return Promise.all([
+      bus.listen({ sender: "org.freedesktop.DBus", member: "NameOwnerChanged", arg0: from }, forgetNumbers),
       bus.listen({ interface: from, member: "ActionInvoked" }, ({ body: [id, action] }) => {
         const [key] = find(id) ?? [];
         if (key !== undefined && action === CLICK) clicked(key);
