@@ -175,7 +175,7 @@ test("frames inside a page have no way to the host or into its answers", async (
     send({ request: 1, name: "set_global_attribute", args: ["sharedObject.homeDir", "x"] });
     // The page counts its requests from 1 too.
     for (let request = 1; request < 200; request++) send({ request, name: "setSessionStorage", args: ["a", "b"] });
-    return Promise.all(["homeDir", "isShowUnRead"].map((path) => ipcInvoke("get_global_attribute", path)));
+    return Promise.all(["dataDir", "isShowUnRead"].map((path) => ipcInvoke("get_global_attribute", path)));
   });
   expect(answers).toEqual(["", true]);
 });
