@@ -166,7 +166,7 @@ test("closing minimises or quits, as it was last told", async () => {
 });
 
 test("frames inside a page have no way to the host or into its answers", async () => {
-  const { page } = await withoutServer();
+  const { app, page } = await withoutServer();
   const answers = await page.evaluate(async () => {
     const frame = document.body.appendChild(document.createElement("iframe"));
     const inside = frame.contentWindow as Window & { kelvoToHost(text: string): void };
@@ -175,9 +175,9 @@ test("frames inside a page have no way to the host or into its answers", async (
     send({ request: 1, name: "set_global_attribute", args: ["sharedObject.homeDir", "x"] });
     // The page counts its requests from 1 too.
     for (let request = 1; request < 200; request++) send({ request, name: "setSessionStorage", args: ["a", "b"] });
-    return Promise.all(["dataDir", "isShowUnRead"].map((path) => ipcInvoke("get_global_attribute", path)));
+    return Promise.all(["homeDir", "isShowUnRead"].map((path) => ipcInvoke("get_global_attribute", path)));
   });
-  expect(answers).toEqual(["", true]);
+  expect(answers).toEqual([app.dataDir, true]);
 });
 
 test("no address and no button takes a window away from its page", async () => {
