@@ -3,15 +3,16 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { startApp, successorOf } from "./app.ts";
-import { CHEN, field, LIN, openChat, TOGETHER } from "./chatting.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { organisationIn, startApp, successorOf } from "./app.ts";
+import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { bindElsewhere, press } from "./input.ts";
 import { program } from "./programs.ts";
 import { button, conversationsShow, openSettings, PASSWORD, signIn, signOut } from "./signIn.ts";
-import { signedIn } from "./situations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
 
 const goTo = (settings: Page, name: string) => settings.getByRole("tab", { name }).click();
 const box = (settings: Page, name: string) => settings.getByRole("checkbox", { name });
@@ -234,6 +235,40 @@ test("downloads go where the person says, and whoever leaves can take them along
   await page.locator("#accountInput").waitFor();
   expect(readdirSync(chosen)).toEqual(["mine.txt"]);
   expect(readdirSync(elsewhere)).toEqual(["kept.txt"]);
+});
+
+test("what the organisation says anew about files that come by themselves counts once, then the person does", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const downloads = (await ask(page, "profile/OperationGeneralSetting", { operation: "get" })).data!.fileDownloadPath;
+  const path = join(folder(), "sent");
+  writeFileSync(path, "sent");
+  const sendFile = (name: string) =>
+    colleague.ask("message/sendMessage", { conversationId: TOGETHER, file: { name, path, size: 4 } });
+  const hasLanded = (name: string) => eventually(() => expect(readdirSync(downloads)).toContain(name));
+  await openChat(page, TOGETHER);
+  await sendFile("first.txt");
+  await hasLanded("first.txt");
+
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit(
+    (change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'qz244_download_files_automatically'`,
+  );
+  organisation.close();
+  const settings = await openSettings(page);
+  await goTo(settings, "文档/文件管理");
+  const automatic = box(settings, "小于");
+  await eventually(async () => expect(await automatic.isChecked()).toBe(false));
+  await sendFile("second.txt");
+  await messages(page).filter({ hasText: "second.txt" }).getByRole("button", { name: "下载", exact: true }).waitFor();
+
+  await automatic.check();
+  await goTo(settings, "个人资料");
+  await goTo(settings, "文档/文件管理");
+  expect(await automatic.isChecked()).toBe(true);
+  await sendFile("third.txt");
+  await hasLanded("third.txt");
+  expect(readdirSync(downloads)).not.toContain("second.txt");
 });
 
 test("recorded keys work from every program; what is taken is marked, and the former keys go on working", async () => {

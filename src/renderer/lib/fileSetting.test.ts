@@ -4,6 +4,7 @@ import type { GeneralSetting, PersonalSettings } from "../../bridge/settings.ts"
 import { updateFileDownLoadSetting, updateSettingGenery } from "./fileSetting.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
+vi.mock("./corpConfig.ts");
 vi.mock("./userSetting.ts", () => ({
   getItem: async (key: keyof PersonalSettings) => items[key],
   setItem: async (key: keyof PersonalSettings, value: unknown) => {

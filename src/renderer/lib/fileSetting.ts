@@ -2,6 +2,8 @@ import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts"
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import type { GeneralSetting } from "../../bridge/settings.ts";
+import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { corpConfig } from "./corpConfig.ts";
 import { requestInTime } from "./requestInTime.ts";
 import { getItem, setItem } from "./userSetting.ts";
 
@@ -47,6 +49,9 @@ export async function updateSettingGenery(
 ): Promise<boolean> {
   if (key) {
     const { code } = await requestInTime("profile/OperationGeneralSetting", { operation, [key]: value });
+    // The main window fetches files by itself as these say.
+    if (key === "isAutoDownload" || key === "autoDownloadSize")
+      corpConfig.needUpdateConfigWithKey(FeatureSwitchKey[key]);
     if (code !== 0) return false;
   }
   const { code, data } = await requestInTime("profile/OperationGeneralSetting", { operation: "get" });
@@ -69,7 +74,10 @@ export async function updateFileDownLoadSetting(): Promise<GeneralSetting | unde
   const isNews = (await getItem("isAutoDownloadFromAdmin", true)) !== isAutoDownloadFromAdmin;
   const isAutoDownload = isNews ? isAutoDownloadFromAdmin : stored.isAutoDownload;
   const autoDownloadSize = isNews ? SUGGESTED_MB : toMegabytes(stored.autoDownloadSize);
-  if (isNews) await setItem("isAutoDownloadFromAdmin", isAutoDownloadFromAdmin);
+  if (isNews) {
+    await setItem("isAutoDownloadFromAdmin", isAutoDownloadFromAdmin);
+    corpConfig.needUpdateConfigWithKey(FeatureSwitchKey.isAutoDownload);
+  }
 
   if (stored.isAutoDownload !== isAutoDownload) {
     await updateSettingGenery("modifyAutoDownload", "isAutoDownload", isAutoDownload);
