@@ -164,7 +164,9 @@ test("people who were picked for two groups are asked for one after the other; w
   for (const conversationId of groups) {
     const request = await pageOf(app, "提示");
     await request.getByRole("textbox").fill("压测");
-    await Promise.all([request.waitForEvent("close"), request.keyboard.press("Control+Enter")]);
+    const gone = request.waitForEvent("close");
+    await request.keyboard.press("Control+Enter").catch(() => {}); // the window goes before the keys come up
+    await gone;
     const sent = { conversationId, userIds: [XU], reason: "压测" };
     await expect.poll(() => callsOf(page, "conversation/requestAddMemebers")).toContainEqual(sent);
   }

@@ -6,7 +6,7 @@ import { listOf } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { button, conversationsShow, DOMAIN, dialogPage, frameOf, PASSWORD } from "./signIn.ts";
+import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD } from "./signIn.ts";
 import { boxOf, bubbles, lastTexts, rowOf, textIn } from "./writing.ts";
 
 const hasFocus = (element: Locator) =>
@@ -81,9 +81,10 @@ test("sign in, open a chat, write, pass through the window, sign out and quit", 
   await rowOf(page, "平台迁移专项组").getByText("[草稿] so").waitFor();
 
   await goTo(button(page, "消息").and(page.locator("nav *")), "Tab");
-  await goTo(frameOf(page, "林晓雨"), "ArrowUp");
+  const settings = await openSettings(page);
+  await goTo(button(settings, "退出登录"), "Tab");
   await press("Enter");
-  await goTo(button(page, "退出登录"), "Tab");
+  await settings.getByText("确认退出登录").waitFor();
   await press("Enter");
   await hasFocus(password);
   await press("Control+q");

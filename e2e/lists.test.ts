@@ -13,7 +13,7 @@ import { CHEN, createGroup, LIN, ZHOU } from "./chatting.ts";
 import { inStore, stateOf as modulesOf, openHistory } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signIn, signOut } from "./signIn.ts";
+import { openSettings, signIn, signOut } from "./signIn.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const JI = "20000055" as UserId;
@@ -172,9 +172,10 @@ test("after a sign-out no window knows anything of the person, and the next one 
   await rowOf(page, secret).click();
   await page.locator("[contenteditable=true]").fill("还没发出的话");
   const second = await openHistory(app);
-  // The one that waits in its place has read ahead.
+  const settings = await openSettings(page);
+  // The one that waits in their place has read ahead.
   const waiting = await eventually(async () => {
-    const other = otherPages(app).find((other) => other !== second)!;
+    const other = otherPages(app).find((other) => other !== second && other !== settings)!;
     await other.evaluate(async () =>
       ipcInvoke("send_msg_by_winId", await ipcInvoke("get_curWinId"), "setAppStatus", true),
     ); // opens its store
@@ -182,7 +183,7 @@ test("after a sign-out no window knows anything of the person, and the next one 
     return other;
   });
 
-  await signOut(page);
+  await signOut(page, settings);
   await page.locator("#accountInput").waitFor();
   await eventually(async () => {
     expect([second.isClosed(), await recordIn(waiting, secret)]).toEqual([true, undefined]);

@@ -176,7 +176,7 @@ test("whoever asks last for the window of the picker gets the choice, once; all 
   await row(hosts, "周若彤").click();
   await row(hosts, "陈志远").click();
   await expect.poll(() => picked(hosts).allInnerTexts()).toMatchObject([/陈志远/]);
-  await hosts.keyboard.press("Escape");
+  await hosts.keyboard.press("Escape").catch(() => {}); // the window goes before the key comes up
   await eventually(async () => expect(await heard(page, channel("c"))).toEqual([[{ data: null }]]));
 });
 

@@ -69,8 +69,8 @@ export async function openSettings(page: Page): Promise<Page> {
 }
 
 /** Their window closes with the session. */
-export async function signOut(page: Page): Promise<void> {
-  const settings = await openSettings(page);
+export async function signOut(page: Page, open?: Page): Promise<void> {
+  const settings = open ?? (await openSettings(page));
   await button(settings, "退出登录").click();
   await settings.getByRole("dialog").getByRole("button", { name: "退出登录" }).click();
 }

@@ -115,7 +115,7 @@ test("the caret stays where somebody writes while the window is moved, stretched
   await press("a");
   const { bounds } = await theWindow("Kelvo");
   const [bar, corner] = [
-    { x: bounds.x + 600, y: bounds.y + 20 },
+    { x: bounds.x + 600, y: bounds.y + 44 }, // beside the words, which can be marked
     { x: bounds.x + bounds.width - 42, y: bounds.y + bounds.height + 28 },
   ];
   const has = (change: Partial<Bounds>) => () =>
