@@ -12,7 +12,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Locator, Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Point } from "../src/bridge/geometry.ts";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
@@ -151,7 +151,7 @@ test("out of a record one picture, one file or a record in it is dragged or copi
       await isEmptied();
       await box.click();
       await page.keyboard.press("Control+v");
-      await check();
+      await vi.waitFor(check, { timeout: 3000 }); // what is pasted is read first
     });
   };
   await pasted(rows.nth(0).locator("img"), async () => expect(await widths()).toEqual([201]));
@@ -160,7 +160,7 @@ test("out of a record one picture, one file or a record in it is dragged or copi
 
 test("several picked messages dragged to another chat by one of them stand there as one record", async () => {
   const texts = ["一", "二", "三"].map((words) => text({ text: words }));
-  const { page, cards } = await read(texts);
+  const { app, page, cards } = await read(texts);
   await cards[0]!.click();
   await cards[1]!.click({ modifiers: ["Shift"] });
   await dragTo(cards[1]!, rowOf(page, "周若彤"));
@@ -170,6 +170,7 @@ test("several picked messages dragged to another chat by one of them stand there
   await eventually(async () =>
     expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ forward: { forwardMessages } }]),
   );
+  await app.quit(); // the browser takes no drag of the next test for one
 });
 
 test("an expired file that is dragged to a chat says so", async () => {

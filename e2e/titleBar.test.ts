@@ -98,6 +98,7 @@ test("a window of fixed size can fill the screen, and has its size again afterwa
   await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
   const { bounds } = await theWindow("设置");
   const page = await pageOf(app, "设置");
+  await page.getByRole("tab").first().waitFor(); // it has chosen its own title bar by then
   await page.evaluate(() => ipcSend("setTopBarWithConfig", { showTopBar: true }));
 
   await page.getByRole("button", { name: "最大化" }).click();
