@@ -15,7 +15,7 @@ export default async function capture(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu");
   await openChat(page, TOGETHER);
   const { middle, colourAt, close } = await openScreen();
-  const place = { x: middle.x, y: middle.y - 340 }; // where the main window is white
+  const place = { x: middle.x, y: middle.y + 290 }; // in the empty text box
   const bright = await colourAt(place);
   const isShown = async () => (await colourAt(place)) !== bright;
 
