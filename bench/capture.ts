@@ -4,8 +4,8 @@ import { openChat, TOGETHER } from "../e2e/chatting.ts";
 import { press } from "../e2e/input.ts";
 import { startAs } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
-import { median, quantile } from "../scripts/statistics.ts";
 import { openScreen } from "./parts/screen.ts";
+import { timeFigures } from "./parts/times.ts";
 
 const ROUNDS = 20;
 const AT_REST_AFTER_MS = 1000;
@@ -32,11 +32,7 @@ export default async function capture(): Promise<Figure[]> {
   }
   close();
   await app.quit();
-  return [
-    { figure: "median", value: median(times.slice(1)), unit: "ms" },
-    { figure: "p95", value: quantile(times.slice(1), 0.95), unit: "ms" },
-    { figure: "first", value: times[0]!, unit: "ms" },
-  ];
+  return timeFigures(times);
 }
 
 /** The window for the next one is made ahead. */

@@ -5,11 +5,11 @@ import { openChat, TOGETHER } from "../e2e/chatting.ts";
 import { ask } from "../e2e/engine.ts";
 import { startAs } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
-import { median, quantile } from "../scripts/statistics.ts";
 import { WindowType } from "../src/common/windowConfig.ts";
 import { drawPicture } from "../src/engine/message/drawing.ts";
 import { waitingPage } from "./parts/pool.ts";
 import { openScreen } from "./parts/screen.ts";
+import { timeFigures } from "./parts/times.ts";
 
 const ROUNDS = 20;
 const [WIDTH, HEIGHT] = [1600, 1200];
@@ -42,11 +42,7 @@ export default async function picture(): Promise<Figure[]> {
   }
   close();
   await app.quit();
-  return [
-    { figure: "median", value: median(times.slice(1)), unit: "ms" },
-    { figure: "p95", value: quantile(times.slice(1), 0.95), unit: "ms" },
-    { figure: "first", value: times[0]!, unit: "ms" },
-  ];
+  return timeFigures(times);
 }
 
 /** A landscape with a mark on its left half. */

@@ -1,0 +1,11 @@
+import type { Figure } from "../../scripts/bench.ts";
+import { median, quantile } from "../../scripts/statistics.ts";
+
+/** The first of them stands alone: code and pictures were new to the client then. */
+export function timeFigures([first = Number.NaN, ...times]: number[]): Figure[] {
+  return [
+    { figure: "median", value: median(times), unit: "ms" },
+    { figure: "p95", value: quantile(times, 0.95), unit: "ms" },
+    { figure: "first", value: first, unit: "ms" },
+  ];
+}
