@@ -32,7 +32,7 @@ const QUIET = [
   "--optimization-guide-performance-class=2",
   "--gaia-url=http://127.0.0.1:9",
   "--component-updater=url-source=http://127.0.0.1:9/",
-  "--optimization-guide-service-get-models-url=http://127.0.0.1:9/",
+  "--optimization-guide-service-get-models-url=https://127.0.0.1:9/",
   `--disable-features=${[
     "Translate",
     "MediaRouter",
