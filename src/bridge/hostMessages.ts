@@ -9,6 +9,7 @@ import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
 import type { RelayedMessages, WindowOrderMessages } from "./relayedMessages.ts";
 import type { ScreenshotMessages } from "./screenshots.ts";
+import type { WebViewMessages } from "./webView.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 import type { RemoteTip } from "./windowMessages.ts";
 
@@ -23,7 +24,8 @@ export interface HostMessages
     AttentionMessages,
     HotKeyMessages,
     ScreenshotMessages,
-    WindowOrderMessages {
+    WindowOrderMessages,
+    WebViewMessages {
   /** The engine's answer comes back as a one-way message named `reply`. */
   "ipc-channel-renderer-2-main": [reply: CommandReply, command: Command, args: ArgsOf<Command>, number: number];
   /** The pointer went down on the window's own frame, at this point of the page: the window, or these edges, follow it. */

@@ -9,6 +9,7 @@ import type { MenuItem, MenuOptions } from "./menu.ts";
 import type { AnyPush } from "./native.ts";
 import type { ScreenshotRequests } from "./screenshots.ts";
 import type { SettingsRequests } from "./settingsRequests.ts";
+import type { WebViewRequests } from "./webView.ts";
 import type { AnyWindowMessage, WindowMessages } from "./windowMessages.ts";
 import type { WindowCalls } from "./windowOperations.ts";
 import type { WindowOption } from "./windowOption.ts";
@@ -36,7 +37,7 @@ export interface KeptPicture {
 export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
-export interface HostRequests extends SettingsRequests, HotKeyRequests, ScreenshotRequests {
+export interface HostRequests extends SettingsRequests, HotKeyRequests, ScreenshotRequests, WebViewRequests {
   "ipc-channel-main-2-renderers": { args: [push: AnyPush]; answer: void };
   get_global_attribute: { args: [path: string]; answer: unknown };
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };

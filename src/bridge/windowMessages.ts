@@ -17,6 +17,7 @@ import type { CardOrigin, PersonAction } from "./profileCard.ts";
 import type { Pushes } from "./pushes.ts";
 import type { RelayedMessages } from "./relayedMessages.ts";
 import type { ScreenshotPageMessages } from "./screenshots.ts";
+import type { WebViewPageMessages } from "./webView.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 import type { KnownRoute, NewsMessages } from "./windowParams.ts";
 
@@ -35,6 +36,7 @@ export interface WindowMessages
     NewsMessages,
     TrayListMessages,
     ScreenshotPageMessages,
+    WebViewPageMessages,
     QuestionMessages {
   "ipc-channel-main-2-renderers": [push: AnyPush];
   /** The engine's answer to one command. */

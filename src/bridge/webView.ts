@@ -1,0 +1,139 @@
+import type { Bounds } from "./geometry.ts";
+
+/** A foreign page inside one of our windows. Counted up by the host and never used again in one run. */
+export type WebViewId = number;
+
+/** Names a frame of a view's page for as long as its document is there. */
+export type WebFrameId = string;
+
+/** Whose cookies and storage it has. That of the side web view goes with the last view that uses it. */
+export type WebSessionName = "webview" | "side";
+
+export interface WebViewOptions {
+  session: WebSessionName;
+  /** Empty for the browser's own. */
+  userAgent?: string;
+}
+
+/** Where in the window's page it shows, and what of that page lies over it. */
+export interface WebViewPlace {
+  bounds: Bounds;
+  isShown: boolean;
+  /** Measured like `bounds`. */
+  covered: Bounds[];
+  /** A dialog wants to be answered first: clicks reach our page alone. */
+  isBarred: boolean;
+}
+
+/** A form that a page has posted into a new window. */
+export interface PostedForm {
+  /** In base 64: it may hold files. */
+  body: string;
+  contentType: string;
+}
+
+export interface LoadOptions {
+  post?: PostedForm;
+  /** Of the first request. */
+  headers?: Record<string, string>;
+  /** From now on. */
+  userAgent?: string;
+}
+
+/** What is asked of a view, with its answer. */
+export interface WebViewOperations {
+  load: { args: [url: string, options?: LoadOptions]; answer: void };
+  reload: { args: []; answer: void };
+  stop: { args: []; answer: void };
+  goBack: { args: []; answer: void };
+  goForward: { args: []; answer: void };
+  /** In the page's top frame; what comes of it has to be plain data. Fails with the script, or when it takes too long. */
+  run: { args: [script: string]; answer: unknown };
+  /** A message on a channel of the script that runs before the page's own. A frame that has gone hears nothing. */
+  send: { args: [frame: WebFrameId, channel: string, ...args: unknown[]]; answer: void };
+  /** The keys go to the page. */
+  focus: { args: []; answer: void };
+  openDevTools: { args: []; answer: void };
+  closeDevTools: { args: []; answer: void };
+  /** Nobody is asked. */
+  close: { args: []; answer: void };
+}
+
+/** What can be read of a view at any time. */
+export interface WebViewState {
+  url: string;
+  title: string;
+  canGoBack: boolean;
+  canGoForward: boolean;
+}
+
+export interface WebLoadFailure {
+  /** "ERR_NAME_NOT_RESOLVED" */
+  name: string;
+  /** -105 */
+  code: number;
+  url: string;
+  isMainFrame: boolean;
+}
+
+export interface NewWebWindow {
+  url: string;
+  post?: PostedForm;
+  /** Of the page that asks. */
+  opener: string;
+}
+
+export interface WebFrameMessage {
+  channel: string;
+  args: unknown[];
+  frame: WebFrameId;
+  /** "https://example.com"; "null" for a document that belongs to no site. */
+  origin: string;
+  isMainFrame: boolean;
+}
+
+/** What happens to a view. */
+export interface WebViewEvents {
+  /** It has a page; nothing is loaded yet. */
+  attached: [];
+  /** The document has been read. */
+  ready: [];
+  loadStarted: [];
+  loadStopped: [];
+  loadFinished: [];
+  loadFailed: [failure: WebLoadFailure];
+  /** The top frame shows another document. */
+  committed: [url: string];
+  navigatedInPage: [url: string];
+  titleChanged: [title: string];
+  faviconChanged: [urls: string[]];
+  newWindow: [wanted: NewWebWindow];
+  /** The page goes to an address that no page has: of a mail, of another program. It stays where it is. */
+  willNavigate: [url: string];
+  message: [message: WebFrameMessage];
+  /** The page closes itself. */
+  closeAsked: [];
+  crashed: [];
+}
+
+export type AnyWebViewEvent = {
+  [Name in keyof WebViewEvents]: [name: Name, ...args: WebViewEvents[Name]];
+}[keyof WebViewEvents];
+
+export type AnyWebViewOperation = {
+  [Name in keyof WebViewOperations]: [name: Name, ...args: WebViewOperations[Name]["args"]];
+}[keyof WebViewOperations];
+
+export interface WebViewRequests {
+  open_web_view: { args: [options: WebViewOptions]; answer: WebViewId };
+  /** Fails for a view of another window. */
+  web_view: { args: [view: WebViewId, ...operation: AnyWebViewOperation]; answer: unknown };
+}
+
+export interface WebViewMessages {
+  placeWebView: [view: WebViewId, place: WebViewPlace];
+}
+
+export interface WebViewPageMessages {
+  webViewEvent: [view: WebViewId, state: WebViewState, ...event: AnyWebViewEvent];
+}
