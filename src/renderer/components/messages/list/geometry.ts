@@ -1,9 +1,13 @@
 import type { MessageId } from "../../../../bridge/ids.ts";
+import { MessageSource } from "../../../../common/codes/message.ts";
 
-const PREFIX = "Message:";
+/** The open chat and the bar beside it may show the same message. */
+export const rowIdOf = (messageId: string, source?: MessageSource): string =>
+  `${source === MessageSource.sideHistoryMsg ? "History" : "Message"}:${messageId}`;
+export const messageIdOf = ({ id }: Pick<Element, "id">): MessageId => id.slice(id.indexOf(":") + 1) as MessageId;
 
-export const rowIdOf = (messageId: string): string => PREFIX + messageId;
-export const messageIdOf = (row: Pick<Element, "id">): MessageId => row.id.slice(PREFIX.length) as MessageId;
+export const rowIn = (view: HTMLElement, messageId: MessageId): HTMLElement | undefined =>
+  [...view.getElementsByTagName("article")].find((row) => messageIdOf(row) === messageId);
 
 export const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement): number =>
   scrollHeight - scrollTop - clientHeight;

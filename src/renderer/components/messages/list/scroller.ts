@@ -1,6 +1,6 @@
 import { nextTick, type Ref, readonly, ref, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
-import { distanceToEnd, placeIn, rowIdOf, rowsInSight } from "./geometry.ts";
+import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
 
 /** Scrolling follows its wheel or key within this time. */
 const HAND_LASTS_MS = 250;
@@ -59,8 +59,8 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     await nextTick();
     wantedId.value = undefined;
     const view = shown();
-    const row = document.getElementById(rowIdOf(messageId));
-    if (!view || !row) return true;
+    const row = view && rowIn(view, messageId);
+    if (!row) return true;
     const middle = Math.max(row.offsetHeight, (view.clientHeight + row.offsetHeight) / 2);
     const offset = view.scrollTop + placeIn(view, row) - (place ?? middle);
     moveTo(view, offset);
