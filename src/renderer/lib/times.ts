@@ -105,6 +105,12 @@ export function setHistorySendMsgTime(seconds: number, now: Time = Date.now()): 
   return format(wall, isSameYear(wall, eastWall(now)) ? "M-d hh:mm:ss" : "yyyy-M-d hh:mm:ss");
 }
 
+/** The day of what somebody has sent: over a list that goes back for years. */
+export function getDayTitle(seconds: number, now: Time = Date.now()): string {
+  const wall = eastWall(seconds * SECOND);
+  return format(wall, isSameYear(wall, eastWall(now)) ? "MM-dd" : "yyyy-MM-dd");
+}
+
 /** Minutes and seconds since then, with the hours in front when there are any. */
 export function diffTime(start: number): string {
   const seconds = getMsDiffTime(start);

@@ -125,6 +125,22 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
     here,
     "open copy (forward) (favorite) multiSelect line fileSaveAs openInForder line delete",
   ],
+  [
+    "a picture in a list of files",
+    { ...picture, isForwardableMessage: true },
+    here,
+    "open copy forward favorite fileSaveAs openInForder",
+    Scene.files,
+  ],
+  ["a file that a list only names", file, {}, "(open) copy favorite (fileSaveAs) (openInForder)", Scene.files],
+  ["a file for reading online in a list", online, {}, "preview favorite (fileSaveAs) (openInForder)", Scene.files],
+  [
+    "a listed file from the other network",
+    { ...online, isNetworkLimited: true },
+    here,
+    "preview favorite",
+    Scene.files,
+  ],
   ["a voice", voice, {}, "favorite multiSelect line translate line delete"],
   [
     "a voice whose words can be read",

@@ -35,6 +35,8 @@ export const Scene = {
   forward: 4,
   downloadFailed: 5,
   meetingAttach: 6,
+  /** A list of files or pictures, without what was said around them. */
+  files: 7,
 } as const;
 export type Scene = ValueOf<typeof Scene>;
 
@@ -103,6 +105,7 @@ const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
   [Scene.forward]: ["forward", "favorite", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
   [Scene.downloadFailed]: "any",
   [Scene.meetingAttach]: "any",
+  [Scene.files]: [],
 };
 
 const OF_CARDS: MessageAction[] = ["open", "copy", "forward", "favorite", "multiSelect"];
@@ -142,7 +145,7 @@ function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
   const unwanted = NOT_IN[scene];
   const own = unwanted === "any" ? undefined : ofKind(message, scene, flags);
   if (!own) return [];
-  const all = [...own, ...endOf(own, flags)];
+  const all = scene === Scene.files ? own : [...own, ...endOf(own, flags)];
   const listed = scene === Scene.favorite ? all.map((one) => (one === "favorite" ? "unFavorite" : one)) : all;
   return listed.filter(
     (action) =>
@@ -161,6 +164,7 @@ function endOf(own: MessageAction[], { canRecall, pointsAt }: MenuFlags): Messag
 
 /** Nothing for kinds that have no menu. */
 function ofKind(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] | undefined {
+  if (scene === Scene.files) return ofEntry(message, flags);
   if (isImageMsg(message)) return ofPicture(scene);
   if (isStickerMsg(message)) return ["copy", "forward", "multiSelect", "line", "addCustomEmotion", "fileSaveAs"];
   if (isVoiceMsg(message)) return ofVoice(scene, flags);
@@ -202,6 +206,14 @@ function ofFile(message: PageMessage, { isOnDisk, isLoading }: MenuFlags): Messa
   ];
 }
 
+function ofEntry({ onlyOnlinePreview, canOnlinePreview }: PageMessage, { isOnDisk }: MenuFlags): MessageAction[] {
+  return [
+    ...(onlyOnlinePreview || canOnlinePreview ? ["preview" as const] : []),
+    ...(onlyOnlinePreview && !isOnDisk ? [] : ["open" as const, "copy" as const]),
+    ...(["forward", "favorite", "fileSaveAs", "openInForder"] as const),
+  ];
+}
+
 /** A line parts two groups: it stands neither at an end nor beside another one. */
 function withoutLooseLines(actions: MessageAction[]): MessageAction[] {
   return actions.filter((action, at) => action !== "line" || (at > 0 && (actions[at + 1] ?? "line") !== "line"));
@@ -216,6 +228,7 @@ function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, fl
   if (scene === Scene.favorite) return true;
   if (message.checkFileResultType) return false;
   if ((action === "open" && !isWithoutFile(message)) || action === "openInForder") return isOnDisk;
+  if (scene === Scene.files && action === "fileSaveAs") return isOnDisk;
   if (isSendFail(message)) return false;
   // Another company's file is checked when it is fetched.
   if (isFileMsg(message) && message.isSaasMessage && isCheckOn && NEEDS_FILE.includes(action)) return isOnDisk;

@@ -107,6 +107,11 @@ export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): 
   else showWordsMenu(scene, place, () => selectMsg(shown.message));
 }
 
+/** For an entry in a list of files or pictures: at the pointer, or where a key has asked for it. */
+export function openFileMenu(shown: Shown, place: Place = {}): void {
+  show(shown, Scene.files, new MouseEvent("contextmenu"), place);
+}
+
 /** For several messages that were picked with the pointer. The list ticks them as soon as it shows boxes. */
 export function openSelectionMenu(event: MouseEvent, card: Element, scene: Scene): void {
   event.preventDefault();

@@ -1,5 +1,5 @@
 import type { ConversationId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
+import type { FileEntry } from "../../../../bridge/message.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
 import type { PageFile, PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
@@ -15,6 +15,7 @@ import {
 import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
 import { findPicture } from "../../../lib/messageTool/pictures.ts";
 import { processMessages } from "../../../lib/messageTool/processing.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
 import { currentViewer } from "../../viewer.ts";
 import type { DownloadActions } from "./downloading.ts";
 import type { UpdateActions } from "./updates.ts";
@@ -22,21 +23,28 @@ import type { UpdateActions } from "./updates.ts";
 /** A conversation's files and pictures as lists of their own. */
 export function fileListActions({ beforeUpdateFile }: UpdateActions, { ipcDownloadFile }: DownloadActions) {
   /** The entries with all that their messages tell. Those whose message is gone are left out. */
-  async function processFiles(files: PageFile[]): Promise<PageFile[]> {
+  async function processFiles(files: FileEntry<string>[]): Promise<PageMessage[] | undefined> {
     const records = await getMessagesByIds(files.map(({ messageId }) => messageId));
+    if (records.length === 0 && files.length > 0) return undefined; // the engine has just listed them
     const messages = await processMessages(records, currentViewer(), { source: MessageSource.history });
+    const byId = new Map(messages.map((message) => [message.messageId, message]));
     return files.flatMap((file) => {
-      const message = messages.find(({ messageId }) => messageId === file.messageId);
+      const message = byId.get(file.messageId);
       return message ? { ...file, ...message } : [];
     });
   }
 
+  /** Nothing when they cannot be read. Of those that are `known` the messages are not asked for again. */
   async function ipcGetConversationFilesByMatchConditions(
     asked: ArgsOf<"message/getConversationFilesByMatchConditions">,
-  ): Promise<PageFile[]> {
-    const { code, data } = await request("message/getConversationFilesByMatchConditions", asked);
-    if (code !== 0) return [];
-    return asked.fileType === "file" ? processFiles(data.files) : data.files;
+    known: readonly PageMessage[] = [],
+  ): Promise<PageMessage[] | undefined> {
+    const { code, data } = await requestInTime("message/getConversationFilesByMatchConditions", asked);
+    if (code !== 0) return undefined;
+    const byId = new Map(known.map((message) => [message.messageId, message]));
+    const news = await processFiles(data.files.filter(({ messageId }) => !byId.has(messageId)));
+    for (const message of news ?? []) byId.set(message.messageId, message);
+    return news && data.files.flatMap(({ messageId }) => byId.get(messageId) ?? []);
   }
 
   /** The entry with its pictures, and with its file where that is small. */

@@ -1,0 +1,147 @@
+import { onScopeDispose, ref, shallowRef, watch } from "vue";
+import type { AnyPush, ArgsOf } from "../../../../bridge/native.ts";
+import type { MsgKvsUpdate, PageMessage } from "../../../../bridge/pageMessage.ts";
+import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
+import { useBus, usePushes } from "../../../lib/listening.ts";
+import { hasFile } from "../../../lib/message/files.ts";
+import { fileIdOf } from "../../../lib/messageTool/files.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { createTurns } from "../../../store/modules/message/turns.ts";
+
+/** Which files, and in which order. */
+export type Question = Omit<
+  ArgsOf<"message/getConversationFilesByMatchConditions">,
+  "requestKey" | "pageIndex" | "pageCount"
+>;
+
+/**
+ * The files of a conversation, page by page, in the engine's order. What joins or leaves them later does so in its
+ * place: the pages that are listed are read again. While there is no question nothing is read.
+ */
+export function useFiles(question: () => Question | undefined, pageCount: number) {
+  const store = useMessage();
+  const turns = createTurns();
+  const files = shallowRef<readonly PageMessage[]>([]);
+  const state = ref<"reading" | "failed" | "read">("reading");
+  const hasAll = ref(false);
+
+  let asked: Question | undefined;
+  let requestKey = "";
+  let pages = 1;
+  let isRenewing = false;
+  /** What is listed answers the question. */
+  let isAnswered = false;
+
+  function read(pageIndex: number, count: number): Promise<PageMessage[] | undefined> {
+    state.value = "reading";
+    const page = { requestKey, pageIndex, pageCount: count };
+    return store.ipcGetConversationFilesByMatchConditions({ ...asked!, ...page }, files.value);
+  }
+
+  async function renew(): Promise<void> {
+    if (isRenewing) return;
+    isRenewing = true;
+    await turns.take(
+      () => {
+        isRenewing = false; // what happens from now on may not be in the answer
+        return read(1, pages * pageCount);
+      },
+      (found) => {
+        state.value = found ? "read" : "failed";
+        if (found || !isAnswered) files.value = found ?? [];
+        if (!found) return;
+        isAnswered = true;
+        hasAll.value = found.length < pages * pageCount;
+      },
+    );
+  }
+
+  async function more(): Promise<void> {
+    await turns.take(
+      () => read(pages + 1, pageCount),
+      (page) => {
+        state.value = page ? "read" : "failed";
+        if (!page) return;
+        pages += 1;
+        hasAll.value = page.length === 0;
+        const listed = new Set(files.value.map(({ messageId }) => messageId));
+        files.value = [...files.value, ...page.filter(({ messageId }) => !listed.has(messageId))];
+      },
+    );
+  }
+
+  function begin(): void {
+    turns.end();
+    asked = question();
+    if (!asked) return;
+    const { conversationId } = asked;
+    if (files.value.some((file) => file.conversationId !== conversationId)) files.value = [];
+    requestKey = String(Math.floor(Date.now() / 1000) * 1000);
+    pages = 1;
+    isRenewing = false;
+    isAnswered = false;
+    hasAll.value = false;
+    turns.begin();
+    renew();
+  }
+  watch(() => JSON.stringify(question()), begin, { immediate: true });
+  onScopeDispose(turns.end);
+
+  const isListed = (id: string) => files.value.some(({ messageId }) => messageId === id);
+
+  function concerns({ eventName, eventData }: AnyPush): boolean {
+    const isHere = ({ conversationId }: { conversationId: string }) => conversationId === asked?.conversationId;
+    switch (eventName) {
+      case "message/receiveEnd":
+      case "message/sendEnd":
+        return (eventData.messages as PageMessage[]).some((message) => isHere(message) && hasFile(message));
+      case "message/didRevoked":
+        return eventData.messages.some(({ messageId }) => isListed(messageId));
+      case "message/didDelete":
+        return eventData.messageIds.some(isListed);
+      case "conversation/batchMessagesDidDelete":
+        return isHere(eventData);
+      default:
+        return false;
+    }
+  }
+
+  usePushes((push) => {
+    if (concerns(push)) renew();
+  });
+  // Hidden windows hear no pushes.
+  const seen = () => document.hidden || renew();
+  document.addEventListener("visibilitychange", seen);
+  onScopeDispose(() => document.removeEventListener("visibilitychange", seen));
+
+  function change(news: (file: PageMessage) => Partial<PageMessage> | undefined): void {
+    const changed = files.value.map((file) => {
+      const kvs = news(file);
+      return kvs ? { ...file, ...kvs } : file;
+    });
+    if (changed.some((file, at) => file !== files.value[at])) files.value = changed;
+  }
+
+  useBus("updateHistoryMessages", (updates) => {
+    change((file) => {
+      const found = updates.filter((update) => isMeant(update, file)).map(({ kvs }) => kvs);
+      return found.length > 0 ? Object.assign({}, ...found) : undefined;
+    });
+  });
+
+  /** Marks hold for the rules under which they were made. */
+  watch(crosssNetworkManager.version, () => {
+    change((file) => {
+      const isNetworkLimited = crosssNetworkManager.markOf(file);
+      return isNetworkLimited === file.isNetworkLimited ? undefined : { isNetworkLimited };
+    });
+  });
+
+  return { files, state, hasAll, more, renew };
+}
+
+/** Several messages may hold the same file. */
+function isMeant({ uniqid, messageId, fileId }: MsgKvsUpdate, file: PageMessage): boolean {
+  const isSame = (wanted: string | undefined, own: string | undefined) => Boolean(wanted) && wanted === own;
+  return isSame(uniqid, file.uniqid) || isSame(messageId, file.messageId) || isSame(fileId, fileIdOf(file));
+}
