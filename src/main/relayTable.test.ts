@@ -13,12 +13,7 @@ beforeEach(() => {
   table = createRequestTable();
   sharedObject.mainWindow = main;
   const factory: Partial<LogicWindowFactory> = { isWaiting: (window) => window === reserve };
-  serveRelays({
-    shell: fakeShell([main, workspace, reserve]),
-    table,
-    factory: factory as LogicWindowFactory,
-    browsers: { forgetAll: () => {} },
-  });
+  serveRelays({ shell: fakeShell([main, workspace, reserve]), table, factory: factory as LogicWindowFactory });
 });
 
 const tell = (name: string, ...args: unknown[]) => table.message({ window: workspace, kind: "own" }, name, args);

@@ -1,6 +1,5 @@
 import { relayedMessages, showingMessages } from "../bridge/relayedMessages.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
-import type { BrowserWindows } from "./browserWindows.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -9,11 +8,10 @@ interface Surroundings {
   shell: Shell;
   table: RequestTable;
   factory: LogicWindowFactory;
-  browsers: Pick<BrowserWindows, "forgetAll">;
 }
 
 /** What other windows have the main window do. */
-export function serveRelays({ shell, table, factory, browsers }: Surroundings): void {
+export function serveRelays({ shell, table, factory }: Surroundings): void {
   function shownMain(): ShellWindow | undefined {
     sharedObject.mainWindow?.show();
     return sharedObject.mainWindow;
@@ -39,7 +37,6 @@ export function serveRelays({ shell, table, factory, browsers }: Surroundings): 
       window?.send("openBlankNewUrlInWorkBench", url);
     },
     closeWorkSpaceWin: () => {
-      browsers.forgetAll();
       const { modalWinInfo, captureWinIds, mainWindow } = sharedObject;
       const staying = [mainWindow?.id, modalWinInfo.winId, ...captureWinIds];
       for (const window of shell.windows()) {

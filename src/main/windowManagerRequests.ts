@@ -2,7 +2,6 @@ import type { Bounds } from "../bridge/geometry.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell } from "../shell/types.ts";
 import { serveAuthorisations } from "./authorisation.ts";
-import { createBrowserWindows } from "./browserWindows.ts";
 import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
 import { serveDialogWindow } from "./dialogWindow.ts";
 import { createLogicWindowFactory } from "./logicWindowFactory.ts";
@@ -11,7 +10,6 @@ import type { NativeBridge } from "./nativeBridge.ts";
 import { createProfileWindowManager } from "./profileWindowManager.ts";
 import { serveRelays } from "./relayTable.ts";
 import type { RequestTable } from "./requestTable.ts";
-import type { HostSettings } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveWindowEvents } from "./windowEvents.ts";
 import { serveWindowKeys } from "./windowKeys.ts";
@@ -28,23 +26,21 @@ interface Surroundings {
   shell: Shell;
   table: RequestTable;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
-  settings: Pick<HostSettings, "load" | "setItem">;
   keepsReserve: boolean;
 }
 
 export type Windows = ReturnType<typeof serveWindows>;
 
 /** Serves pages that open, place and address windows. */
-export function serveWindows({ shell, table, bridge, settings, keepsReserve }: Surroundings) {
+export function serveWindows({ shell, table, bridge, keepsReserve }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve });
   const manager = createWindowManager({ shell, factory, displays, bridge });
   const cards = createProfileWindowManager(manager, displays);
-  const browsers = createBrowserWindows({ shell, manager, settings });
   serveWindowEvents(table);
   serveWindowKeys({ table, isCard: ({ id }) => manager.windowOf(WindowType.profile)?.id === id });
-  serveRelays({ shell, table, factory, browsers });
+  serveRelays({ shell, table, factory });
   serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);
 
@@ -60,7 +56,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve }: S
     invoke_set_position_on_mult_displays: ({ window }, x, y, placing) =>
       displays.setPositionOnMultDisplays(window, x, y, placing),
     invoke_window_manager: ({ window }, spec) =>
-      runCallSpec(operationsFor(window, { manager, cards, browsers }), unwrapIpcFunctions(spec, window) as typeof spec),
+      runCallSpec(operationsFor(window, manager, cards), unwrapIpcFunctions(spec, window) as typeof spec),
     invoke_profile_manager: (_, spec) => runCallSpec(cards.forPages, spec),
     invoke_window_with_type: ({ window }, type, name, ...args) => {
       const target = manager.windowOf(type);

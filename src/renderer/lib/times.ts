@@ -187,3 +187,16 @@ export function getMeetingHMTime(time: Time): string {
   const wall = Math.floor(Number(localWall(time)) / MINUTE) * MINUTE;
   return format(new Date(Math.ceil(wall / step) * step), "hh:mm");
 }
+
+// Days in chats
+
+/** Month and day may lie beyond the usual: the 0th of a month is the last of the one before. */
+export function startOfChatDay(year: number, month: number, day: number): number {
+  return Date.UTC(year, month, day) - EAST * SECOND;
+}
+
+/** Months count from 0. */
+export function chatDay(time: Time): { year: number; month: number; day: number } {
+  const wall = eastWall(time);
+  return { year: wall.getUTCFullYear(), month: wall.getUTCMonth(), day: wall.getUTCDate() };
+}

@@ -6,6 +6,7 @@ import { setDownloadState } from "../../lib/updateHelper.ts";
 import { tellSessionOver } from "../../store/handOver.ts";
 import { useCabora } from "../../store/modules/Cabora.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { forgetRoom } from "../panes/windowRoom.ts";
 import { noteFrameBounds } from "./frameBounds.ts";
 
 /** Removes whatever the person who leaves has left in this client. */
@@ -27,4 +28,5 @@ export async function clearLoginData(): Promise<void> {
   dialog.closeAll();
   dialogBox.hideAllWindow();
   if (await appHelper.isEnteredHome()) await noteFrameBounds();
+  forgetRoom();
 }

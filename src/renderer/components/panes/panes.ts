@@ -2,6 +2,7 @@ import { computed, onMounted, onScopeDispose, type Ref, ref } from "vue";
 import { defaultValue } from "../../../common/layout.ts";
 import { getValue, getValueFromCache, saveLayoutSize } from "../../lib/windowTool.ts";
 import { listInNarrowerWindow, widestList } from "./sizes.ts";
+import { ownWidth } from "./windowRoom.ts";
 
 interface Limits {
   least: number;
@@ -68,13 +69,12 @@ export function useListPane(pageWidth: () => number): Pane {
     () => ({ least, most: Math.floor(widestList(pageWidth())) }),
   );
 
-  let lastWidth = innerWidth;
+  let lastWidth = ownWidth();
   function resized(): void {
+    const width = ownWidth();
     // Narrower still it gets only on its way to the sign-in.
-    if (innerWidth < lastWidth && innerWidth >= defaultValue.mainWinSize.width) {
-      keep(listInNarrowerWindow(pane.size, innerWidth));
-    }
-    lastWidth = innerWidth;
+    if (width < lastWidth && width >= defaultValue.mainWinSize.width) keep(listInNarrowerWindow(pane.size, width));
+    lastWidth = width;
   }
   addEventListener("resize", resized);
   onScopeDispose(() => removeEventListener("resize", resized));

@@ -1,8 +1,9 @@
 import type { UserId } from "../../../../bridge/ids.ts";
+import { chatDay, startOfChatDay } from "../../../lib/times.ts";
 
 /**
- * What the tab beside a chat is asked to show only. `FilesTab` and `PicturesTab` get it as the prop `filters`, next to
- * `conversation` and `isShown`: each change is a new object. They expose `reload()`.
+ * What a tab beside a chat shows only. Each change is a new object. `FilesTab` and `PicturesTab` get it as the prop
+ * `filters`, next to `conversation` and `isShown`.
  */
 export interface HistoryFilters {
   /** Seconds; 0 is no limit. */
@@ -13,3 +14,20 @@ export interface HistoryFilters {
 }
 
 export const NO_FILTERS: HistoryFilters = { startTime: 0, words: [] };
+
+export const isNarrowed = ({ startTime, sender, words }: HistoryFilters): boolean =>
+  startTime > 0 || sender !== undefined || words.length > 0;
+
+const RANGES = {
+  week: { months: 0, days: 7 },
+  month: { months: 1, days: 0 },
+  quarter: { months: 3, days: 0 },
+} as const;
+export type Range = keyof typeof RANGES;
+
+/** From the beginning of that day on. A month that is too short for it hands it on to the next. */
+export function startOfRange(range: Range, now = Date.now()): number {
+  const { year, month, day } = chatDay(now);
+  const { months, days } = RANGES[range];
+  return startOfChatDay(year, month - months, day - days) / 1000;
+}

@@ -4,6 +4,7 @@ import { toast } from "../../../lib/appHelper.ts";
 import { Event } from "../../../lib/event.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
+import { toggleHistoryBar } from "../historyBar/opening.ts";
 import { openFirst, openLast, openNextUnread } from "./steps.ts";
 
 const focusSearch = () => Event.$emit("focusSearch");
@@ -14,6 +15,7 @@ const ACTIONS: Record<string, () => void> = {
   "Meta+Alt+ArrowDown": () => openNextUnread(1),
   "Alt+Home": openFirst,
   "Alt+End": openLast,
+  "Alt+KeyH": toggleHistoryBar,
   "Alt+KeyD": removeOpenConversation,
   "Alt+KeyC": () => ipcSend("hideMainWindow"),
 };
