@@ -77,16 +77,20 @@ test("the window manager's close closes a window, unless its page decides on tha
   const { app, page } = await withoutServer(WITH_RESERVE);
   await open(page, "showSettingWin");
   await theWindow("设置");
-  const browserPage = await pageInReserve(app);
-  await listen(browserPage, "onWinClose");
-  await open(page, "showBrowserWin", { params: { title: "网页", browserWinData: {} } });
-  await theWindow("网页");
+  await open(page, "showHistoryWin");
+  await theWindow("消息管理器");
+  const deciding = await pageOf(app, "消息管理器");
+  await listen(deciding, "onWinClose");
+  await deciding.evaluate(() => ipcSend("decidesClosing", true));
 
   for (const { id, title } of await listWindows()) if (title !== "Kelvo") await askToClose(id);
-  await eventually(async () => expect(await heard(browserPage, "onWinClose")).toHaveLength(1));
-  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "网页"]));
+  await eventually(async () => expect(await heard(deciding, "onWinClose")).toHaveLength(1));
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo", "消息管理器"]));
 
-  await browserPage.evaluate(() => ipcInvoke("invoke_current_window", "close")).catch(() => {});
+  await deciding.evaluate(() => {
+    ipcSend("decidesClosing", false);
+    ipcInvoke("invoke_current_window", "close");
+  });
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 

@@ -1,3 +1,4 @@
+import type { WorkbenchType } from "../common/workbench.ts";
 import type { Bounds } from "./geometry.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { PageMessage } from "./pageMessage.ts";
@@ -29,12 +30,16 @@ export interface SharedData {
   isShowUnRead: boolean;
   isResting: boolean;
   isMainFocused: boolean;
+  /** Changed by the host alone. */
   browserManagerData: {
-    winIdsMap?: Record<WindowId, number>;
+    /** When each was used last. */
+    winIdsMap: Record<WindowId, number>;
+    /** The next web page shows there. */
     latestWinId?: WindowId;
-    workbenchWinIdMap?: Record<string, WindowId>;
-    waitOpenCount?: number;
-    isSingleWinOpenIng?: boolean;
+    /** Workbenches that have left the main window. */
+    workbenchWinIdMap: Partial<Record<WorkbenchType, WindowId>>;
+    /** With those that are still opening. */
+    waitOpenCount: number;
   };
   /** Address that each web view was opened with, by the view's id. */
   webviewWinUrlMap: Record<number, string>;

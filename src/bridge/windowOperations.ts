@@ -1,6 +1,6 @@
 import type { WindowType } from "../common/windowConfig.ts";
 import type { CallbackObject } from "./callSpec.ts";
-import type { Bounds, Display, Point, Size } from "./geometry.ts";
+import type { Display, Point, Size } from "./geometry.ts";
 import type { AuthorisationInvitation, AuthorisationParams, ContactRequestParams } from "./permissionWindows.ts";
 import type { ChatSelection, ContactSelection, DocumentChatSelection, Selection } from "./selectors.ts";
 import type { NewsOf, WindowParams } from "./windowParams.ts";
@@ -64,12 +64,8 @@ export interface WindowOperations<Callback> {
   showRemoteCallingWin: [options: { params: WindowParams["remoteCallingWin"] }];
   showRemoteInviteWin: [options: InCorner<WindowParams["remoteInviteWin"]>];
   showRemoteInviteBarWin: [options: { params: WindowParams["remoteInviteBarWin"] }];
-  showBrowserWin: [
-    options: {
-      params: WindowParams["browser"] & Partial<Size> & { title?: string; bounds?: Partial<Bounds> };
-      closeCb?: Callback;
-    },
-  ];
+  /** Answers with the id of a new window, -2 when there are too many, or nothing: an open one has a tab more. */
+  showBrowserWin: [options: { params: WindowParams["browser"] & Partial<Size> }];
 }
 
 type Asked = WindowOperations<CallbackObject>;

@@ -1,3 +1,4 @@
+import type { BrowserFromType } from "../common/browserWindows.ts";
 import type { WindowRoute } from "../common/windowConfig.ts";
 import type {
   CallInvitation,
@@ -10,7 +11,6 @@ import type {
 import type { ConversationRecord } from "./conversation.ts";
 import type { Bounds, Size } from "./geometry.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
-import type { ResultOf } from "./native.ts";
 import type { FavoriteMessage, PageMessage } from "./pageMessage.ts";
 import type { UserRecord } from "./people.ts";
 import type { AuthorisationInvitation, AuthorisationParams, ContactRequestParams } from "./permissionWindows.ts";
@@ -111,15 +111,14 @@ export interface WindowParams {
   remoteCallingWin: RemoteCalling;
   remoteInviteWin: RemoteInvitation;
   remoteInviteBarWin: RemoteSession<3>;
-  browser: {
-    browserWinData: {
-      /** 0 a link, 1 a web page, 2 a tab of a workbench, 3 a workbench, 4 a link in a workbench */
-      from?: 0 | 1 | 2 | 3 | 4;
-      tag?: WorkbenchTag | null;
-      workbenchData?: MovedWorkbench | null;
-      proxyInfo?: ResultOf<"setting/getProxyInfo">;
-    };
-  };
+  browser: { browserWinData: BrowserWinData };
+}
+
+/** A page for a browser window, or a whole workbench. */
+export interface BrowserWinData {
+  from?: BrowserFromType;
+  tag?: WorkbenchTag | null;
+  workbenchData?: MovedWorkbench | null;
 }
 
 /** A page that has a window. */
@@ -161,6 +160,7 @@ export const windowNews = {
   caboraSelect: "onChooseNotaroDefaultPath",
   caboraApply: "onChooseNotaroDefaultPath",
   caboraApplying: "onChooseNotaroDefaultPath",
+  browser: "browserWinData",
 } as const satisfies Partial<Record<KnownRoute, string>>;
 
 /** What these hear instead of new parameters. */
@@ -174,6 +174,8 @@ export interface OtherNews {
   caboraSelect: "";
   caboraApply: "";
   caboraApplying: "";
+  /** A tab more. */
+  browser: BrowserWinData;
 }
 
 export type NewsOf<Route extends KnownRoute> = Route extends keyof OtherNews

@@ -82,7 +82,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   serveWebSessions(table, shell);
-  const windows = serveWindows({ shell, table, bridge, keepsReserve: options.keepsReserve });
+  const windows = serveWindows({ shell, table, bridge, settings, keepsReserve: options.keepsReserve });
   const life = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = life;
   serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });

@@ -13,7 +13,12 @@ beforeEach(() => {
   table = createRequestTable();
   sharedObject.mainWindow = main;
   const factory: Partial<LogicWindowFactory> = { isWaiting: (window) => window === reserve };
-  serveRelays({ shell: fakeShell([main, workspace, reserve]), table, factory: factory as LogicWindowFactory });
+  serveRelays({
+    shell: fakeShell([main, workspace, reserve]),
+    table,
+    factory: factory as LogicWindowFactory,
+    browsers: { forgetAll: () => {} },
+  });
 });
 
 const tell = (name: string, ...args: unknown[]) => table.message({ window: workspace, kind: "own" }, name, args);

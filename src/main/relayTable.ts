@@ -1,5 +1,6 @@
 import { relayedMessages, showingMessages } from "../bridge/relayedMessages.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
+import type { BrowserWindows } from "./browserWindows.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -8,10 +9,11 @@ interface Surroundings {
   shell: Shell;
   table: RequestTable;
   factory: LogicWindowFactory;
+  browsers: Pick<BrowserWindows, "forgetAll">;
 }
 
 /** What other windows have the main window do. */
-export function serveRelays({ shell, table, factory }: Surroundings): void {
+export function serveRelays({ shell, table, factory, browsers }: Surroundings): void {
   function shownMain(): ShellWindow | undefined {
     sharedObject.mainWindow?.show();
     return sharedObject.mainWindow;
@@ -37,6 +39,7 @@ export function serveRelays({ shell, table, factory }: Surroundings): void {
       window?.send("openBlankNewUrlInWorkBench", url);
     },
     closeWorkSpaceWin: () => {
+      browsers.forgetAll();
       const { modalWinInfo, captureWinIds, mainWindow } = sharedObject;
       const staying = [mainWindow?.id, modalWinInfo.winId, ...captureWinIds];
       for (const window of shell.windows()) {

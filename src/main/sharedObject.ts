@@ -32,7 +32,7 @@ export const sharedObject: SharedData & HostState = {
   isShowUnRead: true,
   isResting: false,
   isMainFocused: false,
-  browserManagerData: {},
+  browserManagerData: noBrowserWindows(),
   webviewWinUrlMap: {},
   sessionStorage: {},
   dragdrop: {
@@ -47,6 +47,10 @@ export const sharedObject: SharedData & HostState = {
   key_screenshot: "",
   postUrl: [],
 };
+
+export function noBrowserWindows(): SharedData["browserManagerData"] {
+  return { winIdsMap: {}, workbenchWinIdMap: {}, waitOpenCount: 0 };
+}
 
 /** "sharedObject.permission.authing" and "permission.authing" name the same place. */
 export function sharedKeys(path: string): string[] {

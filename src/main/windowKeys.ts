@@ -15,7 +15,7 @@ export function serveWindowKeys({ table, isCard }: Surroundings): void {
 
   function close(window: ShellWindow): void {
     const { mainWindow, modalWinInfo, captureWinIds, browserManagerData } = sharedObject;
-    const closesTabs = window === mainWindow ? !hidesMainWindow : browserManagerData.winIdsMap?.[window.id];
+    const closesTabs = window === mainWindow ? !hidesMainWindow : window.id in browserManagerData.winIdsMap;
     if (closesTabs) window.send("onCloseWindowShortcuts");
     else if (window === mainWindow) window.minimize();
     else if (![modalWinInfo.winId, ...captureWinIds].includes(window.id) && !isCard(window)) window.close();

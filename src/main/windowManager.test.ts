@@ -1,12 +1,15 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { PUSH_CHANNEL } from "../bridge/broadcast.ts";
-import type { WindowId } from "../bridge/ids.ts";
+import type { UserId, WindowId } from "../bridge/ids.ts";
+import type { BrowserWinData } from "../bridge/windowParams.ts";
+import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../common/browserWindows.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import { createWindowSenders } from "./broadcast.ts";
 import { type FakeWindow, fakeDisplay, fakeShell, fakeWindow } from "./fakeShell.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { createRequestTable, type RequestTable } from "./requestTable.ts";
-import { sharedObject } from "./sharedObject.ts";
+import type { HostSettings } from "./settingsDocument.ts";
+import { noBrowserWindows, sharedObject } from "./sharedObject.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
 let windows: FakeWindow[];
@@ -41,7 +44,7 @@ beforeEach(() => {
   };
   sharedObject.mainWindow = main;
   sharedObject.homeWinBounds = null;
-  sharedObject.browserManagerData = {};
+  sharedObject.browserManagerData = noBrowserWindows();
   sharedObject.voipRoomId = 0;
   sharedObject.remoteRoomId = null;
   drawsAtOnce = true;
@@ -50,7 +53,12 @@ beforeEach(() => {
     commands.push(call);
     return { code: 0 } as never;
   };
-  serveWindows({ shell, table, bridge: { addonInvoke, writeMainLog: () => {} }, keepsReserve: true });
+  const kept: Record<string, unknown> = {};
+  const settings: Pick<HostSettings, "load" | "setItem"> = {
+    load: async () => ({ lastLoginUserId: "1" as UserId, "1": kept }),
+    setItem: async (key, value) => void Object.assign(kept, { [key]: value }),
+  };
+  serveWindows({ shell, table, bridge: { addonInvoke, writeMainLog: () => {} }, settings, keepsReserve: true });
 });
 
 const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>
@@ -112,20 +120,41 @@ test.each([
   expect(commands).toEqual([["profile/sendCancelAuthMessage"]]);
 });
 
-test("three browser windows are the most, and each is closed by its page", async () => {
-  const options = { params: { browserWinData: {} } };
-  const ids = [await open("showBrowserWin", options), await open("showBrowserWin", options)];
-  const third = windowOf(await open("showBrowserWin", options));
-  expect(new Set([...ids, third.id]).size).toBe(3);
-  expect(await open("showBrowserWin", options)).toBe(-2);
+const openPage = (address: string, from = BrowserFromType.default as BrowserFromType) =>
+  open("showBrowserWin", { params: { browserWinData: { from, tag: { tagId: address } } } });
+const apart = (address: string) => openPage(address, BrowserFromType.workbenchTag);
+const pagesOf = (id: WindowId | undefined) =>
+  heard(windowOf(id), "browserWinData").map(([, news]) => (news as BrowserWinData).tag?.tagId);
 
-  third.close();
-  expect(third.isDestroyed()).toBe(false);
-  expect(heard(third, "onWinClose")).toHaveLength(1);
-  expect(await open("showBrowserWin", options)).toBeGreaterThan(0);
-  third.close();
-  expect(third.isDestroyed()).toBe(true);
-  expect(await open("showBrowserWin", options)).toBe(-2);
+test("a first web page opens a window, the next ones are tabs there, also while it opens", async () => {
+  const [id, second, third] = await Promise.all(["a", "b", "c"].map((address) => openPage(address)));
+  expect([second, third]).toEqual([undefined, undefined]);
+  expect(windowOf(id).getBounds()).toEqual({ x: 460, y: 220, width: 1000, height: 640 });
+  expect(pagesOf(id)).toEqual(["b", "c"]);
+});
+
+test("three windows for web pages are the most, and the one used last takes the next page", async () => {
+  const [first, second, third] = await Promise.all(["a", "b", "c"].map(apart));
+  expect(new Set([first, second, third]).size).toBe(3);
+  expect(await apart("d")).toBe(TOO_MANY_BROWSER_WINDOWS);
+
+  windowOf(second).happen("focus");
+  windowOf(first).happen("focus");
+  windowOf(first).setSize(1200, 700);
+  windowOf(first).close();
+  expect(await openPage("e")).toBeUndefined();
+  expect(pagesOf(second)).toEqual(["e"]);
+  expect(windowOf(await apart("f")).getBounds()).toMatchObject({ width: 1200, height: 700 });
+});
+
+test("a browser window that did not open leaves its place to another, and none opens for who has signed out", async () => {
+  sharedObject.mainWindow = undefined;
+  for (const address of ["a", "b", "c", "d"]) await expect(apart(address)).rejects.toThrow("main window");
+  sharedObject.mainWindow = main;
+  const opening = openPage("b");
+  table.message({ window: main, kind: "own" }, "closeWorkSpaceWin", []);
+  expect(windowOf(await opening).isDestroyed()).toBe(true);
+  expect(windowOf(await openPage("c")).isDestroyed()).toBe(false);
 });
 
 test("a window opens although the main window hangs, with the state known last", async () => {

@@ -31,8 +31,6 @@ interface WindowRequest {
   onClose?: () => void;
   /** Stands beside others of its type; nobody finds it by type. */
   isOneOfMany?: boolean;
-  /** The first attempt to close the window only tells `onClose`: its page closes it. */
-  isCloseControl?: boolean;
 }
 
 /** Parameters and news only where the page knows of them. */
@@ -147,7 +145,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       hasClosed(type, entry);
       throw error;
     }
-    follow(type, entry, entry.window, request.isCloseControl);
+    follow(type, entry, entry.window);
     for (const act of entry.postponed.splice(0)) act(entry.window);
     return entry.window.id;
   }
@@ -164,27 +162,16 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     });
   }
 
-  function follow(type: WindowKind["type"], entry: OpenWindow, window: ShellWindow, isCloseControl = false): void {
+  function follow(type: WindowKind["type"], entry: OpenWindow, window: ShellWindow): void {
     window.on("focus", () => window.send("winfocusAction", type));
     window.on("blur", () => {
       window.send("winblurAction", type);
       if (type === WindowType.emotionPicker) window.send("window_blur_event");
     });
-    let isRefused = isCloseControl;
     window.on("close", (request) => {
-      if (decidingWindows.has(window.id)) {
-        request.refuse();
-        window.send("onWinClose");
-        return;
-      }
-      if (isRefused) {
-        request.refuse();
-        window.send("onWinClose");
-        tellClose(entry);
-      } else {
-        hasClosed(type, entry);
-      }
-      isRefused = false;
+      if (!decidingWindows.has(window.id)) return hasClosed(type, entry);
+      request.refuse();
+      window.send("onWinClose");
     });
     window.once("closed", () => {
       decidingWindows.delete(window.id);
@@ -223,6 +210,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
 
   return {
     openWin,
+    showAgain,
     windowOf,
     pointerDisplay,
     centre,

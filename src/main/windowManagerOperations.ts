@@ -7,6 +7,7 @@ import { autoCorp } from "../common/stringHelper.ts";
 import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
 import type { ShellWindow } from "../shell/types.ts";
+import type { BrowserWindows } from "./browserWindows.ts";
 import type { ProfileWindows } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager } from "./windowManager.ts";
@@ -15,11 +16,14 @@ type Operations = {
   [Name in keyof WindowOperations<() => void>]: (...args: WindowOperations<() => void>[Name]) => unknown;
 };
 
-const MOST_BROWSER_WINDOWS = 3;
-const TOO_MANY_BROWSER_WINDOWS = -2;
+interface Surroundings {
+  manager: WindowManager;
+  cards: ProfileWindows;
+  browsers: BrowserWindows;
+}
 
 /** What a page can ask of the window manager by name. */
-export function operationsFor(asker: ShellWindow, manager: WindowManager, cards: ProfileWindows): Operations {
+export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: Surroundings): Operations {
   const { openWin } = manager;
   const { t } = i18n;
 
@@ -143,35 +147,8 @@ export function operationsFor(asker: ShellWindow, manager: WindowManager, cards:
       }),
     showRemoteInviteBarWin: ({ params }) => openWin("remoteInviteBarWin", { params, isOneOfMany: true }),
 
-    showBrowserWin: async ({ params, closeCb }) => {
-      const { bounds, browserWinData, title } = params;
-      if (countBrowserWindows(0) >= MOST_BROWSER_WINDOWS) return TOO_MANY_BROWSER_WINDOWS;
-      countBrowserWindows(1);
-      const display = await manager.pointerDisplay();
-      const width = Math.min(params.width || bounds?.width || 1000, display.width);
-      const height = Math.min(params.height || bounds?.height || 640, display.height);
-      const x = Math.round(display.x + (display.width - width) / 2);
-      const y = Math.round(display.y + (display.height - height) / 2);
-      return openWin("browser", {
-        params: { browserWinData },
-        title,
-        option: { x, y, width, height },
-        isOneOfMany: true,
-        isCloseControl: true,
-        onClose: () => {
-          countBrowserWindows(-1);
-          closeCb?.();
-        },
-      });
-    },
+    showBrowserWin: ({ params }) => browsers.show(params),
   };
-}
-
-/** Pages forget the count when somebody signs out. */
-function countBrowserWindows(more: number): number {
-  const shared = sharedObject.browserManagerData;
-  shared.waitOpenCount = Math.max(0, (shared.waitOpenCount ?? 0) + more);
-  return shared.waitOpenCount;
 }
 
 /** Pages get these parameters as they stand in an address. */

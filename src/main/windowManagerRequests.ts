@@ -2,6 +2,7 @@ import type { Bounds } from "../bridge/geometry.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell } from "../shell/types.ts";
 import { serveAuthorisations } from "./authorisation.ts";
+import { createBrowserWindows } from "./browserWindows.ts";
 import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
 import { serveDialogWindow } from "./dialogWindow.ts";
 import { createLogicWindowFactory } from "./logicWindowFactory.ts";
@@ -10,6 +11,7 @@ import type { NativeBridge } from "./nativeBridge.ts";
 import { createProfileWindowManager } from "./profileWindowManager.ts";
 import { serveRelays } from "./relayTable.ts";
 import type { RequestTable } from "./requestTable.ts";
+import type { HostSettings } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveWindowEvents } from "./windowEvents.ts";
 import { serveWindowKeys } from "./windowKeys.ts";
@@ -26,21 +28,23 @@ interface Surroundings {
   shell: Shell;
   table: RequestTable;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
+  settings: Pick<HostSettings, "load" | "setItem">;
   keepsReserve: boolean;
 }
 
 export type Windows = ReturnType<typeof serveWindows>;
 
 /** Serves pages that open, place and address windows. */
-export function serveWindows({ shell, table, bridge, keepsReserve }: Surroundings) {
+export function serveWindows({ shell, table, bridge, settings, keepsReserve }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve });
   const manager = createWindowManager({ shell, factory, displays, bridge });
   const cards = createProfileWindowManager(manager, displays);
+  const browsers = createBrowserWindows({ shell, manager, settings });
   serveWindowEvents(table);
   serveWindowKeys({ table, isCard: ({ id }) => manager.windowOf(WindowType.profile)?.id === id });
-  serveRelays({ shell, table, factory });
+  serveRelays({ shell, table, factory, browsers });
   serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);
 
@@ -56,7 +60,7 @@ export function serveWindows({ shell, table, bridge, keepsReserve }: Surrounding
     invoke_set_position_on_mult_displays: ({ window }, x, y, placing) =>
       displays.setPositionOnMultDisplays(window, x, y, placing),
     invoke_window_manager: ({ window }, spec) =>
-      runCallSpec(operationsFor(window, manager, cards), unwrapIpcFunctions(spec, window) as typeof spec),
+      runCallSpec(operationsFor(window, { manager, cards, browsers }), unwrapIpcFunctions(spec, window) as typeof spec),
     invoke_profile_manager: (_, spec) => runCallSpec(cards.forPages, spec),
     invoke_window_with_type: ({ window }, type, name, ...args) => {
       const target = manager.windowOf(type);

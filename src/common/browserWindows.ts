@@ -1,0 +1,16 @@
+import type { ValueOf } from "./valueOf.ts";
+
+/** Who wants a web page to be shown. */
+export const BrowserFromType = {
+  /** A link of a message, a card or the like. */
+  default: 0,
+  webview: 1,
+  /** A tab that leaves its workbench for a window of its own. */
+  workbenchTag: 2,
+  workbench: 3,
+  /** A link in a window that shows a workbench. */
+  workbenchApp: 4,
+} as const;
+export type BrowserFromType = ValueOf<typeof BrowserFromType>;
+
+export const TOO_MANY_BROWSER_WINDOWS = -2;

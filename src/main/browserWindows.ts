@@ -1,0 +1,111 @@
+import type { Size } from "../bridge/geometry.ts";
+import type { WindowId } from "../bridge/ids.ts";
+import type { BrowserWinData, WindowParams } from "../bridge/windowParams.ts";
+import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../common/browserWindows.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
+import type { HostSettings } from "./settingsDocument.ts";
+import { noBrowserWindows, sharedObject } from "./sharedObject.ts";
+import type { WindowManager } from "./windowManager.ts";
+
+const MOST_WINDOWS = 3;
+const USUAL_SIZE = { width: 1000, height: 640 };
+
+interface Surroundings {
+  shell: Pick<Shell, "window">;
+  manager: WindowManager;
+  settings: Pick<HostSettings, "load" | "setItem">;
+}
+
+export type BrowserWindows = ReturnType<typeof createBrowserWindows>;
+
+/** The windows for web pages. Several windows ask for them at once, so who is open is decided here, in one step. */
+export function createBrowserWindows({ shell, manager, settings }: Surroundings) {
+  /** Its window takes the next page. */
+  let opening: Promise<unknown> | undefined;
+
+  /** Nothing when a window that is open shows the page in a tab more. */
+  async function show({ browserWinData, ...size }: WindowParams["browser"] & Partial<Size>) {
+    const { from = BrowserFromType.default } = browserWinData;
+    if (from !== BrowserFromType.workbenchTag && from !== BrowserFromType.workbench) {
+      while (opening) await opening;
+      const latest = shell.window(sharedObject.browserManagerData.latestWinId ?? -1);
+      if (latest) {
+        manager.showAgain(latest, "browser", { news: browserWinData });
+        note(latest.id);
+        return undefined;
+      }
+    }
+    if (sharedObject.browserManagerData.waitOpenCount >= MOST_WINDOWS) return TOO_MANY_BROWSER_WINDOWS;
+    const opened = openNew(browserWinData, size);
+    const ended = opened
+      .catch(() => {})
+      .then(() => {
+        if (opening === ended) opening = undefined;
+      });
+    opening = ended;
+    return opened;
+  }
+
+  async function openNew(browserWinData: BrowserWinData, given: Partial<Size>) {
+    const known = sharedObject.browserManagerData;
+    known.waitOpenCount += 1;
+    try {
+      const [display, kept] = await Promise.all([manager.pointerDisplay(), keptSize()]);
+      const width = Math.min(given.width ?? kept.width, display.width);
+      const height = Math.min(given.height ?? kept.height, display.height);
+      const x = Math.round(display.x + (display.width - width) / 2);
+      const y = Math.round(display.y + (display.height - height) / 2);
+      const id = await manager.openWin("browser", {
+        params: { browserWinData },
+        news: browserWinData,
+        option: { x, y, width, height },
+        isOneOfMany: true,
+      });
+      const window = shell.window(id ?? -1);
+      if (!window) throw new Error("The window has closed before its page was there");
+      if (known === sharedObject.browserManagerData) follow(window);
+      else window.destroy(); // whoever wanted it has signed out meanwhile
+      return id;
+    } catch (error) {
+      known.waitOpenCount -= 1;
+      throw error;
+    }
+  }
+
+  async function keptSize(): Promise<Size> {
+    const document = await settings.load();
+    const user = document.lastLoginUserId;
+    return (user && document[user]?.browserWinSize) || USUAL_SIZE;
+  }
+
+  function follow(window: ShellWindow): void {
+    const { id } = window;
+    note(id);
+    window.on("focus", () => note(id));
+    window.on("close", () => void settings.setItem("browserWinSize", window.getBounds()));
+    window.once("closed", () => forget(id));
+  }
+
+  function note(id: WindowId): void {
+    const known = sharedObject.browserManagerData;
+    known.winIdsMap[id] = performance.now();
+    known.latestWinId = id;
+  }
+
+  function forget(id: WindowId): void {
+    const known = sharedObject.browserManagerData;
+    if (!(id in known.winIdsMap)) return;
+    delete known.winIdsMap[id];
+    known.waitOpenCount -= 1;
+    const [latest] = Object.entries(known.winIdsMap).toSorted(([, one], [, other]) => other - one);
+    known.latestWinId = latest && Number(latest[0]);
+  }
+
+  return {
+    show,
+    /** For a new person there are none: those still on their way go as soon as they are there. */
+    forgetAll(): void {
+      sharedObject.browserManagerData = noBrowserWindows();
+    },
+  };
+}
