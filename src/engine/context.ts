@@ -6,6 +6,7 @@ import type { Organisation } from "./data/organisation.ts";
 import type { Push } from "./events.ts";
 import type { Log } from "./log.ts";
 import type { Session } from "./profile/session.ts";
+import type { Sites } from "./sites/sites.ts";
 
 /** What a command has to work with. */
 export interface Context {
@@ -21,6 +22,7 @@ export interface Context {
   readonly me: UserId;
   installation: Installation;
   organisation: Organisation;
+  sites: Sites;
   /** To this client only. What others hear of too is announced in the organisation's file. */
   push(push: Push): void;
   emit<Name extends keyof EngineEvents>(name: Name, ...args: EngineEvents[Name]): void;

@@ -20,6 +20,7 @@ import { completeIndex } from "./message/searchIndex.ts";
 import { recall } from "./profile/facts.ts";
 import { restoreServer } from "./profile/server.ts";
 import { newSession } from "./profile/session.ts";
+import { openSites } from "./sites/sites.ts";
 import { type EngineMessage, type EngineThreadData, type HostMessage, type OpenOutcome, wakeHost } from "./thread.ts";
 import { obeyTrialOrders } from "./trial.ts";
 import { warnOfTrouble } from "./warnings.ts";
@@ -117,6 +118,10 @@ function openStores(version: string, installation: Installation): Context {
   };
   const push: Context["push"] = ({ eventName, eventData }) =>
     emit("kelvoSdkEvent", JSON.stringify({ eventName, eventData: JSON.stringify(eventData ?? {}) }));
+  const organisation = watchConnection(openOrganisation(organisationFile), (isNetworkReachable) =>
+    push({ eventName: "network/change", eventData: { isNetworkReachable } }),
+  );
+  const sites = openSites(organisation, log);
   return {
     log,
     dataDir,
@@ -128,13 +133,13 @@ function openStores(version: string, installation: Installation): Context {
       throw new Refusal(NOT_SIGNED_IN, i18n.t("请先登录"));
     },
     installation,
-    organisation: watchConnection(openOrganisation(organisationFile), (isNetworkReachable) =>
-      push({ eventName: "network/change", eventData: { isNetworkReachable } }),
-    ),
+    organisation,
+    sites,
     emit,
     push,
     release() {
       released = true;
+      sites.close();
       follower?.stop();
     },
   };

@@ -23,6 +23,8 @@ export interface WorkbenchCommands {
   "workbench/getCorpAppInfo": { args: { appid: AppId | string }; data: WorkbenchApp };
   /** Whether an address has to pass the organisation's sign-in first, and where that is. */
   "workbench/checkOAuth": { args: { url: string }; data: { needOAuth: boolean; redirectUrl: string } };
+  /** Makes an address of the organisation's own ready for this person. Others are refused: no ticket may reach them. */
+  "workbench/replaceUrl": { args: { userId: UserId; url: string }; data: { url: string; st: string; vid: UserId } };
   /** Whom a web application wants called. The code was given to it, and soon runs out. */
   "workbench/checkLaunchCode": { args: { launch_code: string }; data: Launch };
   "workbench/syncCorpApp": { args: void; data: void };

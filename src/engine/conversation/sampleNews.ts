@@ -4,6 +4,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
 import type { Writer } from "../data/database.ts";
 import { contentWritten } from "../message/written.ts";
+import { articlesWritten } from "../sites/announcements.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
 
@@ -59,25 +60,8 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
     from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 27, text("!expired 班车时刻表（去年冬季）.pdf 204800")),
     from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 4.5, text("!preview 员工手册（仅供在线阅读）.pdf 716800")),
     ...[1, 2, 3, 4].flatMap((daysAgo) => [shuttle(daysAgo), menu(daysAgo + 0.3)]),
-    from("ANNOUNCE", "ANNOUNCE", 4, {
-      contentType: ContentType.APPNEWS,
-      articles: [
-        {
-          title: "关于国庆假期值班安排的通知",
-          content: "请各部门于周五前提交值班表。",
-          url: "https://www.qinghe.example/news/101",
-          previewImageUrl: "",
-          uniqid: "101",
-        },
-        {
-          title: "新版数据分级标准发布",
-          content: "自下月起施行。",
-          url: "https://www.qinghe.example/news/102",
-          previewImageUrl: "",
-          uniqid: "102",
-        },
-      ],
-    }),
+    from("ANNOUNCE", "ANNOUNCE", 4, articlesWritten(101, 102)),
+    from("ANNOUNCE", "ANNOUNCE", 2, articlesWritten(103, 104, 105)),
     from("Y:10085", "10085", 1.2, {
       contentType: ContentType.kVoipMeetingTextCard,
       meetingId: "830415",

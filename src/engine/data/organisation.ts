@@ -10,6 +10,9 @@ import { sensitiveWordTable } from "../message/words.ts";
 import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
 import { addMapService, addServices, addTestEnvironments } from "../setting/tables.ts";
+import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
+import { webSignInTable } from "../sites/signIns.ts";
+import { addSites } from "../sites/tables.ts";
 import { addApps, launchCodeTable } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
@@ -62,6 +65,10 @@ const versions = [
   addTestEnvironments,
   searchTables,
   addListIndexes,
+  webSignInTable,
+  addSites,
+  announcementTables,
+  addAnnouncements,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -2,6 +2,7 @@ import type { CorpInfo, CorpInfoName, SettingsCommands } from "../../bridge/comm
 import { Beside } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
+import { adminAddress } from "../sites/tickets.ts";
 import { isAdministrator, refuseUnlessAdministrator } from "./devices.ts";
 import { configurationNews } from "./news.ts";
 import { policy } from "./policies.ts";
@@ -21,10 +22,9 @@ export const organisationInfo: Handlers<Pick<SettingsCommands, OrganisationComma
     return new Beside({ result }, { result });
   },
 
-  "message/getAdminUrl": (_, context) => {
+  "message/getAdminUrl": async (_, context) => {
     refuseUnlessAdministrator(context);
-    const { ip, port } = policy(context.organisation, "outer");
-    return { url: new URL("/admin", `https://${ip}:${port}`).href };
+    return { url: await adminAddress(context) };
   },
 };
 

@@ -64,9 +64,8 @@ test("the method and account used last are offered again", async () => {
 test("only the placeholder of the server is replaced in an address", async () => {
   const replace = async (url: string) => (await client.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
 
-  expect(await replace("https://server.invalid/a?b=server.invalid")).toBe(
-    "https://im.qinghe.example/a?b=server.invalid",
-  );
+  const real = await replace("https://server.invalid/a?b=server.invalid");
+  expect(real).toMatch(/^http:\/\/127\.0\.0\.2:\d+\/a\?b=server\.invalid$/);
   for (const url of ["https://server.invalid.example/a", "/home/lin/server.invalid", ""])
     expect(await replace(url)).toBe(url);
 });

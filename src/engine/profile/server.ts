@@ -1,9 +1,9 @@
 import type { ServerCommands } from "../../bridge/commands/profileSignIn.ts";
 import type { LoginTypeRecord, ServerAddress, SignInMethod } from "../../bridge/signIn.ts";
-import { SERVER_PLACEHOLDER } from "../../common/serverHost.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { hasPlaceholder, realAddress } from "../sites/addresses.ts";
 import { type Facts, recall, remember } from "./facts.ts";
 import { policy } from "./policies.ts";
 
@@ -80,14 +80,9 @@ export const server: Handlers<ServerCommands> = {
 
   "profile/HelpfeedbackUrl": (_, { organisation }) => new Beside({ url: policy(organisation, "helpUrl") }, undefined),
 
-  "profile/replaceAdminIpOrDomain": ({ url }, { organisation }) => {
-    const { ip, port } = policy(organisation, "outer");
-    const address = URL.parse(url);
-    if (address?.hostname !== SERVER_PLACEHOLDER) return { url };
-    address.hostname = ip;
-    address.port = String(port);
-    return { url: address.href };
-  },
+  "profile/replaceAdminIpOrDomain": async ({ url }, { sites }) => ({
+    url: hasPlaceholder(url) ? realAddress(url, await sites.port()) : url,
+  }),
 };
 
 export function onlyMethod(method?: SignInMethod): LoginTypeRecord {

@@ -3,6 +3,7 @@ import type { VersionData } from "../../bridge/update.ts";
 import { isOlder } from "../../common/versions.ts";
 import type { Context, Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
+import { lastingAddress, realAddress } from "../sites/addresses.ts";
 import { netStatusOf } from "./network.ts";
 
 type OrganisationCommand =
@@ -17,10 +18,9 @@ type OrganisationCommand =
 
 /** What the organisation has set up for its clients, and what it counts of their use. */
 export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> = {
-  "setting/getAdminConfigUrl": ({ suffix }, { organisation }) => {
-    const { ip, port } = policy(organisation, "outer");
-    return { url: new URL(suffix, `https://${ip}:${port}`).href };
-  },
+  "setting/getAdminConfigUrl": async ({ suffix }, { sites }) => ({
+    url: realAddress(lastingAddress("home", suffix), await sites.port()),
+  }),
 
   "setting/getPCTabAppInfo": (_, { organisation }) => policy(organisation, "tabApp"),
 

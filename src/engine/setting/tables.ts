@@ -13,6 +13,8 @@ export interface ServicePolicies {
   /** The address of a map service's pictures, with {zoom}, {x} and {y}. Empty: places show no map. */
   mapPictures: string;
   testEnvironments: TestEnvironment[];
+  /** Where the organisation's web sites are on this machine. */
+  sitesPort: number;
 }
 
 const unrestricted: RestrictionRules = {
@@ -24,7 +26,7 @@ const unrestricted: RestrictionRules = {
   clickTips: "",
 };
 
-const policies: Omit<ServicePolicies, "mapPictures" | "testEnvironments"> = {
+const policies: Omit<ServicePolicies, "mapPictures" | "testEnvironments" | "sitesPort"> = {
   tabApp: {
     show: false,
     appId: "",

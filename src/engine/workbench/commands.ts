@@ -6,8 +6,8 @@ import { i18n } from "../../common/translator.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import { switchValue } from "../data/switches.ts";
 import { peopleCalled } from "../profile/webIds.ts";
+import { signInFor, withTicket } from "../sites/tickets.ts";
 
 export const workbench: Handlers<WorkbenchCommands> = {
   "workbench/getWorkbenchApps": (_, context) => {
@@ -25,15 +25,14 @@ export const workbench: Handlers<WorkbenchCommands> = {
     return recordOf(app);
   },
 
-  /** Only the organisation's own applications learn who is there, and only where it has a page for that. */
-  "workbench/checkOAuth": ({ url }, { organisation }) => {
-    const signIn = URL.parse(String(switchValue(organisation, "webSignInUrl") ?? ""));
-    const host = URL.parse(url)?.host;
-    const homes = organisation.rows<{ url: string }>`SELECT home_url AS url FROM apps`;
-    const isApplication = host && homes.some((home) => URL.parse(home.url)?.host === host);
-    if (!signIn || !isApplication || signIn.host === host) return { needOAuth: false, redirectUrl: "" };
-    signIn.searchParams.set("redirect_uri", url);
-    return { needOAuth: true, redirectUrl: signIn.href };
+  "workbench/checkOAuth": async ({ url }, context) => {
+    const redirectUrl = await signInFor(context, url);
+    return { needOAuth: redirectUrl !== "", redirectUrl };
+  },
+
+  "workbench/replaceUrl": ({ userId, url }, context) => {
+    if (userId !== context.me) throw new Refusal(FAILED);
+    return withTicket(context, url);
   },
 
   "workbench/checkLaunchCode": ({ launch_code }, context) => {

@@ -1,5 +1,7 @@
 import type { BrowserChoice } from "../../bridge/hostRequests.ts";
+import { request } from "../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { SERVER_PLACEHOLDER } from "../../common/serverHost.ts";
 import { withoutQuery } from "../../common/urlHelper.ts";
 import { relativeToAbsolute } from "./filePathUtil.ts";
 import { log } from "./log.ts";
@@ -11,8 +13,14 @@ export const pellix = { openExternal, openFile, openItem: openFile, showItemInFo
 async function openExternal(url: string, browser?: BrowserChoice | ""): Promise<boolean> {
   log(`[openExternal] url ${withoutQuery(url)} ${browser ?? ""}`);
   if (!url) return nothingFor("openExternal");
-  await ipcInvoke("open_external", { url, browser: browser || undefined });
+  await ipcInvoke("open_external", { url: await knownOutside(url), browser: browser || undefined });
   return true;
+}
+
+/** The organisation's own pages are named by a placeholder, which no other program knows. */
+async function knownOutside(url: string): Promise<string> {
+  if (!url.includes(SERVER_PLACEHOLDER)) return url;
+  return (await request("profile/replaceAdminIpOrDomain", { url })).data.url;
 }
 
 async function openFile(path: string): Promise<boolean> {

@@ -1,0 +1,81 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { withoutQuery } from "../../common/urlHelper.ts";
+import type { Organisation } from "../data/organisation.ts";
+import type { Log } from "../log.ts";
+import { realAddress, type SiteName } from "./addresses.ts";
+import { homeSite } from "./homeSite.ts";
+import { html } from "./html.ts";
+import { newsSite } from "./newsSite.ts";
+import { signInSite } from "./signInSite.ts";
+import { page, type Reply, type Site, type Visit } from "./visit.ts";
+
+const SITES: Record<SiteName, Site> = { home: homeSite, signIn: signInSite, news: newsSite };
+const LARGEST_FORM = 1024 * 1024;
+
+/** None of them stands in frames of others, nor tells others by which address somebody came. */
+const HEADERS = {
+  "Cache-Control": "no-store",
+  "Content-Security-Policy": "default-src 'self'; style-src 'unsafe-inline'; frame-ancestors 'none'",
+  "Referrer-Policy": "same-origin",
+  "X-Content-Type-Options": "nosniff",
+  "X-Frame-Options": "DENY",
+};
+
+export interface Served {
+  site: SiteName;
+  /** Scheme, address and port. */
+  origin: string;
+  organisation: Organisation;
+  log: Log;
+}
+
+export async function answer(served: Served, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { site, log } = served;
+  try {
+    const { status = 200, headers, body } = await replyTo(served, request);
+    response.writeHead(status, { ...HEADERS, ...headers }).end(request.method === "HEAD" ? undefined : body);
+  } catch (error) {
+    log.note(4, `[sites] ${site}${withoutQuery(request.url ?? "")}: ${error instanceof Error ? error.stack : error}`);
+    response.writeHead(500).end();
+  }
+}
+
+async function replyTo({ site, origin, organisation }: Served, request: IncomingMessage): Promise<Reply> {
+  const { method = "", headers, url = "" } = request;
+  const address = URL.parse(url, origin);
+  // A name that somebody has led here, and forms of strangers.
+  const isOurs = `http://${headers.host}` === origin && address?.origin === origin;
+  if (!isOurs || (method === "POST" && headers.origin !== origin)) return { status: 403, body: "" };
+  if (!["GET", "HEAD", "POST"].includes(method)) return { status: 405, body: "" };
+  const form = method === "POST" ? await formIn(request) : undefined;
+  if (form === "tooLarge") return { status: 413, body: "" };
+
+  const port = Number(address.port);
+  const visit: Visit = {
+    ...{ address, form, organisation, cookies: cookiesIn(headers.cookie) },
+    realAddress: (stored) => realAddress(stored, port),
+  };
+  const reply = await SITES[site](visit);
+  return (
+    reply ?? { ...page(visit, "页面不存在", html`<h1>页面不存在</h1><p><a href="/">返回首页</a></p>`), status: 404 }
+  );
+}
+
+async function formIn(request: IncomingMessage): Promise<URLSearchParams | "tooLarge"> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of request) {
+    size += part.length;
+    if (size > LARGEST_FORM) return "tooLarge";
+    parts.push(part);
+  }
+  return new URLSearchParams(Buffer.concat(parts).toString());
+}
+
+function cookiesIn(header = ""): ReadonlyMap<string, string> {
+  const pairs = header.split("; ").map((pair): [string, string] => {
+    const [, name = "", value = ""] = /^([^=]*)=(.*)$/.exec(pair) ?? [];
+    return [name, value];
+  });
+  return new Map(pairs);
+}

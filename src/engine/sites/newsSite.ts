@@ -1,0 +1,94 @@
+import type { UserId } from "../../bridge/ids.ts";
+import { SpecialConversationId } from "../../common/codes/conversation.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { organisationTime } from "../clock.ts";
+import type { RoomId } from "../conversation/rooms.ts";
+import { tellRoom } from "../conversation/seats.ts";
+import type { Reader } from "../data/database.ts";
+import { post } from "../message/posting.ts";
+import { type Announcement, articleOf } from "./announcements.ts";
+import { html, paragraphs } from "./html.ts";
+import type { Visitor } from "./signIns.ts";
+import { forPeople, goTo, page, type Reply, type Visit } from "./visit.ts";
+
+/** The organisation's announcements. They arrive in everybody's chats too. */
+export const newsSite = forPeople((visit, visitor) => {
+  const { address, organisation } = visit;
+  const [, place = "", name = ""] = address.pathname.split("/");
+  if (place === "") return list(visit, visitor);
+  if (place === "pictures") return picture(organisation, name);
+  if (place === "new") return mayPublish(organisation, visitor) ? publishing(visit, visitor) : undefined;
+  const announcement = organisation.row<Announcement>`SELECT * FROM announcements WHERE id = ${place}`;
+  return announcement && article(visit, visitor, announcement);
+});
+
+const dayOf = (seconds: number) =>
+  new Date(seconds * 1000).toLocaleDateString("zh-CN", { dateStyle: "long", timeZone: "Asia/Shanghai" });
+
+function list(visit: Visit, visitor: Visitor): Reply {
+  const announcements = visit.organisation.rows<Announcement>`SELECT * FROM announcements ORDER BY time DESC`;
+  const entries = announcements.map(
+    ({ id, title, time }) => html`<li><a href="/${id}"><strong>${title}</strong><small>${dayOf(time)}</small></a></li>`,
+  );
+  const publish = mayPublish(visit.organisation, visitor) ? html`<p><a href="/new">发布公告</a></p>` : undefined;
+  return page(visit, "公告", html`<h1>公告</h1><ul class="list">${entries}</ul>${publish}`, visitor);
+}
+
+function article(visit: Visit, visitor: Visitor, { id, title, time, text, picture }: Announcement): Reply {
+  visit.organisation.commit(
+    (change) => change.run`INSERT OR IGNORE INTO announcement_readers VALUES (${id}, ${visitor.person})`,
+  );
+  const { readers } = visit.organisation.row<{ readers: number }>`
+    SELECT count(*) AS readers FROM announcement_readers WHERE announcement = ${id}`!;
+  const content = html`<h1>${title}</h1>
+<p class="note">${dayOf(time)} · ${readers} 人已读</p>
+${picture && html`<img src="/pictures/${picture}" alt="">`}
+${paragraphs(text)}`;
+  return page(visit, title, content, visitor);
+}
+
+function picture(organisation: Reader, file: string): Reply | undefined {
+  const isShown = organisation.row`SELECT 1 FROM announcements WHERE picture = ${file} AND picture <> ''`;
+  if (!isShown) return undefined;
+  const parts = organisation.rows<{ bytes: Uint8Array }>`
+    SELECT bytes FROM file_parts WHERE file = ${file} ORDER BY place`;
+  const headers = { "Content-Type": "image/png", "Cache-Control": "private, max-age=86400" };
+  return { headers, body: Buffer.concat(parts.map(({ bytes }) => bytes)) };
+}
+
+const mayPublish = (organisation: Reader, { person }: Visitor) =>
+  organisation.row`SELECT 1 FROM people WHERE id = ${person} AND is_administrator` !== undefined;
+
+function publishing(visit: Visit, visitor: Visitor): Reply {
+  const [title = "", summary = "", text = ""] = ["title", "summary", "text"].map((name) =>
+    (visit.form?.get(name) ?? "").replaceAll("\r\n", "\n").trim(),
+  );
+  if (title && text) return goTo(`/${publish(visit, { title, summary, text })}`);
+  const content = html`<h1>发布公告</h1>
+<form method="post">
+  ${visit.form && html`<p role="alert">请填写标题和正文</p>`}
+  <label>标题 <input name="title" value="${title}" maxlength="60" required autofocus></label>
+  <label>摘要 <input name="summary" value="${summary}" maxlength="120"></label>
+  <label>正文 <textarea name="text" required>${text}</textarea></label>
+  <button>发布</button>
+</form>`;
+  return page(visit, "发布公告", content, visitor);
+}
+
+function publish({ organisation }: Visit, written: Pick<Announcement, "title" | "summary" | "text">): number {
+  return organisation.commit((change) => {
+    const { title, summary, text } = written;
+    const { id } = change.row<{ id: number }>`
+      INSERT INTO announcements (time, title, summary, text, picture)
+      VALUES (${organisationTime(change)}, ${title}, ${summary}, ${text}, '') RETURNING id`!;
+    const articles = [articleOf({ id, title, summary, picture: "" })];
+    const rooms = change.rows<{ id: RoomId }>`
+      SELECT id FROM rooms WHERE id GLOB ${`${SpecialConversationId.ANNOUNCE}@*`}`;
+    for (const { id: room } of rooms) {
+      const sender = SpecialConversationId.ANNOUNCE as string as UserId;
+      post(change, { room, sender, content: { contentType: ContentType.APPNEWS, articles }, session: undefined });
+      tellRoom(change, room);
+    }
+    return id;
+  });
+}

@@ -1,0 +1,39 @@
+/** By this script the organisation's web pages call the client that shows them. Elsewhere every call fails. */
+(() => {
+  const bridge = window.MivoraJSBridge;
+  const statusOf = (answer) =>
+    String(answer.err_msg ?? answer.errMsg ?? "")
+      .split(":")
+      .pop();
+
+  /** Each call takes what the client wants to know, and beside it functions for the ways in which it can end. */
+  function invoke(name, { success, fail, cancel, complete, ...params } = {}) {
+    const ended = (answer) => {
+      const handler = { ok: success, cancel }[statusOf(answer)] ?? (statusOf(answer) === "ok" ? undefined : fail);
+      handler?.(answer);
+      complete?.(answer);
+    };
+    if (bridge) bridge.invoke(name, params, ended);
+    else setTimeout(ended, 0, { errMsg: `${name}:fail` });
+  }
+
+  const isReady = Promise.withResolvers();
+
+  window.mv = {
+    invoke,
+    on: (name, heard) => bridge?.on(name, heard),
+    /** With the application's signature the client offers it more. */
+    config: ({ appId, timestamp, nonceStr, signature, jsApiList }) =>
+      invoke("preVerifyJSAPI", {
+        verifyAppId: appId,
+        verifyTimestamp: timestamp,
+        verifyNonceStr: nonceStr,
+        verifySignature: signature,
+        verifyJsApiList: jsApiList,
+        success: isReady.resolve,
+        fail: isReady.reject,
+      }),
+    ready: (call) => void isReady.promise.then(call, () => {}),
+    error: (call) => void isReady.promise.catch(call),
+  };
+})();

@@ -1,0 +1,64 @@
+import type { UserId } from "../../bridge/ids.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Organisation } from "../data/organisation.ts";
+import { accountOf, isLocked, personWith } from "../profile/accounts.ts";
+import { siteAt } from "./addresses.ts";
+import { html } from "./html.ts";
+import { letIn, type Visitor } from "./signIns.ts";
+import { page, type Reply, type Site, type Visit, visitorOf, welcome } from "./visit.ts";
+
+/** Sends its visitors back to where they came from, with a code that tells the site there who they are. */
+export const signInSite: Site = async (visit) => {
+  const { address, organisation, form } = visit;
+  if (address.pathname !== "/") return undefined;
+  const wanted = URL.parse(visit.realAddress(address.searchParams.get("redirect_uri") ?? ""));
+  if (!wanted || !mayAsk(visit, wanted)) {
+    return { ...page(visit, "无法登录", html`<h1>无法登录</h1><p>此网站不属于本单位。</p>`), status: 400 };
+  }
+  const known = visitorOf(visit);
+  if (known) return sendBack(visit, known, wanted);
+  if (!form) return formPage(visit);
+  try {
+    const person = await personWith(organisation, form.get("account") ?? "", form.get("password") ?? "");
+    refuseUnready(organisation, person);
+    return sendBack(visit, { person, session: "" }, wanted);
+  } catch (error) {
+    if (error instanceof Refusal) return { ...formPage(visit, error.message), status: 403 };
+    throw error;
+  }
+};
+
+/** Only the organisation's own sites and applications learn who is there. */
+function mayAsk({ organisation, address }: Visit, wanted: URL): boolean {
+  if (siteAt(wanted.href, Number(address.port))) return true;
+  const homes = organisation.rows<{ url: string }>`SELECT home_url AS url FROM apps WHERE home_url <> ''`;
+  return homes.some(({ url }) => URL.parse(url)?.host === wanted.host);
+}
+
+/** What has to be settled first can be settled in the client alone. */
+function refuseUnready(organisation: Organisation, person: UserId): void {
+  const account = accountOf(organisation, person);
+  const isReady = !account.isDisabled && !isLocked(account) && ["good", "weak"].includes(account.passwordState);
+  if (!isReady) throw new Refusal(FAILED, "请先在客户端登录");
+}
+
+function sendBack(visit: Visit, visitor: Visitor, wanted: URL): Reply {
+  const to = new URL(wanted);
+  to.searchParams.set("code", letIn(visit.organisation, "code", wanted.hostname, visitor));
+  return welcome(visit, visitor, to);
+}
+
+function formPage(visit: Visit, trouble = ""): Reply {
+  const account = visit.form?.get("account") ?? "";
+  return page(
+    visit,
+    "登录",
+    html`<h1>登录</h1>
+<form method="post">
+  ${trouble && html`<p role="alert">${trouble}</p>`}
+  <label>帐号 <input name="account" value="${account}" autocomplete="username" required autofocus></label>
+  <label>密码 <input name="password" type="password" autocomplete="current-password" required></label>
+  <button>登录</button>
+</form>`,
+  );
+}

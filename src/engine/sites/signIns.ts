@@ -1,0 +1,69 @@
+import { createHash, randomBytes } from "node:crypto";
+import type { UserId } from "../../bridge/ids.ts";
+import type { Reader } from "../data/database.ts";
+import type { Organisation } from "../data/organisation.ts";
+
+/** Kept as fingerprints: whoever reads them cannot sign in by them. */
+export const webSignInTable = `
+  CREATE TABLE web_sign_ins (
+    fingerprint TEXT PRIMARY KEY,
+    kind TEXT NOT NULL CHECK (kind IN ('ticket', 'code', 'visit')),
+    /** Nobody else can use it. */
+    host TEXT NOT NULL,
+    person TEXT NOT NULL REFERENCES people,
+    /** The client's session, with which it ends. Empty when a browser outside has asked. */
+    session TEXT NOT NULL,
+    /** In seconds. */
+    runs_out INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;`;
+
+/**
+ * A client gives a site a ticket. The sign-in page sends its visitors back with a code, which works once. Whoever was let
+ * in has a visit.
+ */
+type Kind = "ticket" | "code" | "visit";
+
+export interface Visitor {
+  person: UserId;
+  session: string;
+}
+
+const DAY = 24 * 60 * 60;
+export const SECONDS_VALID: Record<Kind, number> = { ticket: 10 * 60, code: 60, visit: 30 * DAY };
+
+/** `beside`: what has to be shown together with the secret. */
+export function letIn(
+  organisation: Organisation,
+  kind: Kind,
+  host: string,
+  { person, session }: Visitor,
+  ...beside: string[]
+): string {
+  const secret = randomBytes(24).toString("base64url");
+  organisation.commit((change) => {
+    change.run`DELETE FROM web_sign_ins WHERE runs_out < unixepoch()`;
+    change.run`
+      INSERT INTO web_sign_ins VALUES (
+        ${fingerprintOf([secret, ...beside])}, ${kind}, ${host}, ${person}, ${session}, unixepoch() + ${SECONDS_VALID[kind]})`;
+  });
+  return secret;
+}
+
+/** Whom a secret belongs to, as long as their client is signed in. */
+export function visitorWith(organisation: Reader, kind: Kind, host: string, ...secrets: string[]): Visitor | undefined {
+  return organisation.row<Visitor>`
+    SELECT person, session FROM web_sign_ins
+    WHERE fingerprint = ${fingerprintOf(secrets)} AND kind = ${kind} AND host = ${host} AND runs_out > unixepoch()
+      AND (session = '' OR session IN (SELECT token FROM sessions WHERE sessions.person = web_sign_ins.person))`;
+}
+
+export function takeCode(organisation: Organisation, host: string, code: string): Visitor | undefined {
+  return organisation.commit((change) => {
+    const visitor = visitorWith(change, "code", host, code);
+    change.run`DELETE FROM web_sign_ins WHERE fingerprint = ${fingerprintOf([code])}`;
+    return visitor;
+  });
+}
+
+const fingerprintOf = (secrets: readonly string[]) =>
+  createHash("sha256").update(JSON.stringify(secrets)).digest("base64url");

@@ -1,0 +1,155 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
+import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
+
+const [LIN, CHEN, GAO] = ["20000001", "20000002", "20000010"] as UserId[] as [UserId, UserId, UserId];
+
+const organisation = createOrganisation();
+let lin: Client;
+
+beforeAll(async () => {
+  lin = await organisation.signedIn("linxiaoyu");
+});
+afterAll(() => organisation.close());
+
+/** Keeps cookies by host, and follows where it is sent. */
+function newBrowser() {
+  const jars = new Map<string, Map<string, string>>();
+  const jarOf = (address: string) => {
+    const { hostname } = new URL(address);
+    return jars.get(hostname) ?? jars.set(hostname, new Map()).get(hostname)!;
+  };
+  async function open(
+    address: string,
+    form?: Record<string, string>,
+  ): Promise<{ at: string; status: number; text: string }> {
+    const cookie = [...jarOf(address)].map((pair) => pair.join("=")).join("; ");
+    const sent = form && { method: "POST", body: new URLSearchParams(form) };
+    const headers = { cookie, Connection: "close", ...(form && { Origin: new URL(address).origin }) };
+    const answer = await fetch(address, { redirect: "manual", headers, ...sent });
+    for (const set of answer.headers.getSetCookie()) {
+      const [, name = "", value = ""] = /^([^=]+)=([^;]*)/.exec(set) ?? [];
+      jarOf(address).set(name, value);
+    }
+    const next = answer.headers.get("location");
+    if (next) return open(new URL(next, address).href);
+    return { at: address, status: answer.status, text: await answer.text() };
+  }
+  return { open, jarOf };
+}
+
+/** As a client opens a page for its person. */
+async function openSignedIn(client: Client, userId: UserId, url: string) {
+  const browser = newBrowser();
+  const { data: check } = await client.ask("workbench/checkOAuth", { url });
+  const { data: ticket } = await client.ask("workbench/replaceUrl", { userId, url: check.redirectUrl || url });
+  const { searchParams } = new URL(ticket.url);
+  const cookies = {
+    vid: ticket.vid,
+    st: ticket.st,
+    cst: searchParams.get("cst"),
+    deviceid: searchParams.get("deviceid"),
+  };
+  for (const [name, value] of Object.entries(cookies)) browser.jarOf(ticket.url).set(`qzapp.${name}`, value ?? "");
+  return { browser, ticket, ...(await browser.open(ticket.url)) };
+}
+
+const NEWS = "http://news.server.invalid/101";
+
+test("an announcement opens for whoever is signed in, and its address opens for others as themselves", async () => {
+  const own = await openSignedIn(lin, LIN, NEWS);
+  expect(own.text).toContain("关于国庆假期值班安排的通知");
+  expect(own.text).toContain("林晓雨");
+  expect(own.at).toMatch(/^http:\/\/127\.0\.0\.\d:\d+\/101$/);
+  expect((await own.browser.open(own.at)).text).toContain("林晓雨");
+
+  const chen = await organisation.signedIn("chenzhiyuan");
+  const others = await openSignedIn(chen, CHEN, own.at);
+  expect(others.text).toContain("陈志远");
+  expect(others.text).toContain("2 人已读");
+
+  await chen.ask("profile/logout");
+  expect((await others.browser.open(others.at)).text).toContain("<h1>登录</h1>");
+});
+
+test("tickets are made for the organisation's sites and the own person alone, and open one site", async () => {
+  const ask = (userId: UserId, url: string) => lin.ask("workbench/replaceUrl", { userId, url });
+  const { ticket, browser } = await openSignedIn(lin, LIN, NEWS);
+  const home = (await lin.ask("setting/getAdminConfigUrl", { suffix: "/" })).data.url;
+  for (const url of [
+    "https://news.example/",
+    "http://127.0.0.4:9/",
+    "http://127.0.0.1/",
+    home.replace("127", "128"),
+    "",
+  ]) {
+    expect((await ask(LIN, url)).code).toBe(1);
+  }
+  expect((await ask(CHEN, home)).code).toBe(1);
+
+  const elsewhere = newBrowser();
+  const news = (await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS })).data.url;
+  for (const [name, value] of browser.jarOf(ticket.url)) elsewhere.jarOf(news).set(name, value);
+  expect((await elsewhere.open(news)).text).toContain("<h1>登录</h1>");
+});
+
+test("a browser outside is asked who is there, and comes back", async () => {
+  const browser = newBrowser();
+  const url = (await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS })).data.url;
+  const asked = await browser.open(url);
+  expect((await browser.open(asked.at, { account: "linxiaoyu", password: "wrong" })).text).toContain(
+    "帐号或密码不正确",
+  );
+  expect((await browser.open(asked.at, { account: "newcomer", password: PASSWORD })).text).toContain(
+    "请先在客户端登录",
+  );
+  expect((await browser.open(asked.at, { account: "linxiaoyu", password: PASSWORD })).at).toBe(url);
+
+  const stranger = new URL(asked.at);
+  stranger.searchParams.set("redirect_uri", "https://evil.example/");
+  expect(await browser.open(stranger.href)).toMatchObject({ at: stranger.href, status: 400 });
+});
+
+test("what an administrator publishes arrives in everybody's chats", async () => {
+  const gao = await organisation.signedIn("gaoyuanhang");
+  const { data: admin } = await gao.ask("message/getAdminUrl", { messageType: 1011, url: "", loginType: "" });
+  const browser = newBrowser();
+  expect((await browser.open(admin.url)).text).toContain("管理后台");
+  expect((await newBrowser().open(admin.url)).text).toContain("<h1>登录</h1>");
+
+  const publishing = "http://news.server.invalid/new";
+  expect((await openSignedIn(lin, LIN, publishing)).status).toBe(404);
+  const own = await openSignedIn(gao, GAO, publishing);
+  const published = await own.browser.open(own.at, { title: "停水 <通知>", summary: "今晚", text: "22:00 起停水。" });
+  expect(published.text).toContain("<h1>停水 &#60;通知&#62;</h1>");
+  const { data } = await lin.ask("message/getConversationMessages", {
+    ...{ conversationId: "ANNOUNCE" as ConversationId, count: 1, firstMessageId: "0", isNew: false },
+  });
+  const url = `http://news.server.invalid${new URL(published.at).pathname}`;
+  expect(data.messages).toMatchObject([{ articles: [{ title: "停水 <通知>", content: "今晚", url }] }]);
+  expect((await openSignedIn(lin, LIN, url)).text).toContain("22:00 起停水");
+});
+
+test("terms, help and the script for pages are there for everybody", async () => {
+  const { open } = newBrowser();
+  for (const suffix of ["/", "/eula", "/privacy"] as const) {
+    const { data } = await lin.ask("setting/getAdminConfigUrl", { suffix });
+    expect(await open(data.url)).toMatchObject({ status: 200, text: expect.stringContaining("<h1>") });
+  }
+  const { url } = await lin.ask("profile/HelpfeedbackUrl");
+  const { data: help } = await lin.ask("profile/replaceAdminIpOrDomain", { url: url! });
+  expect((await open(help.url)).text).toContain("帮助与反馈");
+  expect((await open(new URL(SCRIPT_SDK_PATH, help.url).href)).text).toContain("preVerifyJSAPI");
+  expect((await open(new URL("/nowhere", help.url).href)).status).toBe(404);
+});
+
+test("the sites go on when one of the clients ends", async () => {
+  const url = (await lin.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" })).data.url;
+  const other = await organisation.client("other");
+  expect((await other.ask("profile/replaceAdminIpOrDomain", { url: "http://server.invalid/eula" })).data.url).toBe(url);
+  const visits = () => Promise.all(Array.from({ length: 20 }, () => newBrowser().open(url)));
+  expect((await visits()).every(({ status }) => status === 200)).toBe(true);
+  await lin.ask("application/terminate");
+  expect((await visits()).every(({ status }) => status === 200)).toBe(true);
+});

@@ -1,0 +1,13 @@
+import type { Writer } from "../data/database.ts";
+import { lastingAddress } from "./addresses.ts";
+
+/** Below those that the system gives to whoever wants any. */
+const PORTS = { first: 20_000, count: 12_000 };
+
+export const newPort = (): number => PORTS.first + Math.floor(Math.random() * PORTS.count);
+
+export function addSites(organisation: Writer): void {
+  organisation.run`INSERT INTO policies VALUES ('sitesPort', ${String(newPort())})`;
+  const help = JSON.stringify(lastingAddress("home", "/help"));
+  organisation.run`UPDATE policies SET value = ${help} WHERE key = 'helpUrl' AND value = '""'`;
+}

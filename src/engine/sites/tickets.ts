@@ -1,0 +1,51 @@
+import { randomUUID } from "node:crypto";
+import type { UserId } from "../../bridge/ids.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Context } from "../context.ts";
+import { switchValue } from "../data/switches.ts";
+import { deviceOf } from "../profile/session.ts";
+import { lastingAddress, mayBeSite, realAddress, SITES, siteAt } from "./addresses.ts";
+import { letIn } from "./signIns.ts";
+
+/** Ends an address that wants a sign-in first. It must not come back with the visitor, who would be sent away again. */
+const MARK = /^#(?:mivora|kelvo)_redirect$/i;
+
+/** The sign-in page that an address has to pass first, or the empty text. Only what belongs to the organisation has one. */
+export async function signInFor({ organisation, sites }: Context, url: string): Promise<string> {
+  const wanted = URL.parse(mayBeSite(url) ? realAddress(url, await sites.port()) : url);
+  if (!wanted) return "";
+  const isOfApplication = organisation.rows<{
+    url: string;
+  }>`SELECT home_url AS url FROM apps WHERE home_url <> ''`.some((home) => URL.parse(home.url)?.host === wanted.host);
+  if (!isOfApplication && !(mayBeSite(url) && siteAt(url, await sites.port()) === "news")) return "";
+  const page = String(switchValue(organisation, "webSignInUrl") || lastingAddress("signIn", "/"));
+  const signIn = URL.parse(realAddress(page, await sites.port()));
+  if (!signIn || signIn.host === wanted.host) return "";
+  if (MARK.test(wanted.hash)) wanted.hash = "";
+  signIn.searchParams.set("redirect_uri", wanted.href);
+  return signIn.href;
+}
+
+/** For one of the organisation's sites and this person's client. The rest of the ticket stands in the address. */
+export async function withTicket(context: Context, url: string): Promise<{ url: string; st: string; vid: UserId }> {
+  const { organisation, installation, session, sites, me } = context;
+  const port = mayBeSite(url) ? await sites.port() : 0;
+  const site = siteAt(url, port);
+  if (!site) throw new Refusal(FAILED);
+  const cst = randomUUID();
+  const device = deviceOf(installation);
+  const visitor = { person: me, session: session.fingerprint ?? "" };
+  const st = letIn(organisation, "ticket", SITES[site].address, visitor, cst, device);
+  const address = new URL(realAddress(url, port));
+  address.searchParams.set("cst", cst);
+  address.searchParams.set("deviceid", device);
+  return { url: address.href, st, vid: me };
+}
+
+/** Opens the console once, in any browser. */
+export async function adminAddress({ organisation, session, sites, me }: Context): Promise<string> {
+  const address = new URL(realAddress(lastingAddress("home", "/admin"), await sites.port()));
+  const visitor = { person: me, session: session.fingerprint ?? "" };
+  address.searchParams.set("code", letIn(organisation, "code", address.hostname, visitor));
+  return address.href;
+}
