@@ -58,6 +58,7 @@ export type MessageContent =
   | CallContent
   | ArticlesContent
   | AppCardContent
+  | AdministrationContent
   | TaskCardContent
   | MeetingContent
   | EmergencyContent
@@ -232,6 +233,17 @@ export interface AppCardContent {
   description: string;
   url: string;
   btnText: string;
+}
+
+/** What the administration tells somebody. */
+export interface AdministrationContent {
+  contentType: Kind["ADMIN"];
+  /** One of `AdminMessage`. */
+  messageType: number;
+  title: string;
+  description: string;
+  url: string;
+  loginType: string;
 }
 
 export interface TaskCardContent {

@@ -3,7 +3,8 @@ import type { MessageContent } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
 import type { Writer } from "../data/database.ts";
-import { contentWritten } from "../message/written.ts";
+import { contentWritten, pictureNamed } from "../message/written.ts";
+import { lastingAddress } from "../sites/addresses.ts";
 import { articlesWritten } from "../sites/announcements.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 import { seatAtOwnRooms } from "./seats.ts";
@@ -80,16 +81,23 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
       meetingStatus: 0,
       meetingAppoingType: 0,
     }),
+    from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 3, {
+      contentType: ContentType.APP_TEXT_CARD,
+      title: "新员工入职指引",
+      description: "入职第一周要做的几件事，\n都整理在帮助页面里。",
+      url: lastingAddress("home", "/help"),
+      btnText: "",
+    }),
     from("Y:10077", "10077", 8, {
       contentType: ContentType.kContentEmergency,
       mainTitle: "台风蓝色预警",
       mainDesc: "今晚 20 时起减少外出，关好门窗。",
-      cardImageUrl: "",
-      cardImageRatio: 0,
+      cardImageUrl: pictureNamed(organisation, "824x412 台风外围云系").url,
+      cardImageRatio: 2,
       imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
       verticalContentList: [{ title: "影响时间", desc: "今晚 20 时至明早 6 时" }],
       horizontalContentList: [{ keyName: "值班电话", value: "8201", type: 0, url: "" }],
-      jumpList: [],
+      jumpList: [{ title: "查看值班安排", url: lastingAddress("news", "/101") }],
       cardAction: { type: 0, url: "" },
     }),
   ];

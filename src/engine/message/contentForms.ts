@@ -211,6 +211,7 @@ const forms: Forms = {
     articles: list(record({ title: words, content: words, url: anyText, previewImageUrl: anyText, uniqid: anyText })),
   }),
   [Kind.APP_TEXT_CARD]: record({ title: words, description: words, url: anyText, btnText: words }),
+  [Kind.ADMIN]: record({ messageType: number, title: words, description: words, url: anyText, loginType: anyText }),
   [Kind.kDocPermissionApplyCard]: taskCard,
   [Kind.kDiskPermissionApplyCard]: taskCard,
   [Kind.kVoipMeetingTextCard]: meeting,

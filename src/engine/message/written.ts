@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { UserId } from "../../bridge/ids.ts";
-import type { MessageContent, TextItem } from "../../bridge/message.ts";
+import type { MessageContent, PictureContent, TextItem } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { speakerNamed } from "../conversation/sampleTalk.ts";
 import type { Writer } from "../data/database.ts";
@@ -96,7 +96,7 @@ function contactCardOf(organisation: Writer, vid: UserId): MessageContent {
   return { contentType: ContentType.PersonalCard, vid, ...shown, isExternal: false };
 }
 
-function pictureNamed(organisation: Writer, size: string): MessageContent {
+export function pictureNamed(organisation: Writer, size: string): PictureContent {
   const [, width = "0", height = "0", title = ""] = /^(\d+)x(\d+) (.+)$/.exec(size) ?? [];
   const name = `${title}.png`;
   const url = fileNamed(organisation, name, () => drawPicture(title, Number(width), Number(height)));

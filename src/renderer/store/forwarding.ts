@@ -21,6 +21,7 @@ import {
   isNotaroMsg,
   isP2pFile,
 } from "../lib/message/kinds.ts";
+import { linkBehind } from "../lib/message/linkBehind.ts";
 import { withWholeRecords } from "../lib/messageTool/wholeRecords.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
@@ -267,17 +268,7 @@ async function addressOutside(url: string): Promise<string> {
 
 /** Notices and articles belong to their application: on their way to others they are links. */
 function linkOf(message: PageMessage): OutgoingLink | undefined {
-  if (isArticleMsg(message)) {
-    const article = message.articles?.[message.articleIndex ?? 0];
-    if (!article) return undefined;
-    const { title, content: description = "", previewImageUrl: imageUrl = "", url } = article;
-    return { title, description, imageUrl, url };
-  }
-  if (isEmergencyMsg(message)) {
-    const { mainTitle = "", mainDesc, imageTextArea, verticalContentList: [first] = [], cardImageUrl = "" } = message;
-    const description = mainDesc || imageTextArea?.desc || first?.desc || first?.title || "";
-    return { title: mainTitle, description, imageUrl: cardImageUrl, url: message.cardAction?.url ?? "" };
-  }
+  if (isArticleMsg(message) || isEmergencyMsg(message)) return linkBehind(message);
   if (!isLinkMsg(message)) return undefined;
   const { title = "", description = "", previewImageUrl: imageUrl = "", url = "" } = message;
   return { title, description, imageUrl, url };

@@ -4,6 +4,7 @@ import type { Viewer } from "../conversation/userNames.ts";
 import { buildBriefForForwardMsgs } from "../message/briefs.ts";
 import { getFileLocalPathFromMsg } from "../message/files.ts";
 import * as is from "../message/kinds.ts";
+import { linkBehind } from "../message/linkBehind.ts";
 import { isRevoke } from "../message/state.ts";
 import type { Piece } from "./content.ts";
 import * as as from "./embeds.ts";
@@ -29,7 +30,9 @@ function embedOf(message: Partial<PageMessage>): Piece | undefined {
   if (is.isFileMsg(message)) return path || fileId ? as.filePiece({ name, size, path, fileId, messageId }) : undefined;
   if (is.isCaboraFileMsg(message)) return as.driveFilePiece({ name, size, fileId, storeId: message.cabora?.storeId });
   if (is.isNotaroMsg(message)) return as.documentPiece(message);
-  if (is.isLinkMsg(message) || is.isAppTextCardMsg(message)) return as.linkPiece(message);
+  if (is.isLinkMsg(message)) return as.linkPiece(message);
+  const link = linkBehind(message);
+  if (link) return as.linkPiece({ ...link, previewImageUrl: link.imageUrl });
   if (is.isLocationMsg(message)) return as.locationPiece(message);
   if (is.isVideoMsg(message)) return as.videoPiece(message);
   if (!is.isStickerMsg(message)) return undefined;

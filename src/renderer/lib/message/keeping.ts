@@ -1,7 +1,7 @@
 import type { KeptLink, KeptMessages } from "../../../bridge/commands/messageKeeping.ts";
-import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
-import { isAppTextCardMsg, isArticleMsg, isEmergencyMsg } from "./kinds.ts";
+import { isEmergencyMsg } from "./kinds.ts";
+import { linkBehind } from "./linkBehind.ts";
 
 /** Emergency notices come from nobody else. */
 const NOTICES = 10077;
@@ -20,20 +20,10 @@ export function collectedAs(messages: readonly PageMessage[], combinMessageTitle
 }
 
 function linkOf(message: PageMessage): KeptLink | undefined {
-  const { messageId, conversationId, sender, title = "", url = "" } = message;
-  const kept = { isWeb: true, messageId, conversationId, senderUserId: sender as UserId | number } as const;
-  if (isAppTextCardMsg(message)) return { ...kept, title, webUrl: url };
-  const [article] = message.articles ?? [];
-  if (isArticleMsg(message) && article) {
-    const { previewImageUrl: imageUrl = "", content: description = "" } = article;
-    return { ...kept, title: article.title, webUrl: article.url, imageUrl, description };
-  }
-  if (!isEmergencyMsg(message)) return undefined;
-  const { mainTitle = "", mainDesc, imageTextArea, verticalContentList = [], cardImageUrl = "", cardAction } = message;
-  const [line] = verticalContentList;
-  const description = mainDesc || imageTextArea?.desc || line?.desc || line?.title || "";
-  return {
-    ...{ ...kept, senderUserId: NOTICES, title: mainTitle, webUrl: cardAction?.url ?? "" },
-    ...{ imageUrl: cardImageUrl, description },
-  };
+  const link = linkBehind(message);
+  if (!link) return undefined;
+  const { messageId, conversationId, sender } = message;
+  const senderUserId = isEmergencyMsg(message) ? NOTICES : sender;
+  const { title, description, imageUrl, url: webUrl } = link;
+  return { isWeb: true, messageId, conversationId, senderUserId, title, webUrl, imageUrl, description };
 }

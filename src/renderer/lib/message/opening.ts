@@ -29,6 +29,7 @@ import {
   isVideoMsg,
   type SomeMessage,
 } from "./kinds.ts";
+import { linkBehind } from "./linkBehind.ts";
 
 /** Explains why nobody more can join an external group. */
 const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
@@ -84,7 +85,8 @@ export async function openOtherMsg(message: SomeMessage): Promise<void> {
   else if (isNotaroMsg(message)) await openNotaroMsg(message);
   else if (isLinkMsg(message)) await openLink(message);
   else if (isArticleMsg(message) || isEmergencyMsg(message) || isAppTextCardMsg(message)) {
-    await openLink({ url: addressOf(message) });
+    const { title, imageUrl: previewImageUrl } = linkBehind(message) ?? {};
+    await openLink({ url: addressOf(message), title, previewImageUrl });
   } else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath)
     await openFile(message.fileLocalPath);
 }
@@ -102,7 +104,7 @@ export function addressOf(message: SomeMessage): string {
 const withoutMark = (address: string) => address.replace(/^!=!=:/, "");
 
 /** Whoever sends a card chooses its address: paths of this machine are none. */
-async function openLink({ url: given = "", title, previewImageUrl = "" }: Partial<PageMessage>): Promise<void> {
+export async function openLink({ url: given = "", title, previewImageUrl = "" }: Partial<PageMessage>): Promise<void> {
   const address = withoutMark(given);
   if (!isLink(address)) return;
   const url = checkUrlHost(address);

@@ -1,10 +1,14 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import * as is from "../../../lib/message/kinds.ts";
+import AdminCard from "./AdminCard.vue";
+import AppTextCard from "./AppTextCard.vue";
+import ArticleCard from "./ArticleCard.vue";
 import AuthorisationCard from "./AuthorisationCard.vue";
 import BriefCard from "./BriefCard.vue";
 import ChatApplicationCard from "./ChatApplicationCard.vue";
 import ContactCard from "./ContactCard.vue";
 import type { CardProps } from "./contract.ts";
+import EmergencyCard from "./EmergencyCard.vue";
 import FileCard from "./FileCard.vue";
 import LinkCard from "./LinkCard.vue";
 import MiniProgramCard from "./MiniProgramCard.vue";
@@ -36,6 +40,10 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isChatApplyMsg, ChatApplicationCard],
   [is.isPersonalCardMsg, ContactCard],
   [is.isCloudServiceAuthMsg, AuthorisationCard],
+  [is.isArticleMsg, ArticleCard],
+  [is.isAppTextCardMsg, AppTextCard],
+  [is.isAdminMsg, AdminCard],
+  [is.isEmergencyMsg, EmergencyCard],
 ];
 
 /** In a forwarded record words stand for voices. */
@@ -43,7 +51,10 @@ const ONLY_IN_RECORDS: typeof CARDS = [
   [is.isVoiceMsg, TextCard],
   [is.isNotaroMsg, BriefCard],
 ];
-const NOT_IN_RECORDS: Card[] = [RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard];
+const NOT_IN_RECORDS: Card[] = [
+  ...[RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard],
+  ...[ArticleCard, AppTextCard, AdminCard, EmergencyCard],
+];
 
 /** Nothing for kinds that cannot be shown there. */
 export function cardInRecord(message: PageMessage): Card | undefined {

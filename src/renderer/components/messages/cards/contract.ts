@@ -26,5 +26,11 @@ export interface CardProps {
 
 export const sourceOf = (given: CardProps["source"]) => Number(given ?? MessageSource.main) as MessageSource;
 
+/** Of several articles each has a menu of its own, and is dragged by itself. */
+export function partAt(message: PageMessage, { target }: Event): PageMessage {
+  const article = target instanceof Element ? target.closest<HTMLElement>("[data-article]") : null;
+  return article ? { ...message, articleIndex: Number(article.dataset.article) } : message;
+}
+
 /** By this id a list finds what it marks after a jump. Those in a record have their number behind it. */
 export const markerOf = ({ messageId, fileIndex }: PageMessage): string => `markId:${messageId}${fileIndex ?? ""}`;

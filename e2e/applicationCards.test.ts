@@ -1,0 +1,126 @@
+import { expect, test } from "vitest";
+import type { MessageContent } from "../src/bridge/message.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import { addFile } from "../src/engine/message/files.ts";
+import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
+import { listeningBrowser } from "./programs.ts";
+import { draw, read, text, type Written } from "./written.ts";
+
+const HOSTILE = `<img src=x onerror="document.title='run'"><a href="javascript:document.title='run'">哪里</a>`;
+
+const article = (title: string, fields = {}) => ({
+  ...{ title, content: "", url: `https://news.example/${title}`, previewImageUrl: "", uniqid: title },
+  ...fields,
+});
+const notice = (fields: Partial<MessageContent>) =>
+  (() => ({
+    contentType: ContentType.kContentEmergency,
+    ...{ mainTitle: "机房 A 区温度告警", mainDesc: "", cardImageUrl: "", cardImageRatio: 0, jumpList: [] },
+    ...{ verticalContentList: [], horizontalContentList: [], cardAction: { type: 0, url: "" } },
+    imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" },
+    ...fields,
+  })) as Written;
+
+test("each article opens by itself, and its menu is about no other", async () => {
+  const opened = listeningBrowser();
+  const cover = await draw(720, 320).png().toBuffer();
+  const { app, page } = await read([
+    () => ({ contentType: ContentType.APPNEWS, articles: ["one", "two", "three"].map((title) => article(title)) }),
+    (change) => ({
+      contentType: ContentType.APPNEWS,
+      articles: [
+        article("alone", { content: `第一行<br>${HOSTILE}`, previewImageUrl: addFile(change, "cover.png", cover) }),
+      ],
+    }),
+    text({ text: "完" }),
+  ]);
+  const list = page.getByRole("log");
+  const entry = (name: string) => list.getByRole("button", { name, exact: true });
+  await entry("two").click();
+  await eventually(() => expect(opened()).toBe("https://news.example/two"));
+
+  await entry("three").click({ button: "right" });
+  await choose(app, "收藏");
+  await entry("three").click({ button: "right" });
+  await choose(app, "打开");
+  await eventually(() => expect(opened()).toMatch(/three$/));
+  const [kept] = await callsOf(page, "conversation/collectMessages");
+  expect(kept).toMatchObject({ title: "three", webUrl: "https://news.example/three" });
+
+  const alone = list.getByRole("button", { name: "alone" });
+  await eventually(async () =>
+    expect(await alone.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(720),
+  );
+  expect(await alone.textContent()).toContain("<img src=x");
+  expect(await page.title()).not.toBe("run");
+});
+
+test("notices of applications and of the administration lead to their pages", async () => {
+  const opened = listeningBrowser();
+  const admin =
+    (messageType: number, title: string): Written =>
+    () => ({
+      ...{ contentType: ContentType.ADMIN, messageType, title, description: "可管理信息化部的成员与应用" },
+      ...{ url: "https://admin.example/a", loginType: "web" },
+    });
+  const { page } = await read([
+    () => ({
+      ...{ contentType: ContentType.APP_TEXT_CARD, title: "费用报销", description: `已通过\n${HOSTILE}` },
+      ...{ url: "https://app.example/1", btnText: "" },
+    }),
+    admin(1011, "你已被设为子管理员"),
+    admin(1010, "转让"),
+    text({ text: "完" }),
+  ]);
+  const list = page.getByRole("log");
+  const app = list.getByRole("button", { name: "费用报销" });
+  expect(await app.innerText()).toMatch(/已通过\n.*<img src=x.*详情$/s);
+  await app.getByText("详情").click();
+  await eventually(() => expect(opened()).toBe("https://app.example/1"));
+
+  await list.getByText("[暂不支持此消息类型]").waitFor();
+  const url = "https://admin.example/console";
+  await ask(page, "debug/disturb", { command: "message/getAdminUrl", code: 0, data: { url } });
+  await list.getByRole("button", { name: "你已被设为子管理员" }).dblclick();
+  await eventually(() => expect(opened()).toMatch(/console$/));
+  const [asked] = await callsOf(page, "message/getAdminUrl");
+  expect(asked).toEqual({ messageType: 1011, url: "https://admin.example/a", loginType: "web" });
+});
+
+test("an emergency notice leads where each of its parts says", async () => {
+  const opened = listeningBrowser();
+  const image = `data:image/png;base64,${(await draw(80, 80).png().toBuffer()).toString("base64")}`;
+  const { page } = await read([
+    notice({
+      ...{ mainDesc: "请值班人员立即到场。", cardImageUrl: image, cardImageRatio: 2 },
+      imageTextArea: { imageUrl: image, title: "近一小时温度", desc: "每分钟更新", type: 1, url: "" },
+      horizontalContentList: [
+        { keyName: "值班人", value: "高远航", type: 1, url: "https://a.example:8443/person" },
+        { keyName: "地图", value: "B 座", type: 2, url: "https://a.example/map" },
+        { keyName: "发生时间", value: "10:36", type: 0, url: "" },
+      ],
+      jumpList: [
+        { title: "查看处置流程", url: "https://a.example/steps" },
+        { title: "本机文件", url: "/etc/passwd" },
+      ],
+      cardAction: { type: 1, url: "https://a.example/main" },
+    }),
+    notice({ mainTitle: "只供阅读", verticalContentList: [{ title: "影响时间", desc: "今晚" }] }),
+    text({ text: "完" }),
+  ]);
+  const list = page.getByRole("log");
+  const leads = async (part: string, to: string) => {
+    const before = opened().length;
+    await list.getByText(part, { exact: true }).click();
+    await eventually(() => expect(opened().slice(before).trim()).toBe(`https://a.example/${to}`));
+  };
+  await leads("请值班人员立即到场。", "main");
+  await leads("近一小时温度", "main");
+  await leads("高远航", "person");
+  for (const part of ["B 座", "本机文件", "今晚"]) await list.getByText(part, { exact: true }).click();
+  await leads("10:36", "main");
+  await leads("查看处置流程", "steps");
+  expect(opened().split("\n")).toHaveLength(5);
+});
