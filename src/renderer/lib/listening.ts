@@ -40,6 +40,13 @@ export function usePushes(hear: (push: AnyPush) => void): void {
   onScopeDispose(() => removePushListener(hear));
 }
 
+/** The window is seen again: while it was hidden, it has heard no pushes. */
+export function useReturn(hear: () => void): void {
+  const changed = () => document.hidden || hear();
+  globalThis.document?.addEventListener("visibilitychange", changed);
+  onScopeDispose(() => globalThis.document?.removeEventListener("visibilitychange", changed));
+}
+
 /** From now on the record is always that of the conversation as it is. */
 export function keepCurrent(record: ShallowRef<ConversationRecord>): void {
   usePushes(({ eventName, eventData }) => {

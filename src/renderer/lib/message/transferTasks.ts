@@ -18,6 +18,8 @@ export interface FileLoad {
   isP2p: boolean;
   /** Tells it from an earlier transfer of the same file, whose end may be told late. */
   serial: number;
+  /** Another window has asked for it, and tells how it ends. */
+  isWatched?: boolean;
   /** Where a direct transfer stood when the server took it over. */
   prePersent: number;
   preP2pPersent: number;
@@ -46,13 +48,15 @@ export function getMessageTag(source: MessageSource, { messageId }: Pick<PageMes
   return tagsOf(source) + messageId;
 }
 
-/** Whether this list shows the transfer with this message. The open chat and the bar beside it show the same ones. */
+/** Whether this list shows the transfer with this message. Lists of one conversation's messages show the same ones. */
 export function needShowDownloadProgress(source: MessageSource, message: PageMessage, task: FileLoad): boolean {
   return listsBeside(source).some((list) => getMessageTag(list, message) in task.messageTags);
 }
 
-const BESIDE_EACH_OTHER: MessageSource[] = [MessageSource.main, MessageSource.sideHistoryMsg];
-const listsBeside = (source: MessageSource) => (BESIDE_EACH_OTHER.includes(source) ? BESIDE_EACH_OTHER : [source]);
+const { main, history, sideHistoryMsg, sideHistoryFile, historyMsg, historyFile } = MessageSource;
+const OF_CONVERSATION: MessageSource[] = [main, history, sideHistoryMsg, sideHistoryFile, historyMsg, historyFile];
+export const listsBeside = (source: MessageSource): MessageSource[] =>
+  OF_CONVERSATION.includes(source) ? OF_CONVERSATION : [source];
 
 const tagsOf = (source: MessageSource) => `source:${source}&messageId:`;
 
@@ -62,6 +66,7 @@ export function joinTasks(running: FileLoad, added: FileLoad): FileLoad {
   return {
     ...(isFresh ? { ...added, ...running } : { ...running, ...added }),
     serial: running.serial,
+    isWatched: running.isWatched && added.isWatched,
     sources: [...new Set([...running.sources, ...added.sources])],
     fileStatus: added.fileStatus,
     messageTags: { ...running.messageTags, ...added.messageTags },

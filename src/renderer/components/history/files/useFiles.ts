@@ -1,10 +1,13 @@
 import { onScopeDispose, ref, shallowRef, watch } from "vue";
 import type { AnyPush, ArgsOf } from "../../../../bridge/native.ts";
 import type { MsgKvsUpdate, PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { MessageSource } from "../../../../common/codes/message.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
-import { useBus, usePushes } from "../../../lib/listening.ts";
+import { useBus, usePushes, useReturn } from "../../../lib/listening.ts";
+import { error } from "../../../lib/log.ts";
 import { hasFile } from "../../../lib/message/files.ts";
 import { fileIdOf } from "../../../lib/messageTool/files.ts";
+import { downloadMsg } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { createTurns } from "../../../store/modules/message/turns.ts";
 
@@ -18,7 +21,7 @@ export type Question = Omit<
  * The files of a conversation, page by page, in the engine's order. What joins or leaves them later does so in its
  * place: the pages that are listed are read again. While there is no question nothing is read.
  */
-export function useFiles(question: () => Question | undefined, pageCount: number) {
+export function useFiles(question: () => Question | undefined, pageCount: number, source: MessageSource) {
   const store = useMessage();
   const turns = createTurns();
   const files = shallowRef<readonly PageMessage[]>([]);
@@ -32,10 +35,15 @@ export function useFiles(question: () => Question | undefined, pageCount: number
   /** What is listed answers the question. */
   let isAnswered = false;
 
-  function read(pageIndex: number, count: number): Promise<PageMessage[] | undefined> {
+  async function read(pageIndex: number, count: number): Promise<PageMessage[] | undefined> {
     state.value = "reading";
     const page = { requestKey, pageIndex, pageCount: count };
-    return store.ipcGetConversationFilesByMatchConditions({ ...asked!, ...page }, files.value);
+    try {
+      return await store.ipcGetConversationFilesByMatchConditions({ ...asked!, ...page }, files.value);
+    } catch (fault) {
+      error(`[files] ${fault}`);
+      return undefined;
+    }
   }
 
   async function renew(): Promise<void> {
@@ -109,10 +117,7 @@ export function useFiles(question: () => Question | undefined, pageCount: number
   usePushes((push) => {
     if (concerns(push)) renew();
   });
-  // Hidden windows hear no pushes.
-  const seen = () => document.hidden || renew();
-  document.addEventListener("visibilitychange", seen);
-  onScopeDispose(() => document.removeEventListener("visibilitychange", seen));
+  useReturn(renew);
 
   function change(news: (file: PageMessage) => Partial<PageMessage> | undefined): void {
     const changed = files.value.map((file) => {
@@ -127,6 +132,12 @@ export function useFiles(question: () => Question | undefined, pageCount: number
       const found = updates.filter((update) => isMeant(update, file)).map(({ kvs }) => kvs);
       return found.length > 0 ? Object.assign({}, ...found) : undefined;
     });
+  });
+
+  /** The safety check has found something in a file that was fetched: the person is told, and asked. */
+  useBus("downloadMessageCheckFileResult", (id) => {
+    const message = files.value.find(({ messageId }) => messageId === id);
+    if (message?.checkFileResultType) downloadMsg({ message, source });
   });
 
   /** Marks hold for the rules under which they were made. */

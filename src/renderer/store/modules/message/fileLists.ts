@@ -20,6 +20,11 @@ import { currentViewer } from "../../viewer.ts";
 import type { DownloadActions } from "./downloading.ts";
 import type { UpdateActions } from "./updates.ts";
 
+/** The file may have come to this machine since. */
+function withPath(message: PageMessage | undefined, { fileLocalPath }: FileEntry<string>): PageMessage | undefined {
+  return message && fileLocalPath && !message.fileLocalPath ? { ...message, fileLocalPath } : message;
+}
+
 /** A conversation's files and pictures as lists of their own. */
 export function fileListActions({ beforeUpdateFile }: UpdateActions, { ipcDownloadFile }: DownloadActions) {
   /** The entries with all that their messages tell. Those whose message is gone are left out. */
@@ -44,7 +49,7 @@ export function fileListActions({ beforeUpdateFile }: UpdateActions, { ipcDownlo
     const byId = new Map(known.map((message) => [message.messageId, message]));
     const news = await processFiles(data.files.filter(({ messageId }) => !byId.has(messageId)));
     for (const message of news ?? []) byId.set(message.messageId, message);
-    return news && data.files.flatMap(({ messageId }) => byId.get(messageId) ?? []);
+    return news && data.files.flatMap((file) => withPath(byId.get(file.messageId), file) ?? []);
   }
 
   /** The entry with its pictures, and with its file where that is small. */

@@ -5,9 +5,11 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { Pushes } from "../../../../bridge/pushes.ts";
+import { MessageSource } from "../../../../common/codes/message.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
 import { Event } from "../../../lib/event.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
+import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
 import { useMessage } from "../Message.ts";
 
 vi.mock("../../../../bridge/ipcBridge.ts");
@@ -70,6 +72,26 @@ test("a file in two messages: the engine is told to stop when nobody waits any m
   answer(2);
   await vi.advanceTimersByTimeAsync(0);
   expect([states(), useMessage().fileMessagePretreatmentQueue]).toEqual([["downloadCancel", "downloadCancel"], {}]);
+});
+
+test("every list of a conversation shows a transfer, also one that another window has begun, and can cancel it", async () => {
+  const message = file("1");
+  const store = useMessage();
+  const isShownIn = (source: MessageSource) => {
+    const task = store.findInFileMsgRetreatmentQueue(message);
+    return task !== undefined && needShowDownloadProgress(source, message, task);
+  };
+  const { historyFile, sideHistoryFile, main, favorite } = MessageSource;
+  const shownIn = () => [historyFile, sideHistoryFile, main, favorite].map(isShownIn);
+  begin([]);
+  const report = { messageId: "1" as MessageId, fileId: "f", ...progress(400) };
+  push("file/onDownloadProgress", report);
+  expect([shownIn(), store.findInFileMsgRetreatmentQueue(message)?.persent]).toEqual([[true, true, true, false], 40]);
+  await store.ipcCancelDownloadFile({ message, source: historyFile });
+  expect(vi.mocked(request).mock.calls.map(([command]) => command)).toContain("message/cancelDownload");
+  push("file/onDownloadFinished", { ...report, isSuccess: false });
+  await vi.advanceTimersByTimeAsync(400);
+  expect(shownIn()).toEqual([false, false, false, false]);
 });
 
 test("a check that finds something marks the message, and tells the chat", async () => {

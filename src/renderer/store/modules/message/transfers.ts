@@ -21,8 +21,10 @@ import {
 import {
   createFileLoad,
   type FileLoad,
+  getMessageTag,
   getTaskKeyFromQueue,
   joinTasks,
+  listsBeside,
   type TransferKind,
   withoutScene,
 } from "../../../lib/message/transferTasks.ts";
@@ -108,6 +110,7 @@ export function transferActions(
     const task = find(message);
     if (!task || task.serial !== serial) return;
     UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "delete", task });
+    if (task.isWatched) return;
     if (fileLocalPath) mark(task, { fileStatus: FileStatus.downloadSuccess, fileLocalPath, msgErrorStr: "" });
     else if (code === CANCELLED || task.fileStatus === FileStatus.downloadCancel) {
       mark(task, { fileStatus: FileStatus.downloadCancel });
@@ -117,18 +120,36 @@ export function transferActions(
     }
   }
 
-  /** Whether the engine is to stop it. It goes on for other messages with the same file, and for other lists. */
+  /**
+   * Whether the engine is to stop it. It goes on for other messages with the same file, and for lists that do not show
+   * the same messages.
+   */
   function cancelDownload(message: PageMessage, source: MessageSource): boolean {
     const task = find(message);
-    if (!task || Object.keys(task.messageTags).length < 2) {
+    const lists = task ? listsBeside(source).filter((list) => getMessageTag(list, message) in task.messageTags) : [];
+    if (!task || Object.keys(task.messageTags).length <= lists.length) {
       if (task) keep({ ...task, fileStatus: FileStatus.downloadCancel });
       return true;
     }
-    const own = createFileLoad(message, source, FileStatus.downloadCancel);
-    UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "removeScene", task: own });
-    updateShown({ message, source }, { fileStatus: FileStatus.downloadCancel });
+    for (const list of lists) {
+      const own = createFileLoad(message, list, FileStatus.downloadCancel);
+      UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "removeScene", task: own });
+      updateShown({ message, source: list }, { fileStatus: FileStatus.downloadCancel });
+    }
     return false;
   }
+
+  /** Another window fetches the file: lists of this one show it too. */
+  function watch(report: Reported): void {
+    if (!report.messageId || !report.fileId || find(report as SomeMessage)) return;
+    const message = report as Pick<PageMessage, "messageId" | "fileId"> as PageMessage;
+    keep({ ...createFileLoad(message, MessageSource.main, FileStatus.downloading), isWatched: true });
+  }
+
+  // A hidden window does not hear how they end.
+  globalThis.document?.addEventListener("visibilitychange", () => {
+    for (const [key, { isWatched }] of Object.entries(tasks)) if (isWatched) delete tasks[key];
+  });
 
   async function settle(report: Pick<Reported, "messageId" | "fileId" | "isSuccess">): Promise<void> {
     const serial = find(report as SomeMessage)?.serial;
@@ -197,7 +218,10 @@ export function transferActions(
       keep(withCheck(task));
     }
     // What is sent comes back as failed, with all that was found.
-    else if (isSend !== 0) conclude(task, found);
+    else if (isSend !== 0) {
+      if (!task.isWatched) conclude(task, found);
+      settle({ messageId, fileId: fileIdOf(task.message), isSuccess: true });
+    }
   }
 
   function conclude(task: FileLoad, found: Pushes["file/fileCheckState"]): void {
@@ -211,7 +235,6 @@ export function transferActions(
       });
       tellSoon("downloadMessageCheckFileResult", messageId);
     } else if (Math.max(virusState, dlpState) > FileVerdict.warning) mark(task, { checkFileFailed: true });
-    settle({ messageId, fileId: fileIdOf(task.message), isSuccess: true });
   }
 
   function handleTransferPush({ eventName, eventData }: AnyPush): void {
@@ -229,11 +252,13 @@ export function transferActions(
         }
         break;
       case "file/onDownloadStart":
+        watch(eventData);
         getSwitch(FeatureSwitchKey.isOpenFileCheck).then((isOn) => {
           isChecked = isOn === true;
         });
         break;
       case "file/onDownloadProgress": {
+        watch(eventData);
         const task = find(eventData as SomeMessage);
         if (task) keep(withProgress(task, eventData, { isChecked }));
         break;

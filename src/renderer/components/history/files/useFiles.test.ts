@@ -1,0 +1,103 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import { effectScope, nextTick, shallowRef } from "vue";
+import { onPush, request } from "../../../../bridge/ipcBridge.ts";
+import type { ArgsOf } from "../../../../bridge/native.ts";
+import { ContentType, MessageSource } from "../../../../common/codes/message.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import { type Question, useFiles } from "./useFiles.ts";
+
+vi.mock("../../../../bridge/ipcBridge.ts");
+
+const FILES = "message/getConversationFilesByMatchConditions";
+
+/** What the engine has, in its order, and the answers that it still owes. */
+let stored: string[];
+let owed: (() => void)[] | undefined;
+let isSilent = false;
+
+const record = (messageId: string) => ({
+  ...{ messageId, conversationId: messageId.slice(0, 3), contentType: ContentType.FILE, fileId: messageId },
+  ...{ sender: "1", sendTime: 1, name: messageId, netStatus: 0 },
+});
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  [owed, isSilent] = [undefined, false];
+  vi.spyOn(userPool, "getsByUserIdArr").mockResolvedValue({});
+  vi.mocked(request).mockImplementation((async (command: string, args: never) => {
+    if (command === "message/getMessages") {
+      return {
+        code: 0,
+        data: { messages: (args as ArgsOf<"message/getMessages">).messageIds.map((id) => record(String(id))) },
+      };
+    }
+    if (command !== FILES) return { code: 0, data: {} };
+    const { conversationId, pageIndex, pageCount } = args as ArgsOf<typeof FILES>;
+    if (owed) await new Promise<void>((answer) => owed?.push(answer));
+    if (isSilent) return { code: 1, data: {} };
+    const files = stored.filter((id) => id.startsWith(conversationId));
+    return { code: 0, data: { files: files.slice((pageIndex - 1) * pageCount, pageIndex * pageCount).map(record) } };
+  }) as never);
+});
+
+const chat = (conversationId: string) => ({ conversationId, fileType: "file", direction: 1 }) as Question;
+const numbered = (chat: string, count: number) => Array.from({ length: count }, (_, at) => `${chat}-${count - at}`);
+
+function list(first: string) {
+  const question = shallowRef<Question | undefined>(chat(first));
+  const files = effectScope().run(() => useFiles(() => question.value, 3, MessageSource.historyFile))!;
+  const push = (eventName: string, eventData: object) => {
+    for (const [hear] of vi.mocked(onPush).mock.calls) hear({ eventName, eventData, pushSeq: 1 } as never);
+  };
+  return { ...files, question, push, ids: () => files.files.value.map(({ messageId }) => messageId) };
+}
+
+test("pages follow each other without a double or a gap, also when files come and go meanwhile", async () => {
+  stored = numbered("R:1", 7);
+  const { ids, more, hasAll, push } = list("R:1");
+  await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 3)));
+  stored = ["R:1-8", ...stored];
+  await more(); // the push is still on its way
+  push("message/receiveEnd", { messages: [record("R:1-8")] });
+  await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
+  stored = stored.filter((id) => id !== "R:1-5");
+  push("message/didRevoked", { messages: [record("R:1-5")] });
+  await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
+  while (!hasAll.value) await more();
+  expect(ids()).toEqual(stored);
+});
+
+test("an answer that comes late belongs to nobody", async () => {
+  stored = [...numbered("R:1", 3), ...numbered("R:2", 3)];
+  owed = [];
+  const { ids, question } = list("R:1");
+  for (const id of ["R:2", "R:1", "R:2"]) {
+    question.value = chat(id);
+    await nextTick();
+  }
+  await vi.waitFor(() => expect(owed).toHaveLength(4));
+  for (const answer of owed.toReversed()) {
+    answer();
+    await new Promise((done) => setTimeout(done));
+    expect(ids()).toEqual(numbered("R:2", 3));
+  }
+});
+
+test("a failure is none of an empty list: what is listed stays, and more can be had once the engine is back", async () => {
+  stored = numbered("R:1", 5);
+  const { ids, more, renew, state, question } = list("R:1");
+  await vi.waitFor(() => expect(state.value).toBe("read"));
+  isSilent = true;
+  await more();
+  expect([state.value, ids().length]).toEqual(["failed", 3]);
+  isSilent = false;
+  await renew();
+  await more();
+  expect([state.value, ids()]).toEqual(["read", stored]);
+
+  isSilent = true;
+  question.value = { ...chat("R:1"), keywords: ["a"] };
+  await vi.waitFor(() => expect(state.value).toBe("failed"));
+  expect(ids()).toEqual([]); // they were no answer to this
+});
