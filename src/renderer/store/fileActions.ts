@@ -16,7 +16,7 @@ import { getFileFilters } from "../lib/message/fileTexts.ts";
 import { isImageMsg, isStickerMsg } from "../lib/message/kinds.ts";
 import { openFile, openWindowsImg } from "../lib/message/opening.ts";
 import { isSendFail } from "../lib/message/state.ts";
-import type { TransferKind } from "../lib/message/transferTasks.ts";
+import { isOfConversation, type TransferKind } from "../lib/message/transferTasks.ts";
 import { findPicture } from "../lib/messageTool/pictures.ts";
 import { pellix } from "../lib/pellix.ts";
 import { t } from "../lib/translator.ts";
@@ -39,7 +39,7 @@ export async function openMsg(shown: Shown): Promise<void> {
   const { message, source = MessageSource.main } = shown;
   if (isStickerMsg(message) || !(await mayBeHad(shown))) return;
   stopVoice();
-  if (isImageMsg(message)) return openWindowsImg(message, source === MessageSource.main, shown.pictures?.());
+  if (isImageMsg(message)) return openWindowsImg(message, isOfConversation(source), shown.pictures?.());
   const present = await presentFile(message);
   if (!present && message.onlyOnlinePreview) return previewFileOnline(message);
   const path = present || (isSendFail(message) ? "" : await useMessage().ipcDownloadFile(shown));

@@ -55,8 +55,10 @@ export function needShowDownloadProgress(source: MessageSource, message: PageMes
 
 const { main, history, sideHistoryMsg, sideHistoryFile, historyMsg, historyFile } = MessageSource;
 const OF_CONVERSATION: MessageSource[] = [main, history, sideHistoryMsg, sideHistoryFile, historyMsg, historyFile];
+/** Not of favourites and records, whose messages are copies. */
+export const isOfConversation = (source: MessageSource): boolean => OF_CONVERSATION.includes(source);
 export const listsBeside = (source: MessageSource): MessageSource[] =>
-  OF_CONVERSATION.includes(source) ? OF_CONVERSATION : [source];
+  isOfConversation(source) ? OF_CONVERSATION : [source];
 
 const tagsOf = (source: MessageSource) => `source:${source}&messageId:`;
 
