@@ -1,10 +1,12 @@
-import { readonly, ref, shallowRef, watch } from "vue";
+import { onScopeDispose, readonly, ref, shallowRef, watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
+import { usePushes } from "../../../lib/listening.ts";
 import { getConversationMessages, getMessagesByIds } from "../../../lib/messageTool/messages.ts";
-import { processMessages } from "../../../lib/messageTool/processing.ts";
+import { isOutdated, processMessages } from "../../../lib/messageTool/processing.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
+import { followRewrites, type Rewrite } from "../../../store/modules/message/historyLists.ts";
 import { createTurns } from "../../../store/modules/message/turns.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 
@@ -32,7 +34,10 @@ const PAGE_IN_BAR = 20;
 const pageSize = (source: MessageSource): number =>
   source === MessageSource.sideHistoryMsg ? PAGE_IN_BAR : Math.ceil((innerHeight - ROW_PX) / ROW_PX) || 10;
 
-/** Past messages, the oldest first, as far as somebody has read on from where they began. */
+/**
+ * A stretch of past messages, the oldest first, as far as somebody has read on from where they began. `opened` is told
+ * when they stand there.
+ */
 export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | undefined) => void) {
   const store = useMessage();
   const turns = createTurns();
@@ -44,7 +49,10 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
   const failedEnd = ref<"older" | "newer">();
   let listedId: ConversationId | undefined;
 
-  async function madeReady(records: PageMessage[], source: MessageSource): Promise<PastMessage[]> {
+  // Reading
+
+  async function madeReady(records: PageMessage[]): Promise<PastMessage[]> {
+    const { source } = wanted();
     return (await processMessages(records, currentViewer(), { source })) as PastMessage[];
   }
 
@@ -60,7 +68,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     await turns.take(
       async () => {
         const page = await firstPage(asked).catch(() => undefined);
-        return page && { ...page, ready: await madeReady(page.records, source) };
+        return page && { ...page, ready: await madeReady(page.records) };
       },
       (page) => {
         opening.value = page ? "done" : "failed";
@@ -78,8 +86,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     () => open(),
     { immediate: true },
   );
-
-  const openNewest = () => open({ ...wanted(), hit: undefined });
+  onScopeDispose(turns.end);
 
   /** One page after the other: each begins where the one before has ended. */
   async function load(end: "older" | "newer"): Promise<void> {
@@ -93,7 +100,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
         const records = await (searched
           ? searched(firstMessageId).catch(() => undefined)
           : getConversationMessages(conversationId, { firstMessageId, count, isNew }));
-        return records && madeReady(records, source);
+        return records && madeReady(records);
       },
       (page) => {
         if (!page) {
@@ -110,6 +117,86 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     );
   }
 
+  /** For whoever is at the end. */
+  function keepNewest(count: number): void {
+    if (messages.value.length <= count) return;
+    messages.value = messages.value.slice(-count);
+    hasOlder.value = true;
+  }
+
+  // What happens meanwhile
+
+  /** Whether nothing is left out between it and what is listed. */
+  function joins({ sequence }: PastMessage): boolean {
+    const [first, last] = [messages.value[0], messages.value.at(-1)];
+    if (!first || !last) return true;
+    return (!hasOlder.value || sequence >= first.sequence) && (!hasNewer.value || sequence <= last.sequence);
+  }
+
+  /** An upload takes its place when it ends, which may be another one. */
+  function take(news: PastMessage[], isAdding: boolean): void {
+    const listed = new Map(messages.value.map((message) => [message.messageId, message]));
+    for (const message of news) {
+      const known = listed.get(message.messageId);
+      if (known ? isOutdated(message, known) : !isAdding) continue;
+      if (joins(message)) listed.set(message.messageId, { ...known, ...message });
+      else listed.delete(message.messageId);
+    }
+    messages.value = [...listed.values()].sort((a, b) => a.sequence - b.sequence);
+  }
+
+  function follow(records: PageMessage[], isAdding = false): void {
+    const { conversationId, source, searched } = wanted();
+    const own = records.filter((record) => record.conversationId === conversationId);
+    if (own.length === 0) return;
+    turns.take(
+      () => madeReady(own),
+      (news) => {
+        take(news, isAdding && !searched);
+        store.completeMessages(news, source);
+      },
+    );
+  }
+
+  /** The push says only that something about them has changed. */
+  async function reread(ids: MessageId[]): Promise<void> {
+    const listed = messages.value.filter(({ messageId }) => ids.includes(messageId));
+    if (listed.length > 0) follow(await getMessagesByIds(listed.map(({ messageId }) => messageId)));
+  }
+
+  const inTurn = (act: () => void) => void turns.take(async () => {}, act);
+
+  function remove(ids: MessageId[]): void {
+    const left = messages.value.filter(({ messageId }) => !ids.includes(messageId));
+    if (left.length < messages.value.length) messages.value = left;
+  }
+
+  usePushes(({ eventName, eventData }) => {
+    if (eventName === "message/sendEnd" || eventName === "message/receiveEnd") follow(eventData.messages, true);
+    if (eventName === "message/sendFailed" || eventName === "message/didRevoked") follow(eventData.messages);
+    if (eventName === "message/changeMessageState") reread(eventData.messageIdList);
+    // A page that was read before may still be on its way.
+    if (eventName === "message/didDelete") inTurn(() => remove(eventData.messageIds));
+    if (eventName === "conversation/batchMessagesDidDelete" && eventData.conversationId === wanted().conversationId) {
+      inTurn(() => remove(messages.value.map(({ messageId }) => messageId)));
+    }
+  });
+
+  function rewrite(change: Rewrite): boolean {
+    const next = messages.value.flatMap((message) => change(message) ?? []);
+    const isSame = next.length === messages.value.length && next.every((message, at) => message === messages.value[at]);
+    if (!isSame) messages.value = next;
+    return !isSame;
+  }
+  onScopeDispose(
+    followRewrites({
+      get source() {
+        return wanted().source;
+      },
+      rewrite,
+    }),
+  );
+
   return {
     messages,
     hasOlder: readonly(hasOlder),
@@ -117,8 +204,9 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
     opening: readonly(opening),
     failedEnd: readonly(failedEnd),
     open: () => open(),
-    openNewest,
+    openNewest: () => open({ ...wanted(), hit: undefined }),
     load,
+    keepNewest,
   };
 }
 

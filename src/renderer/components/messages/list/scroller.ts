@@ -2,6 +2,9 @@ import { nextTick, type Ref, readonly, ref, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
 
+/** Older and newer messages are fetched before somebody gets to the end of what is listed. */
+export const FETCH_WITHIN_PX = 1500;
+const LOWEST_ROW_PX = 34;
 /** Scrolling follows its wheel or key within this time. */
 const HAND_LASTS_MS = 250;
 
@@ -90,4 +93,16 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
       if (shown()?.scrollTop) pushedUpAt = performance.now();
     },
   };
+}
+
+/** Of thousands that come one after the other only the newest are drawn. On the way up the others are read again. */
+export function useShortList(
+  { shown, isFollowing }: Pick<Scroller, "shown" | "isFollowing">,
+  rows: () => { length: number },
+  keepNewest: (count: number) => void,
+): void {
+  watch(rows, ({ length }) => {
+    const needed = Math.ceil(((shown()?.clientHeight ?? 0) + FETCH_WITHIN_PX) / LOWEST_ROW_PX);
+    if (length > 2 * needed && isFollowing()) keepNewest(needed);
+  });
 }

@@ -19,6 +19,20 @@ const HISTORY_LISTS = [
   ["historyMessagesMap", "imageAndVideo", historyFile],
 ] as const;
 
+/** Belongs to a view. Says whether something in it has changed. */
+export interface ViewList {
+  source: MessageSource;
+  rewrite(rewrite: Rewrite): boolean;
+}
+
+const viewLists = new Set<ViewList>();
+
+/** From now on whatever becomes of a message reaches this list too. Ends with what is answered. */
+export function followRewrites(list: ViewList): () => void {
+  viewLists.add(list);
+  return () => viewLists.delete(list);
+}
+
 /**
  * Goes through the lists beside the open conversation: those of one source, or all. Only lists in which something has
  * changed are replaced; the answer says whether there was one.
@@ -59,5 +73,6 @@ export function rewriteLists(
       state.searchedMessages = { ...state.searchedMessages, [id]: { ...state.searchedMessages[id], messages } };
     });
   }
+  for (const list of viewLists) if (isMeant(list.source, history) && list.rewrite(rewrite)) hasChanged = true;
   return hasChanged;
 }

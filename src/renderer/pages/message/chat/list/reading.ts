@@ -1,7 +1,7 @@
 import { nextTick, onMounted, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../../bridge/ids.ts";
 import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "../../../../components/messages/list/geometry.ts";
-import { useScroller } from "../../../../components/messages/list/scroller.ts";
+import { FETCH_WITHIN_PX, useScroller, useShortList } from "../../../../components/messages/list/scroller.ts";
 import { toast } from "../../../../lib/appHelper.ts";
 import { useBus } from "../../../../lib/listening.ts";
 import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../../lib/messageTool/places.ts";
@@ -9,11 +9,8 @@ import { t } from "../../../../lib/translator.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
 import { useSeeing } from "./seeing.ts";
 
-/** Older and newer messages are fetched before somebody gets to the end of what is listed. */
-const FETCH_WITHIN_PX = 1500;
 /** Nearer to the newest message nobody reads older ones: what comes is listed at once. */
 const NEAR_END_PX = 200;
-const LOWEST_ROW_PX = 36;
 const FOUND_FOR_MS = 800;
 
 export type Reading = ReturnType<typeof useReading>;
@@ -120,14 +117,13 @@ export function useReading(element: Ref<HTMLElement | null>) {
     showEnd();
   });
 
-  /** Of thousands that come one after the other only the newest are drawn. On the way up the others are read again. */
-  watch(
+  useShortList(
+    scroller,
     () => store.currMessages,
-    ({ length }) => {
-      const needed = Math.ceil(((element.value?.clientHeight ?? 0) + FETCH_WITHIN_PX) / LOWEST_ROW_PX);
+    (count) => {
       // With a box at each message, some may be picked.
-      if (length <= 2 * needed || !scroller.isFollowing() || store.showMultiSelectCheckbox) return;
-      store.keepNewest(needed);
+      if (store.showMultiSelectCheckbox) return;
+      store.keepNewest(count);
       showEnd();
     },
   );

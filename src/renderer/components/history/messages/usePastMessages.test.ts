@@ -1,0 +1,215 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { effectScope, nextTick, reactive } from "vue";
+import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
+import { onPush, request } from "../../../../bridge/ipcBridge.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { UserRecord } from "../../../../bridge/people.ts";
+import { MessageFlag, MessageSource } from "../../../../common/codes/message.ts";
+import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
+import type { Searched } from "./usePastMessages.ts";
+
+/** The page of one client; a colleague acts from outside. */
+const page = vi.hoisted(() => ({ client: undefined as Client | undefined, refuses: false, asked: [] as string[] }));
+
+vi.mock("../../../../bridge/ipcBridge.ts");
+vi.mocked(request).mockImplementation(async (command, args) => {
+  if (page.refuses) return { code: 1, data: {} };
+  page.asked.push(command);
+  return page.client!.ask(command, args);
+});
+vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
+  ...(await original<object>()),
+  ipcGetMainWinId: async () => undefined,
+}));
+
+const { useMessage } = await import("../../../store/modules/Message.ts");
+const { useUser } = await import("../../../store/modules/User.ts");
+const { usePastMessages } = await import("./usePastMessages.ts");
+
+const [LIN, ZHOU] = ["20000001", "20000003"] as [UserId, UserId];
+const PAGE = 10;
+const organisation = createOrganisation();
+let lin: Client;
+let chen: Client;
+let group: ConversationId;
+let other: ConversationId;
+let said: MessageId[];
+let scope = effectScope();
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+const eventually = <Result>(attempt: () => Result | Promise<Result>) => vi.waitFor(attempt, 10_000);
+
+const say = async (conversationId: ConversationId, text: string) =>
+  (await chen.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: text }] })).data.messageId;
+
+async function createGroup(conversationName: string, count: number) {
+  const { data } = await chen.ask("conversation/createConversation", { userIds: [LIN, ZHOU], conversationName });
+  const ids: MessageId[] = [];
+  for (let at = 0; at < count; at++) ids.push(await say(data.conversationId, String(at)));
+  return [data.conversationId, ids] as const;
+}
+
+beforeAll(async () => {
+  vi.stubGlobal("innerHeight", 660);
+  [lin, chen] = await Promise.all([organisation.client("lin"), organisation.client("chen")]);
+  page.client = lin;
+  await lin.signIn("linxiaoyu");
+  await chen.signIn("chenzhiyuan");
+  [group, said] = await createGroup("割接", 45);
+  [other] = await createGroup("值班", 3);
+});
+
+afterAll(() => organisation.close());
+
+beforeEach(async () => {
+  setActivePinia(createPinia());
+  useUser().setCurrUserInfo({ userId: LIN } as UserRecord);
+  page.asked = [];
+});
+
+afterEach(() => {
+  scope.stop();
+  page.refuses = false;
+});
+
+interface Wanted {
+  conversationId: ConversationId;
+  source: MessageSource;
+  hit?: MessageId;
+  searched?: Searched;
+}
+
+/** What the engine pushes reaches it from now on. */
+async function begin(given: Partial<Wanted> = {}) {
+  const wanted: Wanted = reactive({ conversationId: group, source: MessageSource.historyMsg, ...given });
+  const opened = vi.fn();
+  scope = effectScope();
+  vi.mocked(onPush).mockClear();
+  const past = scope.run(() => usePastMessages(() => ({ hit: undefined, searched: undefined, ...wanted }), opened))!;
+  const listeners = vi.mocked(onPush).mock.calls.map(([listener]) => listener);
+  const hear = (push: AnyPush) => {
+    useMessage().handlePush(push);
+    for (const listener of listeners) listener(push as never);
+  };
+  await eventually(() => expect(past.opening.value).not.toBe("running"));
+  return { past, wanted, opened, hear, listed: () => past.messages.value.map(({ messageId }) => messageId) };
+}
+
+const received = (messages: PageMessage[]) => ({ eventName: "message/receiveEnd", eventData: { messages } }) as AnyPush;
+const recordOf = async (id: MessageId) =>
+  (await lin.ask("message/getMessages", { messageIds: [id] })).data.messages[0] as PageMessage;
+const whole = async (id = group) =>
+  (
+    await lin.ask("message/getConversationMessages", { conversationId: id, count: 500, firstMessageId: "0" })
+  ).data.messages
+    .map(({ messageId }) => messageId)
+    .reverse();
+
+test("it begins with the newest page and reads on to the beginning, each page once", async () => {
+  const { past, listed, opened } = await begin();
+  const all = await whole();
+  expect(listed()).toEqual(all.slice(-PAGE));
+  expect(opened.mock.calls).toEqual([[undefined]]);
+  expect(past.hasNewer.value).toBe(false);
+  await Promise.all([past.load("older"), past.load("older")]);
+  expect(listed()).toEqual(all.slice(-3 * PAGE));
+  while (past.hasOlder.value) await past.load("older");
+  expect(listed()).toEqual(all);
+});
+
+test("a hit stands among its neighbours, and both ends lead on", async () => {
+  const { past, listed, opened } = await begin({ hit: said[20]! });
+  const all = await whole();
+  const at = all.indexOf(said[20]!);
+  expect(opened).toHaveBeenCalledWith(said[20]);
+  expect(listed()).toEqual(all.slice(at - PAGE, at + PAGE + 1));
+  await Promise.all([past.load("newer"), past.load("older")]);
+  expect(listed()).toEqual(all.slice(Math.max(0, at - 2 * PAGE), at + 2 * PAGE + 1));
+  while (past.hasNewer.value) await past.load("newer");
+  expect(listed().at(-1)).toBe(all.at(-1));
+});
+
+test("whoever changes quickly sees only what belongs to the last one, and can read on in it", async () => {
+  const { past, wanted, listed } = await begin();
+  while (past.hasOlder.value) await past.load("older");
+  past.load("older");
+  for (let time = 0; time < 5; time++) {
+    for (const id of [other, group]) {
+      wanted.conversationId = id;
+      await nextTick();
+      expect(past.messages.value.every(({ conversationId }) => conversationId === id)).toBe(true);
+    }
+  }
+  await eventually(() => expect(past.opening.value).toBe("done"));
+  expect(listed()).toEqual((await whole()).slice(-PAGE));
+  await past.load("older");
+  expect(listed()).toHaveLength(2 * PAGE);
+});
+
+test("what a colleague writes, takes back and uploads shows in its place; nothing is left out before it", async () => {
+  const [atEnd, atHit] = [await begin(), await begin({ hit: said[20]! })];
+  const id = await say(group, "新的");
+  const record = await recordOf(id);
+  for (const { hear } of [atEnd, atHit]) hear(received([record, { ...record, conversationId: other }]));
+  await eventually(() => expect(atEnd.listed().at(-1)).toBe(id));
+  expect(atHit.listed()).not.toContain(id);
+
+  await chen.ask("message/revokeMessage", { messageId: id });
+  const revoked = await eventually(async () => {
+    const now = await recordOf(id);
+    expect(now.flag & MessageFlag.kIsRevoke).toBeTruthy();
+    return now;
+  });
+  atEnd.hear({ eventName: "message/didRevoked", eventData: { messages: [revoked as never] } });
+  atEnd.hear(received([record])); // late
+  await eventually(() => expect(atEnd.past.messages.value.at(-1)!.msgStr).toContain("撤回"));
+
+  const [first] = atEnd.past.messages.value;
+  atEnd.hear(received([{ ...first!, sequence: revoked.sequence + 1 }]));
+  await eventually(() => expect(atEnd.listed().at(-1)).toBe(first!.messageId));
+  atEnd.hear({ eventName: "message/didDelete", eventData: { messageIds: [first!.messageId] } });
+  await eventually(() => expect(atEnd.listed().at(-1)).toBe(id));
+});
+
+test("what is found out about a message later shows in the list", async () => {
+  const { past } = await begin();
+  const { uniqid } = past.messages.value[3]!;
+  const kvs = { fileLocalPath: "/a.txt" };
+  useMessage().beforeUpdateMsgKvs({ uniqid, source: MessageSource.historyMsg, kvs });
+  expect(past.messages.value[3]).toMatchObject(kvs);
+  useMessage().beforeUpdateMsgKvs({ uniqid, source: MessageSource.sideHistoryMsg, kvs: { fileLocalPath: "/b.txt" } });
+  expect(past.messages.value[3]).toMatchObject(kvs);
+});
+
+test("a page that fails leaves what is listed, and can be asked for again", async () => {
+  const { past, wanted, listed } = await begin();
+  page.refuses = true;
+  await past.load("older");
+  expect([past.failedEnd.value, past.hasOlder.value, listed().length]).toEqual(["older", true, PAGE]);
+  page.refuses = false;
+  await past.load("older");
+  expect([past.failedEnd.value, listed().length]).toEqual([undefined, 2 * PAGE]);
+  page.refuses = true;
+  wanted.hit = said[5]!;
+  await eventually(() => expect(past.opening.value).toBe("failed"));
+  expect(listed()).toHaveLength(2 * PAGE);
+  page.refuses = false;
+  await past.open();
+  expect([past.opening.value, listed().includes(said[5]!)]).toEqual(["done", true]);
+});
+
+test("hits come page by page, and news of the conversation does not join them", async () => {
+  const all = await whole();
+  const searched: Searched = async (before) => {
+    const until = before ? all.indexOf(before) : all.length;
+    return Promise.all(all.slice(Math.max(0, until - 2), until).map(recordOf));
+  };
+  const { past, listed, hear } = await begin({ searched });
+  await past.load("older");
+  expect(listed()).toEqual(all.slice(-4));
+  hear(received([await recordOf(await say(group, "又一句"))]));
+  await past.load("older");
+  expect(listed()).toEqual(all.slice(-6));
+});
