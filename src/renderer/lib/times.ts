@@ -195,6 +195,11 @@ export function startOfChatDay(year: number, month: number, day: number): number
   return Date.UTC(year, month, day) - EAST * SECOND;
 }
 
+/** As a headline over what was said on it. */
+export function chatDayText(seconds: number, now: Time = Date.now()): string {
+  return dateText(eastWall(seconds * SECOND), eastWall(now));
+}
+
 /** Months count from 0. */
 export function chatDay(time: Time): { year: number; month: number; day: number } {
   const wall = eastWall(time);

@@ -2,7 +2,7 @@ import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { MessageSource } from "../../common/codes/message.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
-import { toast } from "../lib/appHelper.ts";
+import { ask, toast } from "../lib/appHelper.ts";
 import { clipboardCopyImage } from "../lib/clipboard.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
@@ -98,6 +98,10 @@ export async function showMsgInFolder({ message }: Shown): Promise<void> {
   const path = await presentFile(message);
   if (path) await pellix.showItemInFolder(path).catch(() => toast(t("打开失败")));
   else toast(t("文件不存在"));
+}
+
+export function tellExpired(): void {
+  ask({ title: t("提示"), message: t("文件已过期或已被清理"), buttons: [t("我知道了")] });
 }
 
 async function mayBeHad(shown: Shown, action: ValueOf<typeof ACTION> = ACTION.open): Promise<boolean> {

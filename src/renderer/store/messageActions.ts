@@ -5,10 +5,11 @@ import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { inTime } from "../../common/inTime.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { copyText } from "../lib/clipboard.ts";
-import { isExternalConv, isSelfConversation } from "../lib/conversation/rules.ts";
+import { isCurrConvOuter, isExternalConv, isSelfConversation } from "../lib/conversation/rules.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { collectedAs } from "../lib/message/keeping.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
+import { isSendFail } from "../lib/message/state.ts";
 import { fullPicture } from "../lib/messageTool/pictures.ts";
 import { getSwitch } from "../lib/switches.ts";
 import { t, tc } from "../lib/translator.ts";
@@ -29,6 +30,15 @@ export async function canRecallMsg(message: PageMessage): Promise<boolean> {
   const asked = request("message/isMessageCanRevoke", { messageId: message.messageId });
   const answer = await inTime(asked, MENU_WAITS_MS);
   return answer?.code === 0 && answer.data.isMessageCanRevoke;
+}
+
+const FRESH_FOR_S = 300;
+const FRESH_OUTSIDE_FOR_S = 120;
+
+/** By oneself, and no longer ago than one may find a slip. */
+export function isJustWritten(message: PageMessage, now = Date.now()): boolean {
+  if (!message.isSelf || isSendFail(message)) return false;
+  return now / 1000 - message.sendTime <= (isCurrConvOuter(getCurrConv(message)) ? FRESH_OUTSIDE_FOR_S : FRESH_FOR_S);
 }
 
 /** The first time, people learn how long they can do it. */

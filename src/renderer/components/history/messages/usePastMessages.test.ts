@@ -102,7 +102,12 @@ const recordOf = async (id: MessageId) =>
   (await lin.ask("message/getMessages", { messageIds: [id] })).data.messages[0] as PageMessage;
 const whole = async (id = group) =>
   (
-    await lin.ask("message/getConversationMessages", { conversationId: id, count: 500, firstMessageId: "0" })
+    await lin.ask("message/getConversationMessages", {
+      conversationId: id,
+      count: 500,
+      firstMessageId: "0",
+      isNew: false,
+    })
   ).data.messages
     .map(({ messageId }) => messageId)
     .reverse();

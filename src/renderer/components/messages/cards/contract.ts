@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { PageMessage, SearchTags } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
+import type { PassOn } from "../../../store/modules/message/downloading.ts";
 
 /** What every list may tell its cards. All of them take all of it. */
 export interface CardProps {
@@ -20,6 +21,8 @@ export interface CardProps {
   searchTags?: SearchTags;
   /** In its window a picture leads on to these, not to those of its conversation. */
   pictures?: () => PageMessage[];
+  /** Where the window has a way of its own to pass messages on. */
+  forward?: PassOn;
   /** It is picked together with others. */
   isOneOfSeveral?: boolean;
 }

@@ -4,7 +4,7 @@ import { rowsInSight } from "./geometry.ts";
 /** Less than this is a click of an unsteady hand. */
 const DRAG_PX = 5;
 
-interface PickedList {
+export interface PickedList {
   view: () => HTMLElement | null;
   /** The ids of all rows in their order, also of those that are not drawn. */
   ids: () => readonly string[];
@@ -140,6 +140,11 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
   function pointed(event: MouseEvent): void {
     const id = rowOf(event)?.id;
     if (!id || isTicking() || picked.value.includes(id)) return;
+    pick(id);
+  }
+
+  /** Somebody was led to it, or comes by a key. */
+  function pick(id: string): void {
     anchor = id;
     picked.value = [id];
   }
@@ -155,7 +160,7 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
     anchor = undefined;
   }
 
-  return { picked: computed(() => new Set(picked.value)), pressed, clicked, pointed, handOver, clear };
+  return { picked: computed(() => new Set(picked.value)), pressed, clicked, pointed, pick, handOver, clear };
 }
 
 function swallow(event: Event): void {

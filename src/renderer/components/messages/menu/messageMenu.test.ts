@@ -40,6 +40,14 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
     "copy favorite reference multiSelect line delete",
   ],
   ["a text in a history", text, {}, "copy forward favorite line delete", Scene.sideHistory],
+  ["an own text just after it was written", text, { isJustWritten: true }, "copy forward favorite", Scene.sideHistory],
+  [
+    "an own voice just after it was recorded",
+    voice,
+    { isJustWritten: true },
+    "favorite line delete",
+    Scene.sideHistory,
+  ],
   ["a text in a record", text, {}, "copy", Scene.forward],
   [
     "a text that was not sent",

@@ -77,6 +77,8 @@ export interface MenuFlags {
   pointsAt?: "words" | "note";
   /** Its sender can still take it back from everybody. */
   canRecall?: boolean;
+  /** Its sender may take it back in the chat. Histories offer no other way to lose it meanwhile. */
+  isJustWritten?: boolean;
   /** Nobody answers there: an application has written it. */
   isOfApplication?: boolean;
   /** Somebody looks for a fault, and wants to name the message. */
@@ -107,6 +109,12 @@ const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
   [Scene.meetingAttach]: "any",
   [Scene.files]: [],
 };
+
+/** These can be deleted at any time. */
+const NEVER_JUST_WRITTEN: MessageRule[] = [
+  ...[isVoiceMsg, isArticleMsg, isEmergencyMsg, isAppTextCardMsg],
+  ...[isCommunicationMsg, isMeetingInviteMsg, isUnreadableMsg],
+];
 
 const OF_CARDS: MessageAction[] = ["open", "copy", "forward", "favorite", "multiSelect"];
 
@@ -151,6 +159,7 @@ function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
     (action) =>
       !unwanted.includes(action) &&
       (action !== "forward" || message.isForwardableMessage) &&
+      (action !== "delete" || !flags.isJustWritten || NEVER_JUST_WRITTEN.some((isKind) => isKind(message))) &&
       (action !== "multiSelect" || isSelectable(message)) &&
       (action !== "reference" || !flags.isOfApplication) &&
       (!message.isNetworkLimited || OF_LIMITED.includes(action)),

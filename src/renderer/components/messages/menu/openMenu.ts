@@ -20,6 +20,7 @@ import {
   openMsg,
   saveMsgAs,
   showMsgInFolder,
+  tellExpired,
 } from "../../../store/fileActions.ts";
 import { forwardMessages } from "../../../store/forwarding.ts";
 import {
@@ -28,6 +29,7 @@ import {
   copyNames,
   deleteMsg,
   favoriteMsg,
+  isJustWritten,
   recallMsg,
   selectMsg,
   unFavoriteMsg,
@@ -75,7 +77,10 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: Mous
   cancel: (shown) => cancelTransfer(shown, "download"),
   preview: ({ message }) => previewFileOnline(message),
   copy: (shown) => (hasFile(shown.message) ? copyMsgFile(shown) : copyMessages([shown.message])),
-  forward: ({ message }) => forwardMessages([message], "oneByOne"),
+  forward: ({ message, forward }) => {
+    if (message.isFileExpired) return tellExpired();
+    return forward ? forward({ message }) : forwardMessages([message], "oneByOne");
+  },
   favorite: ({ message }) => favoriteMsg(message),
   unFavorite: ({ message }) => unFavoriteMsg(message),
   reference: ({ message }) => useMessage().setQuotedMessage(message),
@@ -158,6 +163,7 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
     ...{ isOnDisk, isLoading, isCheckOn: isCheckOn === true },
     lacksVoiceTexts: !hasVoiceTexts || isEncrypted === true,
     canRecall,
+    isJustWritten: (scene === Scene.sideHistory || scene === Scene.history) && isJustWritten(message),
     isOfApplication: isAppConversation(getCurrConv(message)),
     hasTranslated: voiceTextOf(message) !== undefined,
     pointsAt,

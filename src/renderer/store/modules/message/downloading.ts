@@ -12,12 +12,17 @@ import type { UpdateActions } from "./updates.ts";
 
 export type DownloadActions = ReturnType<typeof downloadActions>;
 
+/** `isForwardChatPermission`: whoever gets it can answer the application in it. */
+export type PassOn = (asked: { message: PageMessage; isForwardChatPermission?: boolean }) => unknown;
+
 /** A message in the list that shows it. */
 export interface Shown {
   message: PageMessage;
   source?: MessageSource;
   /** Those to which a picture leads on in its window, where these are not the conversation's. */
   pictures?: () => PageMessage[];
+  /** Where its window has a way of its own to pass messages on. */
+  forward?: PassOn;
 }
 
 /** How the files and pictures of messages come to this machine. */
