@@ -57,8 +57,6 @@ export interface BusEvents {
   /** Files inside a forwarded record have no message of their own: their check comes whole. */
   downloadMessageCheckFileResult: [result: MessageId | FileCheck];
   updateForwardMessageFile: [update: MsgKvsUpdate | MsgKvsUpdate[]];
-  /** For lists of past messages, which hold their own. */
-  updateHistoryMessages: [updates: MsgKvsUpdate[]];
   "Event:docPermissionApply": [finished: boolean, rejected: boolean, finishText: string];
 
   // History

@@ -1,14 +1,13 @@
 import { onScopeDispose, ref, shallowRef, watch } from "vue";
 import type { AnyPush, ArgsOf } from "../../../../bridge/native.ts";
-import type { MsgKvsUpdate, PageMessage } from "../../../../bridge/pageMessage.ts";
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { MessageSource } from "../../../../common/codes/message.ts";
-import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { useBus, usePushes, useReturn } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
 import { hasFile } from "../../../lib/message/files.ts";
-import { fileIdOf } from "../../../lib/messageTool/files.ts";
 import { downloadMsg } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
+import { followRewrites, type Rewrite } from "../../../store/modules/message/historyLists.ts";
 import { createTurns } from "../../../store/modules/message/turns.ts";
 
 /** Which files, and in which order. */
@@ -119,20 +118,13 @@ export function useFiles(question: () => Question | undefined, pageCount: number
   });
   useReturn(renew);
 
-  function change(news: (file: PageMessage) => Partial<PageMessage> | undefined): void {
-    const changed = files.value.map((file) => {
-      const kvs = news(file);
-      return kvs ? { ...file, ...kvs } : file;
-    });
-    if (changed.some((file, at) => file !== files.value[at])) files.value = changed;
+  function rewrite(change: Rewrite): boolean {
+    const next = files.value.flatMap((file) => change(file) ?? []);
+    const isSame = next.length === files.value.length && next.every((file, at) => file === files.value[at]);
+    if (!isSame) files.value = next;
+    return !isSame;
   }
-
-  useBus("updateHistoryMessages", (updates) => {
-    change((file) => {
-      const found = updates.filter((update) => isMeant(update, file)).map(({ kvs }) => kvs);
-      return found.length > 0 ? Object.assign({}, ...found) : undefined;
-    });
-  });
+  onScopeDispose(followRewrites({ source, rewrite }));
 
   /** The safety check has found something in a file that was fetched: the person is told, and asked. */
   useBus("downloadMessageCheckFileResult", (id) => {
@@ -140,19 +132,5 @@ export function useFiles(question: () => Question | undefined, pageCount: number
     if (message?.checkFileResultType) downloadMsg({ message, source });
   });
 
-  /** Marks hold for the rules under which they were made. */
-  watch(crosssNetworkManager.version, () => {
-    change((file) => {
-      const isNetworkLimited = crosssNetworkManager.markOf(file);
-      return isNetworkLimited === file.isNetworkLimited ? undefined : { isNetworkLimited };
-    });
-  });
-
   return { files, state, hasAll, more, renew };
-}
-
-/** Several messages may hold the same file. */
-function isMeant({ uniqid, messageId, fileId }: MsgKvsUpdate, file: PageMessage): boolean {
-  const isSame = (wanted: string | undefined, own: string | undefined) => Boolean(wanted) && wanted === own;
-  return isSame(uniqid, file.uniqid) || isSame(messageId, file.messageId) || isSame(fileId, fileIdOf(file));
 }

@@ -38,10 +38,7 @@ export function updateActions(
     const { main = [], forward, other } = Object.groupBy([given].flat(), roadOf);
     updateOpen(main);
     if (forward) Event.$emit("updateForwardMessageFile", forward);
-    if (other) {
-      Event.$emit("updateHistoryMessages", other);
-      feed(other);
-    }
+    if (other) feed(other);
   }
 
   /** What has been found out about a message in one list. */
@@ -89,7 +86,6 @@ export function updateActions(
     updateOpen([update]);
     // A forwarded record is shown in a window of its own, whichever list the change comes from.
     if (update.isWatcher || update.source === MessageSource.forward) Event.$emit("updateForwardMessageFile", update);
-    Event.$emit("updateHistoryMessages", [update]);
     const { uniqid, messageId, fileId, kvs } = update;
     const isMeant = (entry: PageFile) =>
       isSame(entry.uniqid, uniqid) || isSame(entry.messageId, messageId) || isSame(entry.fileId, fileId);
