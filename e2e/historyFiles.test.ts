@@ -1,0 +1,144 @@
+/** The files and pictures of a chat as lists of their own: beside it, and in the message manager. */
+import { randomBytes } from "node:crypto";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Locator, Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { addFile } from "../src/engine/message/files.ts";
+import { post as postMessage } from "../src/engine/message/posting.ts";
+import { CHEN, createGroup, LIN, openChat, TOGETHER } from "./chatting.ts";
+import { pageOf, theWindow } from "./childWindows.ts";
+import { type Asker, ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { listeningBrowser } from "./programs.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+import { draw, picture, shows, type Written } from "./written.ts";
+
+const bar = (page: Page) => page.getByRole("complementary", { name: "消息记录" });
+
+async function openBar(page: Page, id: ConversationId, tab: string): Promise<Locator> {
+  await openChat(page, id);
+  await page.keyboard.press("Alt+H");
+  await bar(page).getByRole("tab", { name: tab }).click();
+  return bar(page).getByRole("tabpanel", { name: tab });
+}
+
+function makeFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "kelvo-history-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
+
+async function send(
+  by: Asker,
+  conversationId: ConversationId,
+  name: string,
+  size: number,
+  folder: string,
+): Promise<MessageId> {
+  const path = join(folder, name);
+  writeFileSync(path, randomBytes(size));
+  return (await ask(by, "message/sendMessage", { conversationId, file: { name, path, size } })).data.messageId;
+}
+
+/** From the first to the last, though only those in sight are drawn. */
+const namesIn = (list: Locator): Promise<string[]> =>
+  list.getByRole("listbox").evaluate(async (view) => {
+    const scroller = view.querySelector(".el-scrollbar__wrap")!;
+    const names = new Set<string>();
+    scroller.scrollTop = 0;
+    for (let rest = 0; rest < 5; rest++) {
+      await new Promise((drawn) => setTimeout(drawn, 50));
+      const before = names.size;
+      for (const row of view.querySelectorAll("[role=option] [title$='.txt']")) names.add(row.getAttribute("title")!);
+      if (names.size > before) rest = 0;
+      scroller.scrollTop += 300;
+    }
+    return [...names];
+  });
+
+test("40 files are sorted both ways; what a colleague uploads and recalls joins and leaves them in its place", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const group = await createGroup(colleague, "很多文件");
+  const folder = makeFolder();
+  const ids: MessageId[] = [];
+  // Neither in the order of their sizes nor in that of their names as texts.
+  for (let at = 0; at < 40; at++) {
+    const number = ((at * 7) % 40) + 1;
+    ids[number] = await send(colleague, group, `${number}.txt`, number * 1000, folder);
+  }
+  const list = await openBar(page, group, "文件");
+  const ordered = Array.from({ length: 40 }, (_, at) => `${at + 1}.txt`);
+  const sort = (title: string) => list.getByRole("button", { name: title, exact: true }).click();
+  const lists = (names: string[]) => eventually(async () => expect(await namesIn(list)).toEqual(names));
+  await sort("大小");
+  await lists(ordered.toReversed());
+  await sort("大小");
+  await lists(ordered);
+
+  await send(colleague, group, "新.txt", 20_500, folder);
+  await lists(ordered.toSpliced(20, 0, "新.txt"));
+  await ask(colleague, "message/revokeMessage", { messageId: ids[5]! });
+  await lists(ordered.toSpliced(20, 0, "新.txt").toSpliced(4, 1));
+});
+
+test("pictures of two years, a TIFF and a film stand below their days, and open by keys", async () => {
+  const film = readFileSync(join(import.meta.dirname, "../src/engine/message/videos/sunrise.webm"));
+  const still = await draw(320, 180, "gold").png().toBuffer();
+  const video: Written = (change) => {
+    const videoId = addFile(change, "日出.webm", film);
+    const previewImgUrl = addFile(change, "日出.png", still);
+    return {
+      ...{ contentType: ContentType.VIDEO, videoId, url: videoId, previewImgUrl, name: "日出.webm", path: "" },
+      ...{ videoDuration: 5, videoWidth: 320, videoHeight: 180, size: film.length },
+    };
+  };
+  const tiff = picture("扫描.tiff", await draw(300, 200, "red").tiff().toBuffer());
+  const old = picture("去年.png", await draw(150, 100).png().toBuffer());
+  const year = 366 * 24 * 60 * 60;
+  const { app, page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => {
+        const post = (write: Written) =>
+          postMessage(change, {
+            room: roomOf(TOGETHER, LIN),
+            sender: CHEN,
+            content: write(change),
+            session: undefined,
+          });
+        change.run`UPDATE messages SET time = time - ${year} WHERE id = ${post(old)}`;
+        for (const write of [tiff, video]) post(write);
+      }),
+  });
+  const list = await openBar(page, TOGETHER, "图片/视频");
+  const [newest, second] = [list.getByRole("option").first(), list.getByRole("option").nth(1)];
+  await shows(newest, 320);
+  await shows(second, 300);
+  const day = list.getByRole("group", { name: new RegExp(`^${new Date(Date.now() - year * 1000).getFullYear()}-`) });
+  await shows(day.getByRole("option"), 150);
+
+  const opened = listeningBrowser();
+  await list.getByRole("listbox").focus();
+  await page.keyboard.press("Home");
+  await page.keyboard.press("Enter");
+  await eventually(() => expect(opened()).toMatch(/日出\.webm$/));
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await theWindow("图片预览");
+  const viewer = await pageOf(app, "图片预览");
+  await viewer.getByRole("img", { name: "扫描.tiff" }).waitFor();
+});
+
+test("a list that cannot be read says so, and is there once somebody tries again", async () => {
+  const { page } = await signedIn();
+  await ask(page, "debug/disturb", { command: "message/getConversationFilesByMatchConditions", code: 1, times: 1 });
+  const list = await openBar(page, TOGETHER, "文件");
+  await list.getByText("加载失败").waitFor();
+  await list.getByRole("button", { name: "重试" }).click();
+  await list.getByRole("option").first().waitFor();
+});
