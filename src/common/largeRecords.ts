@@ -10,6 +10,8 @@ export interface LeftOut {
   wholeIn: MessageId;
   /** When the last of them was said. */
   until: number;
+  /** Of a favourite, which may have outlived that message. */
+  collectionId?: string;
 }
 
 interface WithRecord {

@@ -20,7 +20,11 @@ export interface MessageCommands {
   };
   /** In the order asked, without those that are unknown or deleted. */
   "message/getMessages": {
-    args: Brevity & { messageIds: (MessageId | number)[] };
+    args: Brevity & {
+      messageIds: (MessageId | number)[];
+      /** They are in this favourite. */
+      collectionId?: string;
+    };
     data: { messages: MessageRecord[] };
   };
 

@@ -62,11 +62,20 @@ export const malformed = () => new Refusal(FAILED, i18n.t("消息内容有误，
 /** For what lies in the organisation's file, into which other programs may have written anything. */
 export function readable(stored: string): StoredContent {
   try {
-    if (stored.length <= LONGEST) return readStoredContent(JSON.parse(stored));
+    if (stored.length <= LONGEST) return readableContent(JSON.parse(stored));
   } catch (error) {
-    if (!(error instanceof Unfit || error instanceof SyntaxError)) throw error;
+    if (!(error instanceof SyntaxError)) throw error;
   }
   return { contentType: ContentType.UNREADABLE };
+}
+
+export function readableContent(given: unknown): StoredContent {
+  try {
+    return readStoredContent(given);
+  } catch (error) {
+    if (!(error instanceof Unfit)) throw error;
+    return { contentType: ContentType.UNREADABLE };
+  }
 }
 
 function readStoredContent(given: unknown): StoredContent {

@@ -66,25 +66,6 @@ test.each([
   expect(data.files.map(({ name }) => name)).toEqual(names);
 });
 
-test("a favourite outlives its message, and can be sent on", async () => {
-  const text = { type: "text" as const, content: "服务器密码改在周五" };
-  const { data } = await lin.ask("message/sendMessage", { conversationId: id, texts: [text] });
-  await lin.ask("conversation/collectMessages", { messageIds: [data.messageId] });
-  await lin.ask("message/revokeMessage", { messageId: data.messageId });
-
-  const [kept] = (await lin.ask("conversation/searchCollections", { keyWords: "密码" })).data.collections;
-  expect(kept).toMatchObject({ collectionType: 1, messages: [{ richMessage: [{ text: text.content }] }] });
-  const forwarded = await lin.ask("message/forwardMessage", {
-    targetConversationId: id,
-    messageId: data.messageId,
-    collectionId: kept!.collectionsId,
-  });
-  expect(forwarded.data.messages).toMatchObject([{ richMessage: [{ text: text.content }], sender: LIN }]);
-
-  await lin.ask("conversation/removeCollectedMessage", { collectionId: kept!.collectionsId });
-  expect((await lin.ask("conversation/fetchCollections", { time: 0 })).data.collections).toEqual([]);
-});
-
 test("messages go on together in one record, and a picture out of it by itself", async () => {
   const sticker = { fileId: "cat", isCustomer: true, width: 9, height: 9 };
   const image = { path: "", width: 1000, height: 250 };

@@ -2,7 +2,6 @@ import type { ForwardedFile, Forwarding, MessageCommands } from "../../bridge/co
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type {
   FileContent,
-  ForwardedMessage,
   ForwardedRecord,
   MessageContent,
   MessageRecord,
@@ -13,9 +12,9 @@ import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
-import type { Context, Handlers } from "../context.ts";
-import { isSingleChat } from "../conversation/rooms.ts";
-import { keptMessages } from "./keeping.ts";
+import type { Handlers } from "../context.ts";
+import { contentIn, recordOf } from "./combining.ts";
+import { messagesIn } from "./keeping.ts";
 import { contentOf } from "./outgoing.ts";
 import { messagesById } from "./records.ts";
 import { sendOnce } from "./sending.ts";
@@ -23,7 +22,7 @@ import { sendOnce } from "./sending.ts";
 export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage">> = {
   "message/forwardMessage": (asked, context) => {
     const { organisation, me } = context;
-    const sources = sourcesOf(asked, context).filter(
+    const sources = messagesIn(context, idsIn(asked), asked.collectionId).filter(
       ({ flag, isForwardableMessage }) => isForwardableMessage && !(flag & MessageFlag.kIsRevoke),
     );
     if (sources.length === 0) throw new Refusal(FAILED, i18n.t("消息不存在"));
@@ -38,7 +37,12 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
     }
     const contents =
       asked.isCombinedAsSingleMessage || asked.isShareHistory
-        ? [recordOf(context, sources, asked)]
+        ? [
+            recordOf(context, sources, {
+              isShareHistory: asked.isShareHistory === true,
+              nameGiven: (message) => nameGiven(asked, message, me),
+            }),
+          ]
         : sources.map(contentIn);
     const ids = contents.map((content, at) =>
       sendOnce(context, targetConversationId, () => content, clientId && at > 0 ? `${clientId}.${at}` : clientId),
@@ -47,49 +51,10 @@ export const forwarding: Handlers<Pick<MessageCommands, "message/forwardMessage"
   },
 };
 
-function sourcesOf(asked: Forwarding, context: Context): MessageRecord[] {
-  const ids = idsIn(asked);
-  if (!asked.collectionId) return messagesById(context.organisation, context.me, ids);
-  return keptMessages(context, asked.collectionId).filter(({ messageId }) => ids.includes(messageId));
-}
-
 function idsIn(asked: Forwarding): MessageId[] {
   return "messageSenderNameDictionary" in asked
     ? asked.messageSenderNameDictionary.map(({ messageId }) => messageId)
     : [asked.messageId];
-}
-
-/** What its kind adds to a message, and its network. Where the sender's own file lies is nobody else's business. */
-function contentIn(message: MessageRecord): MessageContent {
-  const {
-    messageId,
-    serverId,
-    conversationId,
-    flag,
-    sender,
-    senderType,
-    senderName,
-    senderCorpanyId,
-    senderCorpanyName,
-    corpanyId,
-    sendTime,
-    receivedTime,
-    sendStatus,
-    hasRead,
-    readCount,
-    unreadCount,
-    isForwardableMessage,
-    isCombinedableMessage,
-    isSaasMessage,
-    revokeTime,
-    msgErrorCode,
-    clientId,
-    sequence,
-    serviceId,
-    isContainSensitiveWords,
-    ...content
-  } = message;
-  return "path" in content ? { ...content, path: "" } : content;
 }
 
 /** One file out of a record of forwarded messages, wherever in it. */
@@ -108,39 +73,6 @@ function fileInside({ messages }: ForwardedRecord, wanted: ForwardedFile): Messa
     return Object.assign(content, { netStatus: item.netStatus });
   }
   return undefined;
-}
-
-function recordOf({ organisation, me }: Context, sources: MessageRecord[], asked: Forwarding): MessageContent {
-  const { conversationId } = sources[0]!;
-  const names = organisation.rows<{ name: string }>`
-    SELECT name FROM seats JOIN people ON id = person WHERE room = ${conversationId} ORDER BY person = ${me}, person`;
-  const title = isSingleChat(conversationId)
-    ? i18n.t("{names}的聊天记录", { names: names.map(({ name }) => name).join("和") })
-    : i18n.t("群聊的聊天记录");
-  const messages = sources.map((message): ForwardedMessage => {
-    const { contentType, ...fields } = contentIn(message);
-    const from = nameGiven(asked, message, me) || message.senderName;
-    return {
-      ...fields,
-      type: contentType,
-      time: message.sendTime,
-      sender: message.sender,
-      uin: message.sender,
-      saasUin: "",
-      from,
-      name: "name" in message ? message.name : from,
-      corpanyId: message.corpanyId,
-      corpanyName: message.senderCorpanyName,
-      conversationId,
-      avatarUrl: "",
-      showConvNickName: false,
-      netStatus: message.netStatus,
-    };
-  });
-  return {
-    contentType: ContentType.FORWARD,
-    forwardMessage: { title, count: messages.length, isShareHistory: asked.isShareHistory === true, messages },
-  };
 }
 
 /** An application writes under many ids, and clients know its name. Nobody else can be given another one. */

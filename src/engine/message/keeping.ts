@@ -1,10 +1,17 @@
 import type { Favourite, KeptLink, MessageKeepingCommands } from "../../bridge/commands/messageKeeping.ts";
-import type { MessageRecord } from "../../bridge/message.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import type { ForwardContent, MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
 import { CollectionType, ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { withFirstOfRecord } from "../../common/largeRecords.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
+import { organisationTime } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import { roomOf } from "../conversation/rooms.ts";
+import { list, number, optional, record, text, truth, Unfit } from "../forms.ts";
+import { readableContent } from "./checking.ts";
+import { recordOf } from "./combining.ts";
+import { nextId } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { wordsOf } from "./words.ts";
 
@@ -24,14 +31,19 @@ const PAGE = 20;
 
 export const keeping: Handlers<MessageKeepingCommands> = {
   "conversation/collectMessages": (asked, context) => {
-    if (asked.isWeb) return keep(context, [linkMessage(context, asked)], CollectionType.KCollectionLink);
-    const { organisation, me } = context;
-    const messages = messagesById(organisation, me, asked.messageIds).filter(
-      ({ flag }) => !(flag & MessageFlag.kIsRevoke),
+    if (asked.isWeb) return keep(context, [linkMessage(context, asked)]);
+    const messages = messagesById(context.organisation, context.me, asked.messageIds).filter(
+      ({ contentType, flag, sendStatus }) =>
+        contentType < 1000 && !(flag & MessageFlag.kIsRevoke) && ["", "sendOk"].includes(sendStatus),
     );
     if (messages.length === 0) throw new Refusal(FAILED, i18n.t("消息不存在"));
-    if (asked.isCombinMessage) return keep(context, messages, CollectionType.kCollectionChat, asked.combinMessageTitle);
-    for (const message of messages) keep(context, [message], typeOf(message));
+    // In a record nobody could hear a voice any more: it is kept beside it.
+    const joined = asked.isCombinMessage ? messages.filter(({ isCombinedableMessage }) => isCombinedableMessage) : [];
+    if (joined.length < 2) return keep(context, messages);
+    keep(context, [
+      ...messages.filter((message) => !joined.includes(message)),
+      recordMessage(context, joined, asked.combinMessageTitle),
+    ]);
   },
 
   "conversation/fetchCollections": ({ time, filter_type = [] }, { organisation, me }) => {
@@ -45,17 +57,17 @@ export const keeping: Handlers<MessageKeepingCommands> = {
       SELECT id, type, time, conversation_name AS conversationName, messages FROM wanted
       WHERE time >= coalesce((SELECT time FROM wanted ORDER BY time DESC LIMIT 1 OFFSET ${PAGE - 1}), 0)
       ORDER BY time DESC, id DESC`;
-    return { collections: stored.map(recordOf) };
+    return { collections: stored.map(favouriteOf) };
   },
 
   "conversation/searchCollections": ({ keyWords, filter_type = [] }, { organisation, me }) => {
-    const types = JSON.stringify(filter_type);
+    const [types, words] = [JSON.stringify(filter_type), keyWords.trim().toLowerCase()];
     const stored = organisation.rows<StoredFavourite>`
       SELECT id, type, time, conversation_name AS conversationName, messages FROM favourites
-      WHERE owner = ${me} AND instr(lower(words), ${keyWords.trim().toLowerCase()})
+      WHERE owner = ${me} AND instr(lower(words), ${words})
         AND (${types} = '[]' OR type IN (SELECT value FROM json_each(${types})))
       ORDER BY time DESC, id DESC`;
-    return { collections: stored.map(recordOf) };
+    return { collections: stored.map(favouriteOf) };
   },
 
   "conversation/removeCollectedMessage": ({ collectionId }, { organisation, me }) =>
@@ -74,39 +86,107 @@ interface StoredFavourite {
   messages: string;
 }
 
-function recordOf({ id, type, time, conversationName, messages }: StoredFavourite): Favourite {
+function favouriteOf({ id, type, time, conversationName, messages }: StoredFavourite): Favourite {
+  const collectionsId = String(id);
   return {
-    collectionsId: String(id),
+    ...{ collectionsId, conversationName },
     collectionType: type,
     collectionFromType: 0,
     collectionTime: time,
-    conversationName,
-    messages: JSON.parse(messages),
+    messages: read(messages).map((message) => briefly(message, collectionsId)),
   };
 }
 
-/** The messages of somebody's own favourite. */
-export function keptMessages({ organisation, me }: Context, id: string): MessageRecord[] {
-  const stored = organisation.row<{ messages: string }>`
-    SELECT messages FROM favourites WHERE owner = ${me} AND id = CAST(${id} AS INTEGER)`;
-  return stored ? JSON.parse(stored.messages) : [];
+/** Pages can have the rest of a large record, also when its message has gone. */
+function briefly(message: MessageRecord, collectionId: string): MessageRecord {
+  const brief = withFirstOfRecord(message);
+  if (!("forwardMessage" in brief && brief.forwardMessage.leftOut)) return brief;
+  const { leftOut } = brief.forwardMessage;
+  return { ...brief, forwardMessage: { ...brief.forwardMessage, leftOut: { ...leftOut, collectionId } } };
 }
 
-function keep(context: Context, messages: MessageRecord[], type: CollectionType, title = ""): void {
-  const { organisation, me } = context;
-  const room = roomOf(messages[0]!.conversationId, me);
-  const name = title || (organisation.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${room}`?.name ?? "");
-  const words = [title, ...messages.map((message) => `${message.senderName}\n${wordsOf(message)}`)].join("\n");
-  organisation.commit(
-    (change) => change.run`
-      INSERT INTO favourites (owner, type, conversation_name, messages, words)
-      VALUES (${me}, ${type}, ${name}, ${JSON.stringify(messages)}, ${words})`,
-  );
+/** As this person may see them, in a favourite of their own where one is named. */
+export function messagesIn({ organisation, me }: Context, ids: MessageId[], collectionId?: string): MessageRecord[] {
+  if (!collectionId) return messagesById(organisation, me, ids);
+  const stored = organisation.row<{ messages: string }>`
+    SELECT messages FROM favourites WHERE owner = ${me} AND id = CAST(${collectionId} AS INTEGER)`;
+  return stored ? read(stored.messages).filter(({ messageId }) => ids.includes(messageId)) : [];
+}
+
+const messageFields = record<MessageFields>({
+  messageId: text<MessageId>(),
+  serverId: text(),
+  conversationId: text<ConversationId>(),
+  flag: number,
+  sender: text<UserId>(),
+  senderType: number,
+  senderName: text(),
+  senderCorpanyId: text(),
+  senderCorpanyName: text(),
+  corpanyId: text(),
+  sendTime: number,
+  receivedTime: number,
+  // A copy is neither sent nor heard.
+  sendStatus: () => "",
+  hasRead: () => 1,
+  readCount: number,
+  unreadCount: number,
+  netStatus: number,
+  isForwardableMessage: truth,
+  isCombinedableMessage: truth,
+  isSaasMessage: truth,
+  revokeTime: optional(number),
+  msgErrorCode: number,
+  clientId: text(),
+  sequence: number,
+  serviceId: text(),
+  isContainSensitiveWords: truth,
+  checkFileResultType: () => undefined,
+  checkFileResultInfo: () => undefined,
+  checkFileResultDetail: () => undefined,
+});
+
+/** Other programs may have written anything into the organisation's file. */
+function read(stored: string): MessageRecord[] {
+  try {
+    return list((one) => ({ ...messageFields(one), ...readableContent(one) }) as MessageRecord)(JSON.parse(stored));
+  } catch (error) {
+    if (!(error instanceof Unfit || error instanceof SyntaxError)) throw error;
+    return [{ ...messageFields({}), contentType: ContentType.UNREADABLE }];
+  }
+}
+
+/** Each by itself, the first one on top. */
+function keep({ organisation, me }: Context, messages: readonly MessageRecord[]): void {
+  const rooms = JSON.stringify(messages.map(({ conversationId }) => roomOf(conversationId, me)));
+  if (organisation.row`SELECT 1 FROM rooms WHERE outside <> 'none' AND id IN (SELECT value FROM json_each(${rooms}))`) {
+    throw new Refusal(FAILED, i18n.t("暂不支持外部聊天消息收藏"));
+  }
+  organisation.commit((change) => {
+    for (const message of messages.toReversed()) {
+      const room = roomOf(message.conversationId, me);
+      const { name } = change.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${room}` ?? { name: "" };
+      const words = [name, message.senderName, ...wordsIn(message)].join("\n").toLowerCase();
+      change.run`
+        INSERT INTO favourites (owner, type, time, conversation_name, messages, words)
+        VALUES (${me}, ${typeOf(message)}, ${organisationTime(change)}, ${name}, ${JSON.stringify([message])}, ${words})`;
+    }
+  });
+}
+
+/** Also of all that a record holds. */
+function wordsIn(content: object): string[] {
+  const { forwardMessage } = content as Partial<ForwardContent>;
+  const inside = forwardMessage?.messages.flatMap((one) => [one.from, ...wordsIn(one)]) ?? [];
+  return [wordsOf(content as MessageContent), ...inside];
 }
 
 function typeOf({ contentType }: MessageRecord): CollectionType {
   switch (contentType) {
     case ContentType.IMAGE:
+    case ContentType.CONTENT_IMAGEE:
+    case ContentType.CONTENT_IMAGE_CDN:
+    case ContentType.MV_IMAGE:
       return CollectionType.kCollectionImage;
     case ContentType.VOICE:
       return CollectionType.kCollectionVoice;
@@ -129,41 +209,38 @@ function typeOf({ contentType }: MessageRecord): CollectionType {
 }
 
 /** A page that is kept looks like a link that was sent; the message it was found in says by whom. */
-function linkMessage({ organisation, me }: Context, asked: KeptLink): MessageRecord {
+function linkMessage(context: Context, asked: KeptLink): MessageRecord {
   const { title, webUrl, imageUrl = "", description = "", messageIds = [], messageId = messageIds[0] } = asked;
-  const [found] = messageId ? messagesById(organisation, me, [messageId]) : [];
-  const { name } = organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${me}`!;
-  const now = Math.floor(Date.now() / 1000);
+  const [found] = messageId ? messagesById(context.organisation, context.me, [messageId]) : [];
+  const { conversationId } = asked;
   return {
-    messageId: found?.messageId ?? ("0" as MessageRecord["messageId"]),
-    serverId: found?.serverId ?? "0",
-    conversationId: found?.conversationId ?? asked.conversationId ?? ("" as MessageRecord["conversationId"]),
-    flag: 0,
-    sender: found?.sender ?? me,
-    senderType: found?.senderType ?? 0,
-    senderName: found?.senderName ?? name,
-    senderCorpanyId: found?.senderCorpanyId ?? "",
-    senderCorpanyName: found?.senderCorpanyName ?? "",
-    corpanyId: found?.corpanyId ?? "",
-    sendTime: found?.sendTime ?? now,
-    receivedTime: now,
-    sendStatus: "",
-    hasRead: 1,
-    readCount: 0,
-    unreadCount: 0,
-    netStatus: 0,
-    isForwardableMessage: true,
-    isCombinedableMessage: true,
-    isSaasMessage: false,
-    msgErrorCode: 0,
-    clientId: "",
-    sequence: 0,
-    serviceId: "",
-    isContainSensitiveWords: false,
+    ...(found ? messageFields(found) : ownMessage(context, { messageId: "0" as MessageId, conversationId })),
     contentType: ContentType.LINK,
     title,
     description,
     url: webUrl,
     previewImageUrl: imageUrl,
+    isForwardableMessage: true,
+    isCombinedableMessage: true,
   };
+}
+
+/** Several messages that are kept as one. */
+function recordMessage(context: Context, messages: readonly MessageRecord[], names?: string): MessageRecord {
+  const [{ conversationId }] = messages as [MessageRecord];
+  const messageId = nextId(context.organisation);
+  return {
+    ...ownMessage(context, { messageId, serverId: messageId, conversationId }),
+    ...recordOf(context, messages, { names }),
+  };
+}
+
+function ownMessage({ organisation, me }: Context, given: Partial<MessageFields>): MessageFields {
+  const { name } = organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${me}`!;
+  const now = organisationTime(organisation);
+  const moment = { sendTime: now, receivedTime: now };
+  return messageFields({
+    ...{ ...moment, sender: me, senderName: name, isForwardableMessage: true, isCombinedableMessage: true },
+    ...given,
+  });
 }

@@ -6,6 +6,7 @@ import type { Handlers } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import { switchValue } from "../data/switches.ts";
+import { messagesIn } from "./keeping.ts";
 import { messagesById } from "./records.ts";
 
 type ReadingCommand =
@@ -48,12 +49,9 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
     return { messages: isBrief ? messages.map(withFirstOfRecord) : messages };
   },
 
-  "message/getMessages": ({ messageIds, isBrief }, { organisation, me }) => {
-    const messages = messagesById(
-      organisation,
-      me,
-      messageIds.map((id) => String(id) as MessageId),
-    );
+  "message/getMessages": ({ messageIds, isBrief, collectionId }, context) => {
+    const ids = messageIds.map((id) => String(id) as MessageId);
+    const messages = messagesIn(context, ids, collectionId);
     return { messages: isBrief ? messages.map(withFirstOfRecord) : messages };
   },
 

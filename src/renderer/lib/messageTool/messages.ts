@@ -29,10 +29,10 @@ export async function getConversationMessages(
 /** In the order asked, without those that are gone. */
 export async function getMessagesByIds(
   messageIds: MessageId[],
-  { isBrief = true }: { isBrief?: boolean } = {},
+  { isBrief = true, collectionId }: { isBrief?: boolean; collectionId?: string } = {},
 ): Promise<PageMessage[]> {
   if (messageIds.length === 0) return [];
-  const { code, data } = await requestInTime("message/getMessages", { messageIds, isBrief });
+  const { code, data } = await requestInTime("message/getMessages", { messageIds, isBrief, collectionId });
   if (code !== 0) error(`[getMessages] ${code}`);
   return code === 0 ? data.messages : [];
 }

@@ -8,7 +8,8 @@ export async function withWholeRecords<Message extends PageForwardedMessage>(
   const { forwardMessage } = message;
   if (!forwardMessage) return message;
   if (forwardMessage.leftOut) {
-    const [found] = await getMessagesByIds([forwardMessage.leftOut.wholeIn], { isBrief: false });
+    const { wholeIn, collectionId } = forwardMessage.leftOut;
+    const [found] = await getMessagesByIds([wholeIn], { isBrief: false, collectionId });
     return found?.forwardMessage && { ...message, forwardMessage: found.forwardMessage };
   }
   const messages = await Promise.all(forwardMessage.messages.map(withWholeRecords));
