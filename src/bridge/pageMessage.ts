@@ -204,8 +204,6 @@ export interface CollectionRecord {
 }
 
 /** One message of a favourite. Commands call the favourite's id `collectionId`. */
-export interface FavoriteMessage
-  extends Omit<PageMessage, "sendStatus">,
-    Omit<CollectionRecord, "collectionsId" | "messages"> {
+export interface FavoriteMessage extends PageMessage, Omit<CollectionRecord, "collectionsId" | "messages"> {
   collectionId: string;
 }

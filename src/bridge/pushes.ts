@@ -172,6 +172,8 @@ export interface Pushes {
   /** For web pages that have waited for it. */
   "renderSync/verifyRealName": Nothing;
   "renderSync/updateMsgKvsBroadcast": MsgKvsUpdate;
+  /** Somebody has kept something, or removed this. */
+  "renderSync/favourites": { removed?: string };
   "renderSync/update_conversation_name": { conversationId: ConversationId; conversationName: string };
   /** These records take the place of those that windows have. */
   "customevent/updateUserPool": { users: Partial<Record<UserId, UserRecord>> };

@@ -100,6 +100,12 @@ export function getFavoriteTimeString(time: Time, now: Time = Date.now()): strin
   return daysAgo <= 6 ? dayName(wall) : dateText(wall, today);
 }
 
+/** The year, month and day of what somebody has said or kept. */
+export function getDateParts(time: Time): [year: number, month: number, day: number] {
+  const wall = eastWall(time);
+  return [wall.getUTCFullYear(), wall.getUTCMonth() + 1, wall.getUTCDate()];
+}
+
 export function setHistorySendMsgTime(seconds: number, now: Time = Date.now()): string {
   const wall = eastWall(seconds * SECOND);
   return format(wall, isSameYear(wall, eastWall(now)) ? "M-d hh:mm:ss" : "yyyy-M-d hh:mm:ss");

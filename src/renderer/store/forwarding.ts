@@ -217,7 +217,8 @@ type Origin = Omit<ForwardingToChats, "items" | "forwardMessage">;
 function parcelOf(message: PageMessage & Partial<FavoriteMessage>, origin: Origin = {}): Parcel {
   const { isForwardChatPermission = false, emptyForwardSourceConversationId: isUnnamed } = origin;
   const { messageId, collectionId } = message;
-  const source = !isUnnamed && { sourceConversationId: origin.sourceConversationId ?? message.conversationId };
+  const source = !isUnnamed &&
+    !collectionId && { sourceConversationId: origin.sourceConversationId ?? message.conversationId };
   const names = { senderName: nameOf(message), sourceConversationName: nameOfSource(message) };
   const link = linkOf(message);
   const passOn: Parcel = ({ conversationId: targetConversationId }, clientId) =>

@@ -11,6 +11,7 @@ import { collectedAs } from "../lib/message/keeping.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
 import { isSendFail } from "../lib/message/state.ts";
 import { fullPicture } from "../lib/messageTool/pictures.ts";
+import { reasonOf } from "../lib/requestInTime.ts";
 import { getSwitch } from "../lib/switches.ts";
 import { t, tc } from "../lib/translator.ts";
 import { getItem, setItem } from "../lib/userSetting.ts";
@@ -68,15 +69,16 @@ export async function favoriteMsg(message: PageMessage): Promise<void> {
     await ask({ title: t("提示"), message: t("暂不支持外部聊天消息收藏"), buttons: [t("确定")] });
     return;
   }
-  const { code } = await request("conversation/collectMessages", collectedAs([message]));
-  if (code === 0) useMessage().setFavoriteMsg({ msg: message, type: "favorite", msgStr: t("已收藏") });
+  const answer = await useMessage().collectMessages(collectedAs([message]));
+  if (answer.code === 0) useMessage().setFavoriteMsg({ msg: message, type: "favorite", msgStr: t("已收藏") });
+  else toast(reasonOf(answer, t("收藏失败")));
 }
 
 /** Of the list of favourites. */
 export async function unFavoriteMsg({ collectionId }: Partial<FavoriteMessage>): Promise<void> {
   if (!collectionId) return;
-  const { code } = await request("conversation/removeCollectedMessage", { collectionId });
-  if (code !== 0) toast(t("操作失败,请重试!"));
+  const answer = await useMessage().removeFavoriteMessage(collectionId);
+  if (answer.code !== 0) toast(reasonOf(answer, t("操作失败,请重试!")));
 }
 
 /** By which whoever looks for a fault finds the message in logs and stores. */

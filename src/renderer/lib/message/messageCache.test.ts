@@ -56,8 +56,7 @@ test("favourites become one list, and what is in a record knows its kind", () =>
     { ...favourite, collectionsId: "a", messages: [forwarded] },
     { ...favourite, collectionsId: "b", messages: [message("2")] },
   ]);
-  expect(first).toMatchObject({ collectionId: "a", conversationName: "Team", messageId: "1" });
-  expect(first).not.toHaveProperty("sendStatus");
+  expect(first).toMatchObject({ collectionId: "a", conversationName: "Team", messageId: "1", sendStatus: "" });
   expect(first!.forwardMessage!.messages[0]).toMatchObject({
     contentType: 4,
     forwardMessage: { messages: [{ contentType: 3 }] },

@@ -30,8 +30,9 @@ export function formatMsgItem<Item extends PageForwardedMessage>(item: Item): It
 /** The messages of favourites as one list. They stand for themselves: whether they were ever sent does not matter. */
 export function disposFavoriteMessages(favourites: CollectionRecord[]): FavoriteMessage[] {
   return favourites.flatMap(({ messages, collectionsId, ...favourite }) =>
-    messages.map(({ sendStatus, ...message }) => ({
+    messages.map((message) => ({
       ...message,
+      sendStatus: "" as const,
       ...favourite,
       collectionId: collectionsId,
       ...(message.forwardMessage && { forwardMessage: withKinds(message.forwardMessage) }),

@@ -7,9 +7,8 @@ import { toast } from "../../lib/appHelper.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { crosssNetworkManager } from "../../lib/crossNetwork.ts";
 import { useBus } from "../../lib/listening.ts";
-import { isCaboraFileMsg, isFileMsg, isImageMsg, isLinkMsg, isVideoMsg } from "../../lib/message/kinds.ts";
-import { findCardPictures } from "../../lib/messageTool/cardPictures.ts";
-import { fileIdOf, ipcGetCachedFile } from "../../lib/messageTool/files.ts";
+import { isImageMsg } from "../../lib/message/kinds.ts";
+import { fileIdOf } from "../../lib/messageTool/files.ts";
 import { processMessages } from "../../lib/messageTool/processing.ts";
 import { withWholeRecords } from "../../lib/messageTool/wholeRecords.ts";
 import { t } from "../../lib/translator.ts";
@@ -167,16 +166,7 @@ export function useRecord() {
     });
   });
 
-  /** What is on this machine already. Files are fetched only when somebody wants them. */
-  async function complete(message: RecordEntry): Promise<void> {
-    if (message.isNetworkLimited !== false) return;
-    const hasFile = isFileMsg(message) || isVideoMsg(message) || isCaboraFileMsg(message);
-    const fileLocalPath =
-      hasFile && !message.fileLocalPath && (await ipcGetCachedFile(fileIdOf(message), isVideoMsg(message)));
-    if (fileLocalPath) store.updateShown({ message, source }, { fileLocalPath });
-    const pictures = isLinkMsg(message) ? await findCardPictures(message) : {};
-    if (Object.keys(pictures).length > 0) store.updateShown({ message, source }, pictures);
-  }
+  const complete = (message: RecordEntry) => store.completeFromDisk({ message, source });
 
   /** Through these a picture leads on in its window. */
   function picturesBeside(entry: RecordEntry): PageMessage[] {

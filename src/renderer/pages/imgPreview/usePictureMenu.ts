@@ -1,4 +1,3 @@
-import { request } from "../../../bridge/ipcBridge.ts";
 import type { MenuItem } from "../../../bridge/menu.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { toast } from "../../lib/appHelper.ts";
@@ -6,10 +5,12 @@ import { showMenu } from "../../lib/contextMenu.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { openFile } from "../../lib/message/opening.ts";
 import { fullPicture } from "../../lib/messageTool/pictures.ts";
+import { reasonOf } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { copyMsgFile, saveMsgAs } from "../../store/fileActions.ts";
 import { forwardPicture } from "../../store/forwarding.ts";
 import { collectPicture } from "../../store/messageActions.ts";
+import { useMessage } from "../../store/modules/Message.ts";
 
 const KNOWN_STICKER = 23;
 
@@ -18,8 +19,8 @@ export function usePictureMenu(picture: () => PageMessage) {
   const withFile = async () => ({ message: { ...picture(), fileLocalPath: await fullPicture(picture()) } });
 
   async function collectMessages(): Promise<void> {
-    const { code } = await request("conversation/collectMessages", { messageIds: [picture().messageId] });
-    toast(code === 0 ? t("已收藏") : t("收藏失败"));
+    const answer = await useMessage().collectMessages({ messageIds: [picture().messageId] });
+    toast(answer.code === 0 ? t("已收藏") : reasonOf(answer, t("收藏失败")));
   }
 
   async function forward(): Promise<void> {

@@ -27,6 +27,7 @@ export const useMessage = defineStore("Message", () => {
     handleSelectionPush,
     handleUpdatePush,
     handleTransferPush,
+    handleFavouritePush,
     forgetTransfers,
     noteAccepted,
     ...messages
@@ -53,6 +54,7 @@ export const useMessage = defineStore("Message", () => {
       if (push.eventName === "message/sending") noteAccepted(push.eventData.messages);
       handleUpdatePush(push);
       handleTransferPush(push);
+      handleFavouritePush(push);
     },
   };
 });

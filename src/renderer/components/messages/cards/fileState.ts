@@ -2,7 +2,6 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, FileVerdict, MessageSource } from "../../../../common/codes/message.ts";
 import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
 import { isP2pFile } from "../../../lib/message/kinds.ts";
-import { isSending } from "../../../lib/message/state.ts";
 import type { FileLoad } from "../../../lib/message/transferTasks.ts";
 import { t } from "../../../lib/translator.ts";
 
@@ -28,8 +27,8 @@ export function fileButtonOf(
   source: MessageSource,
 ): FileButton | undefined {
   if (task) return source === MessageSource.favorite && task.type === "upload" ? undefined : "cancel";
-  const { sendStatus, fileStatus, isSelf, checkFileResultType } = message;
-  if (message.isFileExpired || (isSelf && sendStatus !== "sendOk") || isSending(message)) return undefined;
+  const { sendStatus, fileStatus, checkFileResultType } = message;
+  if (message.isFileExpired || (sendStatus && sendStatus !== "sendOk")) return undefined;
   const isFlagged = Boolean(checkFileResultType);
   if (!(isFlagged && source === MessageSource.main) && (isEmpty || fileStatus === FileStatus.downloadFailed)) {
     return "retry";

@@ -152,10 +152,7 @@ export function messageMenu(message: PageMessage, scene: Scene, flags: MenuFlags
 function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): MessageAction[] {
   const unwanted = NOT_IN[scene];
   const own = unwanted === "any" ? undefined : ofKind(message, scene, flags);
-  if (!own) return [];
-  const all = scene === Scene.files ? own : [...own, ...endOf(own, flags)];
-  const listed = scene === Scene.favorite ? all.map((one) => (one === "favorite" ? "unFavorite" : one)) : all;
-  return listed.filter(
+  return listedIn(scene, message, own, flags).filter(
     (action) =>
       !unwanted.includes(action) &&
       (action !== "forward" || message.isForwardableMessage) &&
@@ -164,6 +161,20 @@ function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
       (action !== "reference" || !flags.isOfApplication) &&
       (!message.isNetworkLimited || OF_LIMITED.includes(action)),
   );
+}
+
+function listedIn(scene: Scene, message: PageMessage, own: MessageAction[] | undefined, flags: MenuFlags) {
+  if (scene === Scene.favorite) return ofFavourite(message, own);
+  if (!own || scene === Scene.files) return own ?? [];
+  return [...own, ...endOf(own, flags)];
+}
+
+/** Every one can be opened and given up, also when there is nothing else to do with it. */
+function ofFavourite(message: PageMessage, own: MessageAction[] = []): MessageAction[] {
+  const hasOwnWindow = isTextMsg(message) || isVoiceMsg(message);
+  const actions = own.filter((action) => action !== "favorite");
+  const end = actions.includes("line") ? actions.indexOf("line") : actions.length;
+  return [...(hasOwnWindow ? ["open" as const] : []), ...actions.toSpliced(end, 0, "unFavorite")];
 }
 
 function endOf(own: MessageAction[], { canRecall, pointsAt }: MenuFlags): MessageAction[] {
@@ -234,7 +245,7 @@ function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, fl
   if (leadsToPage(message) && (action === "open" || action === "copy") && !addressOf(message)) return false;
   if (isP2pFile(message) && !isOnDisk && (NEEDS_FILE.includes(action) || action === "favorite")) return false;
   if (NEEDS_SENT.includes(action) && isSending(message)) return false;
-  if (scene === Scene.favorite) return true;
+  if (scene === Scene.favorite) return action !== "openInForder" || isOnDisk;
   if (message.checkFileResultType) return false;
   if ((action === "open" && !isWithoutFile(message)) || action === "openInForder") return isOnDisk;
   if (scene === Scene.files && action === "fileSaveAs") return isOnDisk;

@@ -1,4 +1,5 @@
 import type { MenuItem } from "../../../../bridge/menu.ts";
+import type { FavoriteMessage, PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
@@ -13,6 +14,7 @@ import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts"
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
 import { copyMessages } from "../../../store/copying.ts";
+import { openFavourite } from "../../../store/favourites.ts";
 import {
   cancelTransfer,
   copyMsgFile,
@@ -70,6 +72,7 @@ const KEYS: Partial<Record<MessageAction, string>> = { copy: "CommandOrControl+C
 const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: MouseEvent) => unknown> = {
   open: (shown, event) => {
     const { message } = shown;
+    if (isFavourite(message)) return openFavourite(message);
     if (isPersonalCardMsg(message)) return openIntroduced(event, message, getCurrConv(message));
     return isWithoutFile(message) ? openOtherMsg(message) : openMsg(shown);
   },
@@ -97,7 +100,9 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: Mous
     copyNames(message, "messageId", "clientId", "serverId", "conversationId", "sendTime", "sender", "sequence"),
 };
 
-type Place = { x?: number; y?: number };
+const isFavourite = (message: PageMessage): message is FavoriteMessage => "collectionId" in message;
+
+type Place = { x?: number; y?: number; closeCallback?: () => void };
 
 /** Shows the menu of a message, if it has one: at the pointer, or at the card when a key has asked for it. */
 export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): void {
@@ -113,8 +118,13 @@ export function openMessageMenu(event: MouseEvent, shown: Shown, scene: Scene): 
 }
 
 /** For an entry in a list of files or pictures: at the pointer, or where a key has asked for it. */
-export function openFileMenu(shown: Shown, place: Place = {}): void {
-  show(shown, Scene.files, new MouseEvent("contextmenu"), place);
+export function openFileMenu(shown: Shown, place?: Place): void {
+  openRowMenu(shown, Scene.files, place);
+}
+
+/** For a list that knows by itself which message is meant. */
+export function openRowMenu(shown: Shown, scene: Scene, place: Place = {}): void {
+  show(shown, scene, new MouseEvent("contextmenu"), place);
 }
 
 /** For several messages that were picked with the pointer. The list ticks them as soon as it shows boxes. */

@@ -98,11 +98,14 @@ export function createBox(place: HTMLElement, label: string) {
   };
 }
 
-/** Back by Tab, or from the search, the browser puts the cursor before the first letter. A click sets its own later. */
+/**
+ * Back by Tab, or from the search, the browser puts the cursor before the first letter; a dialog that closes gives back
+ * the focus alone. A click sets its own later.
+ */
 function restoreCursor(quill: Quill): void {
   const { savedRange } = quill.selection;
   const [given] = quill.selection.getRange();
-  if (!given || given.index + given.length > 0 || savedRange.index + savedRange.length === 0) return;
+  if (given && (given.index + given.length > 0 || savedRange.index + savedRange.length === 0)) return;
   quill.setSelection(savedRange, "silent");
   quill.scrollSelectionIntoView();
 }

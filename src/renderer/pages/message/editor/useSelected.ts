@@ -1,5 +1,4 @@
 import { ref } from "vue";
-import { request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { agrees, ask, toast } from "../../../lib/appHelper.ts";
 import { isExternalConv, isSingleConversation } from "../../../lib/conversation/rules.ts";
@@ -8,6 +7,7 @@ import { getForwardMsgTitle } from "../../../lib/message/briefs.ts";
 import { canForwardMsg, isP2pFileAndNotExist } from "../../../lib/message/forwarding.ts";
 import { collectedAs } from "../../../lib/message/keeping.ts";
 import { isCommunicationMsg, isRedPacket, isStickerMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
+import { reasonOf } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { forwardMessages } from "../../../store/forwarding.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -68,8 +68,9 @@ export function useSelected() {
       isSingleConversation(conversation) ? useUser().currUserInfo : undefined,
       false,
     );
-    const { code } = await request("conversation/collectMessages", collectedAs(fitting, title));
-    if (code === 0) toast(t("已收藏"));
+    const answer = await store.collectMessages(collectedAs(fitting, title));
+    if (answer.code !== 0) return toast(reasonOf(answer, t("收藏失败")));
+    toast(t("已收藏"));
     leave();
   });
 

@@ -5,9 +5,17 @@ import { UserQuerySource } from "../../../../common/codes/user.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
-import { isCaboraFileMsg, isFileMsg, isPersonalCardMsg, isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
+import {
+  isCaboraFileMsg,
+  isFileMsg,
+  isLinkMsg,
+  isPersonalCardMsg,
+  isVideoMsg,
+  isVoiceMsg,
+} from "../../../lib/message/kinds.ts";
 import { isRevoke } from "../../../lib/message/state.ts";
 import { findCardPictures } from "../../../lib/messageTool/cardPictures.ts";
+import { fileIdOf, ipcGetCachedFile } from "../../../lib/messageTool/files.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useUser } from "../User.ts";
 import type { DownloadActions, Shown } from "./downloading.ts";
@@ -47,7 +55,19 @@ export function completingActions({ updateShown }: UpdateActions, { checkAutoDow
     }
   }
 
+  /** Only what is on this machine already: here files are fetched when somebody wants them. */
+  async function completeFromDisk(shown: Shown): Promise<void> {
+    const { message } = shown;
+    if (message.isNetworkLimited !== false) return;
+    const path =
+      hasFile(message) && !message.fileLocalPath && (await ipcGetCachedFile(fileIdOf(message), isVideoMsg(message)));
+    if (path) updateShown(shown, { fileLocalPath: path });
+    const pictures = isLinkMsg(message) ? await findCardPictures(message) : {};
+    if (Object.keys(pictures).length > 0) updateShown(shown, pictures);
+  }
+
   return {
+    completeFromDisk,
     completeMessages(messages: readonly PageMessage[], source?: MessageSource): void {
       for (const message of messages) complete({ message, source });
     },

@@ -52,7 +52,7 @@ test("a list of files takes each file once, grows by new ones and loses those th
   expect([idsOf(side()?.fileMessages), side()?.lastIndex]).toEqual(["3,1", 2]);
   expect(side()?.messages?.[1]?.flag).toBe(MessageFlag.kIsRevoke);
 
-  useMessage().UPDATE_FAVORITE_MESSAGES({ type: "firstLoad", messages: [favourite("1", "a")] });
+  useMessage().UPDATE_FAVORITE_MESSAGES({ type: "loadMore", messages: [favourite("1", "a")] });
   useMessage().handlePush({ eventName: "message/didDelete", eventData: { messageIds: ["1" as MessageId] } });
   expect([side()?.messages, side()?.fileMessages, useMessage().favoriteData.favoriteMessages].map(idsOf)).toEqual([
     "2,3",
@@ -66,7 +66,7 @@ test("a list of files takes each file once, grows by new ones and loses those th
 
 test("favourites come in pages, and go from the list and from a search", () => {
   const store = useMessage();
-  store.UPDATE_FAVORITE_MESSAGES({ type: "firstLoad", messages: [favourite("1", "a")] });
+  store.UPDATE_FAVORITE_MESSAGES({ type: "loadMore", messages: [favourite("1", "a")] });
   store.UPDATE_FAVORITE_MESSAGES({ type: "loadMore", messages: [favourite("2", "b")] });
   store.UPDATE_FAVORITE_MESSAGES({ type: "search", messages: [favourite("1", "a")] });
   store.UPDATE_FAVORITE_MESSAGES({ type: "remove", collectionId: "a" });
@@ -79,7 +79,7 @@ test("each update of a mixed batch goes its own road", () => {
   Event.$on("updateForwardMessageFile", viewer);
   setSide({ fileMessages: [file("1")], messages: [file("2")] });
   store.SET_HISTORY_CONVERSATION_DATA({ conversation, messages: [file("2")] });
-  store.UPDATE_FAVORITE_MESSAGES({ type: "firstLoad", messages: [favourite("3", "a")] });
+  store.UPDATE_FAVORITE_MESSAGES({ type: "loadMore", messages: [favourite("3", "a")] });
 
   const label = "chat" as unknown as MessageSource;
   const batch = [update("4", forward), update("1", history), update("2", historyMsg), update("3", favorite)];

@@ -1,6 +1,5 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
 import type { FavoriteMessage, PageFile, PageMessage, SearchTags } from "../../../../bridge/pageMessage.ts";
 import { isCaboraFileMsg, isFileMsg, isImageMsg, isNotaroMsg, isVideoMsg } from "../../../lib/message/kinds.ts";
 
@@ -49,9 +48,6 @@ type Page = HistoryMapEntry & { event?: undefined; needClear?: boolean };
 type News = { event: "didRevoked" | "update"; message: PageMessage };
 type HistoryData = { conversation: ConversationRecord; isSideHistory?: boolean } & (Page | News);
 
-type FavouritesChange =
-  { type: "firstLoad" | "loadMore" | "search"; messages: FavoriteMessage[] } | { type: "remove"; collectionId: string };
-
 export function historyMutations(state: HistoryState) {
   function SET_HISTORY_CONVERSATION_DATA({ isSideHistory, ...data }: HistoryData): void {
     const map = isSideHistory ? "sideHistoryMessagesMap" : "historyMessagesMap";
@@ -70,27 +66,9 @@ export function historyMutations(state: HistoryState) {
     if (search) state.searchedMessages = { ...state.searchedMessages, [id]: { ...search, messages: [] } };
   }
 
-  /** A favourite of several messages goes as a whole. */
-  function UPDATE_FAVORITE_MESSAGES(change: FavouritesChange): void {
-    const { favoriteMessages, searchFavoriteMessages } = state.favoriteData;
-    if (change.type === "remove") {
-      const stays = ({ collectionId }: FavoriteMessage) => collectionId !== change.collectionId;
-      state.favoriteData = {
-        favoriteMessages: favoriteMessages.filter(stays),
-        searchFavoriteMessages: searchFavoriteMessages.filter(stays),
-      };
-    } else if (change.type === "search") {
-      state.favoriteData = { favoriteMessages, searchFavoriteMessages: change.messages };
-    } else {
-      const earlier = change.type === "loadMore" ? favoriteMessages : [];
-      state.favoriteData = { favoriteMessages: [...earlier, ...change.messages], searchFavoriteMessages: [] };
-    }
-  }
-
   return {
     SET_HISTORY_CONVERSATION_DATA,
     CLEAR_HISTORY_HISTORY_CONVERSATION,
-    UPDATE_FAVORITE_MESSAGES,
 
     SET_CONV_ALL_FILES(given: { conversationId: ConversationId; files: PageFile[]; lastUpdateKey: string }): void {
       const { conversationId, ...files } = given;
@@ -107,11 +85,6 @@ export function historyMutations(state: HistoryState) {
     UPDATE_SEARCHED_MESSAGES(given: { conversationId: ConversationId; messages: PageMessage[]; tag?: SearchTags }) {
       const { conversationId, ...search } = given;
       state.searchedMessages = { ...state.searchedMessages, [conversationId]: search };
-    },
-
-    CLEAR_FAVORITE_MESSAGE(): void {
-      state.favoriteData = noHistory().favoriteData;
-      request("conversation/closeCollectionsWindow");
     },
 
     SET_SHARE_HISTORY_MESSAGES({ conversationMessages }: { conversationMessages: PageMessage[] }): void {

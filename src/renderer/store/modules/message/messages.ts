@@ -10,6 +10,7 @@ import { composingMutations } from "./composing.ts";
 import { deliveringActions } from "./delivering.ts";
 import { downloadActions } from "./downloading.ts";
 import { draftActions } from "./drafts.ts";
+import { favouriteActions } from "./favourites.ts";
 import { fileListActions } from "./fileLists.ts";
 import { historyMutations } from "./history.ts";
 import { historyPagingActions } from "./historyPaging.ts";
@@ -54,6 +55,7 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     ...transfers,
     ...downloads,
     ...completing,
+    ...favouriteActions(state),
     ...fileListActions(updates, downloads),
     ...historyPagingActions(state, histories, completing),
     getMessages: async (ids: MessageId[], place?: ShownIn): Promise<PageMessage[]> =>

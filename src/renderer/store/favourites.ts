@@ -1,0 +1,23 @@
+import type { FavoriteMessage } from "../../bridge/pageMessage.ts";
+import { MessageSource } from "../../common/codes/message.ts";
+import { getConvDisplayName } from "../lib/conversation/conversationNames.ts";
+import { conversation_cache } from "../lib/conversationCache.ts";
+import { crosssNetworkManager } from "../lib/crossNetwork.ts";
+import { hasFile } from "../lib/message/files.ts";
+import { isTextMsg, isVoiceMsg } from "../lib/message/kinds.ts";
+import { openOtherMsg } from "../lib/message/opening.ts";
+import { t } from "../lib/translator.ts";
+import { windowManager } from "../lib/windowManager.ts";
+import { openMsg } from "./fileActions.ts";
+import { currentViewer } from "./viewer.ts";
+
+/** Texts and voices have a window of their own. All others open as they do in a chat. */
+export async function openFavourite(message: FavoriteMessage): Promise<void> {
+  const { checkIsLimitedInCache, ACTION } = crosssNetworkManager;
+  if (hasFile(message)) return openMsg({ message, source: MessageSource.favorite });
+  if (checkIsLimitedInCache({ message, action: ACTION.open })) return;
+  if (!isTextMsg(message) && !isVoiceMsg(message)) return openOtherMsg(message);
+  const conversation = conversation_cache.getConv(message.conversationId);
+  const name = await getConvDisplayName(conversation, currentViewer());
+  await windowManager.showFavoriteInfoWin({ ...message, conversationName_temp: name || t("群聊") });
+}
