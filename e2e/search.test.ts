@@ -70,7 +70,7 @@ test("a word in the making is neither searched nor chosen; failures and refusals
   await isOpen(page, "陈志远");
 
   await searchField(page).fill("<b>%_");
-  await page.getByRole("status").getByText("未找到相关结果").waitFor();
+  await eventually(async () => expect(await results(page).allInnerTexts()).toEqual(["查看相关聊天记录"]));
 
   await ask(page, "debug/disturb", { command: SEARCH, code: -1, times: 1 });
   await searchField(page).fill("俞清和");

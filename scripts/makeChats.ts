@@ -21,10 +21,16 @@ export interface ChatCounts {
   conversations: number;
   /** In one chat, of every kind. */
   messages: number;
+  /** In each of the others. */
+  lines?: number;
 }
 
 /** Gives somebody many conversations, among them one with a long past and one with a crowd. */
-export function addChats(organisation: Organisation, account: string, { conversations, messages }: ChatCounts): void {
+export function addChats(
+  organisation: Organisation,
+  account: string,
+  { conversations, messages, lines = 4 }: ChatCounts,
+): void {
   organisation.commit((change) => {
     const people = change.rows<{ id: UserId }>`
       SELECT people.id FROM people AS me CROSS JOIN people ON me.account = ${account} AND people.company = me.company
@@ -58,7 +64,7 @@ export function addChats(organisation: Organisation, account: string, { conversa
       const members = isGroup ? [me, ...others.slice(index % 900, (index % 900) + 1 + (index % 12))] : [me, other];
       const room = isGroup ? (`R:${11_000_000_000_000_000_000n + BigInt(index)}` as RoomId) : single;
       addGroup(change, room, isGroup ? `${GROUP_NAMES[index % GROUP_NAMES.length]} ${index}` : "", members);
-      for (let line = 0; line < 4; line++) {
+      for (let line = 0; line < lines; line++) {
         say(room, members, now - index * 7 * MINUTE + line * 20, texts[(index + line) % texts.length]!);
       }
     }

@@ -18,13 +18,16 @@ export function markMessages(organisation: Organisation): void {
   organisation.commit((change) => change.run`UPDATE policies SET value = 'true' WHERE key = 'IsOpenRoomWaterMark'`);
 }
 
-/** An untouched file in which linxiaoyu has 5,000 conversations: one of 50,000 messages, one of 3,000 members. */
-export async function crowdedOrganisation(people = 5000): Promise<string> {
-  const model = join(folder, `${people}.db`);
+/**
+ * An untouched file in which linxiaoyu has 5,000 conversations: one of 50,000 messages, one of 3,000 members. In the
+ * others so many `lines` were said.
+ */
+export async function crowdedOrganisation(people = 5000, lines?: number): Promise<string> {
+  const model = join(folder, `${people}-${lines}.db`);
   if (!existsSync(model)) {
     const organisation = openOrganisation(model);
     await addCrowd(organisation, people);
-    addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: MESSAGES });
+    addChats(organisation, "linxiaoyu", { conversations: CONVERSATIONS, messages: MESSAGES, lines });
     markMessages(organisation);
     organisation.close();
   }

@@ -9,6 +9,7 @@ export const defaultValue = {
   homeEditor: 150,
   /** What a search has found is never narrower. */
   homeSearchList: 320,
+  historySearch: 280,
   homeSideBar: 120,
   homeSideBarMax: 200,
   historyPicker: 360,

@@ -31,9 +31,9 @@ export function installAppKeys(): void {
         event.preventDefault();
         event.target?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
       } else if (event.key === "F10") ipcSend("popupAppMenu", MENU_PLACE);
-      if (event.key !== "Escape" || document.querySelector(TAKES_ESCAPE)) return;
+      if (event.key !== "Escape" || isComposing() || document.querySelector(TAKES_ESCAPE)) return;
       if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
-      else if (!isComposing() && (await isReleased)) ipcSend("mClose");
+      else if (await isReleased) ipcSend("mClose");
     },
     { capture: true },
   );

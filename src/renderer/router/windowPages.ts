@@ -25,6 +25,7 @@ export const windowPages: WindowPages = {
   emotionPicker: () => import("../components/emotionPicker/EmotionPickerWindow.vue"),
   favorite: () => import("../pages/favourites/FavouritesPage.vue"),
   favoriteInfo: () => import("../pages/favourites/FavouritePage.vue"),
+  history: () => import("../pages/history/HistoryWindow.vue"),
   groupmanage: () => import("../pages/groupManage/GroupManage.vue"),
   imgPreview: () => import("../pages/imgPreview/ImgPreview.vue"),
   inviteConfirm: () => import("../pages/invitations/InviteConfirmView.vue"),

@@ -21,10 +21,14 @@ export interface Pane {
 const LEAST_FOR_MESSAGES = 160;
 const LEAST_BESIDE_FOUND = 40;
 const NARROWEST_DRAGGED_SIDE_BAR = 140;
+const NARROWEST_HISTORY_SEARCH = 278;
+const LEAST_FOR_HISTORY = 502;
+/** Of a window that gets narrower. */
+const HISTORY_SEARCH_SHARE = 0.294;
 
 const within = (size: number, { least, most }: Limits) => Math.max(least, Math.min(most, Math.round(size)));
 
-type PaneName = "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList";
+type PaneName = "historySearch" | "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList";
 
 /** One for all panes of that name: the lists of two tabs are equally wide. */
 const wantedSizes: Partial<Record<PaneName, Ref<number>>> = {};
@@ -69,15 +73,31 @@ export function useListPane(pageWidth: () => number): Pane {
     () => ({ least, most: Math.floor(widestList(pageWidth())) }),
   );
 
+  onNarrower((width) => {
+    // Narrower still it gets only on its way to the sign-in.
+    if (width >= defaultValue.mainWinSize.width) keep(listInNarrowerWindow(pane.size, width));
+  });
+  return pane;
+}
+
+function onNarrower(giveWay: (width: number) => void): void {
   let lastWidth = ownWidth();
   function resized(): void {
     const width = ownWidth();
-    // Narrower still it gets only on its way to the sign-in.
-    if (width < lastWidth && width >= defaultValue.mainWinSize.width) keep(listInNarrowerWindow(pane.size, width));
+    if (width < lastWidth) giveWay(width);
     lastWidth = width;
   }
   addEventListener("resize", resized);
   onScopeDispose(() => removeEventListener("resize", resized));
+}
+
+/** Of the message manager. */
+export function useHistoryPane(): Pane {
+  const { pane, keep } = usePane("historySearch", () => ({
+    least: NARROWEST_HISTORY_SEARCH,
+    most: innerWidth - LEAST_FOR_HISTORY,
+  }));
+  onNarrower((width) => keep(Math.min(pane.size, Math.round(HISTORY_SEARCH_SHARE * width))));
   return pane;
 }
 

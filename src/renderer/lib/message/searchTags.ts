@@ -13,6 +13,14 @@ export function hitsOf(words: readonly string[] = []): RegExp | undefined {
   return patterns.length > 0 ? new RegExp(`(${patterns.join("|")})`, "gi") : undefined;
 }
 
+const READ_BEFORE_HIT = 8;
+
+/** For a place without room for the whole text: what comes first has the hit in it. */
+export function fromHit(text: string, words: readonly string[]): string {
+  const at = hitsOf(words)?.exec(text)?.index ?? 0;
+  return at > 2 * READ_BEFORE_HIT ? `…${text.slice(at - READ_BEFORE_HIT)}` : text;
+}
+
 /** Marks what was searched for in markup. */
 export function addSearchKeyTag(
   words: string[] | undefined,

@@ -14,7 +14,7 @@ export type ResultRow =
   | { idx: string; type: "user"; user: RankedUser }
   /** `member`: the group was found by them. */
   | { idx: string; type: "conversation"; conversation: ConversationInRow; member?: MatchedMember }
-  | { idx: "searchPhone" | "moreApps"; type: "action"; actionName: string };
+  | { idx: "openHistory" | "searchPhone" | "moreApps"; type: "action"; actionName: string };
 
 export interface RowOptions {
   /** Groups that are shown whole. */
@@ -44,6 +44,7 @@ export function initBuildResItems(found: FoundEverywhere, options: RowOptions = 
     ...section("user", t("联系人"), found.users.map(userRow), allUsers.map(userRow)),
     ...section("conv", t("群聊"), found.conversations.map(rowOf)),
     ...section("app", t("应用"), apps.map(rowOf)),
+    ...(isPicker ? [] : [historyRow()]),
     ...(maySearchPhone && !isPicker && isPhone(found.keyword) ? [phoneRow(found.keyword)] : []),
   ];
 }
@@ -58,6 +59,9 @@ export function appRows(apps: readonly ConversationInRow[], isWhole: boolean): R
 const userRow = (user: RankedUser): ResultRow => ({ idx: user.userId, type: "user", user });
 const conversationRow = (conversation: ConversationInRow) =>
   ({ idx: conversation.conversationId, type: "conversation", conversation }) as const;
+
+/** What was said is found in a window of its own. */
+const historyRow = (): ResultRow => ({ idx: "openHistory", type: "action", actionName: t("查看相关聊天记录") });
 
 const isPhone = (keyword: string) => /^\d{6,}$/.test(keyword);
 const phoneRow = (keyword: string): ResultRow => ({

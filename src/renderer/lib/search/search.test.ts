@@ -46,22 +46,22 @@ test.each<[string, Engine, string, string]>([
 ])("people: %s", async (_, engine, few, all) => {
   answerWith(engine);
   const found = await find();
-  expect(shown(initBuildResItems(found))).toBe(few);
+  expect(shown(initBuildResItems(found))).toBe(`${few} openHistory`.trim());
   expect((await found.moreUsers()).map(({ userId }) => userId).join(" ")).toBe(all);
 });
 
 test.each<[string, RowOptions, string]>([
-  ["at first", {}, "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4"],
+  ["at first", {}, "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 openHistory"],
   [
     "whole groups",
     { expanded: new Set<Group>(["conv"]) },
-    "[收起] R:1 R:2 R:3 R:4 R:5 R:6 [查看更多] FILEASSIST O:1 O:2 O:3 O:4",
+    "[收起] R:1 R:2 R:3 R:4 R:5 R:6 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 openHistory",
   ],
   ["whom to write to", { isPicker: true, maySearchPhone: true }, "[查看更多] R:1 R:2 R:3 R:4 R:5 [] FILEASSIST"],
   [
     "a number of somebody outside",
     { maySearchPhone: true },
-    "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 searchPhone",
+    "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 openHistory searchPhone",
   ],
 ])("rows: %s", async (_, options, rows) => {
   answerWith({ near: "", groups: 6, apps: [FILES, ...rooms("O", 5)] });
@@ -70,7 +70,7 @@ test.each<[string, RowOptions, string]>([
 
 test.each(["12345", "12345a"])("%s is no number to look up", async (keyword) => {
   answerWith({ near: "" });
-  expect(initBuildResItems(await find(keyword), { maySearchPhone: true })).toEqual([]);
+  expect(shown(initBuildResItems(await find(keyword), { maySearchPhone: true }))).toBe("openHistory");
 });
 
 const app = (appId: number, appName: string) => [appId, { appId, appName }];

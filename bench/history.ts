@@ -1,0 +1,83 @@
+import type { Page } from "playwright-core";
+import { openHistory } from "../e2e/childWindows.ts";
+import { signIn, startAtLogin } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { median, quantile } from "../scripts/statistics.ts";
+import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
+
+const PEOPLE = 5000;
+/** With those of the longest chat 300,000 messages. */
+const LINES = 50;
+const ROUNDS = 5;
+/** One sign, two, four, Latin letters, one that is in nearly everything, and one that is nowhere. */
+const WORDS = ["会", "会议", "割接方案", "docx", "P99", "的", "麒麟"];
+
+/** Looks for words among 300,000 messages in 5,000 conversations, and in the longest of these. */
+export default async function history(): Promise<Figure[]> {
+  const { app, page: main } = await startAtLogin({ organisation: await crowdedOrganisation(PEOPLE, LINES) });
+  await signIn(main, "linxiaoyu");
+  await waitForWholeList(main);
+  const page = await openHistory(app);
+  await page.locator("[role=option]").first().waitFor();
+
+  const first = await timeOf(page, WORDS[1]!);
+  const everywhere = await times(page);
+  await page.getByRole("combobox", { name: "搜索" }).fill("五万条消息");
+  await page.getByRole("option", { name: "群名：" }).click();
+  await page.getByRole("option", { name: "五万条消息" }).waitFor();
+  const inLongest = await times(page);
+  await app.quit();
+  return [
+    { figure: "median", value: median(everywhere), unit: "ms" },
+    { figure: "p95", value: quantile(everywhere, 0.95), unit: "ms" },
+    { figure: "longest-chat-median", value: median(inLongest), unit: "ms" },
+    { figure: "longest-chat-p95", value: quantile(inLongest, 0.95), unit: "ms" },
+    { figure: "first", value: first, unit: "ms" },
+  ];
+}
+
+async function times(page: Page): Promise<number[]> {
+  const all: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) for (const word of WORDS) all.push(await timeOf(page, word));
+  return all;
+}
+
+/** From the key that makes the tag to the painted hits, or to the words that there are none. */
+async function timeOf(page: Page, word: string): Promise<number> {
+  const field = page.getByRole("combobox", { name: "搜索" });
+  await field.fill(word);
+  const recorder = await page.evaluateHandle((word) => {
+    const painted = () =>
+      new Promise<void>((resolve) =>
+        requestAnimationFrame(() => {
+          // The message comes when the frame is painted.
+          const { port1, port2 } = new MessageChannel();
+          port1.onmessage = () => resolve();
+          port2.postMessage(undefined);
+        }),
+      );
+    const isFound = () =>
+      [...document.querySelectorAll("[role=option] mark")].some(
+        ({ textContent }) => textContent.toLowerCase() === word.toLowerCase(),
+      ) || document.querySelector("[role=status]")?.textContent === "没有找到相关的结果";
+    return {
+      time: new Promise<number>((resolve) =>
+        addEventListener(
+          "keydown",
+          async ({ timeStamp }) => {
+            do await painted();
+            while (!isFound());
+            resolve(performance.now() - timeStamp);
+          },
+          { capture: true, once: true },
+        ),
+      ),
+    };
+  }, word);
+  await field.press("Enter");
+  const time = await recorder.evaluate(({ time }) => time);
+  // The next word is looked for without this one.
+  await field.press("Backspace");
+  await page.waitForFunction(() => !document.querySelector("[role=option] mark, [role=status]"));
+  return time;
+}

@@ -1,0 +1,65 @@
+import type { PlaceSearch } from "../../../bridge/commands/conversation.ts";
+import type { SearchTags } from "../../../bridge/pageMessage.ts";
+import { chatDay, startOfChatDay } from "../../lib/times.ts";
+
+export type WordKind = NonNullable<PlaceSearch["keywords"]>[number]["type"];
+export type Condition = { kind: WordKind; word: string } | { kind: "time"; word: TimeRange };
+
+export const TIME_RANGES = ["不限", "最近一周", "最近一个月", "最近三个月"] as const;
+export type TimeRange = (typeof TIME_RANGES)[number];
+
+/** The engine gets their words in this order. */
+const WORD_KINDS = ["participant", "groupConversation", "message", "file", "all"] as const satisfies WordKind[];
+
+const MONTHS_BACK: Partial<Record<TimeRange, number>> = { 最近一个月: 1, 最近三个月: 3 };
+const DAYS_BACK: Partial<Record<TimeRange, number>> = { 最近一周: 7 };
+
+export const keyOf = ({ kind, word }: Condition): string => (kind === "time" ? kind : `${kind}:${word}`);
+
+export function wordsOf(conditions: readonly Condition[], kind: WordKind): string[] {
+  return conditions.filter((condition) => condition.kind === kind).map(({ word }) => word);
+}
+
+/** Seconds. 0: no limit. */
+export function startOf(range: TimeRange, now: number): number {
+  if (range === "不限") return 0;
+  const { year, month, day } = chatDay(now);
+  const sinceMidnight = now - startOfChatDay(year, month, day);
+  const start = startOfChatDay(year, month - (MONTHS_BACK[range] ?? 0), day - (DAYS_BACK[range] ?? 0));
+  return Math.floor((start + sinceMidnight) / 1000);
+}
+
+export function searchFor(conditions: readonly Condition[], now: number): PlaceSearch {
+  const keywords = WORD_KINDS.map((type) => ({ type, words: wordsOf(conditions, type) })).filter(
+    ({ words }) => words.length > 0,
+  );
+  const time = conditions.find((condition) => condition.kind === "time");
+  return {
+    searchType: "messageManager",
+    startTime: time ? startOf(time.word, now) : 0,
+    endTime: Math.floor(now / 1000),
+    isNeedKeyword: keywords.length > 0,
+    ...(keywords.length > 0 && { keywords }),
+  };
+}
+
+/** What is marked in messages. */
+export function highlightsOf(conditions: readonly Condition[]): SearchTags {
+  const [all, chat, file] = (["all", "message", "file"] as const).map((kind) => wordsOf(conditions, kind));
+  return { all, chat, file };
+}
+
+/** The last of them in a text parts it: the others may stand in its words. */
+const SEPARATORS = [",", "，", " ", ";", "；"];
+
+export function piecesOf(text: string): string[] {
+  const separator = SEPARATORS.findLast((sign) => text.includes(sign));
+  const pieces = separator ? text.split(separator) : [text];
+  return [...new Set(pieces.map((piece) => piece.trim()).filter(Boolean))];
+}
+
+/** Comes apart again into the same words. */
+export function textOf(words: readonly string[]): string {
+  const text = words.join(" ");
+  return piecesOf(text).join() === words.join() ? text : words.map((word) => `${word}；`).join("");
+}
