@@ -26,6 +26,8 @@ export function useFiles(question: () => Question | undefined, pageCount: number
   const files = shallowRef<readonly PageMessage[]>([]);
   const state = ref<"reading" | "failed" | "read">("reading");
   const hasAll = ref(false);
+  /** Another number once the answer to another question is listed. */
+  const listing = ref(0);
 
   let asked: Question | undefined;
   let requestKey = "";
@@ -57,6 +59,7 @@ export function useFiles(question: () => Question | undefined, pageCount: number
         state.value = found ? "read" : "failed";
         if (found || !isAnswered) files.value = found ?? [];
         if (!found) return;
+        if (!isAnswered) listing.value += 1;
         isAnswered = true;
         hasAll.value = found.length < pages * pageCount;
       },
@@ -132,5 +135,5 @@ export function useFiles(question: () => Question | undefined, pageCount: number
     if (message?.checkFileResultType) downloadMsg({ message, source });
   });
 
-  return { files, state, hasAll, more, renew };
+  return { files, state, hasAll, listing, more, renew };
 }
