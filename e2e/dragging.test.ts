@@ -13,29 +13,21 @@ import { basename, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Locator, Page } from "playwright-core";
 import { expect, test, vi } from "vitest";
-import type { Point } from "../src/bridge/geometry.ts";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { listOf, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
+import { dragTo, onScreen } from "./dragTo.ts";
 import { dropTarget } from "./dropTarget.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
-import { click, drag, movePointer, press } from "./input.ts";
+import { click, drag, press } from "./input.ts";
 import { listeningBrowser, program } from "./programs.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, rowOf, textIn } from "./writing.ts";
 import { draw, picture, read, record, said, text } from "./written.ts";
-
-/** Where a person sees the middle of it. */
-async function onScreen(piece: Locator): Promise<Point> {
-  await piece.scrollIntoViewIfNeeded();
-  const { x, y, width, height } = (await piece.boundingBox())!;
-  const window = await piece.page().evaluate(() => ({ x: screenX, y: screenY }));
-  return { x: window.x + x + width / 2, y: window.y + y + height / 2 };
-}
 
 async function landed(page: Page): Promise<string[]> {
   const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "get" });
@@ -71,24 +63,6 @@ test("three files and a folder dropped on a row open that chat and stand in its 
   await rowOf(page, "周若彤").click();
   await box.getByText("资料").waitFor();
 });
-
-/** Held there until the window below has said that it takes it. */
-async function dragTo(piece: Locator, place: Locator) {
-  const page = place.page();
-  await place.evaluate((element) => {
-    element.dataset.overs = "0";
-    element.addEventListener("dragover", () => {
-      element.dataset.overs = String(Number(element.dataset.overs) + 1);
-    });
-  });
-  const [from, to] = [await onScreen(piece), await onScreen(place)];
-  await drag(from, to, async () => {
-    for (let step = 0; Number(await place.getAttribute("data-overs")) < 5; step++) {
-      await movePointer({ x: to.x + (step % 2), y: to.y });
-      await page.evaluate(() => new Promise(requestAnimationFrame));
-    }
-  });
-}
 
 test("a picture dragged to another chat stands there once, and not also as a file", async () => {
   const bytes = await draw(300, 200, "teal").png().toBuffer();

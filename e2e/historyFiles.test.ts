@@ -12,10 +12,14 @@ import { addFile } from "../src/engine/message/files.ts";
 import { post as postMessage } from "../src/engine/message/posting.ts";
 import { CHEN, createGroup, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
+import { clipboardAs } from "./clipboard.ts";
+import { dragTo } from "./dragTo.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { listeningBrowser } from "./programs.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
+import { boxOf, textIn } from "./writing.ts";
 import { draw, picture, shows, type Written } from "./written.ts";
 
 const bar = (page: Page) => page.getByRole("complementary", { name: "消息记录" });
@@ -132,6 +136,33 @@ test("pictures of two years, a TIFF and a film stand below their days, and open 
   await theWindow("图片预览");
   const viewer = await pageOf(app, "图片预览");
   await viewer.getByRole("img", { name: "扫描.tiff" }).waitFor();
+});
+
+test("a file out of the list is kept as a favourite, copied, dragged to the text box and found in the chat", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const group = await createGroup(colleague, "一个文件");
+  const id = await send(colleague, group, "方案.txt", 2000, makeFolder());
+  for (let number = 0; number < 40; number++) {
+    const texts = [{ type: "text" as const, content: `${number}` }];
+    await ask(colleague, "message/sendMessage", { conversationId: group, texts });
+  }
+  const list = await openBar(page, group, "文件");
+  const row = list.getByRole("option", { name: "方案.txt" });
+  await row.click({ button: "right" });
+  await choose(app, "收藏");
+  await page.getByText("已收藏").waitFor();
+
+  await list.getByRole("listbox").press("Control+c");
+  await eventually(async () => expect(await clipboardAs("x-special/gnome-copied-files")).toMatch(/\.txt$/));
+  await boxOf(page).press("Control+v");
+  await eventually(async () => expect(await textIn(page)).toContain("方案.txt"));
+  await boxOf(page).fill("");
+  await dragTo(row, boxOf(page));
+  await eventually(async () => expect(await textIn(page)).toContain("方案.txt"));
+
+  await row.getByRole("button", { name: "定位到聊天位置" }).click();
+  await eventually(() => expect(page.locator(`article[id="Message:${id}"]`).isVisible()).resolves.toBe(true));
 });
 
 test("a list that cannot be read says so, and is there once somebody tries again", async () => {

@@ -1,6 +1,7 @@
 import { request } from "../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
+import { MessageSource } from "../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { inTime } from "../../common/inTime.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
@@ -64,14 +65,17 @@ export async function deleteMsg(message: PageMessage): Promise<void> {
   if (isWanted && !(await useMessage().deleteMessages([message]))) toast(t("操作失败,请重试!"));
 }
 
-export async function favoriteMsg(message: PageMessage): Promise<void> {
+export async function favoriteMsg(message: PageMessage, source: MessageSource = MessageSource.main): Promise<void> {
   if (isExternalConv(getCurrConv(message))) {
     await ask({ title: t("提示"), message: t("暂不支持外部聊天消息收藏"), buttons: [t("确定")] });
     return;
   }
   const answer = await useMessage().collectMessages(collectedAs([message]));
-  if (answer.code === 0) useMessage().setFavoriteMsg({ msg: message, type: "favorite", msgStr: t("已收藏") });
-  else toast(reasonOf(answer, t("收藏失败")));
+  if (answer.code !== 0) toast(reasonOf(answer, t("收藏失败")));
+  // The chat says it beside the message.
+  else if (source === MessageSource.main)
+    useMessage().setFavoriteMsg({ msg: message, type: "favorite", msgStr: t("已收藏") });
+  else toast(t("已收藏"));
 }
 
 /** Of the list of favourites. */

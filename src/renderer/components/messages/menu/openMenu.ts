@@ -84,7 +84,7 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: Mous
     if (message.isFileExpired) return tellExpired();
     return forward ? forward({ message }) : forwardMessages([message], "oneByOne");
   },
-  favorite: ({ message }) => favoriteMsg(message),
+  favorite: ({ message, source }) => favoriteMsg(message, source),
   unFavorite: ({ message }) => unFavoriteMsg(message),
   reference: ({ message }) => useMessage().setQuotedMessage(message),
   multiSelect: ({ message }) => selectMsg(message),
