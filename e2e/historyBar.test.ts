@@ -2,11 +2,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
-import type { ConversationId } from "../src/bridge/ids.ts";
-import { openChat, TOGETHER } from "./chatting.ts";
+import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { organisationIn } from "./app.ts";
+import { createGroup, messages, openChat, say, sayMany, TOGETHER } from "./chatting.ts";
+import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signedIn } from "./situations.ts";
-import { boxOf } from "./writing.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+import { boxOf, compose } from "./writing.ts";
 
 const PROJECT = "R:10000000000000000000" as ConversationId;
 const BAR = 360;
@@ -17,6 +20,8 @@ const order = (page: Page, name: "maximize" | "unmaximize" | Partial<Bounds>) =>
     (spec) => ipcInvoke("invoke_current_window", typeof spec === "string" ? spec : { setBounds: [spec] }),
     name,
   );
+const sayIn = async (by: Asker, conversationId: ConversationId, content: string) =>
+  (await ask(by, "message/sendMessage", { conversationId, texts: [{ type: "text", content }] })).data.messageId;
 const boundsOf = (page: Page) =>
   page.evaluate(() => ipcInvoke("invoke_current_window", "getBounds")) as Promise<Bounds>;
 
@@ -37,7 +42,10 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   // The next start has no bar.
   await order(page, { y: 40 });
   await eventually(async () =>
-    expect(await page.evaluate(() => ipcGetGlobalAttr("homeWinBounds"))).toMatchObject({ y: 40, width }),
+    expect(await page.evaluate(() => ipcInvoke("get_global_attribute", "sharedObject.homeWinBounds"))).toMatchObject({
+      y: 40,
+      width,
+    }),
   );
   await page.keyboard.press("Alt+H");
   await isWide(width);
@@ -73,4 +81,91 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await isWide(width);
   expect((await boundsOf(page)).x).toBe(screenWidth - width);
   await order(page, { x });
+});
+
+test("the calendar offers the days on which something was said, by the clock of chats, and leads to where they begin", async () => {
+  const { app, page } = await signedIn({ env: { TZ: "Pacific/Honolulu" } });
+  const chen = await colleagueOf(app);
+  const group = await createGroup(chen, "日历");
+  const year = new Date().getFullYear() - 1;
+  const said = [
+    [`${year - 1}-03-07T12:00:00`, "a year before"],
+    [`${year}-03-07T00:00:00`, "its first second"],
+    [`${year}-03-07T23:59:59`, "its last second"],
+    [`${year}-03-31T23:30:00`, "the evening before April"],
+    [`${year}-04-02T09:00:00`, "in April"],
+  ] as const;
+  const seconds = (time: string) => Date.parse(`${time}+08:00`) / 1000;
+  const ids: MessageId[] = [];
+  for (const [, text] of said) ids.push(await sayIn(chen, group, text));
+  await openChat(page, group);
+  await messages(page).getByText("in April").waitFor();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => {
+    const [[first]] = said;
+    change.run`UPDATE messages SET time = ${seconds(first)} WHERE room = (SELECT room FROM messages WHERE id = ${ids[0]!})`;
+    for (const [at, [time]] of said.entries()) {
+      change.run`UPDATE messages SET time = ${seconds(time)} WHERE id = ${ids[at]!}`;
+    }
+  });
+  organisation.close();
+
+  await page.keyboard.press("Alt+H");
+  const line = bar(page).locator("[aria-haspopup=dialog]");
+  const days = () => bar(page).locator(".cell[aria-disabled=false]").allInnerTexts();
+  const offers = (...expected: string[]) => eventually(async () => expect(await days()).toEqual(expected));
+  await bar(page).getByText("in April").waitFor();
+  // The oldest of them stands at the top.
+  expect(await line.innerText()).toBe(`${year - 1}年3月7日`);
+  await line.click();
+  await offers("7");
+  for (let month = 0; month < 12; month++) await page.keyboard.press("PageDown");
+  await offers("7", "31");
+  await bar(page).getByRole("button", { name: "7", exact: true }).click();
+  await eventually(async () => expect(await line.innerText()).toBe(`${year}年3月7日`));
+  // Two years have a 7th of March.
+  const headlines = await bar(page)
+    .getByText(/^— .*3月7日 —$/)
+    .allInnerTexts();
+  expect(headlines).toEqual([`— ${year - 1}年3月7日 —`, `— ${year}年3月7日 —`]);
+});
+
+test("what was said is found by sender, time and words, and each hit leads to its place in the chat", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const needle = await say(chen, "the needle, and <img src=x onerror=alert(1)> amp");
+  await sayMany(chen, "hay", 70);
+  await ask(page, "message/sendMessage", { conversationId: TOGETHER, texts: [{ type: "text", content: "my needle" }] });
+  await openChat(page, TOGETHER);
+  await page.keyboard.press("Alt+H");
+  const search = bar(page).getByRole("combobox");
+  const hits = bar(page).getByRole("article");
+  const tags = () => bar(page).locator(".tag").allInnerTexts();
+  await search.click();
+
+  // What an input method is still making is no word yet.
+  const composition = await compose(page, "needle");
+  await composition.press("Enter");
+  expect(await tags()).toEqual([]);
+  await composition.finish("needle");
+  await page.keyboard.press("Enter");
+  await bar(page).getByText("2条相关记录").waitFor();
+  expect(await tags()).toEqual(["聊天记录: needle"]);
+
+  await page.keyboard.type("chenzhi");
+  await bar(page).getByRole("option", { name: "陈志远" }).waitFor();
+  await page.keyboard.press("Enter");
+  await bar(page).getByText("1条相关记录").waitFor();
+  expect(await hits.count()).toBe(1);
+  expect(await hits.locator("[style*=search-hit]").allInnerTexts()).toEqual(["needle"]);
+
+  await hits.getByText("the needle").click();
+  const row = page.getByRole("log").first().locator(`[id="Message:${needle}"]`);
+  await eventually(async () => expect(await row.isVisible()).toBe(true));
+
+  // Without conditions everything is there again, and follows.
+  await bar(page).getByRole("button", { name: "清空" }).click();
+  await bar(page).getByText("my needle").waitFor();
+  await say(chen, "said meanwhile");
+  await bar(page).getByText("said meanwhile").waitFor();
 });

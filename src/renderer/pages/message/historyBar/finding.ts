@@ -24,20 +24,23 @@ export function hitsIn(
     isNeedKeyword: false,
     pageCount: PAGE,
   };
-  const known = new Map<MessageId, number>();
+  const found = new Map<MessageId, PageMessage>();
 
   return async (before) => {
-    const endTime = (before && known.get(before)) ?? 0;
-    if (!before) known.clear();
+    const last = before && found.get(before);
     for (let pageIndex = 1; ; pageIndex++) {
-      const { code, data } = await requestInTime("conversation/search", { ...asked, endTime, pageIndex });
+      const { code, data } = await requestInTime("conversation/search", {
+        ...asked,
+        endTime: last?.sendTime ?? 0,
+        pageIndex,
+      });
       if (code !== 0) throw new Error(`conversation/search answered ${code}`);
       const { messages = [], totalSize = messages.length } = data;
-      if (!before) counted(totalSize);
-      const news = messages.filter(({ messageId }) => !known.has(messageId));
-      for (const { messageId, sendTime } of news) known.set(messageId, sendTime);
+      if (!last) counted(totalSize);
+      const older = messages.filter(({ sequence }) => !last || sequence < last.sequence);
+      for (const message of older) found.set(message.messageId, message);
       // Of one second there may be more than fit on a page.
-      if (news.length > 0 || messages.length < PAGE) return news.reverse();
+      if (older.length > 0 || messages.length < PAGE) return older.reverse();
     }
   };
 }

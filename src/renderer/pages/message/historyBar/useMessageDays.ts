@@ -1,0 +1,51 @@
+import { shallowRef } from "vue";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import { toast } from "../../../lib/appHelper.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
+import { chatDay, startOfChatDay } from "../../../lib/times.ts";
+import { t } from "../../../lib/translator.ts";
+
+interface Month {
+  year: number;
+  /** From 0. */
+  month: number;
+  /** The first message of each day that has any. */
+  firsts: ReadonlyMap<number, MessageId>;
+}
+
+/** On which days of a month something was said. Days are those of the chat's times. */
+export function useMessageDays(conversationId: () => ConversationId) {
+  const shown = shallowRef<Month>();
+
+  async function read(year: number, month: number): Promise<void> {
+    const asked: Month = { year, month, firsts: new Map() };
+    const isAsBefore = shown.value?.year === year && shown.value.month === month;
+    const before = isAsBefore ? shown.value!.firsts : asked.firsts;
+    shown.value = { ...asked, firsts: before };
+    const waiting = shown.value;
+    const { code, data } = await requestInTime("conversation/search", {
+      searchType: "messagesInConver",
+      conversationId: conversationId(),
+      startTime: startOfChatDay(year, month, 1) / 1000,
+      endTime: startOfChatDay(year, month + 1, 1) / 1000 - 1,
+      isNeedKeyword: false,
+    });
+    if (shown.value !== waiting) return;
+    if (code !== 0) return toast(t("信息拉取失败"));
+    const firsts = new Map<number, MessageId>();
+    for (const { messageId, sendTime } of data.messages ?? []) {
+      const { day } = chatDay(sendTime * 1000);
+      if (!firsts.has(day)) firsts.set(day, messageId);
+    }
+    shown.value = { year, month, firsts };
+  }
+
+  /** Of a date as calendars have it, in the fields of the machine's clock. */
+  function firstOf(date: Date): MessageId | undefined {
+    const month = shown.value;
+    if (date.getFullYear() !== month?.year || date.getMonth() !== month.month) return undefined;
+    return month.firsts.get(date.getDate());
+  }
+
+  return { read, firstOf };
+}
