@@ -115,7 +115,7 @@ export function usePicking({ view, ids, isTicking = () => false, chosen = () => 
       // Else the browser would select all words on the way.
       event.preventDefault();
       getSelection()?.removeAllRanges();
-      element.focus({ preventScroll: true });
+      element.focus({ preventScroll: true, focusVisible: false });
     }
     start = { ...level, x: event.clientX, y: event.clientY };
     document.addEventListener("mousemove", moved);
