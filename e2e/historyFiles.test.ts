@@ -10,8 +10,9 @@ import { ContentType } from "../src/common/codes/message.ts";
 import { roomOf } from "../src/engine/conversation/rooms.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { post as postMessage } from "../src/engine/message/posting.ts";
+import type { App } from "./app.ts";
 import { CHEN, createGroup, LIN, openChat, TOGETHER } from "./chatting.ts";
-import { pageOf, theWindow } from "./childWindows.ts";
+import { openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { dragTo } from "./dragTo.ts";
 import { type Asker, ask } from "./engine.ts";
@@ -49,6 +50,16 @@ async function send(
   return (await ask(by, "message/sendMessage", { conversationId, file: { name, path, size } })).data.messageId;
 }
 
+/** The same chat in the window that shows what there was in all of them. */
+async function openManager(app: App, name: string, tab: string): Promise<Locator> {
+  const page = await openHistory(app);
+  await page.getByRole("combobox", { name: "搜索" }).fill(name);
+  await page.keyboard.press("Enter");
+  await page.getByRole("listbox", { name: "搜索结果" }).getByRole("option").filter({ hasText: name }).first().click();
+  await page.getByRole("tab", { name: tab }).click();
+  return page.getByRole("tabpanel", { name: tab });
+}
+
 /** From the first to the last, though only those in sight are drawn. */
 const namesIn = (list: Locator): Promise<string[]> =>
   list.getByRole("listbox").evaluate(async (view) => {
@@ -78,12 +89,14 @@ test("40 files are sorted both ways; what a colleague uploads and recalls joins 
   }
   const list = await openBar(page, group, "文件");
   const ordered = Array.from({ length: 40 }, (_, at) => `${at + 1}.txt`);
-  const sort = (title: string) => list.getByRole("button", { name: title, exact: true }).click();
-  const lists = (names: string[]) => eventually(async () => expect(await namesIn(list)).toEqual(names));
-  await sort("大小");
-  await lists(ordered.toReversed());
-  await sort("大小");
-  await lists(ordered);
+  const places = [list, await openManager(app, "很多文件", "文件")];
+  const lists = async (names: string[]) => {
+    for (const place of places) await eventually(async () => expect(await namesIn(place)).toEqual(names));
+  };
+  for (const names of [ordered.toReversed(), ordered]) {
+    for (const place of places) await place.getByRole("button", { name: "大小", exact: true }).click();
+    await lists(names);
+  }
 
   await send(colleague, group, "新.txt", 20_500, folder);
   await lists(ordered.toSpliced(20, 0, "新.txt"));
@@ -125,6 +138,15 @@ test("pictures of two years, a TIFF and a film stand below their days, and open 
   await shows(second, 300);
   const day = list.getByRole("group", { name: new RegExp(`^${new Date(Date.now() - year * 1000).getFullYear()}-`) });
   await shows(day.getByRole("option"), 150);
+
+  const colleague = await colleagueOf(app);
+  const path = join(makeFolder(), "新.png");
+  writeFileSync(path, await draw(120, 80).png().toBuffer());
+  const image = { path, width: 120, height: 80 };
+  const { data } = await ask(colleague, "message/sendMessage", { conversationId: TOGETHER, image });
+  await shows(newest, 120);
+  await ask(colleague, "message/revokeMessage", { messageId: data.messageId });
+  await shows(newest, 320);
 
   const opened = listeningBrowser();
   await list.getByRole("listbox").focus();
@@ -172,4 +194,28 @@ test("a list that cannot be read says so, and is there once somebody tries again
   await list.getByText("加载失败").waitFor();
   await list.getByRole("button", { name: "重试" }).click();
   await list.getByRole("option").first().waitFor();
+});
+
+test("a download is seen in the chat, beside it and in the manager, and can be cancelled in each", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const group = await createGroup(colleague, "大文件");
+  const id = await send(colleague, group, "录像.bin", 300 * 1024 * 1024, makeFolder());
+  const list = await openBar(page, group, "文件");
+  const manager = await openManager(app, "大文件", "文件");
+  const rows = [
+    page.locator(`article[id="Message:${id}"]`),
+    ...[list, manager].map((place) => place.getByRole("option")),
+  ];
+  const button = (row: Locator, name: string) => row.getByRole("button", { name, exact: true });
+  for (const [at, row] of rows.entries()) {
+    await button(row, "下载").click();
+    for (const other of rows) await button(other, "取消").waitFor();
+    for (const other of rows) await other.getByRole("progressbar").waitFor();
+    await button(rows[(at + 1) % rows.length]!, "取消").click();
+    for (const other of rows) await button(other, "下载").waitFor();
+  }
+  await button(rows[2]!, "下载").click();
+  for (const row of rows) await button(row, "取消").waitFor();
+  for (const row of rows) await row.getByRole("button", { name: /下载|取消/ }).waitFor({ state: "detached" });
 });
