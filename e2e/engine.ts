@@ -10,6 +10,7 @@ declare global {
   var ipcInvokeSync: typeof Helpers.ipcInvokeSync;
   var ipcOn: typeof Helpers.ipcOn;
   var ipcOnce: typeof Helpers.ipcOnce;
+  var ipcRemoveListener: typeof Helpers.ipcRemoveListener;
   var ipcSend: typeof Helpers.ipcSend;
 }
 

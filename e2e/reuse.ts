@@ -21,7 +21,7 @@ import { eventually } from "./eventually.ts";
 const IDLE_PAGE = "/menu.html";
 const ASIDE_WITHIN_MS = 5000;
 /** What the host and the browser hold open. */
-const IN_USE = /^(browser|crashes|log|starts|instance\.db)/;
+const IN_USE = /^(browser|web|crashes|log|starts|instance\.db)/;
 
 const { winURL, logDir, userSetting, modalWinInfo, isMainFocused, systemLocale, ...rest } = sharedObject;
 const { mainWindow, trayMessageWin, leaveTrayTimeout, ...asAtStart } = rest;

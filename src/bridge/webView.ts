@@ -15,12 +15,17 @@ export interface WebViewOptions {
   userAgent?: string;
 }
 
+/** Something that lies over a view, with the radius of its corners. */
+export interface CoveringPart extends Bounds {
+  corner: number;
+}
+
 /** Where in the window's page it shows, and what of that page lies over it. */
 export interface WebViewPlace {
   bounds: Bounds;
   isShown: boolean;
   /** Measured like `bounds`. */
-  covered: Bounds[];
+  covered: CoveringPart[];
   /** A dialog wants to be answered first: clicks reach our page alone. */
   isBarred: boolean;
 }
@@ -70,10 +75,7 @@ export interface WebViewState {
 export interface WebLoadFailure {
   /** "ERR_NAME_NOT_RESOLVED" */
   name: string;
-  /** -105 */
-  code: number;
   url: string;
-  isMainFrame: boolean;
 }
 
 export interface NewWebWindow {
@@ -94,13 +96,12 @@ export interface WebFrameMessage {
 
 /** What happens to a view. */
 export interface WebViewEvents {
-  /** It has a page; nothing is loaded yet. */
-  attached: [];
   /** The document has been read. */
   ready: [];
   loadStarted: [];
   loadStopped: [];
   loadFinished: [];
+  /** Of the page itself, not of a frame in it. The view shows nothing until the next one has arrived. */
   loadFailed: [failure: WebLoadFailure];
   /** The top frame shows another document. */
   committed: [url: string];
@@ -127,13 +128,15 @@ export type AnyWebViewOperation = {
 export interface WebViewRequests {
   open_web_view: { args: [options: WebViewOptions]; answer: WebViewId };
   /** Fails for a view of another window. */
-  web_view: { args: [view: WebViewId, ...operation: AnyWebViewOperation]; answer: unknown };
+  web_view: { args: [view: WebViewId, operation: AnyWebViewOperation]; answer: unknown };
 }
 
 export interface WebViewMessages {
   placeWebView: [view: WebViewId, place: WebViewPlace];
+  /** Somebody uses our own page: the keys are no longer the view's. */
+  leaveWebViews: [];
 }
 
 export interface WebViewPageMessages {
-  webViewEvent: [view: WebViewId, state: WebViewState, ...event: AnyWebViewEvent];
+  webViewEvent: [view: WebViewId, state: WebViewState, event: AnyWebViewEvent];
 }

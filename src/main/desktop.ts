@@ -22,6 +22,7 @@ import { sharedObject } from "./sharedObject.ts";
 import { serveTray } from "./tray.ts";
 import { serveUpdates } from "./updates.ts";
 import { serveWatermarks } from "./watermarks.ts";
+import { serveWebViews } from "./webViews.ts";
 import type { Windows } from "./windowManagerRequests.ts";
 
 interface Surroundings {
@@ -70,6 +71,7 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   serveAutoStart(table, log);
   serveDownloads({ table, dialogs: shell.dialogs, invoke: addonInvoke, log });
   serveUpdates({ table, dataDir, invoke: addonInvoke, log });
+  serveWebViews(table, shell.webViews);
   if (isPersonsOwn) registerAppScheme(log);
 }
 

@@ -20,7 +20,6 @@ const QUIET = [
   "--disable-breakpad",
   "--disable-client-side-phishing-detection",
   "--disable-default-apps",
-  "--disable-extensions",
   "--disable-component-extensions-with-background-pages",
   "--no-pings",
   "--disable-pinch",
@@ -88,6 +87,10 @@ export interface BrowserOptions {
   profileDir: string;
   firstPage: string;
   switches: string[];
+  /** Beside those that keep the browser quiet. They count from the profile's first start on. */
+  preferences?: object;
+  /** Lets us add extensions of our own. */
+  hasExtensions?: boolean;
   /** Opens the debugging port on loopback, for tests that look into the windows. */
   debuggingPort: boolean;
 }
@@ -101,10 +104,11 @@ export interface Browser {
 const PROGRAM = process.env.KELVO_BROWSER ?? "chromium";
 const AS_ROOT = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 
-export function startBrowser({ profileDir, firstPage, switches, debuggingPort }: BrowserOptions): Browser {
+export function startBrowser(options: BrowserOptions): Browser {
+  const { profileDir, firstPage, switches, preferences, hasExtensions, debuggingPort } = options;
   endLeftover(profileDir);
   rmSync(join(profileDir, PORT_FILE), { force: true });
-  writeFirstPreferences(profileDir);
+  writeFirstPreferences(profileDir, preferences);
   const browser = spawn(
     PROGRAM,
     [
@@ -112,6 +116,7 @@ export function startBrowser({ profileDir, firstPage, switches, debuggingPort }:
       ...(debuggingPort ? ["--remote-debugging-port=0"] : []),
       `--user-data-dir=${profileDir}`,
       ...QUIET,
+      hasExtensions ? "--enable-unsafe-extension-debugging" : "--disable-extensions",
       ...AS_ROOT,
       ...switches,
       `--app=${firstPage}`,
@@ -180,11 +185,11 @@ export function isBrowserOf(profileDir: string, pid: number): boolean {
   return readText(`/proc/${pid}/cmdline`)?.includes(profileDir) === true;
 }
 
-function writeFirstPreferences(profileDir: string) {
+function writeFirstPreferences(profileDir: string, preferences: object = {}) {
   const file = join(profileDir, PREFERENCES_FILE);
   if (isJson(readText(file))) return; // a full disk or a power cut may have left another one
   mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(PREFERENCES));
+  writeFileSync(file, JSON.stringify({ ...PREFERENCES, ...preferences }));
 }
 
 function isJson(text = ""): boolean {

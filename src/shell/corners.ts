@@ -1,6 +1,6 @@
-import type { Bounds } from "../bridge/geometry.ts";
+import type { Bounds, Size } from "../bridge/geometry.ts";
 
-type Rectangle = [x: number, y: number, width: number, height: number];
+export type Rectangle = [x: number, y: number, width: number, height: number];
 
 /** As the display's shape extension counts: replace what is there, of the part that is seen or that takes clicks. */
 export const SET = 0;
@@ -20,4 +20,25 @@ export function rounded({ x, y, width, height }: Bounds, radius: number): Rectan
       [x + inset, y + height - 1 - row, width, 1],
     ]),
   ];
+}
+
+/** What is left of a place, in bands, when others are cut out of it. */
+export function without({ width, height }: Size, holes: Rectangle[]): Rectangle[] {
+  const inside = (at: number, end: number) => Math.min(Math.max(at, 0), end);
+  const edges = holes.flatMap(([, y, , high]) => [inside(y, height), inside(y + high, height)]);
+  const rows = [...new Set([0, ...edges, height])].sort((a, b) => a - b);
+  return rows.slice(0, -1).flatMap((top, at) => {
+    const high = (rows[at + 1] ?? height) - top;
+    const cut = holes
+      .filter(([, y, , holeHigh]) => y <= top && y + holeHigh > top)
+      .map(([x, , wide]) => [inside(x, width), inside(x + wide, width)] as const)
+      .sort(([a], [b]) => a - b);
+    const left: Rectangle[] = [];
+    let from = 0;
+    for (const [start, end] of [...cut, [width, width] as const]) {
+      if (start > from) left.push([from, top, start - from, high]);
+      from = Math.max(from, end);
+    }
+    return left;
+  });
 }

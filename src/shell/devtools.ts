@@ -4,14 +4,22 @@ import type { Bounds } from "../bridge/geometry.ts";
 /** The browser's commands that the shell uses, with what they take and answer. */
 interface Commands {
   "Browser.close": { params: Record<string, never>; result: void };
+  "Browser.setPermission": {
+    params: { permission: { name: string }; setting: "granted" | "denied" | "prompt"; origin?: string };
+    result: void;
+  };
   "Browser.grantPermissions": { params: { origin: string; permissions: string[] }; result: void };
+  "Fetch.continueRequest": {
+    params: { requestId: string; headers?: HeaderEntry[]; method?: string; postData?: string };
+    result: void;
+  };
   "Fetch.enable": { params: { patterns: { urlPattern: string; resourceType?: string }[] }; result: void };
   "Fetch.failRequest": { params: { requestId: string; errorReason: string }; result: void };
   "Fetch.fulfillRequest": {
     params: {
       requestId: string;
       responseCode: number;
-      responseHeaders: { name: string; value: string }[];
+      responseHeaders: HeaderEntry[];
       body: string;
     };
     result: void;
@@ -22,19 +30,40 @@ interface Commands {
   "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
   "Network.clearBrowserCache": { params: Record<string, never>; result: void };
   "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
+  "Emulation.setUserAgentOverride": { params: { userAgent: string }; result: void };
+  "Page.addScriptToEvaluateOnNewDocument": { params: { source: string; worldName?: string }; result: void };
   "Page.enable": { params: Record<string, never>; result: void };
-  "Page.handleJavaScriptDialog": { params: { accept: boolean }; result: void };
+  "Page.getNavigationHistory": {
+    params: Record<string, never>;
+    result: NavigationHistory;
+  };
+  "Page.handleJavaScriptDialog": { params: { accept: boolean; promptText?: string }; result: void };
   "Page.navigate": { params: { url: string }; result: { errorText?: string } };
+  "Page.navigateToHistoryEntry": { params: { entryId: number }; result: void };
   "Page.reload": { params: Record<string, never>; result: void };
+  "Page.resetNavigationHistory": { params: Record<string, never>; result: void };
   "Page.setInterceptFileChooserDialog": { params: { enabled: boolean }; result: void };
   "Page.setLifecycleEventsEnabled": { params: { enabled: boolean }; result: void };
-  "Runtime.addBinding": { params: { name: string }; result: void };
+  "Page.stopLoading": { params: Record<string, never>; result: void };
+  "Runtime.addBinding": { params: { name: string; executionContextName?: string }; result: void };
   "Runtime.enable": { params: Record<string, never>; result: void };
   "Runtime.evaluate": {
-    params: { expression: string; contextId?: number; userGesture?: boolean; returnByValue?: boolean };
-    result: { result: { value?: unknown; objectId?: string }; exceptionDetails?: { text: string } };
+    params: {
+      expression: string;
+      contextId?: number;
+      userGesture?: boolean;
+      returnByValue?: boolean;
+      awaitPromise?: boolean;
+      /** In milliseconds. */
+      timeout?: number;
+    };
+    result: {
+      result: { value?: unknown; objectId?: string };
+      exceptionDetails?: { text: string; exception?: { description?: string } };
+    };
   };
   "Runtime.releaseObject": { params: { objectId: string }; result: void };
+  "Runtime.runIfWaitingForDebugger": { params: Record<string, never>; result: void };
   "Storage.clearCookies": { params: Record<string, never>; result: void };
   "Storage.clearDataForOrigin": { params: { origin: string; storageTypes: "all" }; result: void };
   "Storage.getCookies": {
@@ -44,7 +73,16 @@ interface Commands {
   "Target.attachToTarget": { params: { targetId: string; flatten: true }; result: { sessionId: string } };
   "Target.closeTarget": { params: { targetId: string }; result: void };
   "Target.getTargets": { params: Record<string, never>; result: { targetInfos: TargetInfo[] } };
+  "Target.setAutoAttach": {
+    params: { autoAttach: boolean; waitForDebuggerOnStart: boolean; flatten: true };
+    result: void;
+  };
   "Target.setDiscoverTargets": { params: { discover: boolean }; result: void };
+}
+
+export interface HeaderEntry {
+  name: string;
+  value: string;
 }
 
 export interface TargetInfo {
@@ -52,6 +90,21 @@ export interface TargetInfo {
   type: string;
   title: string;
   url: string;
+  /** The page that has opened it. */
+  openerId?: string;
+}
+
+export interface FrameInfo {
+  id: string;
+  parentId?: string;
+  url: string;
+  /** What it was to show instead of the browser's own page about a failure. */
+  unreachableUrl?: string;
+}
+
+export interface NavigationHistory {
+  currentIndex: number;
+  entries: { id: number; url: string }[];
 }
 
 interface Events {
@@ -61,15 +114,27 @@ interface Events {
     resourceType: string;
     request: { url: string; method: string; headers: Record<string, string>; postData?: string };
   };
+  "Page.domContentEventFired": Record<string, never>;
+  "Page.frameNavigated": { frame: FrameInfo };
+  "Page.frameStartedLoading": { frameId: string };
+  "Page.frameStoppedLoading": { frameId: string };
+  "Page.loadEventFired": Record<string, never>;
+  "Page.navigatedWithinDocument": { frameId: string; url: string };
   "Page.frameRequestedNavigation": { frameId: string; url: string };
   "Page.fileChooserOpened": { mode: "selectSingle" | "selectMultiple"; backendNodeId?: number };
-  "Page.javascriptDialogOpening": { type: "alert" | "confirm" | "prompt" | "beforeunload" };
+  "Page.javascriptDialogOpening": {
+    type: "alert" | "confirm" | "prompt" | "beforeunload";
+    url: string;
+    message: string;
+    defaultPrompt?: string;
+  };
   "Page.lifecycleEvent": { frameId: string; name: string };
   "Runtime.bindingCalled": { name: string; payload: string; executionContextId: number };
   "Runtime.executionContextCreated": {
     context: { id: number; origin: string; auxData: { isDefault: boolean; frameId: string } };
   };
   "Runtime.executionContextsCleared": Record<string, never>;
+  "Target.attachedToTarget": { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean };
   "Target.detachedFromTarget": { sessionId: string };
   "Target.targetCrashed": { targetId: string; status: string; errorCode: number };
   "Target.targetCreated": { targetInfo: TargetInfo };

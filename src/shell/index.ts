@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import type { Display } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import { type Failure, failureOf } from "../common/trouble.ts";
@@ -17,6 +18,7 @@ import type {
 } from "./protocol.ts";
 import type { ShellThread } from "./thread.ts";
 import type { MenuListeners, PageRequests, Sender, Shell, ShellDialogs, ShellWindow, WindowOptions } from "./types.ts";
+import { createWebViews } from "./webViews/index.ts";
 import type { XWindow } from "./xConnection.ts";
 
 /** Starts the browser. Windows can be opened at once, displays asked for when the shell is ready. */
@@ -139,6 +141,13 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     isFileChooserOffered,
   };
 
+  const { profileDir, switches, debuggingPort } = options;
+  const foreign = createWebViews({
+    options: { profileDir: join(profileDir, "../web"), switches, debuggingPort },
+    handleOf,
+    scaleFactor: () => primary().scaleFactor,
+  });
+
   const primary = () => displays[0] as Display;
   const openWindow = (options: WindowOptions) => {
     const id = ++lastId;
@@ -194,6 +203,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
         hotKeyListener = listener;
       },
     },
+    webViews: foreign.webViews,
     onFocusChange: (listener) => {
       focusListener = listener;
     },
@@ -202,10 +212,10 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     offerSelection: (text) => order("offerSelection", text),
     clearWebData: () => order("clearWebData"),
-    quit: () => {
+    quit: async () => {
       quitting = true;
       order("quit");
-      return ended.promise;
+      await Promise.all([ended.promise, foreign.quit()]);
     },
   };
 }

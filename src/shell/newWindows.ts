@@ -17,7 +17,7 @@ export class NewWindows {
   readonly #owner: Owner;
   /** The ids that one connection to the display makes differ in these bits alone. */
   readonly #idMask: number;
-  #expected: { isOwn: IsOwn; taken: (window: XWindow) => void } | undefined;
+  #expected: { isOwn: IsOwn; taken: (window: XWindow) => void; isLast: boolean } | undefined;
   readonly #candidates = new Set<XWindow>();
 
   constructor(display: XDisplay, root: XWindow, atoms: Atoms, owner: Owner) {
@@ -31,8 +31,13 @@ export class NewWindows {
   /** The next window that the browser makes. It is born hidden. One that never came is expected no longer. */
   expect(isOwn: IsOwn): Promise<XWindow> {
     return new Promise((taken) => {
-      this.#expected = { isOwn, taken };
+      this.#expected = { isOwn, taken, isLast: true };
     });
+  }
+
+  /** Every window that the browser makes from now on. */
+  expectAll(isOwn: IsOwn, taken: (window: XWindow) => void) {
+    this.#expected = { isOwn, taken, isLast: false };
   }
 
   /** The browser was started before we listened. On a busy machine its window may be there already, even on show. */
@@ -65,13 +70,20 @@ export class NewWindows {
   async frameNamed(window: XWindow) {
     const [pid] = await readNumbers(this.#x, window, this.#atoms._NET_WM_PID);
     const expected = this.#expected;
-    if (!expected || !this.#candidates.has(window) || pid === undefined || !expected.isOwn(pid)) return;
-    this.#expected = undefined;
+    if (!expected || !this.#candidates.has(window) || pid === undefined) return;
+    if (!expected.isOwn(pid)) return this.#giveUp(window);
     this.#owner.take(window);
     this.#candidates.delete(window);
-    // Each move and each new title of another program's window would wake us.
-    for (const other of this.#candidates) this.#x.ChangeWindowAttributes(other, { eventMask: 0 });
-    this.#candidates.clear();
+    if (expected.isLast) {
+      this.#expected = undefined;
+      for (const other of this.#candidates) this.#giveUp(other);
+    }
     expected.taken(window);
+  }
+
+  /** Each move and each new title of another program's window would wake us. */
+  #giveUp(window: XWindow) {
+    this.#x.ChangeWindowAttributes(window, { eventMask: 0 });
+    this.#candidates.delete(window);
   }
 }

@@ -2,6 +2,7 @@ import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
+import type { AnyWebViewOperation, WebViewId, WebViewOptions, WebViewPlace } from "../bridge/webView.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import type { Failure } from "../common/trouble.ts";
 import type { CopiedFile } from "./fileCopy.ts";
@@ -186,6 +187,16 @@ export interface ShellDialogs {
   isFileChooserOffered(): Promise<boolean>;
 }
 
+/** Foreign pages inside our windows, shown by a browser of their own. */
+export interface ShellWebViews {
+  open(window: ShellWindow, options: WebViewOptions): Promise<WebViewId>;
+  place(window: ShellWindow, view: WebViewId, place: WebViewPlace): void;
+  /** Fails for a view of another window. */
+  operate(window: ShellWindow, view: WebViewId, operation: AnyWebViewOperation): Promise<unknown>;
+  /** Somebody uses the window's own page. */
+  takeKeys(window: ShellWindow): void;
+}
+
 export interface Shell {
   /** Why no window can be opened any more: the browser has ended without being told to, or never came. */
   lost: Promise<Failure>;
@@ -207,6 +218,7 @@ export interface Shell {
   onDisplaysChange(listener: () => void): void;
   menus: ShellMenus;
   hotKeys: ShellHotKeys;
+  webViews: ShellWebViews;
   dialogs: ShellDialogs;
   /** Of a pasted or dropped file that the window's page holds out under this number. Empty when it lies on no disk. */
   pathOfFile(window: ShellWindow, file: number): Promise<string>;

@@ -9,6 +9,8 @@ declare module "x11" {
     parent: number;
     overrideRedirect: boolean;
     atom: number;
+    /** Of a change of the focus: from where it came. */
+    detail: number;
     x: number;
     y: number;
     width: number;
@@ -83,6 +85,7 @@ declare module "x11" {
     UnmapWindow(window: number): void;
     RaiseWindow(window: number): void;
     SetInputFocus(window: number, revertTo: number): void;
+    GetInputFocus(reply: Reply<{ focus: number }>): void;
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void;
     ChangeProperty(
       mode: number,
@@ -244,6 +247,7 @@ declare module "x11" {
       StructureNotify: number;
       SubstructureNotify: number;
       SubstructureRedirect: number;
+      FocusChange: number;
     };
   };
   export default x11;

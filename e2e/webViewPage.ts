@@ -1,0 +1,59 @@
+/** Lays a foreign page into the page of a running client, and writes down what its view tells. */
+import { createApp, h, ref } from "vue";
+import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
+import WebView from "../src/renderer/components/webView/WebView.vue";
+
+type View = InstanceType<typeof WebView>;
+
+const HEADER = 40;
+const EVENTS = ["attached", "ready", "loadStarted", "loadStopped", "loadFinished", "loadFailed", "committed"];
+const FURTHER_EVENTS = ["navigatedInPage", "titleChanged", "faviconChanged", "newWindow", "willNavigate", "message"];
+const LAST_EVENTS = ["closeAsked", "crashed"];
+
+function openWebViews(urls: string[]) {
+  const shown = ref(0);
+  const views: View[] = [];
+  const told: unknown[][] = [];
+  const listeners = (view: number) =>
+    Object.fromEntries(
+      [...EVENTS, ...FURTHER_EVENTS, ...LAST_EVENTS].map((name) => [
+        `on${name[0]?.toUpperCase()}${name.slice(1)}`,
+        (...args: unknown[]) => told.push([view, name, ...args]),
+      ]),
+    );
+  const style = { position: "fixed", inset: `${HEADER}px 0 0`, background: "var(--k-surface)" };
+  const place = document.createElement("div");
+  document.body.append(place);
+  const app = createApp(() =>
+    urls.map((src, view) =>
+      h(WebView, {
+        src,
+        style,
+        isShown: shown.value === view,
+        ref: (one) => (views[view] = one as View),
+        ...listeners(view),
+      }),
+    ),
+  );
+  app.mount(place);
+  const close = () => {
+    app.unmount();
+    place.remove();
+  };
+  return { views, told, shown, close };
+}
+
+declare global {
+  var openWebView: typeof openWebViews;
+  var webView: ReturnType<typeof openWebViews>;
+}
+globalThis.openWebView = openWebViews;
+
+installPageHelpers({
+  send: ipcSend as never,
+  invoke: ipcInvoke as never,
+  invokeSync: ipcInvokeSync as never,
+  on: ipcOn as never,
+  once: ipcOnce as never,
+  off: ipcRemoveListener as never,
+});

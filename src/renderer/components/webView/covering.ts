@@ -1,0 +1,52 @@
+import { onScopeDispose, shallowRef } from "vue";
+import type { CoveringPart } from "../../../bridge/webView.ts";
+
+/** All that may lie over a foreign page. A page cannot lie below anything by itself: what covers it is cut out of it. */
+const COVERING = "dialog[open], :popover-open, [role=status] > *, [data-covers-pages]";
+
+export interface Covering {
+  parts: CoveringPart[];
+  /** One of them wants to be answered first. */
+  isModal: boolean;
+}
+
+/** Follows what opens, grows and goes above the page. */
+export function useCovering() {
+  const covering = shallowRef<Covering>({ parts: [], isModal: false });
+  const sizes = new ResizeObserver(read);
+  const changes = new MutationObserver(follow);
+  const moves = ["toggle", "transitionend", "animationend"] as const;
+  let followed = new Set<Element>();
+
+  function follow() {
+    const found = new Set(document.querySelectorAll(COVERING));
+    for (const element of found) if (!followed.has(element)) sizes.observe(element);
+    for (const element of followed) if (!found.has(element)) sizes.unobserve(element);
+    followed = found;
+    read();
+  }
+
+  function read() {
+    const parts = [...followed].map(partOf).filter(({ width, height }) => width > 0 && height > 0);
+    const isModal = document.querySelector("dialog:modal") !== null;
+    if (parts.length > 0 || covering.value.parts.length > 0 || isModal !== covering.value.isModal)
+      covering.value = { parts, isModal };
+  }
+
+  changes.observe(document.body, { childList: true, subtree: true, attributeFilter: ["open", "style", "class"] });
+  for (const name of moves) document.addEventListener(name, follow, { capture: true });
+  follow();
+  onScopeDispose(() => {
+    changes.disconnect();
+    sizes.disconnect();
+    for (const name of moves) document.removeEventListener(name, follow, { capture: true });
+  });
+  return covering;
+}
+
+function partOf(element: Element): CoveringPart {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const { visibility, borderTopLeftRadius } = getComputedStyle(element);
+  if (visibility === "hidden") return { x, y, width: 0, height: 0, corner: 0 };
+  return { x, y, width, height, corner: Number.parseFloat(borderTopLeftRadius) || 0 };
+}

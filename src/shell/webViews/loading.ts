@@ -1,0 +1,94 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import type { DevTools, NavigationHistory } from "../devtools.ts";
+import { tell, type View, viewOfSession } from "./views.ts";
+import { KEEPER_ORIGIN } from "./webBrowser.ts";
+
+/** Of the browser's own pages about a failure, those about certificates too. */
+const ERROR_NAME = "document.querySelector('.error-code, #error-code')?.textContent";
+const ICONS = `[...document.querySelectorAll("link[rel~=icon i]")].map(({ href }) => href).slice(-8)`;
+
+/** Tells what becomes of the pages that are loaded. */
+export function followLoading(devtools: DevTools, shownAgain: (view: View) => void) {
+  const ofTop = (frame: string, session: string | undefined) => {
+    const view = viewOfSession(session);
+    return view?.page?.target === frame ? view : undefined;
+  };
+  const read = async (view: View, expression: string): Promise<unknown> => {
+    const asked = devtools.send("Runtime.evaluate", { expression, returnByValue: true }, view.page?.session);
+    return asked.then(({ result }) => result.value).catch(() => undefined); // it has gone meanwhile
+  };
+
+  devtools.on("Page.frameStartedLoading", ({ frameId }, session) => {
+    const view = ofTop(frameId, session);
+    if (view && view.shows !== "nothing") tell(view, "loadStarted");
+  });
+
+  devtools.on("Page.frameNavigated", async ({ frame }, session) => {
+    const view = ofTop(frame.id, session);
+    if (!view || frame.url.startsWith(KEEPER_ORIGIN)) return;
+    view.shows = frame.unreachableUrl === undefined ? "page" : "failure";
+    shownAgain(view);
+    if (frame.unreachableUrl !== undefined) return failed(view, frame.unreachableUrl);
+    view.state = { ...view.state, url: frame.url };
+    await readHistory(view);
+    tell(view, "committed", frame.url);
+  });
+
+  async function failed(view: View, url: string) {
+    view.state = { ...view.state, url };
+    const [name] = await Promise.all([read(view, ERROR_NAME), readHistory(view)]);
+    tell(view, "loadFailed", { name: netName(String(name ?? "")), url });
+  }
+
+  devtools.on("Page.navigatedWithinDocument", async ({ frameId, url }, session) => {
+    const view = ofTop(frameId, session);
+    if (!view) return;
+    view.state = { ...view.state, url };
+    await readHistory(view);
+    tell(view, "navigatedInPage", url);
+  });
+
+  devtools.on("Page.domContentEventFired", (_, session) => {
+    const view = viewOfSession(session);
+    if (view?.shows === "page") tell(view, "ready");
+  });
+
+  devtools.on("Page.loadEventFired", async (_, session) => {
+    const view = viewOfSession(session);
+    if (view?.shows !== "page") return;
+    tell(view, "loadFinished");
+    const icons = await read(view, ICONS);
+    if (Array.isArray(icons) && icons.length > 0) tell(view, "faviconChanged", icons.map(String));
+  });
+
+  devtools.on("Page.frameStoppedLoading", async ({ frameId }, session) => {
+    const view = ofTop(frameId, session);
+    if (view?.shows !== "page" && view?.shows !== "failure") return;
+    await readHistory(view);
+    tell(view, "loadStopped");
+  });
+
+  async function readHistory(view: View) {
+    const { currentIndex, entries } = await historyOf(view);
+    const canGoBack = currentIndex > 0;
+    if (canGoBack && entries[0]?.url.startsWith(KEEPER_ORIGIN)) {
+      // Nobody goes back to our empty page.
+      await devtools.send("Page.resetNavigationHistory", {}, view.page?.session).catch(() => {});
+      return readHistory(view);
+    }
+    view.state = { ...view.state, canGoBack, canGoForward: currentIndex < entries.length - 1 };
+  }
+
+  /** A document tells of itself before the browser counts it as there. */
+  async function historyOf(view: View, triesLeft = 50): Promise<NavigationHistory> {
+    const asked = devtools.send("Page.getNavigationHistory", {}, view.page?.session);
+    const history = await asked.catch(() => ({ currentIndex: 0, entries: [] }));
+    const isThere = history.entries[history.currentIndex]?.url.startsWith(view.state.url);
+    if (isThere || triesLeft === 0) return history;
+    await sleep(10);
+    return historyOf(view, triesLeft - 1);
+  }
+}
+
+/** The browser writes "net::" before it in some places. */
+export const netName = (written: string) => written.replace("net::", "").trim() || "ERR_FAILED";

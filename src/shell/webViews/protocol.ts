@@ -1,0 +1,37 @@
+import type {
+  AnyWebViewEvent,
+  AnyWebViewOperation,
+  WebViewId,
+  WebViewOptions,
+  WebViewPlace,
+  WebViewState,
+} from "../../bridge/webView.ts";
+import type { XWindow } from "../xConnection.ts";
+
+/** What the host's thread tells that of foreign pages. Places are in pixels. */
+export interface WebOrders {
+  open: [id: WebViewId, ours: XWindow, options: WebViewOptions];
+  place: [id: WebViewId, place: WebViewPlace];
+  operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];
+  /** Somebody uses this window's own page: the keys are its again. */
+  takeKeys: [ours: XWindow];
+  quit: [];
+}
+
+export interface WebReports {
+  event: [id: WebViewId, state: WebViewState, event: AnyWebViewEvent];
+  answered: [question: number, answer: { value: unknown } | { failure: string }];
+  /** The browser of foreign pages has gone, and all views with it. */
+  ended: [];
+}
+
+export type WebOrderMessage = { [Name in keyof WebOrders]: { order: Name; args: WebOrders[Name] } }[keyof WebOrders];
+export type WebReportMessage = {
+  [Name in keyof WebReports]: { report: Name; args: WebReports[Name] };
+}[keyof WebReports];
+
+export interface WebWorkerOptions {
+  profileDir: string;
+  switches: string[];
+  debuggingPort: boolean;
+}

@@ -1,0 +1,137 @@
+import x11, { type Shape, type XClient } from "x11";
+import type { Bounds } from "../../bridge/geometry.ts";
+import type { WebViewPlace } from "../../bridge/webView.ts";
+import { BOUNDING, INPUT, rounded, SET, without } from "../corners.ts";
+import { ask, type XWindow } from "../xConnection.ts";
+
+const EVENT = { buttonPress: 4, focusIn: 9, mapRequest: 20 };
+const FREEZE = 0;
+const GO_ON = 1;
+const REPLAY_POINTER = 2;
+const ANY_MODIFIER = 0x8000;
+const NOTHING = 0;
+const TO_PARENT = 2;
+/** The wheel counts as further buttons, and turns without taking the keys. */
+const BUTTONS = [1, 2, 3];
+/** Until the page has painted, what lies below is seen, not an empty ground. */
+const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
+/** The window itself has the focus now, not one that lies in it. */
+const GOT_ITSELF = [0, 2, 3];
+
+/** A part of one of our windows in which the window of a foreign page lies. */
+export interface Region {
+  /** The host's own window. What is cut out of it shows our page. */
+  readonly frame: XWindow;
+  readonly ours: XWindow;
+  page?: XWindow;
+  hasKeys: boolean;
+  bounds: Bounds;
+  isMapped: boolean;
+}
+
+/** Lays foreign pages into our windows, and leads clicks and keys to them. */
+export class Regions {
+  readonly #x: XClient;
+  readonly #shape: Shape;
+  readonly #regions = new Map<XWindow, Region>();
+  readonly #keysTaken: (region: Region) => void;
+
+  constructor(client: XClient, shape: Shape, keysTaken: (region: Region) => void) {
+    this.#x = client;
+    this.#shape = shape;
+    this.#keysTaken = keysTaken;
+    client.on("event", (event) => {
+      if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
+      else if (event.type === EVENT.focusIn && GOT_ITSELF.includes(event.detail)) this.#handOn(event.wid);
+      else if (event.type === EVENT.mapRequest) client.MapWindow(event.wid);
+      // What a page wants to do with its place and size comes here too, and ends here.
+    });
+  }
+
+  /** Comes back when the display knows the region. */
+  async open(ours: XWindow): Promise<Region> {
+    const frame = this.#x.AllocID();
+    const { ButtonPress, FocusChange, SubstructureRedirect } = x11.eventMask;
+    this.#x.CreateWindow(frame, ours, 0, 0, 1, 1, 0, 0, 0, 0, WITHOUT_GROUND);
+    this.#x.ChangeWindowAttributes(frame, { eventMask: SubstructureRedirect });
+    for (const button of BUTTONS)
+      this.#x.GrabButton(frame, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, button, ANY_MODIFIER);
+    // The window manager gives the keys to our window after each click, and when the person comes back to it.
+    this.#x.ChangeWindowAttributes(ours, { eventMask: FocusChange });
+    await ask((reply) => this.#x.GetGeometry(frame, reply));
+    const bounds = { x: 0, y: 0, width: 1, height: 1 };
+    const region: Region = { frame, ours, hasKeys: false, bounds, isMapped: false };
+    this.#regions.set(frame, region);
+    return region;
+  }
+
+  /** The page's window lies in the region already. */
+  fill(region: Region, page: XWindow) {
+    region.page = page;
+    this.#x.ChangeWindowAttributes(page, WITHOUT_GROUND);
+    this.#fit(region);
+  }
+
+  #fit({ page, bounds: { width, height } }: Region) {
+    if (page) this.#x.ConfigureWindow(page, { x: 0, y: 0, width, height });
+  }
+
+  place(region: Region, { bounds, isShown, covered, isBarred }: WebViewPlace) {
+    const { x, y, width, height } = bounds;
+    const isSeen = isShown && width > 0 && height > 0;
+    const holes = covered.flatMap((part) => rounded({ ...part, x: part.x - x, y: part.y - y }, part.corner));
+    const shown = without(bounds, holes);
+    if (isSeen) {
+      this.#x.ConfigureWindow(region.frame, bounds);
+      region.bounds = bounds;
+      this.#fit(region);
+      this.#shape.Rectangles(SET, BOUNDING, region.frame, 0, 0, shown);
+      this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, isBarred ? [] : shown);
+    }
+    if (isSeen && !region.isMapped) {
+      this.#x.RaiseWindow(region.frame);
+      this.#x.MapWindow(region.frame);
+    } else if (!isSeen && region.isMapped) {
+      this.#x.UnmapWindow(region.frame);
+    }
+    region.isMapped = isSeen;
+    if (region.hasKeys && (!isSeen || isBarred)) this.takeKeys(region.ours);
+  }
+
+  #pressed(frame: XWindow, time: number) {
+    const region = this.#regions.get(frame);
+    if (region) this.giveKeys(region);
+    // The display stands still until we say where the press goes: to whatever lies under the pointer.
+    this.#x.AllowEvents(REPLAY_POINTER, time);
+  }
+
+  giveKeys(region: Region) {
+    if (!region.page || !region.isMapped) return;
+    for (const other of this.#regions.values()) if (other.ours === region.ours) other.hasKeys = other === region;
+    this.#x.SetInputFocus(region.page, TO_PARENT);
+    this.#keysTaken(region);
+  }
+
+  /** From now on the keys are our own page's again. */
+  takeKeys(ours: XWindow) {
+    for (const region of this.#regions.values()) {
+      if (region.ours !== ours || !region.hasKeys) continue;
+      region.hasKeys = false;
+      this.#x.GetInputFocus((_, found) => {
+        // Not while the person uses another program.
+        if (found?.focus === region.page) this.#x.SetInputFocus(ours, TO_PARENT);
+      });
+    }
+  }
+
+  #handOn(ours: XWindow) {
+    for (const region of this.#regions.values())
+      if (region.ours === ours && region.hasKeys && region.page) this.#x.SetInputFocus(region.page, TO_PARENT);
+  }
+
+  close(region: Region) {
+    this.takeKeys(region.ours);
+    this.#regions.delete(region.frame);
+    this.#x.DestroyWindow(region.frame);
+  }
+}

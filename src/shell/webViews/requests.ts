@@ -1,0 +1,73 @@
+import type { PostedForm } from "../../bridge/webView.ts";
+import type { DevTools, HeaderEntry } from "../devtools.ts";
+import type { PageWindows } from "./pageWindows.ts";
+import type { Targets } from "./targets.ts";
+import { tell, viewOfTarget } from "./views.ts";
+import { KEEPER_ORIGIN } from "./webBrowser.ts";
+
+interface Surroundings {
+  devtools: DevTools;
+  targets: Targets;
+  pageWindows(): PageWindows | undefined;
+}
+
+/** Looks at every document before it is asked for. */
+export async function judgeRequests({ devtools, targets, pageWindows }: Surroundings) {
+  devtools.on("Fetch.requestPaused", ({ requestId, frameId, request }) => {
+    const { url, method, headers } = request;
+    const { origin, pathname } = new URL(url);
+    if (origin === KEEPER_ORIGIN) return answerKeeper(requestId, pageWindows()?.documentFor(pathname, frameId));
+    const view = viewOfTarget(frameId);
+    if (!view && targets.isPage(frameId)) return refusePopUp(requestId, frameId, url, postedForm(request));
+    const { loads } = view ?? {};
+    if (!view || !loads) return goOn(requestId);
+    view.loads = undefined;
+    const { post } = loads;
+    const given = { ...headers, ...loads.headers, ...(post && { "Content-Type": post.contentType }) };
+    goOn(requestId, {
+      headers: Object.entries(given).map(([name, value]): HeaderEntry => ({ name, value })),
+      method: post ? "POST" : method,
+      postData: post?.body,
+    });
+  });
+
+  const goOn = (requestId: string, changes = {}) =>
+    devtools.send("Fetch.continueRequest", { requestId, ...changes }).catch(() => {}); // it was given up
+
+  function answerKeeper(requestId: string, document: string | undefined) {
+    const responseHeaders = [{ name: "Content-Type", value: "text/html" }];
+    const answer = document === undefined ? undefined : Buffer.from(document).toString("base64");
+    const done =
+      answer === undefined
+        ? devtools.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" })
+        : devtools.send("Fetch.fulfillRequest", { requestId, responseCode: 200, responseHeaders, body: answer });
+    done.catch(() => {}); // it was given up
+  }
+
+  /** A page wants a new window. The client opens it, in the way in which it opens everything. */
+  function refusePopUp(requestId: string, target: string, url: string, post: PostedForm | undefined) {
+    devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
+    devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
+    // It may have been opened by one that nobody has seen yet.
+    let opener = targets.openerOf(target);
+    while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
+    const view = viewOfTarget(opener);
+    if (view) tell(view, "newWindow", { url, post, opener: view.state.url });
+  }
+
+  const patterns = [{ urlPattern: `${KEEPER_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
+  await devtools.send("Fetch.enable", { patterns });
+}
+
+interface Request {
+  method: string;
+  headers: Record<string, string>;
+  postDataEntries?: { bytes?: string }[];
+}
+
+function postedForm({ method, headers, postDataEntries = [] }: Request): PostedForm | undefined {
+  if (method !== "POST") return undefined;
+  const body = Buffer.concat(postDataEntries.map(({ bytes = "" }) => Buffer.from(bytes, "base64")));
+  const contentType = headers["Content-Type"] ?? "application/x-www-form-urlencoded";
+  return { body: body.toString("base64"), contentType };
+}

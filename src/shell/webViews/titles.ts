@@ -1,0 +1,33 @@
+import x11, { type XClient } from "x11";
+import { ask, readText, type XWindow } from "../xConnection.ts";
+
+const PROPERTY_CHANGED = 28;
+
+export type Titles = Awaited<ReturnType<typeof followTitles>>;
+
+/** The titles of pages, as their windows have them on the display: the browser's own word comes late. */
+export async function followTitles(client: XClient, changed: (window: XWindow, title: string) => void) {
+  const name = await ask<number>((reply) => client.InternAtom(false, "_NET_WM_NAME", reply));
+  const wanted = new Map<string, (window: XWindow) => void>();
+
+  async function read(window: XWindow) {
+    const title = await readText(client, window, name);
+    const found = wanted.get(title);
+    wanted.delete(title);
+    if (found) found(window);
+    else changed(window, title);
+  }
+
+  client.on("event", ({ type, wid, atom }) => {
+    if (type === PROPERTY_CHANGED && atom === name) read(wid);
+  });
+
+  return {
+    /** The window whose page calls itself so. */
+    windowCalled: (title: string) => new Promise<XWindow>((found) => wanted.set(title, found)),
+    watch(window: XWindow) {
+      client.ChangeWindowAttributes(window, { eventMask: x11.eventMask.PropertyChange });
+      read(window);
+    },
+  };
+}

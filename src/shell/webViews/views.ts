@@ -1,0 +1,36 @@
+import type { AnyWebViewEvent, LoadOptions, WebViewId, WebViewOptions, WebViewState } from "../../bridge/webView.ts";
+import type { XWindow } from "../xConnection.ts";
+import type { PageWindow } from "./pageWindows.ts";
+import type { Region } from "./regions.ts";
+import { report } from "./report.ts";
+
+export interface View {
+  readonly id: WebViewId;
+  readonly options: WebViewOptions;
+  readonly region: Region;
+  /** Nothing once the page has closed itself. */
+  page: PageWindow | undefined;
+  state: WebViewState;
+  /** What its next document is to be asked for with. */
+  loads?: LoadOptions & { url: string };
+  /** It begins with an empty page of ours, which nobody hears of. */
+  shows: "nothing" | "nothingYet" | "page" | "failure";
+}
+
+export const views = new Map<WebViewId, View>();
+
+const viewBy = (has: (view: View) => boolean) => [...views.values()].find(has);
+export const viewOfTarget = (target: string | undefined) => viewBy(({ page }) => page?.target === target);
+export const viewOfSession = (session: string | undefined) => viewBy(({ page }) => page?.session === session);
+
+export const viewOfWindow = (window: XWindow) => viewBy(({ page }) => page?.window === window);
+
+export function retitled(view: View, title: string): void {
+  if (view.shows !== "page" || view.state.title === title) return;
+  view.state = { ...view.state, title };
+  tell(view, "titleChanged", title);
+}
+
+export function tell({ id, state }: View, ...event: AnyWebViewEvent): void {
+  report("event", id, state, event);
+}

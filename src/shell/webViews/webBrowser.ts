@@ -1,0 +1,26 @@
+/** The browser of foreign pages: it shares nothing with the client's own, and can do nothing but show pages. */
+import { workerData } from "node:worker_threads";
+import { startBrowser } from "../browserProcess.ts";
+import type { WebWorkerOptions } from "./protocol.ts";
+
+export const options = workerData as WebWorkerOptions;
+
+/** Of its own empty pages. No site has it. */
+export const KEEPER_ORIGIN = "https://keeper.invalid";
+
+const PREFERENCES = {
+  // Else a link to another program opens a box that blocks the page.
+  policy: {
+    url_blocklist: ["*", "127.0.0.1", "localhost", "[::1]", "0.0.0.0"],
+    url_allowlist: ["http://*", "https://*", "about:*", "data:*", "blob:*", "devtools://*"],
+  },
+  hardware: { screen_capture_enabled: false },
+  ssl: { error_override_allowed: false },
+};
+
+export const browser = startBrowser({
+  ...options,
+  preferences: PREFERENCES,
+  hasExtensions: true,
+  firstPage: `${KEEPER_ORIGIN}/`,
+});

@@ -1,0 +1,180 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { parentPort } from "node:worker_threads";
+import type { Shape } from "x11";
+import type {
+  AnyWebViewOperation,
+  WebViewId,
+  WebViewOperations,
+  WebViewOptions,
+  WebViewPlace,
+} from "../../bridge/webView.ts";
+import { isBrowserOf } from "../browserProcess.ts";
+import { WindowSystem } from "../windowSystem.ts";
+import { ask, connectToDisplay, type XWindow } from "../xConnection.ts";
+import { followLoading } from "./loading.ts";
+import { createPageWindows, type PageWindows } from "./pageWindows.ts";
+import type { WebOrderMessage, WebOrders } from "./protocol.ts";
+import { Regions } from "./regions.ts";
+import { report } from "./report.ts";
+import { judgeRequests } from "./requests.ts";
+import { followTargets } from "./targets.ts";
+import { followTitles } from "./titles.ts";
+import { retitled, type View, viewOfTarget, viewOfWindow, views } from "./views.ts";
+import { browser, options } from "./webBrowser.ts";
+
+/** Drives the browser of foreign pages. It has a thread of its own: whatever they do, our windows are served on time. */
+
+const SPARE_AFTER_MS = 1000;
+const SCRIPT_ENDS_WITHIN_MS = 10_000;
+
+const { devtools } = browser;
+browser.exited.then(() => {
+  report("ended");
+  process.exit();
+});
+
+const { client } = await connectToDisplay();
+const ignore = () => {};
+const [system, shape, { windowCalled, watch }] = await Promise.all([
+  WindowSystem.connect({ changed: ignore, focused: ignore, displaysChanged: ignore }),
+  ask<Shape>((reply) => client.require("shape", reply)),
+  followTitles(client, (window, title) => {
+    const view = viewOfWindow(window);
+    if (view) retitled(view, title);
+  }),
+]);
+// Nothing that this browser opens is seen before it lies in one of our windows.
+system.newWindows.expectAll((pid) => isBrowserOf(options.profileDir, pid), watch);
+
+const regions = new Regions(client, shape, () => {});
+const targets = await followTargets(devtools, (session) => {
+  for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
+});
+let pageWindows: PageWindows | undefined;
+await judgeRequests({ devtools, targets, pageWindows: () => pageWindows });
+await devtools.send("Target.setDiscoverTargets", { discover: true });
+const { equipped } = targets;
+pageWindows = await createPageWindows({ devtools, windowCalled, equipped });
+await pageWindows.start();
+followLoading(devtools, (view) => place(view));
+
+const places = new Map<WebViewId, WebViewPlace>();
+const openings = new Map<WebViewId, Promise<View>>();
+
+async function open(id: WebViewId, ours: XWindow, options: WebViewOptions): Promise<View> {
+  const region = await regions.open(ours);
+  const state = { url: "", title: "", canGoBack: false, canGoForward: false };
+  const view: View = { id, options, region, page: undefined, state, shows: "nothing" };
+  views.set(id, view);
+  await givePage(view);
+  return view;
+}
+
+async function givePage(view: View): Promise<string> {
+  const page = (await pageWindows?.take()) ?? Promise.reject(new Error("There is no browser"));
+  view.page = await page;
+  view.shows = "nothing";
+  system.putInto(view.page.window, view.region.frame);
+  await system.settled(view.page.window);
+  regions.fill(view.region, view.page.window);
+  place(view);
+  setTimeout(() => pageWindows?.keepSpare(), SPARE_AFTER_MS);
+  return view.page.session;
+}
+
+function place(view: View) {
+  const wanted = places.get(view.id);
+  // The browser's own page about a failure has buttons that lead past a bad certificate.
+  if (wanted) regions.place(view.region, { ...wanted, isShown: wanted.isShown && view.shows !== "failure" });
+}
+
+const operations: {
+  [Name in keyof WebViewOperations]: (
+    view: View,
+    session: string,
+    ...args: WebViewOperations[Name]["args"]
+  ) => Promise<WebViewOperations[Name]["answer"]>;
+} = {
+  load: async (view, session, url, how = {}) => {
+    view.loads = { ...how, url };
+    if (view.shows === "nothing") view.shows = "nothingYet";
+    if (how.userAgent) await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent }, session);
+    await devtools.send("Page.navigate", { url }, session);
+  },
+  reload: (_, session) => devtools.send("Page.reload", {}, session),
+  stop: (_, session) => devtools.send("Page.stopLoading", {}, session),
+  goBack: (_, session) => goInHistory(session, -1),
+  goForward: (_, session) => goInHistory(session, 1),
+  run: async (_, session, expression) => {
+    const how = { returnByValue: true, awaitPromise: true, timeout: SCRIPT_ENDS_WITHIN_MS };
+    const late = sleep(SCRIPT_ENDS_WITHIN_MS).then(() => Promise.reject(new Error("The page does not answer")));
+    const { result, exceptionDetails } = await Promise.race([
+      devtools.send("Runtime.evaluate", { expression, ...how }, session),
+      late,
+    ]);
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  },
+  send: async () => {},
+  focus: async ({ region }) => regions.giveKeys(region),
+  openDevTools: async () => {},
+  closeDevTools: async () => {},
+  close: async (view) => {
+    views.delete(view.id);
+    places.delete(view.id);
+    openings.delete(view.id);
+    if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
+    regions.close(view.region);
+  },
+};
+
+async function goInHistory(session: string, by: -1 | 1) {
+  const { currentIndex, entries } = await devtools.send("Page.getNavigationHistory", {}, session);
+  const entry = entries[currentIndex + by];
+  if (entry) await devtools.send("Page.navigateToHistoryEntry", { entryId: entry.id }, session);
+}
+
+async function operate(id: WebViewId, [name, ...args]: AnyWebViewOperation): Promise<unknown> {
+  const view = await openings.get(id);
+  if (!view) throw new Error("The view has gone");
+  const session = view.page?.session ?? (await givePage(view));
+  return (operations[name] as (...args: unknown[]) => Promise<unknown>)(view, session, ...args);
+}
+
+const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown } = {
+  open: (id, ours, options) => {
+    openings.set(id, open(id, ours, options));
+  },
+  place: async (id, wanted) => {
+    places.set(id, wanted);
+    const view = views.get(id);
+    if (view) place(view);
+  },
+  operate: async (question, id, operation) => {
+    try {
+      report("answered", question, { value: await operate(id, operation) });
+    } catch (error) {
+      report("answered", question, { failure: error instanceof Error ? error.message : String(error) });
+    }
+  },
+  takeKeys: (ours) => regions.takeKeys(ours),
+  quit: async () => {
+    devtools.send("Browser.close", {}).catch(ignore);
+    const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), 3000);
+    await browser.exited;
+    clearTimeout(tooLong);
+  },
+};
+
+devtools.on("Target.targetDestroyed", ({ targetId }) => {
+  const view = viewOfTarget(targetId);
+  if (view) view.page = undefined;
+});
+
+parentPort?.on("message", async ({ order, args }: WebOrderMessage) => {
+  try {
+    await (orders[order] as (...args: unknown[]) => unknown)(...args);
+  } catch {
+    // the view or the browser has gone while the order was on its way
+  }
+});
