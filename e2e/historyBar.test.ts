@@ -8,6 +8,7 @@ import { organisationIn } from "./app.ts";
 import { createGroup, messages, openChat, say, sayMany, TOGETHER } from "./chatting.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, compose } from "./writing.ts";
 
@@ -163,9 +164,24 @@ test("what was said is found by sender, time and words, and each hit leads to it
   const row = page.getByRole("log").first().locator(`[id="Message:${needle}"]`);
   await eventually(async () => expect(await row.isVisible()).toBe(true));
 
+  // One condition after the other goes. An engine that refuses is asked again.
+  await search.click();
+  await page.keyboard.press("Backspace");
+  await bar(page).getByText("2条相关记录").waitFor();
+  await page.keyboard.press("Backspace");
+  await ask(page, "debug/disturb", { command: "conversation/search", code: -1, times: 1 });
+  await bar(page).getByRole("button", { name: "时间", exact: true }).click();
+  await choose(app, "最近一周");
+  await bar(page).getByRole("button", { name: "重试" }).click();
+  await bar(page).getByText("条相关记录").waitFor();
+  expect(await tags()).toEqual(["时间: 最近一周"]);
+
   // Without conditions everything is there again, and follows.
   await bar(page).getByRole("button", { name: "清空" }).click();
   await bar(page).getByText("my needle").waitFor();
-  await say(chen, "said meanwhile");
+  const id = await say(chen, "said meanwhile");
   await bar(page).getByText("said meanwhile").waitFor();
+  await ask(chen, "message/revokeMessage", { messageId: id });
+  await bar(page).getByText("撤回了一条消息").waitFor();
+  expect(await bar(page).getByText("said meanwhile").count()).toBe(0);
 });
