@@ -1,9 +1,10 @@
 import type { Page } from "playwright-core";
-import { openHistory } from "../e2e/childWindows.ts";
+import { open } from "../e2e/childWindows.ts";
 import { signIn, startAtLogin } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median, quantile } from "../scripts/statistics.ts";
 import { crowdedOrganisation, waitForWholeList } from "./parts/crowd.ts";
+import { waitingPage } from "./parts/pool.ts";
 
 const PEOPLE = 5000;
 /** With those of the longest chat 300,000 messages. */
@@ -17,7 +18,8 @@ export default async function history(): Promise<Figure[]> {
   const { app, page: main } = await startAtLogin({ organisation: await crowdedOrganisation(PEOPLE, LINES) });
   await signIn(main, "linxiaoyu");
   await waitForWholeList(main);
-  const page = await openHistory(app);
+  const page = await waitingPage(app);
+  await open(main, "showHistoryWin");
   await page.locator("[role=option]").first().waitFor();
 
   const first = await timeOf(page, WORDS[1]!);
@@ -46,7 +48,9 @@ async function times(page: Page): Promise<number[]> {
 async function timeOf(page: Page, word: string): Promise<number> {
   const field = page.getByRole("combobox", { name: "搜索" });
   await field.fill(word);
-  const recorder = await page.evaluateHandle((word) => {
+  // Names of groups, which are found too, would push the hits out of sight.
+  for (let step = 0; step < 3; step++) await field.press("ArrowDown");
+  const recorder = await page.evaluateHandle(() => {
     const painted = () =>
       new Promise<void>((resolve) =>
         requestAnimationFrame(() => {
@@ -57,9 +61,8 @@ async function timeOf(page: Page, word: string): Promise<number> {
         }),
       );
     const isFound = () =>
-      [...document.querySelectorAll("[role=option] mark")].some(
-        ({ textContent }) => textContent.toLowerCase() === word.toLowerCase(),
-      ) || document.querySelector("[role=status]")?.textContent === "没有找到相关的结果";
+      document.querySelector(".hit-row .hit")?.textContent ||
+      document.querySelector(".search > [role=status]:not(:has(.load-animation))");
     return {
       time: new Promise<number>((resolve) =>
         addEventListener(
@@ -73,11 +76,11 @@ async function timeOf(page: Page, word: string): Promise<number> {
         ),
       ),
     };
-  }, word);
+  });
   await field.press("Enter");
   const time = await recorder.evaluate(({ time }) => time);
   // The next word is looked for without this one.
   await field.press("Backspace");
-  await page.waitForFunction(() => !document.querySelector("[role=option] mark, [role=status]"));
+  await page.waitForFunction(() => !document.querySelector(".hit-row, .search > [role=status]"));
   return time;
 }

@@ -1,15 +1,35 @@
 /** The window in which somebody looks for what was said once. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { PlaceSearch } from "../src/bridge/commands/conversation.ts";
 import { messages, say } from "./chatting.ts";
-import { pageOf, theWindow } from "./childWindows.ts";
+import { openHistory, pageOf, theWindow } from "./childWindows.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
+import { compose } from "./writing.ts";
+
+const SEARCH = "conversation/searchUserAndConver";
 
 const field = (page: Page) => page.getByRole("combobox", { name: "搜索" });
 const rows = (page: Page) => page.getByRole("listbox", { name: "搜索结果" }).getByRole("option");
+const chosen = (page: Page) => page.getByRole("listbox", { name: "搜索结果" }).getByRole("option", { selected: true });
 /** As they stand in the field. */
 const tags = (page: Page) => page.getByRole("search").locator("button.tag").allInnerTexts();
+
+/** As the engine was asked for them last: "participant:陈志远 message:割接". */
+async function searched(page: Page): Promise<string> {
+  const asked = (await callsOf(page, SEARCH)).map((search) => search as PlaceSearch);
+  const last = asked.findLast(({ searchType }) => searchType === "messageManager");
+  const words = (last?.keywords ?? []).flatMap(({ type, words }) => words.map((word) => `${type}:${word}`));
+  return [...words, ...(last?.startTime ? ["time"] : [])].join(" ");
+}
+
+/** What stands in the field is what was looked for. */
+async function isSearchedFor(page: Page, shown: string[], asked: string) {
+  await eventually(async () => expect([await tags(page), await searched(page)]).toEqual([shown, asked]));
+}
 
 test("a word from the main window leads to what was said; a second one reaches the open manager", async () => {
   const { app, page: main } = await signedIn();
@@ -31,4 +51,143 @@ test("a word from the main window leads to what was said; a second one reaches t
   await rows(page).getByText("在这里").click();
   await messages(page).filter({ hasText: "暗号二在这里" }).locator("mark, .search_key_tag").waitFor();
   expect(await page.title()).toBe("消息管理器");
+});
+
+test("what stands as a tag is what is looked for, however it came or went", async () => {
+  const { app } = await signedIn();
+  const page = await openHistory(app);
+  await rows(page).first().waitFor();
+  await page.keyboard.type("割接");
+  for (let step = 0; step < 3; step++) await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await isSearchedFor(page, ["聊天记录: 割接"], "message:割接");
+
+  const word = await compose(page, "fang'an");
+  for (const key of ["Enter", ",", " ", "Tab"]) await word.press(key);
+  await word.finish("方案");
+  expect(await tags(page)).toEqual(["聊天记录: 割接"]);
+  await page.keyboard.type(",");
+  await isSearchedFor(page, ["聊天记录: 割接", "全部: 方案"], "message:割接 all:方案");
+
+  await page.getByRole("button", { name: "更多条件" }).click();
+  const said = page.getByLabel("聊天记录：");
+  expect(await said.inputValue()).toBe("割接");
+  await page.getByLabel("文件名：").fill("v3,docx 平台");
+  await said.fill("割接 第三版");
+  await isSearchedFor(
+    page,
+    ["聊天记录: 割接", "全部: 方案", "文件名: v3,docx", "文件名: 平台", "聊天记录: 第三版"],
+    "message:割接 message:第三版 file:v3,docx file:平台 all:方案",
+  );
+  await page.getByLabel("文件名：").fill("");
+  await page.getByLabel("参与人：").fill("陈志");
+  await page.getByRole("option", { name: "陈志远", exact: true }).click();
+  await page.keyboard.type("方案 ");
+  await page.getByLabel("时间：").selectOption("最近三个月");
+  await isSearchedFor(
+    page,
+    ["聊天记录: 割接", "全部: 方案", "聊天记录: 第三版", "参与人: 陈志远", "参与人: 方案", "时间: 最近三个月"],
+    "participant:陈志远 participant:方案 message:割接 message:第三版 all:方案 time",
+  );
+
+  // One word of two kinds: only the tag that was chosen goes.
+  await page.getByRole("button", { name: "参与人: 方案" }).click();
+  await page.keyboard.press("Delete");
+  await page.keyboard.press("Backspace");
+  await page.getByRole("button", { name: "聊天记录: 第三版" }).click();
+  await page.keyboard.press("Delete");
+  await isSearchedFor(
+    page,
+    ["聊天记录: 割接", "全部: 方案", "参与人: 陈志远"],
+    "participant:陈志远 message:割接 all:方案",
+  );
+  expect([await said.inputValue(), await page.getByLabel("时间：").inputValue()]).toEqual(["割接", "不限"]);
+  await page.getByRole("button", { name: "清空" }).click();
+  await rows(page).filter({ hasText: "文件传输助手" }).waitFor();
+  expect([await tags(page), await said.inputValue(), await messages(page).count()]).toEqual([[], "", 0]);
+});
+
+test("keys lead through what was found, past its titles, and into the main window", async () => {
+  const { app, page: main } = await signedIn();
+  const page = await openHistory(app);
+  await rows(page).first().waitFor();
+  await page.keyboard.type("平台\n");
+  await chosen(page).filter({ hasText: "数据开放平台试点" }).waitFor();
+  const kind = async () => (await chosen(page).getAttribute("id"))?.replace(/-.*/, "");
+  const walk = async (key: string, steps: number) => {
+    const kinds: unknown[] = [];
+    for (let step = 0; step < steps; step++) {
+      await page.keyboard.press(key);
+      kinds.push(await kind());
+    }
+    return kinds.join(" ");
+  };
+  // Two groups by their names, then one with six hits and one with a single hit.
+  await page.keyboard.press("ArrowDown");
+  expect(await walk("ArrowDown", 10)).toBe("conversation hits hit hit hit hit hit hit hit hit");
+  expect(await walk("ArrowUp", 10)).toBe("hit hit hit hit hit hit hits conversation conversation conversation");
+
+  await walk("ArrowDown", 3);
+  await messages(page).and(page.locator(".chosen")).filter({ hasText: "平台" }).waitFor();
+  await page.keyboard.press("ArrowLeft");
+  await page.locator("[aria-description=展开]").waitFor();
+  expect(await walk("ArrowDown", 1)).toBe("hit");
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("ArrowRight");
+  await page.locator("[aria-description=展开]").waitFor({ state: "detached" });
+  await page.keyboard.press("Enter");
+  await main.getByRole("heading", { name: "平台迁移专项组" }).waitFor();
+});
+
+test("a late answer gives way to the newer one; an engine that fails can be asked again", async () => {
+  const { app } = await signedIn();
+  const page = await openHistory(app);
+  await rows(page).first().waitFor();
+  await ask(page, "debug/disturb", { command: SEARCH, delayMs: 1500, times: 1 });
+  await page.keyboard.type("割接\n");
+  await page.getByText("搜索中...").waitFor();
+  await page.keyboard.press("Backspace");
+  await page.keyboard.type("压测\n");
+  await rows(page).locator("mark", { hasText: "压测" }).first().waitFor();
+  await ask(page, SEARCH, { searchType: "messageManager" }); // answered after the late one
+  expect(await rows(page).locator("mark", { hasText: "割接" }).count()).toBe(0);
+
+  await ask(page, "debug/disturb", { command: SEARCH, code: -1, times: 1 });
+  await page.keyboard.type("报告\n");
+  await page.getByRole("alert").getByText("搜索失败").waitFor();
+  await page.keyboard.press("Backspace");
+  await rows(page).locator("mark", { hasText: "压测" }).first().waitFor();
+  await ask(page, "debug/disturb", { command: SEARCH, code: -1, times: 1 });
+  await page.keyboard.type("压\n");
+  await page.getByRole("button", { name: "重试" }).click();
+  await rows(page).locator("mark", { hasText: "压" }).first().waitFor();
+  await page.keyboard.type("这里没有\n");
+  await page.getByText("没有找到相关的结果").waitFor();
+});
+
+test("what a colleague writes and recalls comes and goes; a message is passed on by the main window", async () => {
+  const { app, page: main } = await signedIn();
+  const colleague = await colleagueOf(app);
+  await say(colleague, "暗号甲");
+  const second = await say(colleague, "暗号乙");
+  const page = await openHistory(app);
+  await rows(page).first().waitFor();
+  await page.keyboard.type("暗号\n");
+  await rows(page).getByText("暗号甲").waitFor();
+  await messages(page).getByText("暗号乙").waitFor();
+  await say(colleague, "刚说的话");
+  await messages(page).getByText("刚说的话").waitFor();
+  await ask(colleague, "message/revokeMessage", { messageId: second });
+  await rows(page).getByText("暗号乙").waitFor({ state: "detached" });
+  await messages(page).getByText("暗号乙").waitFor({ state: "detached" });
+  await rows(page).getByText("暗号甲").waitFor();
+
+  await messages(page).getByText("暗号甲").click({ button: "right" });
+  await choose(app, "转发");
+  const picker = await pageOf(app, "选择聊天");
+  await picker.getByRole("option", { name: "午饭去哪吃" }).click();
+  await picker.getByRole("button", { name: "确认" }).click();
+  await main.getByText("已转发").waitFor();
+  await main.getByRole("option", { name: "午饭去哪吃" }).click();
+  await messages(main).getByText("暗号甲").waitFor();
 });
