@@ -59,6 +59,7 @@ async function putAside(page: Page): Promise<boolean> {
     for (const id of await ipcInvoke("get_allWinIds")) if (id !== main) await ipcInvoke("invoke_window", id, "destroy");
     await ipcInvoke("invoke_main_window", "hide");
     while ((await ipcInvoke("get_allWinIds")).length > 1);
+    await ipcInvoke("invoke_session_manager", "clearDefaultStorageData"); // ends the browser of web pages too
     await ipcInvoke("read_user_setting", true); // no change waits to be stored afterwards
   });
   return (await ask(page, "debug/closeStores")).code === 0;

@@ -1,3 +1,4 @@
+import { SIGN_IN_ADDRESS } from "./serverHost.ts";
 import type { Locale } from "./texts.ts";
 
 /** The texts that a build for another organisation changes. */
@@ -19,6 +20,12 @@ export const customizationConfig = {
   customization: true,
   /** Links to meetings name it. */
   serviceWebHost: "work.kelvo.example",
+  /** The public sign-in pages of the messenger and of the service, and that of the organisation. */
+  signInHosts: ["open.mivora.example", "open.kelvo.example", SIGN_IN_ADDRESS],
+  /** Where the drive has its documents, beside the organisation's own server. */
+  documentHosts: [] as readonly string[],
+  /** Pages written for the public service take the script by which they call the client from here. */
+  scriptSdkHost: "res.mivora.example",
   ...zh_CN,
   zh_CN,
   zh_HK: {

@@ -25,7 +25,7 @@ import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
-import { serveWebSessions } from "./webSessions.ts";
+import { serveWebSession } from "./webSession/webSession.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
 /** Starts everything that makes up the client of one data folder, while the browser is on its way already. */
@@ -81,8 +81,8 @@ export async function startClient(options: StartOptions, instance: Instance, she
     open_external: (_, { url, browser }) => openExternal(url, browser),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
-  serveWebSessions(table, shell);
   const windows = serveWindows({ shell, table, bridge, settings, keepsReserve: options.keepsReserve });
+  serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
   const life = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = life;
   serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });

@@ -28,8 +28,14 @@ interface Surroundings {
   displays: MultiDisplayTool;
 }
 
-/** Windows too small for a dialog have it shown in one window that all of them share: one after the other. */
-export function serveDialogWindow({ shell, table, displays }: Surroundings): void {
+/** Has a person asked in front of a window. Without an answer when nobody was, as when that window has gone. */
+export type AskInWindow = (asker: ShellWindow, options: DialogOptions) => Promise<DialogResult | undefined>;
+
+/**
+ * Windows too small for a dialog have it shown in one window that all of them share: one after the other. The host asks
+ * there too.
+ */
+export function serveDialogWindow({ shell, table, displays }: Surroundings): AskInWindow {
   const waiting: Question[] = [];
   let shown: Question | undefined;
   let isPausing = false;
@@ -129,20 +135,23 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): voi
     };
   }
 
+  function askFor(asker: ShellWindow, options: DialogOptions, answer: Question["answer"]): void {
+    const question: Question = {
+      id: ++lastId,
+      asker,
+      options,
+      answer: (result) => {
+        letGo();
+        answer(result);
+      },
+    };
+    const letGo = follow(question);
+    ask(question);
+  }
+
   table.answer({
     show_dialog_win: ({ window: asker }, { options, answer }) => {
-      const tell = unwrapIpcFunctions(answer, asker) as Question["answer"];
-      const question: Question = {
-        id: ++lastId,
-        asker,
-        options,
-        answer: (result) => {
-          letGo();
-          tell(result);
-        },
-      };
-      const letGo = follow(question);
-      ask(question);
+      askFor(asker, options, unwrapIpcFunctions(answer, asker) as Question["answer"]);
     },
     hide_all_dialog_wins: () => {
       for (const { answer } of waiting.splice(0)) answer();
@@ -158,4 +167,6 @@ export function serveDialogWindow({ shell, table, displays }: Surroundings): voi
       if (shown?.id === id) settle(result);
     },
   });
+
+  return (asker, options) => new Promise((resolve) => askFor(asker, options, resolve));
 }

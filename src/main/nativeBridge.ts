@@ -20,6 +20,7 @@ export function createNativeBridge(
   { broadcastToVisibleWindows, sendToWindowId }: WindowSenders,
 ) {
   const callWindows = { voip: 0, voipInvite: 0, meeting: 0, beRemote: 0, remoteCalling: 0, remote: 0 };
+  const heeding = new Map<Command, Heed<Command>>();
   let pushCount = 0;
 
   /** Fails when the engine refuses the call or its answer is unreadable. */
@@ -35,7 +36,9 @@ export function createNativeBridge(
   async function answerPage(command: Command, args: ArgsOf<Command>): Promise<NativeResult> {
     try {
       if (isForHost(args)) throw new Error("no page may ask for it");
-      return await addonInvoke(command, args);
+      const answer = await addonInvoke(command, args);
+      await heeding.get(command)?.(args, answer);
+      return answer;
     } catch (error) {
       writeMainLog(`[bridge] ${command} failed: ${error}`);
       return { code: 1, data: {} };
@@ -96,8 +99,15 @@ export function createNativeBridge(
     });
   }
 
-  return { addonInvoke, listen, writeMainLog };
+  /** The host hears what pages have the engine do, before they get the answer. */
+  function heed<Name extends Command>(command: Name, heard: Heed<Name>): void {
+    heeding.set(command, heard as unknown as Heed<Command>);
+  }
+
+  return { addonInvoke, heed, listen, writeMainLog };
 }
+
+type Heed<Name extends Command> = (args: ArgsOf<Name>, answer: ResultOf<Name>) => unknown;
 
 /** Pages may open whatever lies among the downloads: only the host says where they are. */
 const isForHost = (args: unknown) =>

@@ -45,7 +45,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve }: S
   serveWindowEvents(table);
   serveWindowKeys({ table, isCard: ({ id }) => manager.windowOf(WindowType.profile)?.id === id });
   serveRelays({ shell, table, factory, browsers });
-  serveDialogWindow({ shell, table, displays });
+  const ask = serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);
 
   table.listen({
@@ -85,6 +85,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve }: S
   }
 
   return {
+    ask,
     displays,
     showTrayMessageWin,
     prepareWindow: factory.prepareWindow,

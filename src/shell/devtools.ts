@@ -9,11 +9,26 @@ interface Commands {
     result: void;
   };
   "Browser.grantPermissions": { params: { origin: string; permissions: string[] }; result: void };
+  "Extensions.loadUnpacked": { params: { path: string }; result: { id: string } };
+  "Fetch.continueWithAuth": {
+    params: {
+      requestId: string;
+      authChallengeResponse: {
+        response: "Default" | "CancelAuth" | "ProvideCredentials";
+        username?: string;
+        password?: string;
+      };
+    };
+    result: void;
+  };
   "Fetch.continueRequest": {
     params: { requestId: string; headers?: HeaderEntry[]; method?: string; postData?: string };
     result: void;
   };
-  "Fetch.enable": { params: { patterns: { urlPattern: string; resourceType?: string }[] }; result: void };
+  "Fetch.enable": {
+    params: { patterns: { urlPattern: string; resourceType?: string }[]; handleAuthRequests?: boolean };
+    result: void;
+  };
   "Fetch.failRequest": { params: { requestId: string; errorReason: string }; result: void };
   "Fetch.fulfillRequest": {
     params: {
@@ -28,7 +43,6 @@ interface Commands {
   "DOM.getFileInfo": { params: { objectId: string }; result: { path: string } };
   "DOM.setFileInputFiles": { params: { files: string[]; backendNodeId: number }; result: void };
   "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
-  "Network.clearBrowserCache": { params: Record<string, never>; result: void };
   "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
   "Emulation.setUserAgentOverride": { params: { userAgent: string }; result: void };
   "Page.addScriptToEvaluateOnNewDocument": { params: { source: string; worldName?: string }; result: void };
@@ -38,7 +52,10 @@ interface Commands {
     result: NavigationHistory;
   };
   "Page.handleJavaScriptDialog": { params: { accept: boolean; promptText?: string }; result: void };
-  "Page.navigate": { params: { url: string }; result: { errorText?: string } };
+  "Page.navigate": {
+    params: { url: string; referrer?: string; referrerPolicy?: "strictOriginWhenCrossOrigin" };
+    result: { errorText?: string };
+  };
   "Page.navigateToHistoryEntry": { params: { entryId: number }; result: void };
   "Page.reload": { params: Record<string, never>; result: void };
   "Page.resetNavigationHistory": { params: Record<string, never>; result: void };
@@ -64,12 +81,7 @@ interface Commands {
   };
   "Runtime.releaseObject": { params: { objectId: string }; result: void };
   "Runtime.runIfWaitingForDebugger": { params: Record<string, never>; result: void };
-  "Storage.clearCookies": { params: Record<string, never>; result: void };
-  "Storage.clearDataForOrigin": { params: { origin: string; storageTypes: "all" }; result: void };
-  "Storage.getCookies": {
-    params: Record<string, never>;
-    result: { cookies: { domain: string; secure: boolean }[] };
-  };
+  "Storage.setCookies": { params: { cookies: readonly object[] }; result: void };
   "Target.attachToTarget": { params: { targetId: string; flatten: true }; result: { sessionId: string } };
   "Target.closeTarget": { params: { targetId: string }; result: void };
   "Target.getTargets": { params: Record<string, never>; result: { targetInfos: TargetInfo[] } };
@@ -112,8 +124,16 @@ interface Events {
     requestId: string;
     frameId: string;
     resourceType: string;
-    request: { url: string; method: string; headers: Record<string, string>; postData?: string };
+    request: {
+      url: string;
+      /** With its "#". */
+      urlFragment?: string;
+      method: string;
+      headers: Record<string, string>;
+      postData?: string;
+    };
   };
+  "Fetch.authRequired": { requestId: string; authChallenge: { source?: "Server" | "Proxy"; origin: string } };
   "Page.domContentEventFired": Record<string, never>;
   "Page.frameNavigated": { frame: FrameInfo };
   "Page.frameStartedLoading": { frameId: string };

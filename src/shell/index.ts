@@ -204,6 +204,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       },
     },
     webViews: foreign.webViews,
+    webSession: foreign.webSession,
     onFocusChange: (listener) => {
       focusListener = listener;
     },
@@ -211,7 +212,6 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       requests = served;
     },
     offerSelection: (text) => order("offerSelection", text),
-    clearWebData: () => order("clearWebData"),
     quit: async () => {
       quitting = true;
       order("quit");

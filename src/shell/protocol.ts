@@ -61,7 +61,6 @@ export interface Orders {
   askCursor: [question: number];
   offerSelection: [text: string];
   askIdleSeconds: [question: number];
-  clearWebData: [];
   copyFile: [file: CopiedFile];
   hideMenu: [];
   /** Answered with whether the keys were free. */

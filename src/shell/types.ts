@@ -7,6 +7,7 @@ import type { WindowMessages } from "../bridge/windowMessages.ts";
 import type { Failure } from "../common/trouble.ts";
 import type { CopiedFile } from "./fileCopy.ts";
 import type { DraggedFile } from "./fileDrag.ts";
+import type { ShellWebSession } from "./webSession.ts";
 
 export interface WindowOptions {
   /** Path, query and hash of the page inside the client's own pages. */
@@ -219,6 +220,7 @@ export interface Shell {
   menus: ShellMenus;
   hotKeys: ShellHotKeys;
   webViews: ShellWebViews;
+  webSession: ShellWebSession;
   dialogs: ShellDialogs;
   /** Of a pasted or dropped file that the window's page holds out under this number. Empty when it lies on no disk. */
   pathOfFile(window: ShellWindow, file: number): Promise<string>;
@@ -229,8 +231,6 @@ export interface Shell {
   /** Whether any window of the client has the focus. */
   onFocusChange(listener: (hasFocus: boolean) => void): void;
   servePages(requests: PageRequests): void;
-  /** Removes the cookies of all web pages, and what their sites keep beside them. */
-  clearWebData(): void;
   /** Ends the browser and waits until nothing of it is left. */
   quit(): Promise<void>;
 }

@@ -145,7 +145,6 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   askIdleSeconds: async (question) => report("answered", question, await system.idleSeconds()),
   offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
-  clearWebData,
   copyFile: async (file) => {
     copies ??= FileCopies.connect();
     (await copies).copy(file);
@@ -161,19 +160,6 @@ async function takePrimaryDisplay(): Promise<Buffer> {
 }
 
 /** Our own pages keep their storage; they have no cookies. */
-async function clearWebData() {
-  const { cookies } = await devtools.send("Storage.getCookies", {});
-  const origins = new Set(
-    cookies.map(({ domain, secure }) => `http${secure ? "s" : ""}://${domain.replace(/^\./, "")}`),
-  );
-  await devtools.send("Storage.clearCookies", {});
-  const session = pages.values().next().value?.session;
-  for (const origin of origins) {
-    await devtools.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" }, session);
-  }
-  await devtools.send("Network.clearBrowserCache", {}, session);
-}
-
 async function quit() {
   life.stopOpening();
   devtools.send("Browser.close", {}).catch(() => {});

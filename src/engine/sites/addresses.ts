@@ -1,4 +1,4 @@
-import { SERVER_PLACEHOLDER } from "../../common/serverHost.ts";
+import { SERVER_PLACEHOLDER, SIGN_IN_ADDRESS } from "../../common/serverHost.ts";
 
 /**
  * The organisation's web sites. Each has an address of its own, so that browsers take them for strangers to each other.
@@ -6,7 +6,7 @@ import { SERVER_PLACEHOLDER } from "../../common/serverHost.ts";
  */
 export const SITES = {
   home: { address: "127.0.0.2", placeholder: SERVER_PLACEHOLDER },
-  signIn: { address: "127.0.0.3", placeholder: `id.${SERVER_PLACEHOLDER}` },
+  signIn: { address: SIGN_IN_ADDRESS, placeholder: `id.${SERVER_PLACEHOLDER}` },
   news: { address: "127.0.0.4", placeholder: `news.${SERVER_PLACEHOLDER}` },
 } as const;
 

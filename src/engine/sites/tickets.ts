@@ -4,25 +4,33 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 import { deviceOf } from "../profile/session.ts";
-import { lastingAddress, mayBeSite, realAddress, SITES, siteAt } from "./addresses.ts";
+import { hasPlaceholder, lastingAddress, mayBeSite, realAddress, SITES, siteAt } from "./addresses.ts";
 import { letIn } from "./signIns.ts";
 
 /** Ends an address that wants a sign-in first. It must not come back with the visitor, who would be sent away again. */
 const MARK = /^#(?:mivora|kelvo)_redirect$/i;
+/** Stands in the address of the sign-in page once a client has seen to it that the person is known there. */
+const IS_SEEN_TO = "client";
 
 /** The sign-in page that an address has to pass first, or the empty text. Only what belongs to the organisation has one. */
 export async function signInFor({ organisation, sites }: Context, url: string): Promise<string> {
-  const wanted = URL.parse(mayBeSite(url) ? realAddress(url, await sites.port()) : url);
+  const port = mayBeSite(url) ? await sites.port() : 0;
+  const site = siteAt(url, port);
+  const wanted = URL.parse(realAddress(url, port));
   if (!wanted) return "";
-  const isOfApplication = organisation.rows<{
-    url: string;
-  }>`SELECT home_url AS url FROM apps WHERE home_url <> ''`.some((home) => URL.parse(home.url)?.host === wanted.host);
-  if (!isOfApplication && !(mayBeSite(url) && siteAt(url, await sites.port()) === "news")) return "";
-  const page = String(switchValue(organisation, "webSignInUrl") || lastingAddress("signIn", "/"));
-  const signIn = URL.parse(realAddress(page, await sites.port()));
-  if (!signIn || signIn.host === wanted.host) return "";
   if (MARK.test(wanted.hash)) wanted.hash = "";
+  if (site === "signIn") return wanted.searchParams.has(IS_SEEN_TO) ? "" : seenTo(wanted);
+  const applications = organisation.rows<{ home: string }>`SELECT home_url AS home FROM apps WHERE home_url <> ''`;
+  if (site !== "news" && !applications.some(({ home }) => URL.parse(home)?.host === wanted.host)) return "";
+  const page = String(switchValue(organisation, "webSignInUrl") || lastingAddress("signIn", "/"));
+  const signIn = URL.parse(hasPlaceholder(page) ? realAddress(page, await sites.port()) : page);
+  if (!signIn || signIn.host === wanted.host) return "";
   signIn.searchParams.set("redirect_uri", wanted.href);
+  return signIn.hostname === SITES.signIn.address ? seenTo(signIn) : signIn.href;
+}
+
+function seenTo(signIn: URL): string {
+  signIn.searchParams.set(IS_SEEN_TO, "1");
   return signIn.href;
 }
 

@@ -1,9 +1,18 @@
+import { rm } from "node:fs/promises";
 import { Worker } from "node:worker_threads";
 import type { AnyWebViewEvent, WebViewId, WebViewState } from "../../bridge/webView.ts";
 import { scaled } from "../displays.ts";
 import type { ShellWebViews, ShellWindow } from "../types.ts";
+import type { ShellWebSession, WebJudges } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
-import type { WebOrderMessage, WebOrders, WebReportMessage, WebReports, WebWorkerOptions } from "./protocol.ts";
+import type {
+  HostQuestions,
+  WebOrderMessage,
+  WebOrders,
+  WebReportMessage,
+  WebReports,
+  WebWorkerOptions,
+} from "./protocol.ts";
 
 interface Surroundings {
   options: WebWorkerOptions;
@@ -18,6 +27,9 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
   const questions = new Map<number, PromiseWithResolvers<unknown>>();
   let worker: Worker | undefined;
   let ended = Promise.resolve();
+  /** What somebody has left behind goes before the next page opens. */
+  let cleared = Promise.resolve();
+  let judges: WebJudges | undefined;
   let lastId = 0;
   let lastQuestion = 0;
 
@@ -26,6 +38,14 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
 
   const reports: { [Name in keyof WebReports]: (...args: WebReports[Name]) => void } = {
     event: tell,
+    asked: async (question, name, args) => {
+      const answer = await decide(name, args).then(
+        (value) => ({ value }),
+        (error) => ({ failure: String(error) }),
+      );
+      order("decided", question, answer);
+    },
+    visitEnded: (id) => judges?.visitEnded(id),
     answered: (question, answer) => {
       const asked = questions.get(question);
       questions.delete(question);
@@ -41,6 +61,30 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
 
   function tell(id: WebViewId, state: WebViewState, event: AnyWebViewEvent) {
     windows.get(id)?.send("webViewEvent", id, state, event);
+  }
+
+  const answers: { [Name in keyof HostQuestions]: (...args: HostQuestions[Name]["args"]) => unknown } = {
+    judge: (request) => judges?.judge(windows.get(request.view ?? 0), request),
+    proxyAccount: (origin) => judges?.proxyAccount(origin),
+    mayUse: (wish) => {
+      const window = windows.get(wish.view);
+      return window ? judges?.mayUse({ ...wish, window }) : false;
+    },
+    proxy: () => judges?.proxy(),
+  };
+
+  const decide = async (name: keyof HostQuestions, args: unknown[]) =>
+    (answers[name] as (...args: unknown[]) => unknown)(...args);
+
+  async function ask<Name extends "operate" | "setProxy" | "setCookies">(
+    name: Name,
+    ...args: WebOrders[Name] extends [question: number, ...rest: infer Rest] ? Rest : never
+  ): Promise<unknown> {
+    const question = ++lastQuestion;
+    const asked = Promise.withResolvers<unknown>();
+    questions.set(question, asked);
+    worker?.postMessage({ order: name, args: [question, ...args] });
+    return asked.promise;
   }
 
   function start(): Worker {
@@ -67,7 +111,9 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
 
   const webViews: ShellWebViews = {
     async open(window, options) {
+      await cleared;
       worker ??= start();
+      judges?.opened(window);
       const id = ++lastId;
       const ours = await handleOf(window);
       windows.set(id, window);
@@ -83,23 +129,38 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
     },
     async operate(window, id, operation) {
       if (!isIn(window, id)) throw new Error("The window has no such view");
-      const question = ++lastQuestion;
-      const asked = Promise.withResolvers<unknown>();
-      questions.set(question, asked);
-      order("operate", question, id, operation);
+      const answer = ask("operate", id, operation);
       if (operation[0] === "close") windows.delete(id);
-      return asked.promise;
+      return answer;
     },
     takeKeys: async (window) => {
       if (worker) order("takeKeys", await handleOf(window));
     },
   };
 
-  return {
-    webViews,
-    async quit() {
-      order("quit");
-      await ended;
+  async function quit(): Promise<void> {
+    order("quit");
+    await ended;
+  }
+
+  const webSession: ShellWebSession = {
+    serve: (served) => {
+      judges = served;
+    },
+    async setProxy(proxy) {
+      if (worker) await ask("setProxy", proxy); // a browser that starts asks for it
+    },
+    async setCookies(cookies) {
+      await cleared;
+      worker ??= start();
+      await ask("setCookies", cookies);
+    },
+    clear() {
+      // Sites keep things in a dozen ways. All of them lie here, and nothing else does.
+      cleared = quit().then(() => rm(options.profileDir, { recursive: true, force: true, maxRetries: 5 }));
+      return cleared;
     },
   };
+
+  return { webViews, webSession, quit };
 }

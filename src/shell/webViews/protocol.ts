@@ -6,6 +6,7 @@ import type {
   WebViewPlace,
   WebViewState,
 } from "../../bridge/webView.ts";
+import type { ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict, WebWish } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
 
 /** What the host's thread tells that of foreign pages. Places are in pixels. */
@@ -15,14 +16,28 @@ export interface WebOrders {
   operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];
   /** Somebody uses this window's own page: the keys are its again. */
   takeKeys: [ours: XWindow];
+  setProxy: [question: number, proxy: WebProxy];
+  setCookies: [question: number, cookies: readonly WebCookie[]];
+  /** The answer to what this thread has asked. */
+  decided: [question: number, answer: { value: unknown } | { failure: string }];
   quit: [];
 }
 
 export interface WebReports {
   event: [id: WebViewId, state: WebViewState, event: AnyWebViewEvent];
+  asked: [question: number, name: keyof HostQuestions, args: unknown[]];
+  visitEnded: [id: WebViewId];
   answered: [question: number, answer: { value: unknown } | { failure: string }];
   /** The browser of foreign pages has gone, and all views with it. */
   ended: [];
+}
+
+/** What the host decides for web pages. */
+export interface HostQuestions {
+  judge: { args: [request: WebRequest]; answer: WebVerdict };
+  proxyAccount: { args: [origin: string]; answer: ProxyAccount | undefined };
+  mayUse: { args: [wish: Omit<WebWish, "window">]; answer: boolean };
+  proxy: { args: []; answer: WebProxy };
 }
 
 export type WebOrderMessage = { [Name in keyof WebOrders]: { order: Name; args: WebOrders[Name] } }[keyof WebOrders];

@@ -1,7 +1,9 @@
 import type { PostedForm } from "../../bridge/webView.ts";
-import type { DevTools, HeaderEntry } from "../devtools.ts";
+import { customizationConfig } from "../../common/customizationConfig.ts";
+import type { DevTools } from "../devtools.ts";
 import type { PageWindows } from "./pageWindows.ts";
 import type { Targets } from "./targets.ts";
+import type { followVerdicts } from "./verdicts.ts";
 import { tell, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
@@ -9,30 +11,23 @@ interface Surroundings {
   devtools: DevTools;
   targets: Targets;
   pageWindows(): PageWindows | undefined;
+  verdicts: ReturnType<typeof followVerdicts>;
 }
 
 /** Looks at every document before it is asked for. */
-export async function judgeRequests({ devtools, targets, pageWindows }: Surroundings) {
-  devtools.on("Fetch.requestPaused", ({ requestId, frameId, request }) => {
+export async function judgeRequests({ devtools, targets, pageWindows, verdicts }: Surroundings) {
+  devtools.on("Fetch.requestPaused", ({ requestId, frameId, request, resourceType }) => {
     const { url, method, headers } = request;
     const { origin, pathname } = new URL(url);
     if (origin === KEEPER_ORIGIN) return answerKeeper(requestId, pageWindows()?.documentFor(pathname, frameId));
     const view = viewOfTarget(frameId);
     if (!view && targets.isPage(frameId)) return refusePopUp(requestId, frameId, url, postedForm(request));
-    const { loads } = view ?? {};
-    if (!view || !loads) return goOn(requestId);
-    view.loads = undefined;
-    const { post } = loads;
-    const given = { ...headers, ...loads.headers, ...(post && { "Content-Type": post.contentType }) };
-    goOn(requestId, {
-      headers: Object.entries(given).map(([name, value]): HeaderEntry => ({ name, value })),
-      method: post ? "POST" : method,
-      postData: post?.body,
-    });
+    const isPage = resourceType === "Document";
+    const kind = !isPage ? "script" : view ? "page" : "document";
+    const asked = { requestId, url: url + (request.urlFragment ?? ""), kind, method, headers } as const;
+    if (isPage || isScriptSdk(url)) verdicts.obeyHost(asked, view);
+    else verdicts.goOn(asked);
   });
-
-  const goOn = (requestId: string, changes = {}) =>
-    devtools.send("Fetch.continueRequest", { requestId, ...changes }).catch(() => {}); // it was given up
 
   function answerKeeper(requestId: string, document: string | undefined) {
     const responseHeaders = [{ name: "Content-Type", value: "text/html" }];
@@ -55,8 +50,20 @@ export async function judgeRequests({ devtools, targets, pageWindows }: Surround
     if (view) tell(view, "newWindow", { url, post, opener: view.state.url });
   }
 
-  const patterns = [{ urlPattern: `${KEEPER_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }];
-  await devtools.send("Fetch.enable", { patterns });
+  /** To hold one costs some milliseconds: all are held only where all have to be changed. */
+  async function hold(isAll: boolean): Promise<void> {
+    const sdk = { urlPattern: `*://${customizationConfig.scriptSdkHost}/*`, resourceType: "Script" };
+    const few = [{ urlPattern: `${KEEPER_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }, sdk];
+    await devtools.send("Fetch.enable", { patterns: isAll ? [{ urlPattern: "*" }] : few, handleAuthRequests: true });
+  }
+  await hold(false);
+  return hold;
+}
+
+/** Pages written for the public service take the script by which they call the client from there. */
+function isScriptSdk(url: string): boolean {
+  const { host, pathname } = new URL(url);
+  return host === customizationConfig.scriptSdkHost && pathname.startsWith("/open/js/");
 }
 
 interface Request {

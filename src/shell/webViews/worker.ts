@@ -9,18 +9,23 @@ import type {
   WebViewPlace,
 } from "../../bridge/webView.ts";
 import { isBrowserOf } from "../browserProcess.ts";
+import type { WebProxy } from "../webSession.ts";
 import { WindowSystem } from "../windowSystem.ts";
 import { ask, connectToDisplay, type XWindow } from "../xConnection.ts";
+import { askHost, settleQuestion } from "./hostQuestions.ts";
 import { followLoading } from "./loading.ts";
 import { createPageWindows, type PageWindows } from "./pageWindows.ts";
 import type { WebOrderMessage, WebOrders } from "./protocol.ts";
+import { createProxySetting } from "./proxySetting.ts";
 import { Regions } from "./regions.ts";
 import { report } from "./report.ts";
 import { judgeRequests } from "./requests.ts";
 import { followTargets } from "./targets.ts";
 import { followTitles } from "./titles.ts";
+import { followVerdicts } from "./verdicts.ts";
 import { retitled, type View, viewOfTarget, viewOfWindow, views } from "./views.ts";
 import { browser, options } from "./webBrowser.ts";
+import { followWishes } from "./wishes.ts";
 
 /** Drives the browser of foreign pages. It has a thread of its own: whatever they do, our windows are served on time. */
 
@@ -47,16 +52,43 @@ const [system, shape, { windowCalled, watch }] = await Promise.all([
 system.newWindows.expectAll((pid) => isBrowserOf(options.profileDir, pid), watch);
 
 const regions = new Regions(client, shape, () => {});
+const wishes = await followWishes(devtools);
 const targets = await followTargets(devtools, (session) => {
   for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
+  wishes.equip(session);
+});
+devtools.on("Runtime.bindingCalled", ({ name, payload, executionContextId }, session) => {
+  const view = viewOfTarget(targets.pageOf(session));
+  if (view && name === wishes.binding) wishes.hear(view, payload, executionContextId, session);
 });
 let pageWindows: PageWindows | undefined;
-await judgeRequests({ devtools, targets, pageWindows: () => pageWindows });
+let proxyMark: string | undefined;
+const verdicts = followVerdicts({ devtools, mark: () => proxyMark, leaving: endVisit });
+const holdRequests = await judgeRequests({ devtools, targets, pageWindows: () => pageWindows, verdicts });
+const changeProxy = createProxySetting(devtools);
+/** No page is asked for by another way than the one that was set. */
+const hasProxy = askHost("proxy").then(setProxy);
+hasProxy.catch(ignore); // whoever loads a page hears of it
 await devtools.send("Target.setDiscoverTargets", { discover: true });
 const { equipped } = targets;
 pageWindows = await createPageWindows({ devtools, windowCalled, equipped });
 await pageWindows.start();
 followLoading(devtools, (view) => place(view));
+
+async function setProxy(proxy: WebProxy): Promise<void> {
+  const isServer = proxy.mode === "server";
+  await changeProxy(proxy).catch((error) => {
+    if (isServer) throw error; // else the browser has found none by itself
+  });
+  const mark = isServer ? proxy.mark : undefined;
+  if (mark !== proxyMark) await holdRequests(mark !== undefined);
+  proxyMark = mark;
+}
+
+function endVisit(view: View) {
+  wishes.endVisit(view).catch(ignore);
+  report("visitEnded", view.id);
+}
 
 const places = new Map<WebViewId, WebViewPlace>();
 const openings = new Map<WebViewId, Promise<View>>();
@@ -95,11 +127,14 @@ const operations: {
     ...args: WebViewOperations[Name]["args"]
   ) => Promise<WebViewOperations[Name]["answer"]>;
 } = {
-  load: async (view, session, url, how = {}) => {
-    view.loads = { ...how, url };
+  load: async (view, session, url, given) => {
+    const { headers: { Referer: referrer, ...headers } = {}, ...how } = given ?? {};
     if (view.shows === "nothing") view.shows = "nothingYet";
+    await hasProxy;
     if (how.userAgent) await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent }, session);
-    await devtools.send("Page.navigate", { url }, session);
+    view.loads = { ...how, headers, url };
+    // Along with a redirect to another site goes no more of it than its origin.
+    await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
   },
   reload: (_, session) => devtools.send("Page.reload", {}, session),
   stop: (_, session) => devtools.send("Page.stopLoading", {}, session),
@@ -123,6 +158,7 @@ const operations: {
     views.delete(view.id);
     places.delete(view.id);
     openings.delete(view.id);
+    endVisit(view);
     if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
     regions.close(view.region);
   },
@@ -141,6 +177,14 @@ async function operate(id: WebViewId, [name, ...args]: AnyWebViewOperation): Pro
   return (operations[name] as (...args: unknown[]) => Promise<unknown>)(view, session, ...args);
 }
 
+async function settle(question: number, answer: Promise<unknown>) {
+  try {
+    report("answered", question, { value: await answer });
+  } catch (error) {
+    report("answered", question, { failure: error instanceof Error ? error.message : String(error) });
+  }
+}
+
 const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown } = {
   open: (id, ours, options) => {
     openings.set(id, open(id, ours, options));
@@ -150,13 +194,10 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
     const view = views.get(id);
     if (view) place(view);
   },
-  operate: async (question, id, operation) => {
-    try {
-      report("answered", question, { value: await operate(id, operation) });
-    } catch (error) {
-      report("answered", question, { failure: error instanceof Error ? error.message : String(error) });
-    }
-  },
+  operate: (question, id, operation) => settle(question, operate(id, operation)),
+  setProxy: (question, proxy) => settle(question, setProxy(proxy)),
+  setCookies: (question, cookies) => settle(question, devtools.send("Storage.setCookies", { cookies })),
+  decided: settleQuestion,
   takeKeys: (ours) => regions.takeKeys(ours),
   quit: async () => {
     devtools.send("Browser.close", {}).catch(ignore);

@@ -1,0 +1,46 @@
+import type { WebViewId } from "../../bridge/webView.ts";
+import { i18n } from "../../common/translator.ts";
+import type { WebPermission, WebWish } from "../../shell/webSession.ts";
+import type { AskInWindow } from "../dialogWindow.ts";
+
+/** What somebody may be asked for. The rest only the organisation's own sites get. */
+const NAMES: Partial<Record<WebPermission, () => string>> = {
+  camera: () => i18n.t("摄像头"),
+  microphone: () => i18n.t("麦克风"),
+  geolocation: () => i18n.t("位置"),
+};
+const ALLOW = 1;
+
+interface Surroundings {
+  /** Whether a site is one of the organisation's, or of its applications. */
+  isTrusted(origin: string): Promise<boolean>;
+  ask: AskInWindow;
+}
+
+/** Decides what a site may use, by whatever way its page asks. A person is asked once a visit. */
+export function createPagePermissions({ isTrusted, ask }: Surroundings) {
+  const answers = new Map<WebViewId, Map<string, Promise<boolean>>>();
+
+  async function askPerson({ window, origin }: WebWish, names: string[]): Promise<boolean> {
+    const message = i18n.t("“{a}”想要使用你的{b}", { a: URL.parse(origin)?.host ?? origin, b: names.join("、") });
+    const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("拒绝"), i18n.t("允许")] });
+    return result !== undefined && "index" in result && result.index === ALLOW;
+  }
+
+  return {
+    async mayUse(wish: WebWish): Promise<boolean> {
+      const { view, origin, permissions } = wish;
+      if (await isTrusted(origin)) return true;
+      const names = permissions.flatMap((permission) => NAMES[permission]?.() ?? []);
+      if (names.length < permissions.length) return false;
+      const known = answers.get(view) ?? new Map<string, Promise<boolean>>();
+      answers.set(view, known);
+      const question = [origin, ...permissions].join(" ");
+      const answer = known.get(question) ?? askPerson(wish, names);
+      known.set(question, answer);
+      return answer;
+    },
+    /** The view shows another site, or nothing any more. */
+    endVisit: (view: WebViewId) => void answers.delete(view),
+  };
+}

@@ -1,0 +1,81 @@
+import type { ShellWindow } from "../../shell/types.ts";
+import type { ShellWebSession } from "../../shell/webSession.ts";
+import { runCallSpec } from "../callSpec.ts";
+import type { AskInWindow } from "../dialogWindow.ts";
+import type { NativeBridge } from "../nativeBridge.ts";
+import { openExternal } from "../openExternal.ts";
+import type { RequestTable } from "../requestTable.ts";
+import { sharedObject } from "../sharedObject.ts";
+import { injectCookies } from "./cookies.ts";
+import { createPagePermissions } from "./permissions.ts";
+import { accountFor, proxyFor } from "./proxy.ts";
+import { createJudge } from "./requests.ts";
+import { Tickets } from "./tickets.ts";
+
+interface Surroundings {
+  table: RequestTable;
+  session: ShellWebSession;
+  bridge: Pick<NativeBridge, "addonInvoke" | "heed" | "writeMainLog">;
+  ask: AskInWindow;
+}
+
+/** Cookies, storage, permissions and the way to their servers: what all web pages in the client share. */
+export function serveWebSession({ table, session, bridge, ask }: Surroundings): void {
+  const { addonInvoke: invoke, writeMainLog: log } = bridge;
+  const tickets = new Tickets(invoke);
+  bridge.heed("workbench/replaceUrl", ({ userId }, answer) => tickets.keep(userId, answer));
+
+  const judge = createJudge({ invoke, tickets, setCookies: session.setCookies, openOutside: openExternal, log });
+  const permissions = createPagePermissions({
+    ask,
+    async isTrusted(origin) {
+      if (tickets.isOwn(origin)) return true;
+      const { code, data } = await invoke("workbench/getWorkbenchApps");
+      const apps = code === 0 ? Object.values(data.groupAppMap).flat() : [];
+      return apps.some(({ homeUrl }) => URL.parse(homeUrl)?.origin === origin);
+    },
+  });
+
+  async function proxy() {
+    const set = proxyFor((await invoke("setting/getProxyInfo")).data);
+    const rules = set.mode === "server" ? `${set.scheme}://${set.host}:${set.port}` : "";
+    log(`[sessionProxy] set proxy proxyRules:${rules} mode:${set.mode}`);
+    return set;
+  }
+  bridge.heed("setting/setProxy", async () => session.setProxy(await proxy()));
+
+  /** Their pages are judged by the sign-in alone, until one opens anew. */
+  const released = new WeakSet<ShellWindow>();
+
+  session.serve({
+    opened: (window) => void released.delete(window),
+    judge: (window, request) => judge(request, { isReleased: window !== undefined && released.has(window) }),
+    async proxyAccount(origin) {
+      log("[sessionProxy] login auth proxy");
+      return accountFor((await invoke("setting/getProxyInfo")).data, origin);
+    },
+    mayUse: permissions.mayUse,
+    visitEnded: permissions.endVisit,
+    proxy,
+  });
+
+  function clear(): Promise<void> {
+    tickets.clear();
+    return session.clear();
+  }
+
+  const manager = {
+    clearDefaultStorageData: clear,
+    injectCookies: (cookies: unknown) => injectCookies(session, cookies, log),
+  };
+
+  table.answer({
+    invoke_session_manager: (_, spec) => runCallSpec(manager, spec),
+    logoutUser: () => {
+      sharedObject.sessionStorage = {};
+      clear().catch((error) => log(`[webSession] something of web pages is left: ${error}`));
+      return true;
+    },
+  });
+  table.listen({ clearWebContentSession: ({ window }) => void released.add(window) });
+}

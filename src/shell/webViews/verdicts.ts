@@ -1,0 +1,87 @@
+import type { LoadOptions } from "../../bridge/webView.ts";
+import type { DevTools } from "../devtools.ts";
+import type { WebRequest, WebVerdict } from "../webSession.ts";
+import { askHost } from "./hostQuestions.ts";
+import { tell, type View } from "./views.ts";
+
+const GO_ON: WebVerdict = { kind: "goOn" };
+
+interface Asked extends Pick<WebRequest, "url" | "kind" | "headers"> {
+  requestId: string;
+  method: string;
+}
+
+interface Surroundings {
+  devtools: DevTools;
+  /** Of the proxy in force. */
+  mark(): string | undefined;
+  /** The view goes to another site. */
+  leaving(view: View): void;
+}
+
+/** Has the host decide on each request that is held, and does what it says. */
+export function followVerdicts({ devtools, mark, leaving }: Surroundings) {
+  const ignore = () => {}; // the request was given up
+
+  function answer(requestId: string, responseCode: number, headers: Record<string, string>, text = "") {
+    const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }));
+    const body = Buffer.from(text).toString("base64");
+    devtools.send("Fetch.fulfillRequest", { requestId, responseCode, responseHeaders, body }).catch(ignore);
+  }
+
+  function goOn({ requestId, method, headers }: Asked, { post, headers: given }: LoadOptions = {}, own = {}) {
+    const flag = mark();
+    const marks = flag && { "Smart-Proxy-Key": flag, "User-Agent": `${headers["User-Agent"] ?? ""} ${flag}` };
+    const changes = { ...given, ...(post && { "Content-Type": post.contentType }), ...own, ...marks };
+    if (Object.keys(changes).length === 0) return devtools.send("Fetch.continueRequest", { requestId }).catch(ignore);
+    // Whatever is given here goes along with every redirect, also to strangers.
+    const from = URL.parse(headers.Referer ?? "");
+    const all = { ...headers, ...(from && { Referer: `${from.origin}/` }), ...changes };
+    const changed = {
+      headers: Object.entries(all).map(([name, value]) => ({ name, value })),
+      method: post ? "POST" : method,
+      postData: post?.body,
+    };
+    return devtools.send("Fetch.continueRequest", { requestId, ...changed }).catch(ignore);
+  }
+
+  const hasAccount = new Set<string>();
+  devtools.on("Fetch.authRequired", async ({ requestId, authChallenge: { source, origin } }) => {
+    const isProxy = source === "Proxy";
+    // Asked once more, it did not take the account.
+    const account =
+      isProxy && !hasAccount.has(requestId) ? await askHost("proxyAccount", origin).catch(() => undefined) : undefined;
+    if (account) hasAccount.add(requestId);
+    else hasAccount.delete(requestId);
+    const authChallengeResponse = account
+      ? ({ response: "ProvideCredentials", ...account } as const)
+      : ({ response: isProxy ? "CancelAuth" : "Default" } as const);
+    devtools.send("Fetch.continueWithAuth", { requestId, authChallengeResponse }).catch(ignore);
+  });
+
+  async function obeyHost(asked: Asked, view: View | undefined): Promise<void> {
+    const { requestId, url, kind, headers } = asked;
+    const loads = view?.loads;
+    const currentUrl = view?.state.url ?? "";
+    const request = { view: view?.id, url, kind, headers, currentUrl };
+    const verdict = view?.options.session === "side" ? GO_ON : await askHost("judge", request).catch(() => GO_ON);
+    switch (verdict.kind) {
+      case "redirect":
+        // A form is not for the page that comes between.
+        return answer(requestId, 303, { Location: verdict.url });
+      case "answer": {
+        const fields = { "Content-Type": verdict.contentType, "Access-Control-Allow-Origin": "*" };
+        return answer(requestId, 200, fields, verdict.body);
+      }
+      case "refuse":
+        devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(ignore);
+        if (view && verdict.closesView) tell(view, "closeAsked");
+        return;
+    }
+    if (view && URL.parse(currentUrl)?.origin !== new URL(url).origin) leaving(view);
+    if (view?.loads === loads && view) view.loads = undefined;
+    goOn(asked, loads ?? {}, verdict.headers);
+  }
+
+  return { obeyHost, goOn };
+}
