@@ -2,9 +2,7 @@
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type {} from "./datePage.ts";
-import { launchBrowser, pieceOf } from "./pieces.ts";
-
-const ADDRESS = "https://app.invalid/";
+import { launchBrowser, pageWith, pieceOf } from "./pieces.ts";
 
 let browser: Browser;
 let piece: Awaited<ReturnType<typeof pieceOf>>;
@@ -15,13 +13,7 @@ beforeAll(async () => {
   browser = await launchBrowser();
 });
 beforeEach(async () => {
-  page = await browser.newPage();
-  await page.route("**/*", (route) =>
-    route.fulfill(route.request().url() === ADDRESS ? { contentType: "text/html", body: "<!doctype html>" } : {}),
-  );
-  await page.goto(ADDRESS);
-  await page.addStyleTag({ content: piece.styles });
-  await page.addScriptTag({ content: piece.script });
+  page = await pageWith(browser, piece);
 });
 afterAll(() => browser?.close());
 

@@ -1,7 +1,7 @@
 /** For tests of single pieces of the pages: they need a real browser, but no client. */
 import { execFileSync } from "node:child_process";
 import vue from "@vitejs/plugin-vue";
-import { type Browser, chromium } from "playwright-core";
+import { type Browser, chromium, type Page } from "playwright-core";
 import { build } from "vite";
 
 export function launchBrowser(): Promise<Browser> {
@@ -27,4 +27,21 @@ export async function pieceOf(entry: string): Promise<{ script: string; styles: 
     file.type === "asset" && file.fileName.endsWith(".css") ? file.source : [],
   );
   return { script: bundle.output[0].code, styles: styles.join("") };
+}
+
+const ADDRESS = "https://app.invalid/";
+
+/** A page that has nothing but the piece. */
+export async function pageWith(
+  browser: Browser,
+  { script, styles }: Awaited<ReturnType<typeof pieceOf>>,
+): Promise<Page> {
+  const page = await browser.newPage();
+  await page.route("**/*", (route) =>
+    route.fulfill(route.request().url() === ADDRESS ? { contentType: "text/html", body: "<!doctype html>" } : {}),
+  );
+  await page.goto(ADDRESS);
+  await page.addStyleTag({ content: styles });
+  await page.addScriptTag({ content: script });
+  return page;
 }
