@@ -8,9 +8,10 @@ import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
 import { ContentType } from "../src/common/codes/message.ts";
 import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import { post as postMessage } from "../src/engine/message/posting.ts";
-import type { App } from "./app.ts";
+import { type App, organisationIn } from "./app.ts";
 import { CHEN, createGroup, LIN, openChat, TOGETHER } from "./chatting.ts";
 import { openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { clipboardAs } from "./clipboard.ts";
@@ -218,4 +219,31 @@ test("a download is seen in the chat, beside it and in the manager, and can be c
   await button(rows[2]!, "下载").click();
   for (const row of rows) await button(row, "取消").waitFor();
   for (const row of rows) await row.getByRole("button", { name: /下载|取消/ }).waitFor({ state: "detached" });
+});
+
+test("what the safety check finds is asked where somebody wanted the file, and is seen everywhere", async () => {
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const group = await createGroup(colleague, "预算讨论");
+  // Larger than what comes by itself.
+  await send(colleague, group, "预算.txt", 4 * 1024 * 1024, makeFolder());
+  const list = await openBar(page, group, "文件");
+  await list.getByRole("button", { name: "下载" }).waitFor();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => {
+    change.run`INSERT OR REPLACE INTO switches VALUES ('isOpenFileCheck', 'true')`;
+    change.run`INSERT INTO file_rules VALUES ('word', '预算', 3, '')`;
+  });
+  organisation.close();
+  const manager = await openManager(app, "预算讨论", "文件");
+  await manager.getByRole("button", { name: "下载" }).click();
+  const dialog = manager.page().getByRole("dialog", { name: "提示" });
+  await dialog.getByText("文件可能包含敏感信息，是否继续下载？").waitFor();
+  await list.getByText("下载已停止").waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await dialog.getByRole("button", { name: "继续下载" }).click();
+  for (const place of [list, manager]) {
+    await place.getByText("下载已停止").waitFor({ state: "detached" });
+    await place.getByRole("button", { name: /下载|取消/ }).waitFor({ state: "detached" });
+  }
 });
