@@ -1,6 +1,8 @@
 /** What sites in the client get to know of whoever visits them. */
+import { readdirSync, readFileSync } from "node:fs";
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
@@ -119,6 +121,10 @@ test("the organisation's site knows who comes, a stranger who is reached from th
   const told = JSON.stringify(foreign.log);
   for (const value of [ticket.st, searchParams.get("cst"), searchParams.get("deviceid")])
     expect(told).not.toContain(value);
+  const logs = readdirSync(join(app.dataDir, "log")).map((name) =>
+    readFileSync(join(app.dataDir, "log", name), "utf8"),
+  );
+  for (const value of [ticket.st, searchParams.get("cst")]) expect(logs.join()).not.toContain(value);
   for (const { headers } of foreign.log) expect([undefined, `${own.origin}/`]).toContain(headers.referer);
 });
 
@@ -166,7 +172,7 @@ test("a change of the proxy counts for the next request, and only that proxy is 
     const account = Buffer.from(headers["proxy-authorization"]?.split(" ")[1] ?? "", "base64").toString();
     asked.push(`${account} ${url}`);
     marks.push(`${headers["smart-proxy-key"]} ${headers["user-agent"]?.split(" ").at(-1)}`);
-    if (account) response.end("<title>Through the proxy</title>");
+    if (account && !account.includes("wrong")) response.end("<title>Through the proxy</title>");
     else response.writeHead(407, { "Proxy-Authenticate": 'Basic realm="proxy"' }).end();
   });
   await new Promise<void>((resolve) => proxy.listen(0, "127.0.0.1", resolve));
@@ -187,10 +193,14 @@ test("a change of the proxy counts for the next request, and only that proxy is 
     },
     ...{ proxyAccount: "lin", proxyPassword: "secret", proxyIm: false, proxyInnerBrowser: true, proxyVoip: false },
   };
+  await ask(page, "setting/setProxy", { ...settings, proxyType: "http", proxyPassword: "wrong" });
+  await load(page, "http://shop.example/");
+  await eventually(() => expect(asked).toEqual([" http://shop.example/", "lin:wrong http://shop.example/"]));
+
   await ask(page, "setting/setProxy", { ...settings, proxyType: "http" });
   await load(page, "http://shop.example/a");
   await shows(page, "document.title", "Through the proxy");
-  expect(asked.slice(0, 2)).toEqual([" http://shop.example/a", "lin:secret http://shop.example/a"]);
+  expect(asked.slice(2, 4)).toEqual([" http://shop.example/a", "lin:secret http://shop.example/a"]);
   await load(page, `${here.origin}/b`);
   await eventually(() => expect(here.log.map(({ url }) => url)).toEqual(["/", "/b"]));
 

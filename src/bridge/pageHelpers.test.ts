@@ -33,6 +33,9 @@ test("a refused request names what was asked", async () => {
     message: 'invoke invoke_window remote method error with param [7,{"setSize":[1,2]}]',
     cause: refusal,
   });
+  const cookies = [{ name: "sid", value: "secret" }];
+  const injected = helpers.ipcInvoke("invoke_session_manager", { injectCookies: [cookies] });
+  await expect(injected).rejects.not.toThrow("secret");
 });
 
 test("a failure that nobody waits for disturbs nobody", async () => {

@@ -33,12 +33,16 @@ export function ipcSend<Name extends keyof HostMessages>(name: Name, ...args: Ho
   host.send(name, ...args);
 }
 
+/** Cookies, tickets and what somebody has filled in: errors end up in logs, and those are sent to others. */
+const HOLDING_SECRETS: readonly Request[] = ["web_view", "invoke_session_manager"];
+
 export async function ipcInvoke<Name extends Request>(name: Name, ...args: Args<Name>): Promise<Answer<Name>> {
   try {
     // The host's end is checked against the same table.
     return (await host.invoke(name, ...args)) as Answer<Name>;
   } catch (cause) {
-    throw new Error(`invoke ${name} remote method error with param ${JSON.stringify(args)}`, { cause });
+    const shown = HOLDING_SECRETS.includes(name) ? "…" : JSON.stringify(args);
+    throw new Error(`invoke ${name} remote method error with param ${shown}`, { cause });
   }
 }
 

@@ -14,7 +14,7 @@ interface Commands {
     params: {
       requestId: string;
       authChallengeResponse: {
-        response: "Default" | "CancelAuth" | "ProvideCredentials";
+        response: "CancelAuth" | "ProvideCredentials";
         username?: string;
         password?: string;
       };

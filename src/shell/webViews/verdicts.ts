@@ -47,15 +47,13 @@ export function followVerdicts({ devtools, mark, leaving }: Surroundings) {
 
   const hasAccount = new Set<string>();
   devtools.on("Fetch.authRequired", async ({ requestId, authChallenge: { source, origin } }) => {
-    const isProxy = source === "Proxy";
-    // Asked once more, it did not take the account.
-    const account =
-      isProxy && !hasAccount.has(requestId) ? await askHost("proxyAccount", origin).catch(() => undefined) : undefined;
+    // Asked once more, it did not take the account. A site that wants one gets none: it says so in its own page.
+    const isFirst = source === "Proxy" && !hasAccount.delete(requestId);
+    const account = isFirst ? await askHost("proxyAccount", origin).catch(() => undefined) : undefined;
     if (account) hasAccount.add(requestId);
-    else hasAccount.delete(requestId);
     const authChallengeResponse = account
       ? ({ response: "ProvideCredentials", ...account } as const)
-      : ({ response: isProxy ? "CancelAuth" : "Default" } as const);
+      : ({ response: "CancelAuth" } as const);
     devtools.send("Fetch.continueWithAuth", { requestId, authChallengeResponse }).catch(ignore);
   });
 
