@@ -1,6 +1,7 @@
 /** The windows beside the main one, as pages open them and as the desktop lists them. */
 import type { Page } from "playwright-core";
 import type { WindowId } from "../src/bridge/ids.ts";
+import type { WorkbenchTag } from "../src/bridge/workbench.ts";
 import type { App } from "./app.ts";
 import { type DesktopWindow, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
@@ -43,6 +44,15 @@ export function stateOf(page: Page): Promise<Record<string, Record<string, unkno
   return page.evaluate(() => {
     const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
     return JSON.parse(JSON.stringify(config.globalProperties.$pinia.state.value));
+  });
+}
+
+/** The addresses in the tabs of all windows for web pages. */
+export async function webPages(app: App): Promise<(string | undefined)[]> {
+  const states = await Promise.all(app.pages().map((page) => stateOf(page).catch(() => undefined))); // some have none
+  return states.flatMap((state) => {
+    const { default: tags = [] } = (state?.Workbench?.workbenchTagsMap ?? {}) as Record<string, WorkbenchTag[]>;
+    return tags.map(({ homeUrl }) => homeUrl);
   });
 }
 

@@ -35,6 +35,8 @@ export interface RelayedMessages {
   webViewSendMessage: [targets: ChatTarget[], link: OutgoingLink];
   /** The directory shows it. */
   goToContact: [jump: ContactJump];
+  /** Lies over whatever is open there. */
+  openWebPrompt: [page: { url: string }];
 }
 
 export const relayedMessages = [
@@ -62,6 +64,7 @@ export const showingMessages = [
   "createGroupChatClick",
   "webViewSendMessage",
   "goToContact",
+  "openWebPrompt",
 ] as const satisfies (keyof RelayedMessages)[];
 
 /** A message on its way to others, and where it comes from. */

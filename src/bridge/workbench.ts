@@ -1,5 +1,7 @@
+import type { BrowserFromType } from "../common/browserWindows.ts";
 import type { WorkbenchType } from "../common/workbench.ts";
-import type { ConversationId } from "./ids.ts";
+import type { ConversationId, UserId } from "./ids.ts";
+import type { PostedForm } from "./webView.ts";
 
 export type AppId = number;
 
@@ -52,9 +54,27 @@ export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagI
   /** Stands first and cannot be closed. */
   isAppHome?: boolean;
   subApp?: { jumpUrl: string };
+  title?: string;
+  /** Of the link that was clicked. */
+  previewImageUrl?: string;
+  senderUserId?: UserId;
+  extraParam?: PageHints;
+  /** What the page is asked for with: another one has filled in a form for it. */
+  post?: PostedForm;
   webTitle?: string;
   webFinishLoad?: boolean;
   favicon?: string;
+}
+
+/** What is known of a page before it is there. */
+export interface PageHints {
+  from: BrowserFromType;
+  title: string;
+  previewImageUrl: string;
+  /** The link stands in a chat with people outside. */
+  isFromOutConv: boolean;
+  /** Whatever the page calls itself. */
+  showFixedTitle: boolean;
 }
 
 /** On its way between the main window and one of its own. */

@@ -5,6 +5,8 @@ import type { MsgKvsUpdate, PageMessage } from "../../bridge/pageMessage.ts";
 import type { CardHints, ProfileCard } from "../../bridge/profileCard.ts";
 import type { Found } from "../../bridge/relayedMessages.ts";
 import type { MemberPickerOptions } from "../../bridge/selectors.ts";
+import type { WorkbenchTag } from "../../bridge/workbench.ts";
+import type { WorkbenchType } from "../../common/workbench.ts";
 
 /** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
 export interface BusEvents {
@@ -82,9 +84,10 @@ export interface BusEvents {
   VideoStatus: [isOn: boolean];
 
   // Workbench
-  openTag: [place: { workbench: unknown; tag: unknown }];
-  removeTag: [place: { tag: unknown }];
-  appWebViewRefresh: [tag: unknown];
+  openTag: [place: { workbench: WorkbenchType; tag: WorkbenchTag }];
+  removeTag: [place: { tag: WorkbenchTag }];
+  /** The page in this tab is loaded again. */
+  appWebViewRefresh: [tag: WorkbenchTag];
   closeCurrentComponent: [];
   jsOpenEnterpriseApp: [params: Record<string, unknown>];
   /** Another program has answered a web page through a link of ours. */

@@ -1,15 +1,15 @@
 import { request } from "../../bridge/ipcBridge.ts";
 import { toast } from "./appHelper.ts";
+import { openBrowser } from "./browserWindows.ts";
 import { openUrl } from "./links/clicks.ts";
 import { error } from "./log.ts";
 import { t } from "./translator.ts";
-import { windowManager } from "./windowManager.ts";
 
 /** The organisation's page for questions and complaints. */
 export async function openHelp(): Promise<void> {
   const { url } = await request("profile/HelpfeedbackUrl");
   if (!url) return toast(t("暂无帮助页面，请联系管理员"));
-  await windowManager.showBrowserWin({ url, title: t("帮助与反馈") }).catch(() => toast(t("无法打开此链接")));
+  await openBrowser({ url, title: t("帮助与反馈") }).catch(() => toast(t("无法打开此链接")));
 }
 
 /** The organisation's own page, its terms of service, or what it says about privacy. */

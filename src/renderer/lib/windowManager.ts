@@ -11,17 +11,9 @@ import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts"
 import type { WindowOperations } from "../../bridge/windowOperations.ts";
 import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
 import { WindowType } from "../../common/windowConfig.ts";
-import { pellix } from "./pellix.ts";
 
 type Operations = WindowOperations<CallbackObject>;
 type OnClose = () => void;
-
-interface WebPage {
-  url: string;
-  title?: string;
-  /** The address may say by itself where it wants to open. */
-  checkBrowserRoute?: boolean;
-}
 
 /** Windows belong to the host. Each operation answers with the window's id, or nothing while that window is opening. */
 export const windowManager = {
@@ -61,9 +53,8 @@ export const windowManager = {
   showCaboraApplyingPermission: ({ closeCb, storeId = "" }: { closeCb?: OnClose; storeId?: string }) =>
     ask("showCaboraApplyingWin", { closeCb: callback(closeCb), storeId }),
 
-  showBrowserWin,
-  showUnitInfoWin: ({ unitName, unitLink }: WindowParams["unitInfo"]) =>
-    showBrowserWin({ title: unitName, url: unitLink }),
+  /** Pages ask `openBrowser`, which knows when this is wanted. */
+  showBrowserWin: (params: Operations["showBrowserWin"][0]["params"]) => ask("showBrowserWin", { params }),
 
   // Windows that get the events of a call: the host has to know them.
   showRemoteWin: (params: WindowParams["remote"]) => tellHost("setRemoteWinId", ask("showRemoteWin", { params })),
@@ -99,11 +90,6 @@ export const windowManager = {
     this.toSetThemeGray();
   },
 };
-
-/** Every web page that belongs to the client opens here. Our browser window has no page: the system's stands in. */
-async function showBrowserWin({ url }: WebPage): Promise<void> {
-  await pellix.openExternal(url);
-}
 
 async function ask<Name extends keyof Operations>(
   operation: Name,

@@ -19,6 +19,7 @@ export const windowPages: WindowPages = {
   authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
   contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
   contactSelector: () => import("../components/memberPicker/ContactSelectorWindow.vue"),
+  browser: () => import("../pages/browser/BrowserPage.vue"),
   chatSelector: () => import("../components/conversationPicker/ChatSelectorWindow.vue"),
   docker: () => import("../pages/debug/DockerPage.vue"),
   editprofile: () => import("../pages/editProfile/EditProfilePage.vue"),

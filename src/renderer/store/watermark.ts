@@ -13,6 +13,7 @@ const SWITCHES = {
   people: "isOpenContactWatermark",
   faces: "OPEN_USER_AVATAR_WATERMARKING",
   pictures: "isOpenImageWatermark",
+  webPages: "OPEN_WEBVIEW_WATERMARKING",
 } as const satisfies Record<string, WatermarkKey>;
 
 export type MarkedScene = keyof typeof SWITCHES;

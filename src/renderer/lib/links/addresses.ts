@@ -1,8 +1,8 @@
+import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
-import { toast } from "../appHelper.ts";
+import { needAuth } from "../../../common/webSignIn.ts";
 import { fileInLocal } from "../filePathUtil.ts";
-import { t } from "../translator.ts";
-import { windowManager } from "../windowManager.ts";
+import { pellix } from "../pellix.ts";
 
 /** What a card or an avatar names, as a page can load it. Secure addresses are reached on the usual port, whatever they say. */
 export function escapePortInUrl(url: string | undefined): string {
@@ -27,9 +27,16 @@ export async function checkOAuth(url: string): Promise<string> {
   return (data.needOAuth && data.redirectUrl) || url;
 }
 
-/** Shows a file without downloading it, where the organisation offers that. */
-export async function previewFileOnline({ fileId = "" }: { fileId?: string } = {}): Promise<void> {
-  const { code, data } = await request("conversation/getPreviewFileUrl", { fileId });
-  if (code === 0 && data.result) await windowManager.showBrowserWin({ url: data.result });
-  else toast(t("暂时无法预览该文件"));
+/** For a page that shows inside the client already: there it needs a sign-in of its own, if it has one. */
+export async function openSystemBrowser(url: string): Promise<void> {
+  const address = needAuth(url) ? await checkOAuth(url) : url;
+  await pellix.openExternal(await replaceAdminIpOrDomain(address));
+}
+
+/** As the person's web view asks for it: on the organisation's own server it says who is there. */
+export async function addressFor(userId: UserId, url: string): Promise<string> {
+  const address = await replaceAdminIpOrDomain(url);
+  const { code, data } = await request("workbench/replaceUrl", { userId, url: address });
+  const made = (code === 0 && data.url) || address;
+  return /^\d/.test(made) ? `http://${made}` : made;
 }

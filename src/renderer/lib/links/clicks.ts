@@ -1,10 +1,10 @@
 import { request } from "../../../bridge/ipcBridge.ts";
 import { toast } from "../appHelper.ts";
+import { checkOutLinkOauth, openBrowser } from "../browserWindows.ts";
 import { error } from "../log.ts";
 import { pellix } from "../pellix.ts";
 import { t } from "../translator.ts";
-import { windowManager } from "../windowManager.ts";
-import { checkOAuth, replaceAdminIpOrDomain } from "./addresses.ts";
+import { replaceAdminIpOrDomain } from "./addresses.ts";
 import { destinationOf } from "./destination.ts";
 import { checkUrlHost, LINK_CLASS } from "./rules.ts";
 
@@ -48,18 +48,11 @@ export async function openDriveLink(url: string): Promise<void> {
 export async function openDocument(url: string): Promise<void> {
   const address = new URL(await replaceAdminIpOrDomain(url));
   address.searchParams.set("fromCabora", "true");
-  await windowManager.showBrowserWin({ url: address.href }).catch(tellFailure);
+  await openBrowser({ url: address.href }).catch(tellFailure);
 }
 
 async function openInClient(url: string): Promise<void> {
-  await windowManager.showBrowserWin({ url, checkBrowserRoute: true });
-}
-
-/** Opens an address outside, unless it has to pass the organisation's sign-in first. */
-export async function checkOutLinkOauth(url: string): Promise<void> {
-  const address = await checkOAuth(url).catch(() => url); // the page itself will ask who is there
-  if (address === url) await pellix.openExternal(url);
-  else await windowManager.showBrowserWin({ url: await replaceAdminIpOrDomain(address) });
+  await openBrowser({ url, checkBrowserRoute: true });
 }
 
 /** Opens an address in the system's browser, or in the program that is there for its scheme. */

@@ -7,8 +7,9 @@ import { openOtherMsg, openWindowsImg, quickLook } from "./opening.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../log.ts");
+vi.mock("../browserWindows.ts", () => ({ openBrowser: async ({ url }: { url: string }) => void seen.push(url) }));
 
-/** What the desktop was given, and what the person was told. */
+/** What was opened, and what the person was told. */
 let seen: unknown[];
 
 beforeEach(() => {
@@ -26,12 +27,8 @@ beforeEach(() => {
 });
 
 test.each<[string, Partial<PageMessage>, unknown[]]>([
-  ["a link", { contentType: 13, url: "a.example/x" }, [{ url: "http://a.example/x" }]],
-  [
-    "a link that a server has marked",
-    { contentType: 13, url: "!=!=:https://a.example/x" },
-    [{ url: "https://a.example/x" }],
-  ],
+  ["a link", { contentType: 13, url: "a.example/x" }, ["http://a.example/x"]],
+  ["a link that a server has marked", { contentType: 13, url: "!=!=:https://a.example/x" }, ["https://a.example/x"]],
   ["a link to a file of this machine", { contentType: 13, url: "file:///etc/passwd" }, []],
   ["a forwarded record", { contentType: 4 }, [{ showForwardMsgWin: [{ contentType: 4 }] }]],
   ["a file", { contentType: 3, fileLocalPath: "file:///a b.txt" }, ["/a b.txt"]],
@@ -46,7 +43,7 @@ test.each<[string, Partial<PageMessage>, unknown[]]>([
 test("a quick look opens cards, but starts no program for a file", async () => {
   await quickLook({ contentType: 3, fileLocalPath: "/a.txt" });
   await quickLook({ contentType: 13, url: "https://a.example/" });
-  expect(seen).toEqual([{ url: "https://a.example/" }]);
+  expect(seen).toEqual(["https://a.example/"]);
 });
 
 test("a picture of unknown size is measured for its viewer", async () => {

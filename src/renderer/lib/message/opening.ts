@@ -1,8 +1,10 @@
+import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { withFirstOfRecord } from "../../../common/largeRecords.ts";
 import { isDriveLink } from "../../../common/serverHost.ts";
 import { toast } from "../appHelper.ts";
+import { openBrowser } from "../browserWindows.ts";
 import { openNotaroMsg } from "../drive/messages.ts";
 import { fileInLocal, relativeToAbsolute } from "../filePathUtil.ts";
 import { isFileExist } from "../files.ts";
@@ -76,6 +78,13 @@ export async function quickLook(message: SomeMessage): Promise<void> {
   if (!isOnDisk) await openOtherMsg(message);
 }
 
+/** Shows a file without downloading it, where the organisation offers that. */
+export async function previewFileOnline({ fileId = "" }: { fileId?: string } = {}): Promise<void> {
+  const { code, data } = await request("conversation/getPreviewFileUrl", { fileId });
+  if (code === 0 && data.result) await openBrowser({ url: data.result });
+  else toast(t("暂时无法预览该文件"));
+}
+
 /** What stands behind a card. */
 export async function openOtherMsg(message: SomeMessage): Promise<void> {
   if (!message) return;
@@ -109,7 +118,7 @@ export async function openLink({ url: given = "", title, previewImageUrl = "" }:
   if (!isLink(address)) return;
   const url = checkUrlHost(address);
   const page = { url, title, previewImageUrl: withoutMark(previewImageUrl), showFixedTitle: true };
-  const show = () => windowManager.showBrowserWin(page).catch(tellFailure);
+  const show = async () => void (await openBrowser(page).catch(tellFailure));
   if (isDriveLink(url)) return openDriveLink(url).catch(tellFailure);
   if (!URL.parse(url)?.pathname.startsWith(FULL_GROUP_PAGE)) return show();
   $permission.checkPermission({ action: ACTION.externalChat, onlyAuth: true }, ({ code }) => {

@@ -2,10 +2,10 @@ import { computed, onScopeDispose, watch } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
-import { toParams } from "../../../common/urlHelper.ts";
 import { WorkbenchMode } from "../../../common/workbench.ts";
+import { checkOutLinkOauth, leavesClient } from "../../lib/browserWindows.ts";
 import { Event } from "../../lib/event.ts";
-import { openUrl } from "../../lib/links/clicks.ts";
+import { tellFailure } from "../../lib/links/clicks.ts";
 import { usePushes, useWindowMessages } from "../../lib/listening.ts";
 import { getSwitch } from "../../lib/switches.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -35,7 +35,7 @@ export function useTabs() {
   function open(tab: TabName): void {
     const address = (isWebTab(tab) && apps[tab]?.homeUrl) || "";
     if (isWebTab(tab) && !apps[tab]) return;
-    if (toParams(address)?.target?.startsWith("out")) return void openUrl(address);
+    if (leavesClient(address)) return void checkOutLinkOauth(address).catch(tellFailure);
     if (tab === "workbench") useMessage().fetchAllNewApps();
     show(tab);
   }

@@ -2,10 +2,12 @@ import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { toast } from "../../lib/appHelper.ts";
 import { useUser } from "./User.ts";
 import { useWorkbench } from "./Workbench.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../../lib/appHelper.ts", () => ({ toast: vi.fn() }));
 
 const type = "local";
 const tab = (tagId: number | string, isAppHome = false) => ({ tagId, isAppHome });
@@ -29,6 +31,24 @@ test("a tab that is open already is not opened twice", () => {
   const workbench = useWorkbench();
   for (const tag of [tab(1), tab(2), { ...tab(1), webTitle: "new" }]) workbench.ADD_TAG({ type, tag });
   expect(workbench.workbenchTagsMap[type]).toEqual([{ ...tab(1), webTitle: "new" }, tab(2)]);
+});
+
+test("there are ten tabs at most, and the one closed last comes back", () => {
+  const workbench = useWorkbench();
+  const ids = () => workbench.workbenchTagsMap[type]?.map(({ tagId }) => tagId);
+  const first = Array.from({ length: 10 }, (_, id) => id);
+  for (const id of first) expect(workbench.setCurrTag({ type, tag: tab(id) })).toBe(true);
+  expect(workbench.setCurrTag({ type, tag: tab(10) })).toBe(false);
+  expect(vi.mocked(toast).mock.calls).toEqual([["最多打开10个标签页"]]);
+  expect(workbench.setCurrTag({ type, tag: tab(3) })).toBe(true);
+  expect(ids()).toEqual(first);
+
+  workbench.removeTag({ type, tag: tab(3) });
+  expect(workbench.currentTagMap[type]?.tagId).toBe(4);
+  workbench.reopenJustCloseTag({ type });
+  workbench.reopenJustCloseTag({ type });
+  expect(ids()).toEqual([0, 1, 2, 4, 5, 6, 7, 8, 9, 3]);
+  expect(workbench.currentTagMap[type]?.tagId).toBe(3);
 });
 
 test("applications come in groups, the most used first; each is known by a group of its own", async () => {

@@ -1,11 +1,15 @@
 import { computed } from "vue";
 import type { WorkbenchTag } from "../../../../bridge/workbench.ts";
 import { type WorkbenchMode, WorkbenchType } from "../../../../common/workbench.ts";
+import { toast } from "../../../lib/appHelper.ts";
+import { t } from "../../../lib/translator.ts";
 import type { WorkbenchState } from "./state.ts";
 
 interface At {
   type?: WorkbenchType;
 }
+
+const MOST_TABS = 10;
 
 /** Tabs are the same when their ids are: callers pass copies. */
 export function tabMutations(state: WorkbenchState) {
@@ -15,9 +19,47 @@ export function tabMutations(state: WorkbenchState) {
     state.workbenchTagsMap[type] = tags;
   }
 
+  function SET_CURRENTTAG({ type = WorkbenchType.default, tag }: At & { tag: WorkbenchTag | null }): void {
+    state.currentTagMap[type] = tag;
+  }
+
   function update({ tagId, ...at }: At & { tagId: WorkbenchTag["tagId"] }, told: Partial<WorkbenchTag>): void {
     const tag = tagsOf(at).find((each) => each.tagId === tagId);
     if (tag) Object.assign(tag, told);
+  }
+
+  /** One that is open already takes what is new and keeps its place. */
+  function ADD_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
+    const open = tagsOf(at).find(({ tagId }) => tagId === tag.tagId);
+    if (open) Object.assign(open, tag);
+    else UPDATE_TAGS({ ...at, tags: [...tagsOf(at), tag] });
+  }
+
+  /** The tab to be shown instead, when the one removed was shown: the next one, else the one before. */
+  function REMOVE_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): WorkbenchTag | undefined {
+    const { type = WorkbenchType.default } = at;
+    const tags = tagsOf(at);
+    const place = tags.findIndex(({ tagId }) => tagId === tag.tagId);
+    if (place < 0 || tags[place]?.isAppHome) return undefined;
+    state.justCloseTagMap[type] = tag;
+    UPDATE_TAGS({ type, tags: tags.toSpliced(place, 1) });
+    return state.currentTagMap[type]?.tagId === tag.tagId ? (tags[place + 1] ?? tags[place - 1]) : undefined;
+  }
+
+  function REMOVE_OTHER_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
+    UPDATE_TAGS({ ...at, tags: tagsOf(at).filter(({ tagId, isAppHome }) => isAppHome || tagId === tag.tagId) });
+  }
+
+  /** Opens a tab, or shows the one that is open already. False when there are too many: the person is told. */
+  function setCurrTag({ tag, ...at }: At & { tag: WorkbenchTag }): boolean {
+    const isOpen = tagsOf(at).some(({ tagId }) => tagId === tag.tagId);
+    if (!isOpen && tagsOf(at).length >= MOST_TABS) {
+      toast(t("最多打开10个标签页"));
+      return false;
+    }
+    ADD_TAG({ ...at, tag });
+    SET_CURRENTTAG({ ...at, tag });
+    return true;
   }
 
   return {
@@ -33,10 +75,11 @@ export function tabMutations(state: WorkbenchState) {
     },
 
     UPDATE_TAGS,
-
-    SET_CURRENTTAG({ type = WorkbenchType.default, tag }: At & { tag: WorkbenchTag | null }): void {
-      state.currentTagMap[type] = tag;
-    },
+    SET_CURRENTTAG,
+    ADD_TAG,
+    REMOVE_TAG,
+    REMOVE_OTHER_TAG,
+    setCurrTag,
 
     UPDATE_TAG_WEBTITLE({ title, ...tab }: Parameters<typeof update>[0] & { title: string }): void {
       update(tab, { webTitle: title });
@@ -48,30 +91,20 @@ export function tabMutations(state: WorkbenchState) {
       update(tab, { favicon });
     },
 
-    /** One that is open already takes what is new and keeps its place. */
-    ADD_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
-      const open = tagsOf(at).find(({ tagId }) => tagId === tag.tagId);
-      if (open) Object.assign(open, tag);
-      else UPDATE_TAGS({ ...at, tags: [...tagsOf(at), tag] });
+    removeTag({ tag, ...at }: At & { tag: WorkbenchTag }): void {
+      const next = REMOVE_TAG({ ...at, tag });
+      if (next) SET_CURRENTTAG({ ...at, tag: next });
     },
 
-    /** The tab to be shown instead, when the one removed was shown: the next one, else the one before. */
-    REMOVE_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): WorkbenchTag | undefined {
-      const { type = WorkbenchType.default } = at;
-      const tags = tagsOf(at);
-      const place = tags.findIndex(({ tagId }) => tagId === tag.tagId);
-      if (place < 0 || tags[place]?.isAppHome) return undefined;
-      state.justCloseTagMap[type] = tag;
-      UPDATE_TAGS({ type, tags: tags.toSpliced(place, 1) });
-      return state.currentTagMap[type]?.tagId === tag.tagId ? (tags[place + 1] ?? tags[place - 1]) : undefined;
+    removeOtherTag({ tag, ...at }: At & { tag: WorkbenchTag }): void {
+      REMOVE_OTHER_TAG({ ...at, tag });
+      SET_CURRENTTAG({ ...at, tag });
     },
 
-    REMOVE_OTHER_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
-      UPDATE_TAGS({ ...at, tags: tagsOf(at).filter(({ tagId, isAppHome }) => isAppHome || tagId === tag.tagId) });
-    },
-
-    REMOVE_JUSTCLOSE_TAG({ type = WorkbenchType.default }: At): void {
-      state.justCloseTagMap[type] = null;
+    /** The one closed last: there is no history of them. */
+    reopenJustCloseTag({ type = WorkbenchType.default }: At): void {
+      const tag = state.justCloseTagMap[type];
+      if (tag && setCurrTag({ type, tag })) state.justCloseTagMap[type] = null;
     },
   };
 }

@@ -1,8 +1,9 @@
 import type { UserId } from "../../../../../bridge/ids.ts";
 import { UNREACHABLE } from "../../../../../common/codes/serverError.ts";
 import { toast } from "../../../../lib/appHelper.ts";
+import { checkOutLinkOauth } from "../../../../lib/browserWindows.ts";
 import { getAppConvIdByAppId } from "../../../../lib/conversation/rules.ts";
-import { checkOutLinkOauth, tellFailure } from "../../../../lib/links/clicks.ts";
+import { tellFailure } from "../../../../lib/links/clicks.ts";
 import { requestInTime } from "../../../../lib/requestInTime.ts";
 import { t } from "../../../../lib/translator.ts";
 import { openFound } from "../../switching/found.ts";

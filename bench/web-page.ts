@@ -1,0 +1,122 @@
+import { mkdtempSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import type { App } from "../e2e/app.ts";
+import { open, pageOf, theWindow } from "../e2e/childWindows.ts";
+import { startAs } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { median, quantile } from "../scripts/statistics.ts";
+import { startBrowser } from "../src/shell/browserProcess.ts";
+import { openScreen } from "./parts/screen.ts";
+
+const SWITCHES = 40;
+const LOADS = 10;
+const FILES = 100;
+const ANSWERED_AFTER_MS = 20;
+const AT_REST_AFTER_MS = 300;
+/** Nothing else on the display has these colours. */
+const COLOURS = [0x12ab34, 0xab1234] as const;
+
+/** Web pages in tabs: from the click on one to its painted page, and how long a page of many files takes. */
+export default async function webPage(): Promise<Figure[]> {
+  const site = await openSite();
+  const { app, page } = await startAs("linxiaoyu");
+  const switches = await switchTabs(app, page, site.origin);
+
+  await openTab(page, `${site.origin}/many`);
+  const inside = await site.loads();
+  await app.quit();
+  const bare = startBrowser({
+    profileDir: mkdtempSync(join(tmpdir(), "bare-")),
+    firstPage: `${site.origin}/many`,
+    switches: [],
+    debuggingPort: false,
+  });
+  const outside = await site.loads();
+  bare.process.kill();
+  await bare.exited;
+  site.close();
+  return [
+    { figure: "switch", value: median(switches.slice(1)), unit: "ms" },
+    { figure: "switch-p95", value: quantile(switches.slice(1), 0.95), unit: "ms" },
+    { figure: "load", value: median(inside.slice(1)) / median(outside.slice(1)), unit: "x" },
+  ];
+}
+
+const openTab = (by: Page, url: string) =>
+  open(by, "showBrowserWin", { params: { browserWinData: { tag: { tagId: url, homeUrl: url, name: url } } } });
+
+async function switchTabs(app: App, page: Page, origin: string): Promise<number[]> {
+  const addresses = COLOURS.map((colour) => `${origin}/${colour.toString(16)}`);
+  const { colourAt, close } = await openScreen();
+  let window = page;
+  const middleShows = async (title: string, colour: number) => {
+    const { x, y, width, height } = (await theWindow(title)).bounds;
+    const middle = { x: x + Math.round(width / 2), y: y + Math.round(height / 2) };
+    return async () => {
+      while ((await colourAt(middle)) !== colour) await sleep(1);
+    };
+  };
+  for (const [at, address] of addresses.entries()) {
+    await openTab(page, address);
+    window = await pageOf(app, address);
+    await (await middleShows(address, COLOURS[at]!))();
+  }
+  const times: number[] = [];
+  for (let round = 0; round <= SWITCHES; round++) {
+    await sleep(AT_REST_AFTER_MS);
+    const [from, to] = round % 2 === 0 ? [1, 0] : [0, 1];
+    const shown = await middleShows(addresses[from]!, COLOURS[to]!);
+    const start = performance.now();
+    window.getByRole("tab", { name: addresses[to] }).evaluate((tab: HTMLElement) => tab.click());
+    await shown();
+    times.push(performance.now() - start);
+  }
+  close();
+  return times;
+}
+
+/** Its page of many files loads itself again and again. */
+async function openSite() {
+  let times: number[] = [];
+  let start = 0;
+  let done = () => {};
+  const page = `${Array.from({ length: FILES }, (_, file) => `<script src="/file/${file}"></script>`).join("")}
+    <script>onload = async () => { if ((await (await fetch("/loaded")).text()) === "again") location.reload(); }</script>`;
+
+  const server = createServer(async ({ url = "/" }, response) => {
+    if (url === "/many") start = performance.now();
+    if (url.startsWith("/file/")) await sleep(ANSWERED_AFTER_MS);
+    if (url === "/loaded") {
+      times.push(performance.now() - start);
+      if (times.length > LOADS) done();
+      response.end(times.length > LOADS ? "enough" : "again");
+      return;
+    }
+    const type = url.startsWith("/file/") ? "text/javascript" : "text/html";
+    response.writeHead(200, { "Content-Type": type, "Cache-Control": "no-store" });
+    if (url === "/many") response.end(page);
+    else response.end(type === "text/html" ? `<body style="background: #${url.slice(1)}">` : "");
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.9", resolve));
+  return {
+    origin: `http://127.0.0.9:${(server.address() as AddressInfo).port}`,
+    /** How long the page took, each time that it was loaded. */
+    loads: async () => {
+      await new Promise<void>((resolve) => {
+        done = resolve;
+      });
+      const all = times;
+      times = [];
+      return all;
+    },
+    close() {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+}

@@ -1,0 +1,115 @@
+/** Web pages inside the client, as a person uses them. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { contentWritten } from "../src/engine/message/written.ts";
+import { open, pageOf, theWindow, titles } from "./childWindows.ts";
+import { takeScreenshot } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+import { click, press } from "./input.ts";
+import { signOut } from "./signIn.ts";
+import { type Site, site } from "./webSite.ts";
+import { read } from "./written.ts";
+
+const page = (title: string, content = "") => `<title>${title}</title><style>* { margin: 0 }</style>${content}`;
+/** Says to its site what is typed. It fills the upper part of the page. */
+const FIELD = `<textarea style="width: 100%; height: 200px" oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>`;
+
+/** A chat with links to these pages, named like their paths. */
+async function withLinks({ origin }: Site, ...paths: string[]) {
+  const links = paths.map((path) => `!link ${path}|Link|${origin}${path}`);
+  const chat = await read(links.map((link) => (change) => contentWritten(change, link, [])));
+  const tag = (path: string) => ({ tagId: path, name: path, homeUrl: origin + path });
+  const show = (at: number) =>
+    open(chat.page, "showBrowserWin", { params: { browserWinData: { tag: tag(paths[at]!) } } });
+  return { ...chat, open: show };
+}
+
+const tabs = (window: Page) => window.getByRole("tab").allInnerTexts();
+const button = (window: Page, name: string) =>
+  window.getByRole("button", { name, exact: true }).locator("visible=true");
+
+/** With the display's own mouse, which also leads the keys there. */
+async function clickTab(window: Page, name: string, at = 40): Promise<void> {
+  const { x, y, height } = (await window.getByRole("tab", { name }).boundingBox())!;
+  const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
+  await click({ x: left + x + at, y: top + y + height / 2 });
+}
+
+/** Near the upper left corner of the page that shows. */
+async function clickInPage(window: Page): Promise<void> {
+  const { x, y, height } = (await window.getByRole("toolbar", { name: "网页" }).locator("visible=true").boundingBox())!;
+  const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
+  await click({ x: left + x + 50, y: top + y + height + 50 });
+}
+
+test("links open in tabs of one window, and a page keeps what was typed until its tab closes", async () => {
+  const docs = await site({ "/a": page("A", FIELD), "/b": page("B"), "/typed": "" });
+  const { app, open } = await withLinks(docs, "/a", "/b");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await expect.poll(() => docs.asked).toContain("/a");
+  await button(window, "刷新").waitFor();
+  await clickInPage(window);
+  await press("x");
+  await expect.poll(() => docs.asked).toContain("POST /typed x");
+
+  await open(1);
+  await expect.poll(() => tabs(window)).toEqual(["/a", "/b"]);
+  await theWindow("/b");
+  await clickTab(window, "/a");
+  await clickInPage(window);
+  await press("y");
+  await expect.poll(() => docs.asked).toContain("POST /typed xy");
+  expect(docs.asked.filter((asked) => asked === "/a")).toHaveLength(1);
+
+  await clickTab(window, "/a", 80); // twice in the same place would close it
+  await eventually(async () => {
+    await press("F5"); // the keys follow a click a moment later
+    expect(docs.asked.filter((asked) => asked === "/a").length).toBeGreaterThan(1);
+  });
+  await press("Control+w");
+  await expect.poll(() => tabs(window)).toEqual(["/b"]);
+  await press("Control+Shift+t");
+  await expect.poll(() => tabs(window)).toEqual(["/b", "/a"]);
+  for (const name of ["/a", "/b"]) {
+    await window.getByRole("tab", { name }).hover();
+    await window.getByRole("tab", { name }).getByRole("button", { name: "关闭标签页" }).click();
+  }
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("tabs move into windows of their own, three at most, and all go with the session", async () => {
+  const paths = ["/a", "/b", "/c", "/d"];
+  const docs = await site(Object.fromEntries(paths.map((path) => [path, page(path)])));
+  const { app, page: main, open } = await withLinks(docs, ...paths);
+  for (const at of paths.keys()) await open(at);
+  const window = await eventually(() => pageOf(app, "/d"));
+  for (const left of [3, 2]) {
+    await button(window, "在独立窗口打开").click();
+    await expect.poll(() => tabs(window)).toHaveLength(left);
+  }
+  await eventually(async () => expect(await titles()).toHaveLength(4));
+  await button(window, "在独立窗口打开").click();
+  await window.getByText("最多只能打开3个独立窗口").waitFor();
+  expect(await tabs(window)).toHaveLength(2);
+
+  await signOut(main);
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("a page that cannot be had says why, and comes with the next try", async () => {
+  const docs = await site({});
+  const port = Number(new URL(docs.origin).port);
+  const silent = { origin: `http://127.0.0.10:${port}`, asked: [] };
+  const { app, open } = await withLinks(silent, "/a");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await window.getByRole("alert").waitFor();
+  if (process.env.LOOK) await takeScreenshot(`${process.env.LOOK}/error.png`);
+  await button(window, "查看详情").click();
+  await window.getByText("错误码：ERR_").waitFor();
+  const { asked } = await site({ "/a": page("A") }, port, "127.0.0.10");
+  await button(window, "重新加载").click();
+  await expect.poll(() => asked).toContain("/a");
+  await window.getByRole("alert").waitFor({ state: "detached" });
+});

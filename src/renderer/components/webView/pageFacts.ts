@@ -1,0 +1,44 @@
+import type { WebViewHandle, WebviewOption } from "./webPage.ts";
+
+const LONGEST_TEXT = 2000;
+const SMALLEST_PICTURE = 320;
+const TICKET = ["st", "vid", "cst", "deviceid"];
+
+const SUMMARY = `String(document.getElementsByName("description")[0]?.content || document.body.innerText)`;
+const PICTURE = `String(
+  [...document.images].find(({ naturalWidth }) => naturalWidth >= ${SMALLEST_PICTURE})?.src ??
+    Iterator.from(document.querySelectorAll("*"))
+      .map((element) => getComputedStyle(element).backgroundImage.replace(/^url\\("?|"?\\)$/g, ""))
+      .find((address) => /^(?:https?|ftp):/.test(address)) ??
+    "",
+)`;
+
+/** What a page says of itself, for whoever passes it on or keeps it. Strangers write it: it is text and no more. */
+export function pageFacts(view: () => WebViewHandle | null, option: WebviewOption) {
+  async function textOf(script: string): Promise<string> {
+    const text = await view()
+      ?.run(`${script}.slice(0, ${LONGEST_TEXT})`)
+      .catch(() => "");
+    return typeof text === "string" ? text : "";
+  }
+
+  /** One that opens for others too: the first page may have come by way of a sign-in, and with somebody's ticket. */
+  function address(): string {
+    const held = view();
+    const url = held?.canGoBack() ? URL.parse(held.currentUrl()) : null;
+    for (const name of TICKET) url?.searchParams.delete(name);
+    return url?.href || option.url;
+  }
+
+  return {
+    address,
+    title: async () =>
+      option.showFixedTitle ? option.title : (await textOf("String(document.title)")) || option.title,
+    async summary(): Promise<string> {
+      const text = option.description || (await textOf(SUMMARY));
+      const { protocol, host } = URL.parse(address()) ?? {};
+      return text && (option.description || !text.includes("Loaded")) ? text : host ? `${protocol}//${host}` : "";
+    },
+    picture: async () => option.previewImageUrl || (await textOf(PICTURE)),
+  };
+}

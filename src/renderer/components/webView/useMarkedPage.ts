@@ -1,0 +1,41 @@
+import { watch } from "vue";
+import { useWatermark, type Watermark } from "../../store/watermark.ts";
+import { readPicture } from "./pictures.ts";
+import type { WebViewHandle } from "./webPage.ts";
+
+/** The organisation's mark lies in the page itself, because nothing transparent can lie over it. */
+export function useMarkedPage(view: () => WebViewHandle | null): { draw: () => Promise<void> } {
+  const mark = useWatermark("webPages");
+
+  async function draw(): Promise<void> {
+    const drawn = mark.value;
+    const picture = drawn && (await readPicture(drawn.address, Number.POSITIVE_INFINITY));
+    const args = JSON.stringify(picture ? { ...drawn, address: picture } : null);
+    await view()
+      ?.run(`(${layOver})(${args})`)
+      .catch(() => {}); // it has gone meanwhile, and the next document is marked when it is there
+  }
+
+  watch(mark, draw);
+  return {
+    async draw() {
+      if (mark.value) await draw();
+    },
+  };
+}
+
+/** Runs in the page: it may use nothing from outside itself. */
+function layOver(mark: Watermark | null): void {
+  const name = "kelvo-watermark";
+  document.querySelector(name)?.remove();
+  if (!mark) return;
+  const layer = document.createElement(name);
+  layer.style.cssText =
+    "all: initial; position: fixed; inset: 0; z-index: 2147483647; overflow: hidden; pointer-events: none";
+  const pattern = document.createElement("div");
+  // Turned by 20 degrees it still covers all corners.
+  pattern.style.cssText = `position: absolute; top: 50%; left: 50%; width: calc(94vw + 35vh); height: calc(35vw + 94vh);
+    transform: translate(-50%, -50%) rotate(-20deg); background: url("${mark.address}") 0 0 / ${mark.width}px ${mark.height}px`;
+  layer.append(pattern);
+  document.documentElement.append(layer);
+}

@@ -1,0 +1,136 @@
+import { onScopeDispose, reactive, ref } from "vue";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { NewWebWindow, WebLoadFailure } from "../../../bridge/webView.ts";
+import { BrowserFromType } from "../../../common/browserWindows.ts";
+import { toParams, withoutQuery } from "../../../common/urlHelper.ts";
+import { openBrowser } from "../../lib/browserWindows.ts";
+import { addressFor } from "../../lib/links/addresses.ts";
+import { tellFailure } from "../../lib/links/clicks.ts";
+import { warn } from "../../lib/log.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { followScheme } from "./followScheme.ts";
+import { pageFacts } from "./pageFacts.ts";
+import { userAgentFor } from "./userAgent.ts";
+import type { WebViewHandle, WebviewNav, WebviewOption } from "./webPage.ts";
+
+/** The check says that the address needs none. */
+const NEEDS_NO_SIGN_IN = 75;
+const AGAIN_AFTER_MS = 500;
+/** What the organisation's sign-in leaves in an address that has to be asked for once more. */
+const SIGNED_IN_MARK = "#mivora_redirect";
+
+/** A page of a stranger, from its address to what is known of it. */
+export function useWebPage(option: WebviewOption, view: () => WebViewHandle | null, close: () => void) {
+  const user = useUser();
+  const facts = pageFacts(view, option);
+  const failure = ref<string>();
+  const nav = reactive<WebviewNav>({
+    title: option.title,
+    canGoBack: false,
+    canGoForward: false,
+    showLoading: true,
+    forceHideMenu: ["0", "false"].includes(toParams(option.url)?.showOptionMenu ?? ""),
+    showCopyItem: false,
+    showShareItem: false,
+    showBrowserItem: false,
+    showcollectionItem: false,
+  });
+
+  let latestLoad = 0;
+  let firstAddress = "";
+  /** Some first requests fail for no lasting reason, and a sign-in may want its page asked for anew: once each. */
+  let mayTryAgain = true;
+  let mayFollowSignIn = true;
+  let post = option.post;
+
+  let later: ReturnType<typeof setTimeout> | undefined;
+  onScopeDispose(() => clearTimeout(later));
+
+  async function loadUrl(given = option.url): Promise<void> {
+    const load = ++latestLoad;
+    clearTimeout(later);
+    failure.value = undefined;
+    nav.showLoading = true;
+    const prepared = await prepare(given.replaceAll("\n", "")).catch(() => undefined);
+    if (load !== latestLoad) return;
+    if (!prepared) return fail("ERR_UNKNOWN");
+    firstAddress = prepared.url;
+    const form = post;
+    post = undefined; // sent twice, an order would be placed twice
+    await view()?.load(prepared.url, { ...prepared.options, post: form });
+  }
+
+  async function prepare(address: string) {
+    const { code, data } = await request("workbench/checkOAuth", { url: address });
+    const target = (data?.needOAuth && data.redirectUrl) || address;
+    const [userAgent, url] = await Promise.all([
+      userAgentFor(code !== NEEDS_NO_SIGN_IN, user.agencyname),
+      addressFor(user.currUserInfo.userId!, target),
+    ]);
+    return { url, options: { userAgent, headers: { Referer: target } } };
+  }
+
+  function fail(name: string): void {
+    failure.value = name;
+    nav.showLoading = false;
+  }
+
+  function refresh(): void {
+    if (failure.value || !view()?.currentUrl()) return void loadUrl();
+    nav.showLoading = true;
+    view()?.reload();
+  }
+
+  function readHistory(): void {
+    const held = view();
+    const address = held?.currentUrl() ?? "";
+    // Behind the first page there is only the way that led to it, as through the sign-in.
+    nav.canGoBack = address !== firstAddress && Boolean(held?.canGoBack());
+    nav.canGoForward = Boolean(held?.canGoForward());
+  }
+
+  const events = {
+    attached: () => loadUrl(),
+    loadStarted() {
+      nav.showLoading = true;
+      readHistory();
+    },
+    loadStopped() {
+      nav.showLoading = false;
+      readHistory();
+    },
+    loadFinished() {
+      mayTryAgain = false;
+      if (!mayFollowSignIn || !view()?.currentUrl().endsWith(SIGNED_IN_MARK)) return;
+      mayFollowSignIn = false;
+      loadUrl();
+    },
+    loadFailed({ name, url }: WebLoadFailure) {
+      if (name === "ERR_ABORTED") return;
+      warn(`[webPage] ${name} ${withoutQuery(url)}`);
+      if (name !== "ERR_FAILED" || !mayTryAgain) return fail(name);
+      mayTryAgain = false;
+      later = setTimeout(loadUrl, AGAIN_AFTER_MS);
+    },
+    committed() {
+      failure.value = undefined; // the browser tries again by itself
+      readHistory();
+    },
+    navigatedInPage: readHistory,
+    titleChanged(title: string) {
+      if (title && !option.showFixedTitle) nav.title = title;
+      readHistory();
+    },
+    newWindow({ url, post }: NewWebWindow) {
+      if (/^https?:/.test(url)) openBrowser({ url, post, from: BrowserFromType.webview }).catch(tellFailure);
+      else events.willNavigate(url);
+    },
+    async willNavigate(url: string) {
+      if (await followScheme(url)) close();
+    },
+    closeAsked: close,
+    crashed: () => fail("ERR_CRASHED"),
+  };
+
+  return { nav, failure, facts, events, loadUrl, refresh };
+}

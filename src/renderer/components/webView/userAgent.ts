@@ -1,0 +1,13 @@
+import { request } from "../../../bridge/ipcBridge.ts";
+import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
+import { manifest } from "../../../common/manifest.ts";
+
+const { version } = manifest;
+
+/** By it web apps know that they stand in the client. Nothing when it has to stay as it was. */
+export async function userAgentFor(hasSignIn: boolean, agency: string): Promise<string | undefined> {
+  const { code, data } = await request("features/switch", { key: FeatureSwitchKey.useragentAddAgency });
+  if (code !== 0) return undefined;
+  const own = `${navigator.userAgent} kelvo/${version} qzlocal/1.0 dezaziduze/${version} MVDrive/2.0`;
+  return [own, hasSignIn && "Quillet/1.0.0", data.data === true && `organization/${agency}`].filter(Boolean).join(" ");
+}

@@ -1,0 +1,49 @@
+import type { LoadOptions, PostedForm, WebFrameId } from "../../../bridge/webView.ts";
+import type { WorkbenchTag } from "../../../bridge/workbench.ts";
+
+/** What is known of a web page by whoever wants it shown. */
+export interface WebviewOption {
+  url: string;
+  title: string;
+  /** Whatever the page calls itself. */
+  showFixedTitle?: boolean;
+  /** For whoever passes the page on or keeps it. */
+  description?: string;
+  previewImageUrl?: string;
+  /** The page was opened from a chat with people outside. */
+  isFromOutConv?: boolean;
+  /** The form that another page has filled in for it. */
+  post?: PostedForm;
+  showHeader?: boolean;
+  /** The tab in which it shows. */
+  tag?: WorkbenchTag;
+}
+
+/** What the header shows. The page may hide its own entries, and show them again. */
+export interface WebviewNav {
+  title: string;
+  canGoBack: boolean;
+  canGoForward: boolean;
+  showLoading: boolean;
+  /** The page's address asks for a header without tools. */
+  forceHideMenu: boolean;
+  showCopyItem: boolean;
+  showShareItem: boolean;
+  showBrowserItem: boolean;
+  showcollectionItem: boolean;
+}
+
+/** The view that holds the page. */
+export interface WebViewHandle {
+  load(url: string, options?: LoadOptions): Promise<unknown>;
+  reload(): Promise<unknown>;
+  stop(): Promise<unknown>;
+  goBack(): Promise<unknown>;
+  goForward(): Promise<unknown>;
+  canGoBack(): boolean;
+  canGoForward(): boolean;
+  run(script: string): Promise<unknown>;
+  send(frame: WebFrameId, channel: string, ...args: unknown[]): Promise<unknown>;
+  currentUrl(): string;
+  focus(): Promise<unknown>;
+}

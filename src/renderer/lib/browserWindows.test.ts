@@ -1,0 +1,89 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { request } from "../../bridge/ipcBridge.ts";
+import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
+import { installPageHelpers } from "../../bridge/pageHelpers.ts";
+import type { BrowserWinData } from "../../bridge/windowParams.ts";
+import type { WorkbenchTag } from "../../bridge/workbench.ts";
+import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
+import { type AppContext, appHelper } from "./appHelper.ts";
+import { openBrowser, opensInside, setShownWorkbench } from "./browserWindows.ts";
+import { Event } from "./event.ts";
+
+vi.mock("../../bridge/ipcBridge.ts");
+vi.mock("./log.ts");
+
+opensInside.value = true;
+
+let windows: WorkbenchTag[];
+/** In the system's browser. */
+let outside: unknown[];
+let told: unknown[];
+let id: number;
+
+beforeEach(() => {
+  [windows, outside, told, id] = [[], [], [], 7];
+  const $dialog = { show: async ({ message }: { message: string }) => void told.push(message) };
+  const $toast: AppContext["$toast"] = ({ tips }) => void told.push(tips);
+  appHelper.init({ $toast, $dialog } as unknown as AppContext);
+  vi.mocked(request).mockImplementation(async (name, args) => {
+    const { url } = args as { url: string };
+    const needOAuth = url.includes("inner");
+    return {
+      code: 0,
+      data: name === "workbench/checkOAuth" ? { needOAuth, redirectUrl: `${url}#in` } : { url },
+    } as never;
+  });
+  installPageHelpers(
+    openMemoryChannel({
+      request(name, [asked]) {
+        if (name === "open_external") return void outside.push(asked);
+        const [{ params }] = (asked as { showBrowserWin: [{ params: { browserWinData: BrowserWinData } }] })
+          .showBrowserWin;
+        windows.push(params.browserWinData.tag!);
+        return { showBrowserWin: id };
+      },
+    }),
+  );
+});
+
+test("a link that is clicked in a hurry opens once, later as a tab of its own", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const page = { url: "https://a.example/", title: "周报" };
+  expect([await openBrowser(page), await openBrowser(page)]).toEqual([7, undefined]);
+  vi.advanceTimersByTime(700);
+  await openBrowser(page);
+  expect(windows).toMatchObject([{ name: "周报", homeUrl: page.url }, { homeUrl: page.url }]);
+  expect(new Set(windows.map(({ tagId }) => tagId)).size).toBe(2);
+});
+
+test("a page that opens another one has it beside itself, a link from elsewhere has a window", async () => {
+  const tabs: unknown[] = [];
+  const hear = ({ tag }: { tag: WorkbenchTag }) => tabs.push(tag.homeUrl);
+  Event.$on("openTag", hear);
+  setShownWorkbench("default");
+  onTestFinished(() => {
+    Event.$off("openTag", hear);
+    setShownWorkbench(undefined);
+  });
+  await openBrowser({ url: "https://b.example/1", from: BrowserFromType.webview });
+  await openBrowser({ url: "https://b.example/2", checkBrowserRoute: true });
+  await openBrowser({ url: "https://b.example/3" });
+  expect(tabs).toEqual(["https://b.example/1", "https://b.example/2"]);
+  expect(windows.map(({ homeUrl }) => homeUrl)).toEqual(["https://b.example/3"]);
+});
+
+test("some addresses never open in the client, unless they need its sign-in", async () => {
+  await openBrowser({ url: "zipapp://c.example" });
+  await openBrowser({ url: "https://c.example/?target=out&default=chrome" });
+  await openBrowser({ url: "https://inner.example/?target=out" });
+  expect(told).toEqual(["请在移动端打开"]);
+  expect(outside).toEqual([{ url: "https://c.example/?target=out&default=chrome", browser: "chrome" }]);
+  expect(windows.map(({ homeUrl }) => homeUrl)).toEqual(["https://inner.example/?target=out#in"]);
+});
+
+test("whoever has too many windows hears it", async () => {
+  id = TOO_MANY_BROWSER_WINDOWS;
+  await openBrowser({ url: "https://d.example/" });
+  expect(told).toEqual(["最多只能打开3个独立窗口"]);
+});

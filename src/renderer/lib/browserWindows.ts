@@ -1,0 +1,105 @@
+import type { Size } from "../../bridge/geometry.ts";
+import type { BrowserChoice } from "../../bridge/hostRequests.ts";
+import type { WindowId } from "../../bridge/ids.ts";
+import type { PageHints, WorkbenchTag } from "../../bridge/workbench.ts";
+import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
+import { toParams } from "../../common/urlHelper.ts";
+import type { WorkbenchType } from "../../common/workbench.ts";
+import { ask, toast } from "./appHelper.ts";
+import { Event } from "./event.ts";
+import { checkOAuth, replaceAdminIpOrDomain } from "./links/addresses.ts";
+import { pellix } from "./pellix.ts";
+import { t } from "./translator.ts";
+import { windowManager } from "./windowManager.ts";
+
+/** A page that somebody wants to see inside the client: by its address, or as the tab that it has. */
+export interface WantedPage
+  extends Partial<PageHints>,
+    Partial<Size>,
+    Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post"> {
+  url?: string;
+  tag?: WorkbenchTag;
+  /** The link is a web app's: a workbench that this window shows takes it. */
+  checkBrowserRoute?: boolean;
+}
+
+/** As long as somebody who clicks in a hurry may mean the same page. */
+const REPEATED_WITHIN_MS = 700;
+const justAsked = new Set<string>();
+
+/** Links are better off in the system's browser as long as ours offers less. */
+export const opensInside = { value: false };
+
+let shownWorkbench: WorkbenchType | undefined;
+
+/** What this window's own web pages open becomes a tab there. */
+export function setShownWorkbench(workbench: WorkbenchType | undefined): void {
+  shownWorkbench = workbench;
+}
+
+/** Answers with the id of a new window; with nothing when the page has opened elsewhere. */
+export async function openBrowser(page: WantedPage): Promise<WindowId | undefined> {
+  const { url = "" } = page;
+  if (isForPhones(url)) return tellForPhones();
+  return leavesClient(url) ? checkOutLinkOauth(url) : openInside(page);
+}
+
+async function openInside(page: WantedPage): Promise<WindowId | undefined> {
+  if (isRepeated(page)) return undefined;
+  if (!page.tag && !shownWorkbench && !opensInside.value) return void (await pellix.openExternal(page.url ?? ""));
+  const { width, height, checkBrowserRoute } = page;
+  const byRoute = checkBrowserRoute && shownWorkbench ? BrowserFromType.workbenchApp : BrowserFromType.default;
+  const from = page.from ?? byRoute;
+  const tag = tagFor(page, from);
+  if (shownWorkbench && (from === BrowserFromType.webview || from === BrowserFromType.workbenchApp)) {
+    Event.$emit("openTag", { workbench: shownWorkbench, tag });
+    return undefined;
+  }
+  const id = await windowManager.showBrowserWin({ browserWinData: { from, tag }, width, height });
+  if (id === TOO_MANY_BROWSER_WINDOWS) toast(t("最多只能打开3个独立窗口"));
+  return id;
+}
+
+function isRepeated(page: WantedPage): boolean {
+  const key = JSON.stringify(page);
+  if (justAsked.has(key)) return true;
+  justAsked.add(key);
+  setTimeout(() => justAsked.delete(key), REPEATED_WITHIN_MS);
+  return false;
+}
+
+/** A link opens a tab of its own each time. One that has a tab already, or an application's, keeps its id. */
+function tagFor({ url = "", tag, ...page }: WantedPage, from: BrowserFromType): WorkbenchTag {
+  const { title = "", previewImageUrl = "", isFromOutConv = false, showFixedTitle = false } = page;
+  const { description = "", senderUserId, conversationId, post } = page;
+  const extraParam = { from, title, previewImageUrl, isFromOutConv, showFixedTitle };
+  const made = tag ?? {
+    tagId: url,
+    homeUrl: url,
+    ...{ title, name: title, description, previewImageUrl, senderUserId, conversationId, post },
+  };
+  const keepsId = from === BrowserFromType.workbenchTag || made.appId !== undefined;
+  return { extraParam, ...made, tagId: keepsId ? made.tagId : `${made.tagId}_${Date.now()}` };
+}
+
+export const isForPhones = (url: string) => url.startsWith("zipapp:");
+
+export async function tellForPhones(): Promise<undefined> {
+  const message = t("请在移动端打开");
+  await ask({ type: "info", title: t("提示"), message, buttons: [t("我知道了")], showClose: true, showMask: true });
+}
+
+/** An address may say that it belongs into the system's browser. */
+export const leavesClient = (url: string) => toParams(url)?.target?.startsWith("out") ?? false;
+
+/** Opens an address outside, unless it has to pass the organisation's sign-in first. */
+export async function checkOutLinkOauth(url: string): Promise<undefined> {
+  const address = await checkOAuth(url).catch(() => url); // the page itself will ask who is there
+  if (address === url) await pellix.openExternal(url, browserNamedIn(url));
+  else await openInside({ url: await replaceAdminIpOrDomain(address) });
+}
+
+function browserNamedIn(url: string): BrowserChoice | undefined {
+  const named = toParams(url)?.default;
+  return named === "chrome" || named === "ie" ? named : undefined;
+}
