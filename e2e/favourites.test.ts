@@ -7,9 +7,11 @@ import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { type App, organisationIn } from "./app.ts";
 import { inStore, pageOf, theWindow } from "./childWindows.ts";
+import { dragTo, onScreen } from "./dragTo.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
+import { movePointer } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { boxOf, rowOf } from "./writing.ts";
 import { read, record, said, text, type Written } from "./written.ts";
@@ -56,26 +58,29 @@ async function openPicker(app: App, page: Page): Promise<Locator> {
   return page.getByRole("dialog", { name: "收藏" });
 }
 
-test("favourites of every kind are found, opened, passed on and removed, also when their messages have gone", async () => {
+/** By keys alone. It is selected then. */
+async function find(window: Page, ids: MessageId[], name: string): Promise<void> {
+  await field(window).fill(name);
+  const messageId = ids[ofEveryKind.findIndex(([found]) => found === name)];
+  await eventually(async () => {
+    expect(await inStore(window, "favoriteData")).toMatchObject({ searchFavoriteMessages: [{ messageId }] });
+  });
+  await field(window).press("ArrowDown");
+  await rows(window).and(window.locator("[aria-selected=true]")).waitFor();
+}
+
+test("favourites of every kind are found and opened, also when their messages have gone", async () => {
   const opened = listeningBrowser();
   const { app, page, ids } = await read(ofEveryKind.map(([, written]) => written));
-  const empty = await openFavourites(app, page);
-  await empty.getByText("当前没有收藏").waitFor();
-  await keep(page, ...ids);
-  await ask(page, "message/deleteMessages", { messageIds: ids });
-  await empty.close();
   const window = await openFavourites(app, page);
+  await window.getByText("当前没有收藏").waitFor();
+  await inStore(page, "collectMessages", { messageIds: ids });
+  await ask(page, "message/deleteMessages", { messageIds: ids });
   await counts(rows(window), ids.length);
   await look(window, "favourites");
 
-  // By keys alone.
   const openFound = async (name: string) => {
-    await field(window).fill(name);
-    const messageId = ids[ofEveryKind.findIndex(([found]) => found === name)];
-    await eventually(async () => {
-      expect(await inStore(window, "favoriteData")).toMatchObject({ searchFavoriteMessages: [{ messageId }] });
-    });
-    await field(window).press("ArrowDown");
+    await find(window, ids, name);
     await window.keyboard.press("Enter");
   };
   await openFound("割接清单");
@@ -98,8 +103,19 @@ test("favourites of every kind are found, opened, passed on and removed, also wh
   await openFound("第三句");
   await theWindow("周会");
   await (await pageOf(app, "周会")).getByText("第三句").waitFor();
+});
 
-  await openFound("园区东门");
+test("a favourite is copied, passed on, heard, and removed from every list that shows it", async () => {
+  const { app, page, ids } = await read(ofEveryKind.map(([, written]) => written));
+  await keep(page, ...ids);
+  const window = await openFavourites(app, page);
+  await find(window, ids, "园区东门");
+  await window.keyboard.press("Control+c");
+  await boxOf(page).click();
+  await eventually(async () => {
+    await page.keyboard.press("Control+v");
+    await boxOf(page).getByText("园区东门封闭").first().waitFor({ timeout: 500 });
+  });
   await rows(window).click({ button: "right" });
   await choose(app, "转发");
   await theWindow("选择聊天");
@@ -112,6 +128,7 @@ test("favourites of every kind are found, opened, passed on and removed, also wh
   const picker = await openPicker(app, page);
   await counts(rows(page), ids.length);
   await rows(window).getByText("语音").dblclick();
+  const own = await pageOf(app, "陈志远(Zhiyuan Chen)的聊天记录");
   await own.getByRole("button", { name: /^语音，\d+秒$/ }).click();
   await own.getByRole("button", { name: /^语音/, pressed: true }).waitFor();
   await look(own, "voice");
@@ -199,4 +216,21 @@ test("pages lead to the end; what fails says so and is asked again; what is new 
   expect(await window.title()).toBe("收藏");
   await window.evaluate(() => document.documentElement.setAttribute("data-size", "3"));
   await look(window, "largest");
+});
+
+test("a favourite is dragged out of its picker into the text box below, and the picker comes back", async () => {
+  const { app, page, ids } = await read([
+    line("!link 园区东门封闭|请从南门进出|https://a.example/gate"),
+    line("!file 方案.docx 2048"),
+  ]);
+  await keep(page, ...ids);
+  const picker = await openPicker(app, page);
+  for (const name of ["园区东门封闭", "方案"]) {
+    await dragTo(picker.getByText(name), boxOf(page));
+    await boxOf(page).getByText(name).waitFor();
+    await movePointer(await onScreen(rowOf(page, "周若彤")));
+    await picker.waitFor();
+  }
+  await picker.press("Escape");
+  await picker.waitFor({ state: "detached" });
 });

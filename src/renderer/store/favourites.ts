@@ -1,4 +1,5 @@
-import type { FavoriteMessage } from "../../bridge/pageMessage.ts";
+import { ipcSend } from "../../bridge/pageHelpers.ts";
+import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import { MessageSource } from "../../common/codes/message.ts";
 import { getConvDisplayName } from "../lib/conversation/conversationNames.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
@@ -8,8 +9,16 @@ import { isTextMsg, isVoiceMsg } from "../lib/message/kinds.ts";
 import { openOtherMsg } from "../lib/message/opening.ts";
 import { t } from "../lib/translator.ts";
 import { windowManager } from "../lib/windowManager.ts";
+import { chooseChats } from "./chatChoice.ts";
 import { openMsg } from "./fileActions.ts";
 import { currentViewer } from "./viewer.ts";
+
+/** By the main window: this one may close before it has arrived. */
+export async function forwardFavourite(forwardMessage: PageMessage): Promise<void> {
+  const items = await chooseChats({ messages: [forwardMessage], option: { filterDismissedGroup: true } });
+  if (items.length === 0) return;
+  ipcSend("forwordMessageToChat", { items: [...items], forwardMessage, emptyForwardSourceConversationId: true });
+}
 
 /** Texts and voices have a window of their own. All others open as they do in a chat. */
 export async function openFavourite(message: FavoriteMessage): Promise<void> {

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from "vue";
-import type { CollectionType } from "../../../common/codes/message.ts";
-import { usePushes } from "../../lib/listening.ts";
+import { type CollectionType, MessageSource } from "../../../common/codes/message.ts";
+import { useBus, usePushes } from "../../lib/listening.ts";
+import { downloadMsg } from "../../store/fileActions.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useAnswers } from "../chatListSearch/useAnswers.ts";
 
@@ -54,6 +55,17 @@ export function useFavourites(kinds?: CollectionType[]) {
   }
   usePushes(({ eventName, eventData }) => {
     if (eventName === "renderSync/favourites" && !eventData.removed) lookForNews();
+  });
+  // Hidden windows hear of none.
+  const seen = () => document.hidden || lookForNews();
+  document.addEventListener("visibilitychange", seen);
+  onScopeDispose(() => document.removeEventListener("visibilitychange", seen));
+
+  /** The safety check has found something in a file that was fetched: the person is told, and asked. */
+  useBus("downloadMessageCheckFileResult", (id) => {
+    const { favoriteMessages, searchFavoriteMessages } = store.favoriteData;
+    const message = [...searchFavoriteMessages, ...favoriteMessages].find(({ messageId }) => messageId === id);
+    if (message?.checkFileResultType) downloadMsg({ message, source: MessageSource.favorite });
   });
 
   onScopeDispose(() => {

@@ -1,5 +1,5 @@
 import type { Favourite, KeptLink, KeptMessages } from "../../../../bridge/commands/messageKeeping.ts";
-import { broadcast } from "../../../../bridge/ipcBridge.ts";
+import { broadcast, request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush, NativeResult } from "../../../../bridge/native.ts";
 import type { FavoriteMessage } from "../../../../bridge/pageMessage.ts";
 import { type CollectionType, MessageSource } from "../../../../common/codes/message.ts";
@@ -38,6 +38,7 @@ export function favouriteActions(state: HistoryState) {
 
   function CLEAR_FAVORITE_MESSAGE(): void {
     state.favoriteData = { favoriteMessages: [], searchFavoriteMessages: [] };
+    request("conversation/closeCollectionsWindow", {});
   }
 
   /** Those older than `time`, 0 for the newest. Nothing when they cannot be read: an empty page is the end. */
