@@ -1,3 +1,5 @@
+import { type ShallowRef, shallowRef, watch } from "vue";
+
 /** Rows that are drawn and put away together. */
 export interface Group<Entry> {
   /** Its first row's. */
@@ -28,4 +30,19 @@ export function regroup<Entry extends { uniqid: string }>(
       old?.entries.length === group.entries.length && old.entries.every((e, at) => e === group.entries[at]);
     return old && isSame ? old : group;
   });
+}
+
+/** Of the list as it is at any time. */
+export function useGroups<Entry extends { uniqid: string }>(
+  entries: () => readonly Entry[],
+): Readonly<ShallowRef<readonly Group<Entry>[]>> {
+  const groups = shallowRef<readonly Group<Entry>[]>([]);
+  watch(
+    entries,
+    (now) => {
+      groups.value = regroup(now, groups.value);
+    },
+    { immediate: true },
+  );
+  return groups;
 }
