@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from "pinia";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { effectScope, nextTick, shallowRef } from "vue";
 import { onPush, request } from "../../../../bridge/ipcBridge.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
@@ -23,6 +23,7 @@ const record = (messageId: string) => ({
 
 beforeEach(() => {
   setActivePinia(createPinia());
+  vi.mocked(onPush).mockClear();
   [owed, isSilent] = [undefined, false];
   vi.spyOn(userPool, "getsByUserIdArr").mockResolvedValue({});
   vi.mocked(request).mockImplementation((async (command: string, args: never) => {
@@ -46,7 +47,9 @@ const numbered = (chat: string, count: number) => Array.from({ length: count }, 
 
 function list(first: string) {
   const question = shallowRef<Question | undefined>(chat(first));
-  const files = effectScope().run(() => useFiles(() => question.value, 3, MessageSource.historyFile))!;
+  const scope = effectScope();
+  onTestFinished(() => scope.stop());
+  const files = scope.run(() => useFiles(() => question.value, 3, MessageSource.historyFile))!;
   const push = (eventName: string, eventData: object) => {
     for (const [hear] of vi.mocked(onPush).mock.calls) hear({ eventName, eventData, pushSeq: 1 } as never);
   };
@@ -66,6 +69,33 @@ test("pages follow each other without a double or a gap, also when files come an
   await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
   while (!hasAll.value) await more();
   expect(ids()).toEqual(stored);
+});
+
+test("whoever looks elsewhere for a moment finds the same pages, with what has come meanwhile", async () => {
+  stored = numbered("R:1", 9);
+  const { ids, more, question } = list("R:1");
+  await vi.waitFor(() => expect(ids()).toHaveLength(3));
+  await more();
+  question.value = undefined;
+  await nextTick();
+  stored = ["R:1-10", ...stored];
+  question.value = chat("R:1");
+  await vi.waitFor(() => expect(ids()).toEqual(stored.slice(0, 6)));
+});
+
+test("a file that is recalled while its page is on the way does not stay", async () => {
+  stored = numbered("R:1", 2);
+  owed = [];
+  const { ids, push } = list("R:1");
+  await vi.waitFor(() => expect(owed).toHaveLength(1));
+  const [first] = owed;
+  push("message/didRevoked", { messages: [record("R:1-1")] });
+  first!();
+  await vi.waitFor(() => expect(owed).toHaveLength(2));
+  expect(ids()).toEqual(stored);
+  stored = ["R:1-2"];
+  owed[1]!();
+  await vi.waitFor(() => expect(ids()).toEqual(["R:1-2"]));
 });
 
 test("an answer that comes late belongs to nobody", async () => {

@@ -82,22 +82,27 @@ export function useFiles(question: () => Question | undefined, pageCount: number
 
   function begin(): void {
     turns.end();
-    asked = question();
-    if (!asked) return;
-    const { conversationId } = asked;
-    if (files.value.some((file) => file.conversationId !== conversationId)) files.value = [];
-    requestKey = String(Math.floor(Date.now() / 1000) * 1000);
-    pages = 1;
     isRenewing = false;
-    isAnswered = false;
-    hasAll.value = false;
+    const next = question();
+    if (!next) return;
+    // Whoever comes back finds what was listed.
+    if (JSON.stringify(next) !== JSON.stringify(asked)) {
+      if (next.conversationId !== asked?.conversationId) files.value = [];
+      asked = next;
+      requestKey = String(Math.floor(Date.now() / 1000) * 1000);
+      pages = 1;
+      isAnswered = false;
+      hasAll.value = false;
+    }
     turns.begin();
     renew();
   }
   watch(() => JSON.stringify(question()), begin, { immediate: true });
   onScopeDispose(turns.end);
 
-  const isListed = (id: string) => files.value.some(({ messageId }) => messageId === id);
+  /** A page that was read before may still be on its way. */
+  const mayBeListed = (id: string) =>
+    state.value === "reading" || files.value.some(({ messageId }) => messageId === id);
 
   function concerns({ eventName, eventData }: AnyPush): boolean {
     const isHere = ({ conversationId }: { conversationId: string }) => conversationId === asked?.conversationId;
@@ -106,9 +111,9 @@ export function useFiles(question: () => Question | undefined, pageCount: number
       case "message/sendEnd":
         return (eventData.messages as PageMessage[]).some((message) => isHere(message) && hasFile(message));
       case "message/didRevoked":
-        return eventData.messages.some(({ messageId }) => isListed(messageId));
+        return eventData.messages.some(({ messageId }) => mayBeListed(messageId));
       case "message/didDelete":
-        return eventData.messageIds.some(isListed);
+        return eventData.messageIds.some(mayBeListed);
       case "conversation/batchMessagesDidDelete":
         return isHere(eventData);
       default:
