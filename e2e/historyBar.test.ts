@@ -184,4 +184,12 @@ test("what was said is found by sender, time and words, and each hit leads to it
   await ask(chen, "message/revokeMessage", { messageId: id });
   await bar(page).getByText("撤回了一条消息").waitFor();
   expect(await bar(page).getByText("said meanwhile").count()).toBe(0);
+
+  // A day that is chosen begins at the top.
+  await bar(page).locator("[aria-haspopup=dialog]").click();
+  await bar(page).locator(".cell[aria-pressed=true][aria-disabled=false]").click();
+  await eventually(async () => {
+    const view = (await bar(page).getByRole("log").boundingBox())!;
+    expect((await bar(page).locator("article.chosen").boundingBox())!.y).toBeCloseTo(view.y, 0);
+  });
 });

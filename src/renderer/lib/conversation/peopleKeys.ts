@@ -30,6 +30,7 @@ export async function loadKeySearch(): Promise<(key: string, typed: string) => b
   return (key, typed) => {
     const wanted = typed.toLowerCase();
     if (key.toLowerCase().includes(wanted)) return true;
+    if (!/[a-z]/.test(wanted)) return false;
     // Latin letters in the key cost the most there, and have been looked at.
     return match(key.replace(/\P{Script=Han}+/gu, " "), wanted, { continuous: true }) !== null;
   };

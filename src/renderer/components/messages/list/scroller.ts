@@ -55,8 +55,8 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     if (view) moveTo(view, view.scrollHeight);
   }
 
-  /** In the middle, unless its place is given. False when too little is listed below it. */
-  async function showRow(messageId: MessageId, place?: number): Promise<boolean> {
+  /** In the middle, unless the place of its lower edge is given. False when too little is listed below it. */
+  async function showRow(messageId: MessageId, place?: number | "top"): Promise<boolean> {
     isAtEnd.value = false;
     wantedId.value = messageId;
     await nextTick();
@@ -65,7 +65,8 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     const row = view && rowIn(view, messageId);
     if (!row) return true;
     const middle = Math.max(row.offsetHeight, (view.clientHeight + row.offsetHeight) / 2);
-    const offset = view.scrollTop + placeIn(view, row) - (place ?? middle);
+    const wanted = place === "top" ? row.offsetHeight : (place ?? middle);
+    const offset = view.scrollTop + placeIn(view, row) - wanted;
     moveTo(view, offset);
     isAtEnd.value = isLastListed() && distanceToEnd(view) <= 1;
     return offset <= last.range;

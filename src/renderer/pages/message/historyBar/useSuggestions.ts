@@ -6,6 +6,9 @@ import type { Member } from "../chat/members/barRows.ts";
 
 const MOST_PEOPLE = 5;
 
+const namesOf = ({ name, py, account, englishName, remarkName }: Member): string =>
+  [name, py, account, englishName, remarkName].join(" ");
+
 /** What the word that is being typed may mean: a member, or a part of what was said. */
 export function useSuggestions(
   conversation: ConversationRecord,
@@ -34,7 +37,12 @@ export function useSuggestions(
     } else {
       const isMeant = await loadKeySearch();
       if (asked !== word.value || !offersPeople()) return;
-      people.value = members.value.filter((_, at) => isMeant(keys.value[at]!.key, asked)).slice(0, MOST_PEOPLE);
+      const found = members.value.filter((_, at) => isMeant(keys.value[at]!.key, asked));
+      // Enter takes the first: not somebody who only says something like it of themselves.
+      const { called = [], others = [] } = Object.groupBy(found, (one) =>
+        isMeant(namesOf(one), asked) ? "called" : "others",
+      );
+      people.value = [...called, ...others].slice(0, MOST_PEOPLE);
     }
     active.value = 0;
   }
