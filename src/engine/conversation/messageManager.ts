@@ -43,11 +43,14 @@ export async function searchHistory({ keywords = [], startTime = 0, endTime = 0 
     me,
     hasPlaces ? latest(context, places.length > 0 ? common(places) : undefined, startTime, endTime) : [],
   );
+  const groups = [...hits.values()];
+  // Asked for together: one question for each conversation takes several times longer.
+  const records = new Map(messagesById(organisation, me, groups.flat()).map((record) => [record.messageId, record]));
   return {
     conversations: found.filter(({ appId }) => appId === undefined),
     applicationConversationList: found.filter(({ appId }) => appId !== undefined),
     messageConversations: rowsOfRooms(organisation, me, [...hits.keys()]),
-    conversationToMessageList: [...hits.values()].map((ids) => messagesById(organisation, me, ids)),
+    conversationToMessageList: groups.map((ids) => ids.flatMap((id) => records.get(id) ?? [])),
   };
 }
 

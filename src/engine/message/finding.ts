@@ -7,7 +7,7 @@ import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { messagesById } from "./records.ts";
 import { completeIndex, questionFor, type Wanted } from "./searchIndex.ts";
 
-const MOST_HITS = 500;
+const MOST_HITS = 300;
 const MOST_IN_A_CONVERSATION = 200;
 /** So many the index looks up quicker than it passes what was said elsewhere. */
 const MOST_ROOMS_NAMED = 500;
