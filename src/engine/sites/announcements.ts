@@ -33,14 +33,13 @@ export const announcementTables = `
 
 const DAY = 24 * 60 * 60;
 
-const written: (Omit<Announcement, "time" | "picture"> & { daysAgo: number; hasPicture: boolean })[] = [
+const written: (Omit<Announcement, "time" | "picture"> & { daysAgo: number })[] = [
   {
     id: 101,
     daysAgo: 4,
     title: "关于国庆假期值班安排的通知",
     summary: "请各部门于周五前提交值班表。",
     text: "国庆假期期间，各部门须安排专人值班，保持电话畅通。\n请各部门于周五下班前，将值班表交至院办公室。如有调整，请提前一天告知。\n假期值班电话：8201。",
-    hasPicture: false,
   },
   {
     id: 102,
@@ -48,7 +47,6 @@ const written: (Omit<Announcement, "time" | "picture"> & { daysAgo: number; hasP
     title: "新版数据分级标准发布",
     summary: "自下月起施行。",
     text: "《数据分级标准（第三版）》已经院务会审议通过，自下月一日起施行。\n新版将数据分为四级，并明确了各级数据的存储、传输和共享要求。\n数据治理中心将于下周举办两场说明会，时间另行通知。",
-    hasPicture: true,
   },
   {
     id: 103,
@@ -56,7 +54,6 @@ const written: (Omit<Announcement, "time" | "picture"> & { daysAgo: number; hasP
     title: "秋季健步走报名开始",
     summary: "全程六公里，沿湖往返。",
     text: "秋季健步走活动将于本月最后一个周六举行，全程六公里，沿湖往返。\n请于周三前向所在部门报名。活动当天八点三十分在东门集合。",
-    hasPicture: true,
   },
   {
     id: 104,
@@ -64,7 +61,6 @@ const written: (Omit<Announcement, "time" | "picture"> & { daysAgo: number; hasP
     title: "食堂下月菜单",
     summary: "新增两个素食窗口。",
     text: "食堂下月菜单已经排定，新增两个素食窗口，早餐供应时间延长至九点。\n有忌口或过敏的同事，可提前一天向食堂预订。",
-    hasPicture: true,
   },
   {
     id: 105,
@@ -72,11 +68,10 @@ const written: (Omit<Announcement, "time" | "picture"> & { daysAgo: number; hasP
     title: "图书室新到 120 册",
     summary: "以数据科学和管理类为主。",
     text: "图书室新到图书 120 册，以数据科学和管理类为主，即日起可以借阅。\n每人每次可借三册，借期四周。",
-    hasPicture: true,
   },
 ];
 
-const pictureFor = ({ id, hasPicture }: (typeof written)[number]) => (hasPicture ? `announcement-${id}` : "");
+const pictureFor = (id: number) => `announcement-${id}`;
 
 /** As it is sent to people. */
 export const articleOf = ({
@@ -96,15 +91,13 @@ export function articlesWritten(...ids: number[]): ArticlesContent {
   const articles = written.filter(({ id }) => ids.includes(id));
   return {
     contentType: ContentType.APPNEWS,
-    articles: articles.map((one) => articleOf({ ...one, picture: pictureFor(one) })),
+    articles: articles.map((one) => articleOf({ ...one, picture: pictureFor(one.id) })),
   };
 }
 
 export function addAnnouncements(organisation: Writer): void {
-  for (const one of written) {
-    const { id, daysAgo, title, summary, text } = one;
-    const picture = pictureFor(one);
-    if (picture) addFile(organisation, `${title}.png`, drawPicture(title, 720, 320), picture);
+  for (const { id, daysAgo, title, summary, text } of written) {
+    const picture = addFile(organisation, `${title}.png`, drawPicture(title, 720, 320), pictureFor(id));
     organisation.run`
       INSERT INTO announcements VALUES (${id}, unixepoch() - ${daysAgo * DAY}, ${title}, ${summary}, ${text}, ${picture})`;
   }
