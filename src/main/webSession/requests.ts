@@ -49,6 +49,14 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
     return Object.entries(values).map(([name, value]) => ({ name, value, url, domain, path: "/" }));
   }
 
+  /** For a request that does not say where somebody comes from, or says too much: the address may open an account. */
+  function refererFor({ headers, currentUrl }: WebRequest): string | undefined {
+    const from = URL.parse(headers.Referer ?? currentUrl);
+    const saysTooMuch = tickets.isOwn(from?.href ?? "") && SIGN_IN_VALUES.some((name) => from?.searchParams.has(name));
+    if (headers.Referer && !saysTooMuch) return undefined;
+    return from?.protocol.startsWith("http") ? `${from.origin}/` : undefined;
+  }
+
   /** `isReleased`: nothing holds for it but the sign-in. */
   return async (request: WebRequest, { isReleased = false } = {}): Promise<WebVerdict> => {
     const { url, kind, headers } = request;
@@ -66,19 +74,10 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
       if (page) return { kind: "redirect", url: page };
       if (isNeverNeeded) changed["User-Agent"] = (headers["User-Agent"] ?? "").replace(MESSENGER_MARK, "");
     }
-    if (isReleased) return { kind: "goOn" };
     const cookies = await cookiesFor(url);
     if (cookies.length > 0) await setCookies(cookies);
-    const referer = refererFor(request);
+    const referer = isReleased ? undefined : refererFor(request);
     if (referer) changed.Referer = referer;
     return { kind: "goOn", headers: changed };
   };
-}
-
-/** For a request that does not say where somebody comes from, or says too much: the address may open an account. */
-function refererFor({ headers, currentUrl }: WebRequest): string | undefined {
-  const from = URL.parse(headers.Referer ?? currentUrl);
-  const saysTooMuch = SIGN_IN_VALUES.some((name) => from?.searchParams.has(name));
-  if (headers.Referer && !saysTooMuch) return undefined;
-  return from?.protocol.startsWith("http") ? `${from.origin}/` : undefined;
 }

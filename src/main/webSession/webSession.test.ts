@@ -61,7 +61,7 @@ function start(answers: Record<string, unknown> = {}) {
     await heeding.get("workbench/replaceUrl")?.(args, answer);
     return answer.data?.url ?? url;
   }
-  return { ...{ cookies, logs, judges, judge, prepare, session, ask, heeding } };
+  return { ...{ cookies, logs, judges, judge, prepare, session, ask, heeding, table } };
 }
 
 const given = (cookies: readonly WebCookie[]) =>
@@ -96,9 +96,11 @@ test("the session of documents goes to the organisation's server alone", async (
 test.each([
   ["tells from where", { Referer: `${OWN}/a?b=1` }, undefined],
   ["tells a ticket too", { Referer: `${OWN}/a?b=1&cst=C` }, `${OWN}/`],
+  ["comes from a stranger", { Referer: "https://b.example/?code=1" }, undefined],
   ["tells nothing", {}, `${OWN}/`],
 ])("a request that %s", async (_, headers: Record<string, string>, Referer) => {
-  const { judge } = start();
+  const { judge, prepare } = start();
+  await prepare(`${OWN}/`);
   const answer = await judge("https://a.example/", { headers, currentUrl: `${OWN}/now?cst=C` });
   expect(answer).toEqual({ kind: "goOn", headers: Referer ? { Referer } : {} });
 });
@@ -128,13 +130,17 @@ test("an address that wants a sign-in passes that page, which knows the person",
   expect(checked).toHaveLength(3);
 });
 
-test("only pages lead out of the client", async () => {
-  const { judge } = start();
+test("only pages lead out of the client, and only while their window wants it", async () => {
+  const { judge, judges, table } = start();
   const url = "https://a.example/?target=out";
   expect(await judge(url, { kind: "document" })).toMatchObject({ kind: "goOn" });
   expect(await judge(url)).toEqual({ kind: "refuse", closesView: true });
   const { openExternal } = await import("../openExternal.ts");
   await vi.waitFor(() => expect(openExternal).toHaveBeenCalledExactlyOnceWith(url));
+  table.message({ window, kind: "own" }, "clearWebContentSession", []);
+  expect(await judge(url)).toEqual({ kind: "goOn", headers: {} });
+  judges.opened(window);
+  expect(await judge(url)).toMatchObject({ kind: "refuse" });
 });
 
 const PROXY = {
