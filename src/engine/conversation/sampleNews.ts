@@ -83,8 +83,8 @@ export function assistantsNews(organisation: Writer, me: UserId, now: number): S
     }),
     from(`O:${ASSISTANT_APP}`, String(ASSISTANT_APP), 3, {
       contentType: ContentType.APP_TEXT_CARD,
-      title: "新员工入职指引",
-      description: "入职第一周要做的几件事，\n都整理在帮助页面里。",
+      title: "遇到问题，先看这里",
+      description: "找人、撤回消息、忘记密码，\n常见问题都在帮助页面里。",
       url: lastingAddress("home", "/help"),
       btnText: "",
     }),
