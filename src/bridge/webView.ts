@@ -1,4 +1,5 @@
 import type { Bounds } from "./geometry.ts";
+import type { EditRole } from "./menu.ts";
 
 /** A foreign page inside one of our windows. Counted up by the host and never used again in one run. */
 export type WebViewId = number;
@@ -30,6 +31,12 @@ export interface WebViewPlace {
   isBarred: boolean;
 }
 
+/** What a site has kept for somebody's visit goes along into a window that its page opens, and nowhere else. */
+export interface VisitStorage {
+  origin: string;
+  items: Record<string, string>;
+}
+
 /** A form that a page has posted into a new window. */
 export interface PostedForm {
   /** In base 64: it may hold files. */
@@ -38,6 +45,7 @@ export interface PostedForm {
 }
 
 export interface LoadOptions {
+  storage?: VisitStorage;
   post?: PostedForm;
   /** Of the first request. */
   headers?: Record<string, string>;
@@ -52,6 +60,8 @@ export interface WebViewOperations {
   stop: { args: []; answer: void };
   goBack: { args: []; answer: void };
   goForward: { args: []; answer: void };
+  /** Where the caret is, or with what is selected. */
+  edit: { args: [role: EditRole]; answer: void };
   /** In the page's top frame; what comes of it has to be plain data. Fails with the script, or when it takes too long. */
   run: { args: [script: string]; answer: unknown };
   /** A message on a channel of the script that runs before the page's own. A frame that has gone hears nothing. */

@@ -1,7 +1,7 @@
 import type { BrowserFromType } from "../common/browserWindows.ts";
 import type { WorkbenchType } from "../common/workbench.ts";
 import type { ConversationId, UserId } from "./ids.ts";
-import type { PostedForm } from "./webView.ts";
+import type { PostedForm, VisitStorage } from "./webView.ts";
 
 export type AppId = number;
 
@@ -61,6 +61,7 @@ export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagI
   extraParam?: PageHints;
   /** What the page is asked for with: another one has filled in a form for it. */
   post?: PostedForm;
+  storage?: VisitStorage;
   webTitle?: string;
   webFinishLoad?: boolean;
   favicon?: string;

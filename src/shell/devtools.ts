@@ -45,7 +45,11 @@ interface Commands {
   "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
   "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
   "Emulation.setUserAgentOverride": { params: { userAgent: string }; result: void };
-  "Page.addScriptToEvaluateOnNewDocument": { params: { source: string; worldName?: string }; result: void };
+  "Page.addScriptToEvaluateOnNewDocument": {
+    params: { source: string; worldName?: string };
+    result: { identifier: string };
+  };
+  "Page.removeScriptToEvaluateOnNewDocument": { params: { identifier: string }; result: void };
   "Page.enable": { params: Record<string, never>; result: void };
   "Page.getNavigationHistory": {
     params: Record<string, never>;

@@ -16,7 +16,7 @@ import { windowManager } from "./windowManager.ts";
 export interface WantedPage
   extends Partial<PageHints>,
     Partial<Size>,
-    Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post"> {
+    Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post" | "storage"> {
   url?: string;
   tag?: WorkbenchTag;
   /** The link is a web app's: a workbench that this window shows takes it. */
@@ -71,12 +71,12 @@ function isRepeated(page: WantedPage): boolean {
 /** A link opens a tab of its own each time. One that has a tab already, or an application's, keeps its id. */
 function tagFor({ url = "", tag, ...page }: WantedPage, from: BrowserFromType): WorkbenchTag {
   const { title = "", previewImageUrl = "", isFromOutConv = false, showFixedTitle = false } = page;
-  const { description = "", senderUserId, conversationId, post } = page;
+  const { description = "", senderUserId, conversationId, post, storage } = page;
   const extraParam = { from, title, previewImageUrl, isFromOutConv, showFixedTitle };
   const made = tag ?? {
     tagId: url,
     homeUrl: url,
-    ...{ title, name: title, description, previewImageUrl, senderUserId, conversationId, post },
+    ...{ title, name: title, description, previewImageUrl, senderUserId, conversationId, post, storage },
   };
   const keepsId = from === BrowserFromType.workbenchTag || made.appId !== undefined;
   return { extraParam, ...made, tagId: keepsId ? made.tagId : `${made.tagId}_${Date.now()}` };

@@ -24,6 +24,7 @@ import { followTargets } from "./targets.ts";
 import { followTitles } from "./titles.ts";
 import { followVerdicts } from "./verdicts.ts";
 import { retitled, type View, viewOfTarget, viewOfWindow, views } from "./views.ts";
+import { handOver } from "./visitStorage.ts";
 import { browser, options } from "./webBrowser.ts";
 import { followWishes } from "./wishes.ts";
 
@@ -133,13 +134,19 @@ const operations: {
     await hasProxy;
     if (how.userAgent) await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent }, session);
     view.loads = { ...how, headers, url };
+    const forget = how.storage && (await handOver(devtools, session, how.storage));
     // Along with a redirect to another site goes no more of it than its origin.
     await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
+    await forget?.();
   },
   reload: (_, session) => devtools.send("Page.reload", {}, session),
   stop: (_, session) => devtools.send("Page.stopLoading", {}, session),
   goBack: (_, session) => goInHistory(session, -1),
   goForward: (_, session) => goInHistory(session, 1),
+  edit: async (_, session, role) => {
+    await devtools.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [role] }, session);
+    await devtools.send("Input.dispatchKeyEvent", { type: "keyUp" }, session);
+  },
   run: async (_, session, expression) => {
     const how = { returnByValue: true, awaitPromise: true, timeout: SCRIPT_ENDS_WITHIN_MS };
     const late = sleep(SCRIPT_ENDS_WITHIN_MS).then(() => Promise.reject(new Error("The page does not answer")));

@@ -1,3 +1,4 @@
+import type { VisitStorage } from "../../../bridge/webView.ts";
 import type { WebViewHandle, WebviewOption } from "./webPage.ts";
 
 const LONGEST_TEXT = 2000;
@@ -30,8 +31,18 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
     return url?.href || option.url;
   }
 
+  /** Nothing when another site stands there by now: what that has kept is none of this one's business. */
+  async function storageOf(origin: string): Promise<VisitStorage | undefined> {
+    const found = await view()
+      ?.run("({ origin: location.origin, items: Object.entries(sessionStorage).map((item) => item.map(String)) })")
+      .catch(() => undefined); // sites may keep it shut
+    const { origin: readAt, items } = (found ?? {}) as { origin?: unknown; items?: unknown };
+    return readAt === origin && Array.isArray(items) ? { origin, items: Object.fromEntries(items) } : undefined;
+  }
+
   return {
     address,
+    storageOf,
     title: async () =>
       option.showFixedTitle ? option.title : (await textOf("String(document.title)")) || option.title,
     async summary(): Promise<string> {

@@ -1,6 +1,7 @@
-import type { MenuRole } from "../../../bridge/menu.ts";
+import type { EditRole } from "../../../bridge/menu.ts";
 import type { WebFrameMessage } from "../../../bridge/webView.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
+import { t } from "../../lib/translator.ts";
 import type { WebViewHandle, WebviewNav } from "./webPage.ts";
 
 const CHANNEL = "workbenchEvent";
@@ -41,7 +42,7 @@ export function createScriptApi(view: () => WebViewHandle | null, nav: WebviewNa
     const message = fieldsOf(args[0]);
     const { cmdName, jsApiName: name, params, invokeSeq, onSeq } = message;
     const failed = { errMsg: `${name}:fail` };
-    if (cmdName === "contextmenu") showEditMenu(message.menuItems);
+    if (cmdName === "contextmenu") showEditMenu(message.menuItems, (role) => view()?.edit(role));
     else if (cmdName === "on") view()?.send(frame, CHANNEL, { cmdName: "onEnd", onSeq, onResult: failed });
     else if (cmdName === "invoke" && typeof name === "string" && Object.hasOwn(apis, name)) apis[name]!(params);
     else if (cmdName === "invoke") {
@@ -52,19 +53,19 @@ export function createScriptApi(view: () => WebViewHandle | null, nav: WebviewNa
   return { hear, showOptionMenu };
 }
 
-const EDITS: MenuRole[] = ["cut", "copy", "paste"];
-
 /** At the pointer. The page says what can be done with what stands there. */
-function showEditMenu(items: unknown): void {
+function showEditMenu(items: unknown, edit: (role: EditRole) => void): void {
   if (!Array.isArray(items)) return;
-  const offered = items.map(fieldsOf).filter(({ role }) => EDITS.includes(role as MenuRole));
-  showMenu(
-    offered.map(({ label, role, enabled }) => ({
-      label: String(label),
-      role: role as MenuRole,
-      enabled: enabled !== false,
-    })),
-  );
+  const labels = new Map<unknown, string>([
+    ["cut", t("剪切")],
+    ["copy", t("复制")],
+    ["paste", t("粘贴")],
+  ]);
+  const offered = items.map(fieldsOf).flatMap(({ role, enabled }) => {
+    const label = labels.get(role);
+    return label ? { label, enabled: enabled !== false, click: () => edit(role as EditRole) } : [];
+  });
+  if (offered.length > 0) showMenu(offered);
 }
 
 const fieldsOf = (value: unknown): Record<string, unknown> =>

@@ -41,7 +41,8 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   /** Some first requests fail for no lasting reason, and a sign-in may want its page asked for anew: once each. */
   let mayTryAgain = true;
   let mayFollowSignIn = true;
-  let post = option.post;
+  /** What another page has given it for its first load. */
+  let { post, storage } = option;
 
   let later: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(later));
@@ -55,9 +56,9 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     if (load !== latestLoad) return;
     if (!prepared) return fail("ERR_UNKNOWN");
     firstAddress = prepared.url;
-    const form = post;
-    post = undefined; // sent twice, an order would be placed twice
-    await view()?.load(prepared.url, { ...prepared.options, post: form });
+    const options = { ...prepared.options, post, storage };
+    post = storage = undefined; // sent twice, an order would be placed twice
+    await view()?.load(prepared.url, options);
   }
 
   async function prepare(address: string) {
@@ -121,9 +122,11 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       if (title && !option.showFixedTitle) nav.title = title;
       readHistory();
     },
-    newWindow({ url, post }: NewWebWindow) {
-      if (/^https?:/.test(url)) openBrowser({ url, post, from: BrowserFromType.webview }).catch(tellFailure);
-      else events.willNavigate(url);
+    async newWindow({ url, post, opener }: NewWebWindow) {
+      if (!/^https?:/.test(url)) return events.willNavigate(url);
+      const { origin } = new URL(url);
+      const storage = URL.parse(opener)?.origin === origin ? await facts.storageOf(origin) : undefined;
+      await openBrowser({ url, post, storage, from: BrowserFromType.webview }).catch(tellFailure);
     },
     async willNavigate(url: string) {
       if (await followScheme(url)) close();

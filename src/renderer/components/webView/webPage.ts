@@ -1,4 +1,5 @@
-import type { LoadOptions, PostedForm, WebFrameId } from "../../../bridge/webView.ts";
+import type { EditRole } from "../../../bridge/menu.ts";
+import type { LoadOptions, PostedForm, VisitStorage, WebFrameId } from "../../../bridge/webView.ts";
 import type { WorkbenchTag } from "../../../bridge/workbench.ts";
 
 /** What is known of a web page by whoever wants it shown. */
@@ -14,6 +15,7 @@ export interface WebviewOption {
   isFromOutConv?: boolean;
   /** The form that another page has filled in for it. */
   post?: PostedForm;
+  storage?: VisitStorage;
   showHeader?: boolean;
   /** The tab in which it shows. */
   tag?: WorkbenchTag;
@@ -45,5 +47,6 @@ export interface WebViewHandle {
   run(script: string): Promise<unknown>;
   send(frame: WebFrameId, channel: string, ...args: unknown[]): Promise<unknown>;
   currentUrl(): string;
+  edit(role: EditRole): Promise<unknown>;
   focus(): Promise<unknown>;
 }
