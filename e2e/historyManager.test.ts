@@ -161,6 +161,8 @@ test("a late answer gives way to the newer one; an engine that fails can be aske
   await page.keyboard.type("压\n");
   await page.getByRole("button", { name: "重试" }).click();
   await rows(page).locator("mark", { hasText: "压" }).first().waitFor();
+  await messages(page).first().waitFor();
+  await field(page).click();
   await page.keyboard.type("这里没有\n");
   await page.getByText("没有找到相关的结果").waitFor();
 });

@@ -8,6 +8,7 @@ import { type Condition, searchFor } from "./conditions.ts";
 export type FoundHistory = DataOf<"conversation/searchUserAndConver">;
 
 export interface Finding {
+  /** A new list with each answer. */
   conditions: readonly Condition[];
   found: FoundHistory;
 }
@@ -36,7 +37,7 @@ export function useFinding(conditions: () => readonly Condition[]) {
     const { code, data } = await requestInTime("conversation/searchUserAndConver", searchFor(asked, Date.now()));
     if (asked !== conditions()) return;
     answered(code !== 0);
-    finding.value = { conditions: asked, found: code === 0 ? data : {} };
+    finding.value = { conditions: [...asked], found: code === 0 ? data : {} };
   }
 
   function answered(isFailure: boolean): void {
