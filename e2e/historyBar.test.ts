@@ -172,6 +172,8 @@ test("what was said is found by sender, time and words, and each hit leads to it
   await ask(page, "debug/disturb", { command: "conversation/search", code: -1, times: 1 });
   await bar(page).getByRole("button", { name: "时间", exact: true }).click();
   await choose(app, "最近一周");
+  await bar(page).getByRole("button", { name: "重试" }).waitFor();
+  expect(await hits.count()).toBe(0);
   await bar(page).getByRole("button", { name: "重试" }).click();
   await bar(page).getByText("条相关记录").waitFor();
   expect(await tags()).toEqual(["时间: 最近一周"]);

@@ -48,6 +48,8 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
   /** Where reading on has failed. */
   const failedEnd = ref<"older" | "newer">();
   let listedId: ConversationId | undefined;
+  /** What is listed are its hits. */
+  let listedSearch: Searched | undefined;
 
   // Reading
 
@@ -58,7 +60,7 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
 
   /** Whatever was on its way for something else is dropped. */
   async function open(asked: Wanted = wanted()): Promise<void> {
-    const { conversationId, source, hit } = asked;
+    const { conversationId, source, hit, searched } = asked;
     turns.end();
     turns.begin();
     if (listedId !== conversationId) messages.value = [];
@@ -72,7 +74,10 @@ export function usePastMessages(wanted: () => Wanted, opened: (hit: MessageId | 
       },
       (page) => {
         opening.value = page ? "done" : "failed";
+        // What answers another search would pass for hits of this one.
+        if (!page && listedSearch !== searched) messages.value = [];
         if (!page) return;
+        listedSearch = searched;
         messages.value = page.ready;
         hasOlder.value = page.ready.length > 0;
         hasNewer.value = page.hasNewer;
