@@ -23,14 +23,15 @@ const ACTIONS: Record<string, () => void> = {
 /** The keys of the page, wherever in it the focus is, and also when nothing has it. */
 export function useKeys(isInFront: () => boolean): void {
   function pressed(event: KeyboardEvent): void {
-    const { ctrlKey, metaKey, altKey, shiftKey, code, key, isComposing } = event;
+    const { ctrlKey, metaKey, altKey, shiftKey, code, key, isComposing, repeat } = event;
     if (shiftKey || isComposing) return;
     const keys = [ctrlKey && "Ctrl", metaKey && "Meta", altKey && "Alt", code.startsWith("Key") ? code : key];
     const action = ACTIONS[keys.filter(Boolean).join("+")];
     if (!action || !isInFront() || document.querySelector(":modal")) return;
     event.preventDefault();
     event.stopPropagation();
-    action();
+    // A key that is held down opens and closes nothing over and over.
+    if (!repeat || action !== toggleHistoryBar) action();
   }
   addEventListener("keydown", pressed, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
