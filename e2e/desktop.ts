@@ -165,6 +165,14 @@ async function isMenu(client: XClient, window: number): Promise<boolean> {
   return type.length === 4 && type.readUInt32LE() === (await atom(client, "_NET_WM_WINDOW_TYPE_POPUP_MENU"));
 }
 
+/** "#00ff00" */
+export function colourAt({ x, y }: Point): Promise<string> {
+  return onDisplay(async ({ client, root }) => {
+    const { data } = await promisify(client.GetImage).call(client, 2, root, x, y, 1, 1, 0xffffffff);
+    return `#${data.readUIntLE(0, 3).toString(16).padStart(6, "0")}`;
+  });
+}
+
 /** Writes what the whole display shows into a PNG file. */
 export function takeScreenshot(file: string): Promise<void> {
   return onDisplay(async ({ client, root, width, height }) => {

@@ -3,9 +3,11 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
-import { startApp } from "./app.ts";
-import { click } from "./input.ts";
+import type { WebFrameMessage } from "../src/bridge/webView.ts";
+import { colourAt, listWindows } from "./desktop.ts";
+import { click, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
+import { withoutServer } from "./situations.ts";
 import type {} from "./webViewPage.ts";
 
 const BOUNDS = { x: 100, y: 100, width: 900, height: 600 };
@@ -38,16 +40,20 @@ async function site(pages: Record<string, string | Answer>): Promise<string> {
   return `http://127.0.0.2:${(server.address() as AddressInfo).port}`;
 }
 
-/** Lays views of these addresses into the window of a new client, and shows the first. */
+/** Lays views of these addresses into a client's window, and shows the first. */
 async function openViews(...urls: string[]): Promise<Page> {
-  const page = (await startApp()).mainPage();
+  const { page } = await withoutServer();
   await page.evaluate((bounds) => ipcInvoke("invoke_main_window", { setBounds: bounds }), BOUNDS);
+  await expect.poll(async () => (await listWindows())[0]?.bounds).toEqual(BOUNDS);
   await page.evaluate(piece.script);
   await page.evaluate((urls) => {
     globalThis.webView = openWebView(urls);
   }, urls);
   return page;
 }
+
+/** It takes clicks from then on. */
+const painted = (page: Page) => run(page, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
 
 const told = (page: Page) => page.evaluate(() => webView.told.map(([, ...event]) => event));
 const run = (page: Page, script: string) => page.evaluate((script) => webView.views[0]?.run(script), script);
@@ -77,6 +83,7 @@ test("a page loads, goes on, back and forward, and tells of it", async () => {
     });
   expect(await state()).toEqual([`${shop}/`, "Shop", false, false]);
 
+  await painted(page);
   await click(MIDDLE);
   await expect.poll(state).toEqual([`${shop}/cart`, "Cart", true, false]);
   await page.evaluate(() => webView.views[0]?.goBack());
@@ -84,4 +91,156 @@ test("a page loads, goes on, back and forward, and tells of it", async () => {
   await page.evaluate(() => webView.views[0]?.goForward());
   await expect.poll(state).toEqual([`${shop}/cart`, "Cart", true, false]);
   expect(await run(page, "top === self")).toBe(true);
+});
+
+test("a page has the keys after a click, ours after another; the client's own keys work in it", async () => {
+  const form = await site({ "/": "<input style='position: fixed; inset: 0'>" });
+  const page = await openViews(`${form}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  const written = () => run(page, "document.querySelector('input').value");
+  await painted(page);
+  await click(MIDDLE);
+  await press("a", "b");
+  await expect.poll(written).toBe("ab");
+
+  await page.evaluate(() => {
+    const field = document.createElement("input");
+    field.id = "ours";
+    field.style.cssText = "position: fixed; inset: 0 auto auto 0; width: 200px; z-index: 9999";
+    document.body.append(field);
+    ipcOn("onReloadBrowserShortcuts", () => webView.told.push([0, "F5"]));
+  });
+  await click({ x: BOUNDS.x + 50, y: BOUNDS.y + 10 });
+  await press("c");
+  await expect.poll(() => page.locator("#ours").inputValue()).toBe("c");
+  expect(await written()).toBe("ab");
+
+  await click(MIDDLE);
+  await press("F5");
+  await expect.poll(() => told(page)).toContainEqual(["F5"]);
+  await press("d");
+  await expect.poll(written).toHaveLength(3); // not loaded again by the browser
+});
+
+test("scripts of a page speak with ours, each frame for itself", async () => {
+  const other = await site({ "/": "<title>Frame</title>" });
+  const app = await site({ "/": `<script>early = typeof MivoraJSBridge</script><iframe src="${other}/"></iframe>` });
+  const page = await openViews(`${app}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadFinished"]);
+  expect(await run(page, "early")).toBe("object");
+  await page.evaluate(() => {
+    setInterval(() => {
+      for (const [, name, message] of webView.told.splice(0)) {
+        if (name !== "message") continue;
+        const { frame, args, origin } = message as WebFrameMessage;
+        const { invokeSeq } = args[0] as { invokeSeq: number };
+        webView.views[0]?.send(frame, "workbenchEvent", { cmdName: "invokeEnd", invokeSeq, invokeResult: origin });
+      }
+    }, 50);
+  });
+  const answer = "new Promise((answered) => MivoraJSBridge.invoke('who', {}, answered))";
+  expect(await run(page, answer)).toBe(app);
+  expect(await run(page, "Object.keys(globalThis).filter((name) => name.startsWith('frame-'))")).toEqual([]);
+});
+
+test("a hidden page keeps what was done in it; dialogs of ours lie over pages", async () => {
+  const blue = await site({ "/": "<body style='background: #0000ff'><input>" });
+  const red = await site({ "/": "<body style='background: #ff0000'>" });
+  const page = await openViews(`${blue}/`, `${red}/`);
+  await expect.poll(() => colourAt(MIDDLE)).toBe("#0000ff");
+  await run(page, "void (document.querySelector('input').value = 'kept')");
+  await page.evaluate(() => webView.show(1));
+  await expect.poll(() => colourAt(MIDDLE)).toBe("#ff0000");
+  await page.evaluate(() => webView.show(0));
+  await expect.poll(() => colourAt(MIDDLE)).toBe("#0000ff");
+  expect(await run(page, "document.querySelector('input').value")).toBe("kept");
+
+  await page.evaluate(() => {
+    const dialog = document.createElement("dialog");
+    dialog.style.cssText = "width: 200px; height: 100px; background: #00ff00; border: 0";
+    document.body.append(dialog);
+    dialog.showModal();
+  });
+  await expect.poll(() => colourAt(MIDDLE)).toBe("#00ff00");
+  expect(await colourAt({ x: MIDDLE.x, y: BOUNDS.y + 100 })).toBe("#0000ff");
+  await page.evaluate(() => document.querySelector("dialog")?.remove());
+  await expect.poll(() => colourAt(MIDDLE)).toBe("#0000ff");
+});
+
+test("a page posts into a new window, which the client opens; other programs' addresses are told, and nothing moves", async () => {
+  const shop = await site({
+    "/": `<form method="post" action="/order" target="_blank"><input name="what" value="tea">
+      <button style="position: fixed; inset: 0">order</button></form>`,
+    "/mail": `<a href="mailto:lin@example.com" style="position: fixed; inset: 0">write</a>`,
+  });
+  const page = await openViews(`${shop}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await painted(page);
+  await click(MIDDLE);
+  const body = Buffer.from("what=tea").toString("base64");
+  const post = { body, contentType: "application/x-www-form-urlencoded" };
+  await expect.poll(() => told(page)).toContainEqual(["newWindow", { url: `${shop}/order`, post, opener: `${shop}/` }]);
+
+  await page.evaluate((url) => webView.views[0]?.load(url), `${shop}/mail`);
+  await expect.poll(() => told(page)).toContainEqual(["committed", `${shop}/mail`]);
+  await painted(page);
+  await click(MIDDLE);
+  await expect.poll(() => told(page)).toContainEqual(["willNavigate", "mailto:lin@example.com"]);
+  expect(await run(page, "location.pathname")).toBe("/mail");
+});
+
+test("a page that cannot be had says why, and another one takes its place", async () => {
+  const there = await site({ "/": "<title>There</title>" });
+  const page = await openViews("http://127.0.0.2:1/");
+  const failure = (name: string, url: string) => ["loadFailed", { name, url }];
+  await expect.poll(() => told(page)).toContainEqual(failure("ERR_UNSAFE_PORT", "http://127.0.0.2:1/"));
+  await page.evaluate(() => webView.views[0]?.load("http://nowhere.invalid/"));
+  await expect.poll(() => told(page)).toContainEqual(failure("ERR_NAME_NOT_RESOLVED", "http://nowhere.invalid/"));
+  await page.evaluate((url) => webView.views[0]?.load(url), `${there}/`);
+  await expect.poll(() => told(page)).toContainEqual(["titleChanged", "There"]);
+});
+
+/** As if it came from another machine. */
+const FROM_OUTSIDE = { "Content-Security-Policy": "treat-as-public-address" };
+
+test("a page reaches neither this machine nor the client, and opens nothing by itself", async () => {
+  const local = (await site({ "/": { headers: { "Access-Control-Allow-Origin": "*" }, body: "secret" } })).replace(
+    "127.0.0.2",
+    "localhost",
+  );
+  const body = "<body style='background: #ff0000'>";
+  const page = await openViews(`${await site({ "/": { headers: FROM_OUTSIDE, body } })}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  const failure = /TypeError|NotAllowedError/;
+  for (const address of [local, "https://app.invalid/index.html", "https://keeper.invalid/", "file:///etc/hostname"]) {
+    expect(await run(page, `fetch("${address}", { mode: "no-cors" }).then(() => "reached", String)`)).toMatch(failure);
+  }
+  expect(await run(page, "navigator.mediaDevices.getDisplayMedia().then(() => 'seen', String)")).toMatch(failure);
+  expect(await run(page, "String(open('/'))")).toBe("null");
+  // In a frame that nobody has loaded, the way to the host might lie open.
+  const names = "Object.getOwnPropertyNames(document.body.appendChild(document.createElement('iframe')).contentWindow)";
+  expect(await run(page, `${names}.filter((name) => /^(frame|guard)-|^ipc|kelvo/.test(name))`)).toEqual([]);
+
+  await run(page, "moveTo(0, 0), resizeTo(200, 200), new Promise((moved) => setTimeout(moved, 300))");
+  expect(await colourAt(MIDDLE)).toBe("#ff0000");
+  expect(await run(page, "location.href = 'file:///etc/hostname', location.protocol")).toBe("http:");
+});
+
+test.for([
+  ["message boxes without end", "for (;;) alert('again')"],
+  ["an endless loop", "for (;;);"],
+  ["a question before it is left", "onbeforeunload = (event) => event.preventDefault(); location.reload()"],
+  ["titles and messages without end", "setInterval(() => MivoraJSBridge.invoke((document.title = Math.random()), {}))"],
+])("%s hold up neither our page nor the end of theirs", async ([, attack]) => {
+  const page = await openViews(
+    `${await site({ "/": `<button style="position: fixed; inset: 0; background: #ff0000" onclick="${attack}">` })}/`,
+  );
+  await expect.poll(() => colourAt(MIDDLE)).toBe("#ff0000");
+  await painted(page);
+  await click(MIDDLE);
+  await page.evaluate(() => new Promise((passed) => setTimeout(passed, 500)));
+  const start = performance.now();
+  await page.evaluate(() => webView.close());
+  await expect.poll(() => colourAt({ x: MIDDLE.x, y: BOUNDS.y + BOUNDS.height - 10 })).not.toBe("#ff0000");
+  expect(performance.now() - start).toBeLessThan(3000);
 });

@@ -8,7 +8,7 @@ type View = InstanceType<typeof WebView>;
 const HEADER = 40;
 const EVENTS = ["attached", "ready", "loadStarted", "loadStopped", "loadFinished", "loadFailed", "committed"];
 const FURTHER_EVENTS = ["navigatedInPage", "titleChanged", "faviconChanged", "newWindow", "willNavigate", "message"];
-const LAST_EVENTS = ["closeAsked", "crashed"];
+const LAST_EVENTS = ["screenFilled", "downloadChanged", "closeAsked", "crashed"];
 
 function openWebViews(urls: string[]) {
   const shown = ref(0);
@@ -40,7 +40,10 @@ function openWebViews(urls: string[]) {
     app.unmount();
     place.remove();
   };
-  return { views, told, shown, close };
+  const show = (view: number) => {
+    shown.value = view;
+  };
+  return { views, told, show, close };
 }
 
 declare global {

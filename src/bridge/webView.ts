@@ -53,6 +53,16 @@ export interface LoadOptions {
   userAgent?: string;
 }
 
+/** A file that a page has handed out, on its way to where the person wants it. */
+export interface WebDownload {
+  id: string;
+  name: string;
+  state: "running" | "saved" | "failed";
+  received: number;
+  /** 0 when the site does not say. */
+  total: number;
+}
+
 /** What is asked of a view, with its answer. */
 export interface WebViewOperations {
   load: { args: [url: string, options?: LoadOptions]; answer: void };
@@ -66,6 +76,7 @@ export interface WebViewOperations {
   run: { args: [script: string]; answer: unknown };
   /** A message on a channel of the script that runs before the page's own. A frame that has gone hears nothing. */
   send: { args: [frame: WebFrameId, channel: string, ...args: unknown[]]; answer: void };
+  cancelDownload: { args: [id: string]; answer: void };
   /** The keys go to the page. */
   focus: { args: []; answer: void };
   openDevTools: { args: []; answer: void };
@@ -122,6 +133,9 @@ export interface WebViewEvents {
   /** The page goes to an address that no page has: of a mail, of another program. It stays where it is. */
   willNavigate: [url: string];
   message: [message: WebFrameMessage];
+  downloadChanged: [download: WebDownload];
+  /** The page wants the whole screen for a part of it, or no longer. */
+  screenFilled: [isFull: boolean];
   /** The page closes itself. */
   closeAsked: [];
   crashed: [];

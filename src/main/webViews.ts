@@ -7,6 +7,7 @@ export function serveWebViews(table: RequestTable, webViews: ShellWebViews): voi
     open_web_view: ({ window }, options) => webViews.open(window, options),
     web_view: ({ window }, view, operation) => webViews.operate(window, view, operation),
   });
+  webViews.onKey((window, key) => table.message({ window, kind: "own" }, "windowKeyPressed", [key]));
   table.listen({
     placeWebView: ({ window }, view, place) => webViews.place(window, view, place),
     leaveWebViews: ({ window }) => webViews.takeKeys(window),

@@ -4,6 +4,11 @@ import type { Bounds } from "../bridge/geometry.ts";
 /** The browser's commands that the shell uses, with what they take and answer. */
 interface Commands {
   "Browser.close": { params: Record<string, never>; result: void };
+  "Browser.cancelDownload": { params: { guid: string }; result: void };
+  "Browser.setDownloadBehavior": {
+    params: { behavior: "allowAndName"; downloadPath: string; eventsEnabled: boolean };
+    result: void;
+  };
   "Browser.setPermission": {
     params: { permission: { name: string }; setting: "granted" | "denied" | "prompt"; origin?: string };
     result: void;
@@ -124,6 +129,13 @@ export interface NavigationHistory {
 }
 
 interface Events {
+  "Browser.downloadWillBegin": { guid: string; frameId: string; url: string; suggestedFilename: string };
+  "Browser.downloadProgress": {
+    guid: string;
+    receivedBytes: number;
+    totalBytes: number;
+    state: "inProgress" | "completed" | "canceled";
+  };
   "Fetch.requestPaused": {
     requestId: string;
     frameId: string;
@@ -148,15 +160,13 @@ interface Events {
   "Page.fileChooserOpened": { mode: "selectSingle" | "selectMultiple"; backendNodeId?: number };
   "Page.javascriptDialogOpening": {
     type: "alert" | "confirm" | "prompt" | "beforeunload";
-    url: string;
-    message: string;
-    defaultPrompt?: string;
   };
   "Page.lifecycleEvent": { frameId: string; name: string };
   "Runtime.bindingCalled": { name: string; payload: string; executionContextId: number };
   "Runtime.executionContextCreated": {
     context: { id: number; origin: string; auxData: { isDefault: boolean; frameId: string } };
   };
+  "Runtime.executionContextDestroyed": { executionContextId: number };
   "Runtime.executionContextsCleared": Record<string, never>;
   "Target.attachedToTarget": { sessionId: string; targetInfo: TargetInfo; waitingForDebugger: boolean };
   "Target.detachedFromTarget": { sessionId: string };

@@ -1,24 +1,19 @@
 import { HELD_FILE } from "../common/wire.ts";
 import type { DevTools } from "./devtools.ts";
-import { pageOfSession } from "./pages.ts";
-import { report } from "./report.ts";
+import type { FileField } from "./protocol.ts";
 
 /** A click on a page's field for files asks the host, not the browser's own dialog. */
-export function followFileFields(devtools: DevTools) {
+export function followFileFields(devtools: DevTools, clicked: (field: FileField, session: string | undefined) => void) {
   devtools.on("Page.fileChooserOpened", async ({ mode, backendNodeId }, session) => {
-    const page = pageOfSession(session);
-    if (!page || backendNodeId === undefined) return;
+    if (backendNodeId === undefined) return;
     const field = await devtools.send("DOM.describeNode", { backendNodeId }, session).catch(() => undefined);
     if (!field) return; // the page has gone meanwhile
     const { attributes = [] } = field.node;
     const attribute = (name: string) =>
       attributes.includes(name) ? (attributes[attributes.indexOf(name) + 1] ?? "") : undefined;
-    report("filesAsked", page.id, {
-      id: backendNodeId,
-      multiple: mode === "selectMultiple",
-      folder: attribute("webkitdirectory") !== undefined,
-      accept: attribute("accept") ?? "",
-    });
+    const multiple = mode === "selectMultiple";
+    const folder = attribute("webkitdirectory") !== undefined;
+    clicked({ id: backendNodeId, multiple, folder, accept: attribute("accept") ?? "" }, session);
   });
 }
 

@@ -145,6 +145,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   const foreign = createWebViews({
     options: { profileDir: join(profileDir, "../web"), switches, debuggingPort },
     handleOf,
+    askForFiles: dialogs.askForFiles,
     scaleFactor: () => primary().scaleFactor,
   });
 

@@ -1,11 +1,10 @@
 /**
- * Runs in every page as soon as it speaks with the host: the browser's own keys, menu and zoom stay out of our windows, and
- * closing asks the host first. The text is sent to the browser, so the function uses nothing from outside itself.
+ * Keeps the browser's own keys and its zoom out of a page. Sent to the browser as text, like what follows: they use
+ * nothing from outside themselves. `withAlt` depends on whether anybody goes back in the page.
  */
-function guard() {
+function keepKeys(withAlt: string[]) {
   const withControl = new Set([..."fghjklnoprstudwe0123456789-=+", "tab", "pageup", "pagedown", "f4", "f5"]);
   const withControlAndShift = new Set([..."abcdgijkmnoprtwq", "delete", "tab", "pageup", "pagedown", "f5"]);
-  const withAlt = new Set(["arrowleft", "arrowright", "home", "d", "e", "f"]);
   const alone = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"]);
 
   addEventListener(
@@ -13,17 +12,25 @@ function guard() {
     (event) => {
       const key = event.key.toLowerCase();
       const control = event.ctrlKey || event.metaKey;
-      const keys = control ? (event.shiftKey ? withControlAndShift : withControl) : event.altKey ? withAlt : alone;
+      const isOwn = control
+        ? (event.shiftKey ? withControlAndShift : withControl).has(key)
+        : event.altKey
+          ? withAlt.includes(key)
+          : alone.has(key);
       const opensTaskManager = event.shiftKey && key === "escape";
       // Some keyboards have keys of their own for it: "BrowserBack".
-      if (keys.has(key) || opensTaskManager || key.startsWith("browser")) event.preventDefault();
+      if (isOwn || opensTaskManager || key.startsWith("browser")) event.preventDefault();
     },
     { capture: true },
   );
+  addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
+}
+
+/** Runs in every page of ours as soon as it speaks with the host: closing asks the host first, and nothing leaves it. */
+function guard() {
   // The pointer's side buttons go back and forward.
   for (const name of ["mousedown", "mouseup"] as const)
     addEventListener(name, (event) => event.button > 2 && event.preventDefault(), { capture: true });
-  addEventListener("wheel", (event) => event.ctrlKey && event.preventDefault(), { capture: true, passive: false });
   addEventListener("contextmenu", (event) => event.preventDefault());
   // A file dropped beside a drop field would replace the page.
   addEventListener("dragover", (event) => event.preventDefault());
@@ -31,4 +38,7 @@ function guard() {
   addEventListener("beforeunload", (event) => event.preventDefault());
 }
 
-export const PAGE_GUARD = `(${guard})()`;
+const MENU_KEYS = ["home", "d", "e", "f"];
+
+export const PAGE_GUARD = `(${keepKeys})(${JSON.stringify([...MENU_KEYS, "arrowleft", "arrowright"])}); (${guard})()`;
+export const WITHOUT_BROWSER_KEYS = `(${keepKeys})(${JSON.stringify(MENU_KEYS)})`;

@@ -1,5 +1,6 @@
 import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
+import type { WindowKey } from "../bridge/hotKeys.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
 import type { AnyWebViewOperation, WebViewId, WebViewOptions, WebViewPlace } from "../bridge/webView.ts";
@@ -194,6 +195,8 @@ export interface ShellWebViews {
   place(window: ShellWindow, view: WebViewId, place: WebViewPlace): void;
   /** Fails for a view of another window. */
   operate(window: ShellWindow, view: WebViewId, operation: AnyWebViewOperation): Promise<unknown>;
+  /** One of the client's own keys, pressed in a foreign page. */
+  onKey(listener: (window: ShellWindow, key: WindowKey) => void): void;
   /** Somebody uses the window's own page. */
   takeKeys(window: ShellWindow): void;
 }

@@ -9,7 +9,7 @@ import { createMenuOrders } from "./menuOrders.ts";
 import { browser, options } from "./ownBrowser.ts";
 import { hearPages } from "./pageMessages.ts";
 import { serveRequests } from "./pageRequests.ts";
-import { type Page, pageOfWindow, pages } from "./pages.ts";
+import { type Page, pageOfSession, pageOfWindow, pages } from "./pages.ts";
 import type { OrderMessage, Orders, WindowOrders } from "./protocol.ts";
 import { report } from "./report.ts";
 import { readDisplays, scaleFactor, toPixels, toUnits } from "./scale.ts";
@@ -55,7 +55,10 @@ const life = createWindowLife({
   displays: () => displays,
 });
 const menus = createMenuOrders(system, messages);
-followFileFields(devtools);
+followFileFields(devtools, (field, session) => {
+  const page = pageOfSession(session);
+  if (page) report("filesAsked", page.id, field);
+});
 
 // Their connections are made when the first file is dragged or copied.
 let drags: Promise<FileDrags> | undefined;

@@ -1,8 +1,19 @@
 import { rm } from "node:fs/promises";
 import { Worker } from "node:worker_threads";
-import type { AnyWebViewEvent, WebViewId, WebViewState } from "../../bridge/webView.ts";
+import type { FileFilter } from "../../bridge/fileDialogs.ts";
+import type { WindowKey } from "../../bridge/hotKeys.ts";
+import type {
+  AnyWebViewEvent,
+  AnyWebViewOperation,
+  WebViewId,
+  WebViewOptions,
+  WebViewPlace,
+  WebViewState,
+} from "../../bridge/webView.ts";
+import { i18n } from "../../common/translator.ts";
+import { filtersOf } from "../desktopDialogs.ts";
 import { scaled } from "../displays.ts";
-import type { ShellWebViews, ShellWindow } from "../types.ts";
+import type { ShellDialogs, ShellWebViews, ShellWindow } from "../types.ts";
 import type { ShellWebSession, WebJudges } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
 import type {
@@ -17,12 +28,25 @@ import type {
 interface Surroundings {
   options: WebWorkerOptions;
   handleOf(window: ShellWindow): Promise<XWindow>;
+  askForFiles: ShellDialogs["askForFiles"];
   scaleFactor(): number;
 }
 
+/** The browser may end and begin anew behind it. */
+interface HeldView {
+  window: ShellWindow;
+  options: WebViewOptions;
+  place?: WebViewPlace;
+  state: WebViewState;
+  /** Once the browser that runs now knows it. */
+  opened?: Promise<void>;
+}
+
+const NOTHING_LOADED: WebViewState = { url: "", title: "", canGoBack: false, canGoForward: false };
+
 /** Foreign pages in our windows. Their browser starts with the first of them. */
-export function createWebViews({ options, handleOf, scaleFactor }: Surroundings) {
-  const windows = new Map<WebViewId, ShellWindow>();
+export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: Surroundings) {
+  const views = new Map<WebViewId, HeldView>();
   const followed = new WeakSet<ShellWindow>();
   const questions = new Map<number, PromiseWithResolvers<unknown>>();
   let worker: Worker | undefined;
@@ -30,6 +54,8 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
   /** What somebody has left behind goes before the next page opens. */
   let cleared = Promise.resolve();
   let judges: WebJudges | undefined;
+  let listener: ((window: ShellWindow, key: WindowKey) => void) | undefined;
+  let isQuitting = false;
   let lastId = 0;
   let lastQuestion = 0;
 
@@ -46,6 +72,22 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
       order("decided", question, answer);
     },
     visitEnded: (id) => judges?.visitEnded(id),
+    filesAsked: async (id, session, { id: field, multiple, folder, accept }) => {
+      const window = views.get(id)?.window;
+      const kind = folder ? "folder" : "files";
+      const files = window && (await askForFiles(window, { kind, multiple, filters: filtersOf(accept) }));
+      if (files?.length) order("setFiles", session, field, files);
+    },
+    saveAsked: async (id, guid, name) => {
+      const window = views.get(id)?.window;
+      const question = { kind: "save", title: i18n.t("文件保存"), path: name, filters: filtersFor(name) } as const;
+      const [place] = window ? await askForFiles(window, question).catch(() => []) : [];
+      order("saveDownload", guid, place);
+    },
+    keyPressed: (id, key) => {
+      const window = views.get(id)?.window;
+      if (window) listener?.(window, key);
+    },
     answered: (question, answer) => {
       const asked = questions.get(question);
       questions.delete(question);
@@ -56,18 +98,34 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
       worker = undefined;
       for (const { reject } of questions.values()) reject(new Error("The browser has ended"));
       questions.clear();
+      for (const [id, view] of views) {
+        view.opened = undefined;
+        if (!isQuitting) tell(id, view.state, ["crashed"]);
+      }
     },
   };
 
   function tell(id: WebViewId, state: WebViewState, event: AnyWebViewEvent) {
-    windows.get(id)?.send("webViewEvent", id, state, event);
+    const view = views.get(id);
+    if (!view) return;
+    view.state = state;
+    view.window.send("webViewEvent", id, state, event);
+  }
+
+  async function openView(id: WebViewId, { window, options, place }: HeldView): Promise<void> {
+    if (isQuitting) throw new Error("The client ends");
+    await cleared;
+    worker ??= start();
+    judges?.opened(window);
+    order("open", id, await handleOf(window), options);
+    if (place) order("place", id, place);
   }
 
   const answers: { [Name in keyof HostQuestions]: (...args: HostQuestions[Name]["args"]) => unknown } = {
-    judge: (request) => judges?.judge(windows.get(request.view ?? 0), request),
+    judge: (request) => judges?.judge(views.get(request.view ?? 0)?.window, request),
     proxyAccount: (origin) => judges?.proxyAccount(origin),
     mayUse: (wish) => {
-      const window = windows.get(wish.view);
+      const window = views.get(wish.view)?.window;
       return window ? judges?.mayUse({ ...wish, window }) : false;
     },
     proxy: () => judges?.proxy(),
@@ -101,37 +159,50 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
     if (followed.has(window)) return;
     followed.add(window);
     const closeViews = () => {
-      for (const [id, its] of windows) if (its === window) webViews.operate(window, id, ["close"]).catch(() => {});
+      for (const [id, view] of views)
+        if (view.window === window) webViews.operate(window, id, ["close"]).catch(() => {});
     };
     window.on("closed", closeViews);
     window.on("dom-ready", closeViews); // the page that had opened them has gone
   }
 
-  const isIn = (window: ShellWindow, id: WebViewId) => windows.get(id) === window;
+  const viewIn = (window: ShellWindow, id: WebViewId) => {
+    const view = views.get(id);
+    return view?.window === window ? view : undefined;
+  };
 
   const webViews: ShellWebViews = {
     async open(window, options) {
-      await cleared;
-      worker ??= start();
-      judges?.opened(window);
       const id = ++lastId;
-      const ours = await handleOf(window);
-      windows.set(id, window);
+      const view: HeldView = { window, options, state: NOTHING_LOADED };
+      views.set(id, view);
       follow(window);
-      order("open", id, ours, options);
+      view.opened = openView(id, view);
+      await view.opened;
       return id;
     },
     place(window, id, { bounds, covered, ...how }) {
-      if (!isIn(window, id)) return;
+      const view = viewIn(window, id);
+      if (!view) return;
       const factor = scaleFactor();
       const inPixels = { bounds: scaled(bounds, factor), covered: covered.map((part) => scaled(part, factor)) };
-      order("place", id, { ...how, ...inPixels });
+      view.place = { ...how, ...inPixels };
+      if (view.opened) order("place", id, view.place);
     },
     async operate(window, id, operation) {
-      if (!isIn(window, id)) throw new Error("The window has no such view");
-      const answer = ask("operate", id, operation);
-      if (operation[0] === "close") windows.delete(id);
-      return answer;
+      const view = viewIn(window, id);
+      if (!view) throw new Error("The window has no such view");
+      const [name] = operation;
+      if (name === "close") views.delete(id);
+      if (name === "close" && !view.opened) return undefined;
+      // Nothing is left of the page that was shown when its browser ended.
+      const wanted: AnyWebViewOperation = !view.opened && name === "reload" ? ["load", view.state.url] : operation;
+      view.opened ??= openView(id, view);
+      await view.opened;
+      return ask("operate", id, wanted);
+    },
+    onKey: (heard) => {
+      listener = heard;
     },
     takeKeys: async (window) => {
       if (worker) order("takeKeys", await handleOf(window));
@@ -162,5 +233,19 @@ export function createWebViews({ options, handleOf, scaleFactor }: Surroundings)
     },
   };
 
-  return { webViews, webSession, quit };
+  return {
+    webViews,
+    webSession,
+    quit() {
+      isQuitting = true;
+      return quit();
+    },
+  };
+}
+
+/** Of a file that is saved: any name will do, and its own kind is offered. */
+function filtersFor(name: string): FileFilter[] {
+  const [, extension] = /\.([^.]+)$/.exec(name.toLowerCase()) ?? [];
+  const own = extension && { name: i18n.t("{a}文件", { a: extension }), extensions: [extension] };
+  return [{ name: "ALL", extensions: ["*"] }, ...(own ? [own] : [])];
 }

@@ -3,8 +3,15 @@ import type { DevTools, NavigationHistory } from "../devtools.ts";
 import { tell, type View, viewOfSession } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
-/** Of the browser's own pages about a failure, those about certificates too. */
-const ERROR_NAME = "document.querySelector('.error-code, #error-code')?.textContent";
+/** Of the browser's own pages about a failure, those about certificates too. They tell of themselves half read. */
+const ERROR_NAME = `new Promise((found) => {
+  const look = (triesLeft) => {
+    const name = document.querySelector(".error-code, #error-code")?.textContent;
+    if (name || triesLeft === 0) found(name);
+    else setTimeout(look, 10, triesLeft - 1);
+  };
+  look(200);
+})`;
 const ICONS = `[...document.querySelectorAll("link[rel~=icon i]")].map(({ href }) => href).slice(-8)`;
 
 /** Tells what becomes of the pages that are loaded. */
@@ -14,7 +21,11 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     return view?.page?.target === frame ? view : undefined;
   };
   const read = async (view: View, expression: string): Promise<unknown> => {
-    const asked = devtools.send("Runtime.evaluate", { expression, returnByValue: true }, view.page?.session);
+    const asked = devtools.send(
+      "Runtime.evaluate",
+      { expression, returnByValue: true, awaitPromise: true },
+      view.page?.session,
+    );
     return asked.then(({ result }) => result.value).catch(() => undefined); // it has gone meanwhile
   };
 

@@ -1,3 +1,4 @@
+import type { WindowKey } from "../../bridge/hotKeys.ts";
 import type {
   AnyWebViewEvent,
   AnyWebViewOperation,
@@ -6,6 +7,7 @@ import type {
   WebViewPlace,
   WebViewState,
 } from "../../bridge/webView.ts";
+import type { FileField } from "../protocol.ts";
 import type { ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict, WebWish } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
 
@@ -14,6 +16,10 @@ export interface WebOrders {
   open: [id: WebViewId, ours: XWindow, options: WebViewOptions];
   place: [id: WebViewId, place: WebViewPlace];
   operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];
+  /** Answers a page's file field. */
+  setFiles: [session: string | undefined, field: number, files: string[]];
+  /** Where to, or nowhere. */
+  saveDownload: [guid: string, place: string | undefined];
   /** Somebody uses this window's own page: the keys are its again. */
   takeKeys: [ours: XWindow];
   setProxy: [question: number, proxy: WebProxy];
@@ -27,6 +33,9 @@ export interface WebReports {
   event: [id: WebViewId, state: WebViewState, event: AnyWebViewEvent];
   asked: [question: number, name: keyof HostQuestions, args: unknown[]];
   visitEnded: [id: WebViewId];
+  filesAsked: [id: WebViewId, session: string | undefined, field: FileField];
+  saveAsked: [id: WebViewId, guid: string, name: string];
+  keyPressed: [id: WebViewId, key: WindowKey];
   answered: [question: number, answer: { value: unknown } | { failure: string }];
   /** The browser of foreign pages has gone, and all views with it. */
   ended: [];

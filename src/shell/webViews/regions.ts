@@ -1,10 +1,14 @@
-import x11, { type Shape, type XClient } from "x11";
+import x11, { type Shape, type XClient, type XEvent } from "x11";
 import type { Bounds } from "../../bridge/geometry.ts";
+import type { WindowKey } from "../../bridge/hotKeys.ts";
 import type { WebViewPlace } from "../../bridge/webView.ts";
 import { BOUNDING, INPUT, rounded, SET, without } from "../corners.ts";
-import { ask, type XWindow } from "../xConnection.ts";
+import { heldModifiers, type Keyboard, LOCKS, readChord } from "../keyboard.ts";
+import { type Atoms, ask, type XWindow } from "../xConnection.ts";
 
-const EVENT = { buttonPress: 4, focusIn: 9, mapRequest: 20 };
+const EVENT = { keyPress: 2, keyRelease: 3, buttonPress: 4, focusIn: 9, mapRequest: 20 };
+const REPLACE = 0;
+const ATOM = 4;
 const FREEZE = 0;
 const GO_ON = 1;
 const REPLAY_POINTER = 2;
@@ -17,6 +21,11 @@ const BUTTONS = [1, 2, 3];
 const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
 /** The window itself has the focus now, not one that lies in it. */
 const GOT_ITSELF = [0, 2, 3];
+
+/** Keys of the client's own, whatever a page would do with them. */
+const WINDOW_KEYS: Record<string, WindowKey> = { "Ctrl+W": "close", F5: "reload", "Ctrl+Shift+T": "reopenTab" };
+/** A key that is held is released and pressed again in the same moment. */
+const REPEATED_WITHIN_MS = 20;
 
 /** A part of one of our windows in which the window of a foreign page lies. */
 export interface Region {
@@ -33,15 +42,30 @@ export interface Region {
 export class Regions {
   readonly #x: XClient;
   readonly #shape: Shape;
+  readonly #atoms: Atoms;
   readonly #regions = new Map<XWindow, Region>();
-  readonly #keysTaken: (region: Region) => void;
+  readonly #keyPressed: (region: Region, key: WindowKey) => void;
+  /** By code and modifiers. */
+  readonly #keys = new Map<string, WindowKey>();
+  #released: NodeJS.Timeout | undefined;
 
-  constructor(client: XClient, shape: Shape, keysTaken: (region: Region) => void) {
+  constructor(
+    client: XClient,
+    { shape, keyboard, atoms }: { shape: Shape; keyboard: Keyboard; atoms: Atoms },
+    keyPressed: (region: Region, key: WindowKey) => void,
+  ) {
     this.#x = client;
     this.#shape = shape;
-    this.#keysTaken = keysTaken;
+    this.#atoms = atoms;
+    this.#keyPressed = keyPressed;
+    for (const [accelerator, key] of Object.entries(WINDOW_KEYS)) {
+      const { key: name, modifiers } = readChord(accelerator);
+      this.#keys.set(`${keyboard.codeOf(name)} ${modifiers}`, key);
+    }
     client.on("event", (event) => {
-      if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
+      if (event.type === EVENT.keyPress) clearTimeout(this.#released);
+      else if (event.type === EVENT.keyRelease) this.#keyReleased(event);
+      else if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
       else if (event.type === EVENT.focusIn && GOT_ITSELF.includes(event.detail)) this.#handOn(event.wid);
       else if (event.type === EVENT.mapRequest) client.MapWindow(event.wid);
       // What a page wants to do with its place and size comes here too, and ends here.
@@ -56,6 +80,10 @@ export class Regions {
     this.#x.ChangeWindowAttributes(frame, { eventMask: SubstructureRedirect });
     for (const button of BUTTONS)
       this.#x.GrabButton(frame, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, button, ANY_MODIFIER);
+    for (const key of this.#keys.keys()) {
+      const [code = 0, modifiers = 0] = key.split(" ").map(Number);
+      for (const lock of LOCKS) this.#x.GrabKey(frame, 0, modifiers + lock, code, GO_ON, GO_ON);
+    }
     // The window manager gives the keys to our window after each click, and when the person comes back to it.
     this.#x.ChangeWindowAttributes(ours, { eventMask: FocusChange });
     await ask((reply) => this.#x.GetGeometry(frame, reply));
@@ -98,6 +126,12 @@ export class Regions {
     if (region.hasKeys && (!isSeen || isBarred)) this.takeKeys(region.ours);
   }
 
+  /** Written here, as no window manager sees the page's window: else the browser would not let the page back. */
+  fillScreen({ page }: Region, isFull: boolean) {
+    const { _NET_WM_STATE, _NET_WM_STATE_FULLSCREEN } = this.#atoms;
+    if (page) this.#x.ChangeProperty(REPLACE, page, _NET_WM_STATE, ATOM, 32, isFull ? [_NET_WM_STATE_FULLSCREEN] : []);
+  }
+
   #pressed(frame: XWindow, time: number) {
     const region = this.#regions.get(frame);
     if (region) this.giveKeys(region);
@@ -105,11 +139,18 @@ export class Regions {
     this.#x.AllowEvents(REPLAY_POINTER, time);
   }
 
+  /** Not before: what closes would leave the rest of it to the next window. */
+  #keyReleased({ wid, keycode, buttons }: XEvent) {
+    const region = this.#regions.get(wid);
+    const key = this.#keys.get(`${keycode} ${heldModifiers(buttons)}`);
+    clearTimeout(this.#released);
+    if (region && key) this.#released = setTimeout(() => this.#keyPressed(region, key), REPEATED_WITHIN_MS);
+  }
+
   giveKeys(region: Region) {
     if (!region.page || !region.isMapped) return;
     for (const other of this.#regions.values()) if (other.ours === region.ours) other.hasKeys = other === region;
     this.#x.SetInputFocus(region.page, TO_PARENT);
-    this.#keysTaken(region);
   }
 
   /** From now on the keys are our own page's again. */

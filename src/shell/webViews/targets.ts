@@ -13,7 +13,7 @@ interface Known {
 export type Targets = Awaited<ReturnType<typeof followTargets>>;
 
 /** Holds every page and frame at its very beginning until it has been equipped. */
-export async function followTargets(devtools: DevTools, equip: Equip) {
+export async function followTargets(devtools: DevTools, equip: Equip, gone: (session: string) => void) {
   const known = new Map<string, Known>();
   const pages = new Map<string, PromiseWithResolvers<string>>();
 
@@ -38,9 +38,10 @@ export async function followTargets(devtools: DevTools, equip: Equip) {
   });
 
   devtools.on("Target.detachedFromTarget", ({ sessionId }) => {
-    const gone = known.get(sessionId);
+    const target = known.get(sessionId);
     known.delete(sessionId);
-    if (gone?.page === gone?.target) pages.delete(gone?.target ?? "");
+    if (target?.page === target?.target) pages.delete(target?.target ?? "");
+    gone(sessionId);
   });
 
   const hold = (session?: string) =>

@@ -1,7 +1,11 @@
 import x11, { type XClient } from "x11";
+import { paced } from "../../common/paced.ts";
 import { ask, readText, type XWindow } from "../xConnection.ts";
 
 const PROPERTY_CHANGED = 28;
+const DESTROYED = 17;
+/** Some pages never stop changing it. */
+const PACE = { everyMs: 200, atOnce: 5 };
 
 export type Titles = Awaited<ReturnType<typeof followTitles>>;
 
@@ -18,15 +22,22 @@ export async function followTitles(client: XClient, changed: (window: XWindow, t
     else changed(window, title);
   }
 
+  const readers = new Map<XWindow, () => void>();
   client.on("event", ({ type, wid, atom }) => {
-    if (type === PROPERTY_CHANGED && atom === name) read(wid);
+    if (type === PROPERTY_CHANGED && atom === name) readers.get(wid)?.();
+    else if (type === DESTROYED) readers.delete(wid);
   });
 
   return {
     /** The window whose page calls itself so. */
     windowCalled: (title: string) => new Promise<XWindow>((found) => wanted.set(title, found)),
     watch(window: XWindow) {
-      client.ChangeWindowAttributes(window, { eventMask: x11.eventMask.PropertyChange });
+      const { PropertyChange, StructureNotify } = x11.eventMask;
+      client.ChangeWindowAttributes(window, { eventMask: PropertyChange | StructureNotify });
+      readers.set(
+        window,
+        paced(() => read(window), PACE),
+      );
       read(window);
     },
   };

@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { parentPort } from "node:worker_threads";
 import type { Shape } from "x11";
@@ -9,11 +10,17 @@ import type {
   WebViewPlace,
 } from "../../bridge/webView.ts";
 import { isBrowserOf } from "../browserProcess.ts";
+import { followFileFields } from "../fileFields.ts";
+import { readKeyboard } from "../keyboard.ts";
 import type { WebProxy } from "../webSession.ts";
 import { WindowSystem } from "../windowSystem.ts";
-import { ask, connectToDisplay, type XWindow } from "../xConnection.ts";
+import { ask, connectToDisplay, internAtoms, type XWindow } from "../xConnection.ts";
+import { followDownloads } from "./downloads.ts";
+import { followFrames } from "./frames.ts";
+import { guardPages } from "./guard.ts";
 import { askHost, settleQuestion } from "./hostQuestions.ts";
 import { followLoading } from "./loading.ts";
+import { followDialogs } from "./pageDialogs.ts";
 import { createPageWindows, type PageWindows } from "./pageWindows.ts";
 import type { WebOrderMessage, WebOrders } from "./protocol.ts";
 import { createProxySetting } from "./proxySetting.ts";
@@ -23,7 +30,7 @@ import { judgeRequests } from "./requests.ts";
 import { followTargets } from "./targets.ts";
 import { followTitles } from "./titles.ts";
 import { followVerdicts } from "./verdicts.ts";
-import { retitled, type View, viewOfTarget, viewOfWindow, views } from "./views.ts";
+import { retitled, tell, type View, viewOfTarget, viewOfWindow, views } from "./views.ts";
 import { handOver } from "./visitStorage.ts";
 import { browser, options } from "./webBrowser.ts";
 import { followWishes } from "./wishes.ts";
@@ -39,11 +46,14 @@ browser.exited.then(() => {
   process.exit();
 });
 
-const { client } = await connectToDisplay();
+const display = await connectToDisplay();
+const { client } = display;
 const ignore = () => {};
-const [system, shape, { windowCalled, watch }] = await Promise.all([
+const [system, shape, keyboard, atoms, { windowCalled, watch }] = await Promise.all([
   WindowSystem.connect({ changed: ignore, focused: ignore, displaysChanged: ignore }),
   ask<Shape>((reply) => client.require("shape", reply)),
+  readKeyboard(display),
+  internAtoms(client),
   followTitles(client, (window, title) => {
     const view = viewOfWindow(window);
     if (view) retitled(view, title);
@@ -52,15 +62,41 @@ const [system, shape, { windowCalled, watch }] = await Promise.all([
 // Nothing that this browser opens is seen before it lies in one of our windows.
 system.newWindows.expectAll((pid) => isBrowserOf(options.profileDir, pid), watch);
 
-const regions = new Regions(client, shape, () => {});
-const wishes = await followWishes(devtools);
-const targets = await followTargets(devtools, (session) => {
-  for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
-  wishes.equip(session);
+const regions = new Regions(client, { shape, keyboard, atoms }, (region, key) => {
+  const view = [...views.values()].find((view) => view.region === region);
+  if (view) report("keyPressed", view.id, key);
 });
+const wishes = await followWishes(devtools);
+const frames = followFrames(devtools);
+const guard = guardPages(devtools, fillScreen);
+const targets = await followTargets(
+  devtools,
+  (session) => {
+    for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
+    devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session).catch(ignore);
+    frames.equip(session);
+    guard.equip(session);
+    wishes.equip(session);
+  },
+  frames.forget,
+);
 devtools.on("Runtime.bindingCalled", ({ name, payload, executionContextId }, session) => {
-  const view = viewOfTarget(targets.pageOf(session));
-  if (view && name === wishes.binding) wishes.hear(view, payload, executionContextId, session);
+  const view = ownerOf(session);
+  if (view && name === frames.binding) frames.hear(view, payload, executionContextId, session);
+  else if (view && name === guard.binding) guard.hear(view, payload);
+  else if (view && name === wishes.binding) wishes.hear(view, payload, executionContextId, session);
+});
+const ownerOf = (session: string | undefined) => viewOfTarget(targets.pageOf(session));
+followDialogs(devtools, ownerOf);
+// Whatever serves this machine or its network is no page's business. Nobody is asked.
+for (const name of ["loopback-network", "local-network", "local-network-access"])
+  devtools.send("Browser.setPermission", { permission: { name }, setting: "denied" }).catch(ignore); // not every browser has all
+const downloads = await followDownloads(devtools, join(options.profileDir, "arriving"), (frame) =>
+  ownerOf(frames.sessionOf(frame)),
+);
+followFileFields(devtools, (field, session) => {
+  const view = ownerOf(session);
+  if (view) report("filesAsked", view.id, session, field);
 });
 let pageWindows: PageWindows | undefined;
 let proxyMark: string | undefined;
@@ -74,7 +110,7 @@ await devtools.send("Target.setDiscoverTargets", { discover: true });
 const { equipped } = targets;
 pageWindows = await createPageWindows({ devtools, windowCalled, equipped });
 await pageWindows.start();
-followLoading(devtools, (view) => place(view));
+followLoading(devtools, place);
 
 async function setProxy(proxy: WebProxy): Promise<void> {
   const isServer = proxy.mode === "server";
@@ -113,6 +149,12 @@ async function givePage(view: View): Promise<string> {
   place(view);
   setTimeout(() => pageWindows?.keepSpare(), SPARE_AFTER_MS);
   return view.page.session;
+}
+
+/** The page's part that wants the screen gets what our window has: that fills it. */
+function fillScreen(view: View, isFull: boolean) {
+  regions.fillScreen(view.region, isFull);
+  tell(view, "screenFilled", isFull);
 }
 
 function place(view: View) {
@@ -157,7 +199,8 @@ const operations: {
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
   },
-  send: async () => {},
+  send: (_view, _session, frame, channel, message) => frames.send(frame, channel, message),
+  cancelDownload: async (_view, _session, id) => downloads.cancel(id),
   focus: async ({ region }) => regions.giveKeys(region),
   openDevTools: async () => {},
   closeDevTools: async () => {},
@@ -166,8 +209,9 @@ const operations: {
     places.delete(view.id);
     openings.delete(view.id);
     endVisit(view);
-    if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
+    // At once, however long the page takes to end.
     regions.close(view.region);
+    if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
   },
 };
 
@@ -181,7 +225,9 @@ async function operate(id: WebViewId, [name, ...args]: AnyWebViewOperation): Pro
   const view = await openings.get(id);
   if (!view) throw new Error("The view has gone");
   const session = view.page?.session ?? (await givePage(view));
-  return (operations[name] as (...args: unknown[]) => Promise<unknown>)(view, session, ...args);
+  // What was left out has crossed as null.
+  const given = args.map((arg) => arg ?? undefined);
+  return (operations[name] as (...args: unknown[]) => Promise<unknown>)(view, session, ...given);
 }
 
 async function settle(question: number, answer: Promise<unknown>) {
@@ -205,6 +251,9 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
   setProxy: (question, proxy) => settle(question, setProxy(proxy)),
   setCookies: (question, cookies) => settle(question, devtools.send("Storage.setCookies", { cookies })),
   decided: settleQuestion,
+  setFiles: (session, backendNodeId, files) =>
+    devtools.send("DOM.setFileInputFiles", { files, backendNodeId }, session),
+  saveDownload: (guid, place) => downloads.save(guid, place),
   takeKeys: (ours) => regions.takeKeys(ours),
   quit: async () => {
     devtools.send("Browser.close", {}).catch(ignore);
@@ -216,7 +265,17 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
 
 devtools.on("Target.targetDestroyed", ({ targetId }) => {
   const view = viewOfTarget(targetId);
-  if (view) view.page = undefined;
+  if (!view) return;
+  view.page = undefined;
+  tell(view, "closeAsked");
+});
+
+devtools.on("Target.targetCrashed", ({ targetId }) => {
+  const view = viewOfTarget(targetId);
+  if (!view) return;
+  view.shows = "failure";
+  place(view);
+  tell(view, "crashed");
 });
 
 parentPort?.on("message", async ({ order, args }: WebOrderMessage) => {

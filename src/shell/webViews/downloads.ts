@@ -1,0 +1,105 @@
+import { copyFile, mkdir, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { DevTools } from "../devtools.ts";
+import { report } from "./report.ts";
+import { tell, type View } from "./views.ts";
+
+interface Download {
+  view: View;
+  name: string;
+  /** Where the person wants it. It arrives meanwhile. */
+  place?: string;
+  hasArrived: boolean;
+  toldAt: number;
+}
+
+const TELLS_EVERY_MS = 200;
+
+/** What pages hand out goes where the person says, and nowhere before. */
+export async function followDownloads(
+  devtools: DevTools,
+  folder: string,
+  viewOfFrame: (frame: string) => View | undefined,
+) {
+  const downloads = new Map<string, Download>();
+  await rm(folder, { recursive: true, force: true }); // halves of an earlier run
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const behavior = { behavior: "allowAndName", downloadPath: folder, eventsEnabled: true } as const;
+  await devtools.send("Browser.setDownloadBehavior", behavior);
+
+  devtools.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename: name }) => {
+    const view = viewOfFrame(frameId);
+    const isAsking = [...downloads.values()].some((other) => other.view === view && other.place === undefined);
+    // A page that hands out one after the other would bury the person in questions.
+    if (!view || isAsking) return cancel(guid);
+    downloads.set(guid, { view, name, hasArrived: false, toldAt: 0 });
+    report("saveAsked", view.id, guid, name);
+  });
+
+  devtools.on("Browser.downloadProgress", ({ guid, state, receivedBytes: received, totalBytes: total }) => {
+    const download = downloads.get(guid);
+    if (!download) return;
+    if (state === "canceled") return end(guid, "failed");
+    if (state === "completed") {
+      download.hasArrived = true;
+      return finish(guid);
+    }
+    if (!download.place || performance.now() - download.toldAt < TELLS_EVERY_MS) return;
+    download.toldAt = performance.now();
+    tell(download.view, "downloadChanged", { id: guid, name: download.name, state: "running", received, total });
+  });
+
+  function cancel(guid: string) {
+    downloads.delete(guid);
+    devtools.send("Browser.cancelDownload", { guid }).catch(() => {}); // it has ended meanwhile
+    rm(join(folder, guid), { force: true }).catch(() => {});
+  }
+
+  function end(guid: string, state: "saved" | "failed") {
+    const download = downloads.get(guid);
+    downloads.delete(guid);
+    rm(join(folder, guid), { force: true }).catch(() => {});
+    if (download)
+      tell(download.view, "downloadChanged", { id: guid, name: download.name, state, received: 0, total: 0 });
+  }
+
+  async function finish(guid: string) {
+    const { place, hasArrived } = downloads.get(guid) ?? {};
+    if (!place || !hasArrived) return;
+    try {
+      await move(join(folder, guid), place);
+      end(guid, "saved");
+    } catch {
+      end(guid, "failed");
+    }
+  }
+
+  return {
+    cancel,
+    /** Without a place the person has changed their mind. */
+    save(guid: string, place: string | undefined) {
+      const download = downloads.get(guid);
+      if (!download) return;
+      if (!place) return cancel(guid);
+      download.place = place;
+      return finish(guid);
+    },
+  };
+}
+
+/** Under its name there is never half a file, also on another disk. */
+async function move(file: string, place: string): Promise<void> {
+  try {
+    await rename(file, place);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    const part = `${place}.part`;
+    await copyFile(file, part).then(
+      () => rename(part, place),
+      async (failure) => {
+        await rm(part, { force: true });
+        throw failure;
+      },
+    );
+  }
+}
