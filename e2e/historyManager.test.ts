@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { PlaceSearch } from "../src/bridge/commands/conversation.ts";
-import { messages, say } from "./chatting.ts";
+import { messages, say, TOGETHER } from "./chatting.ts";
 import { openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -137,6 +137,11 @@ test("keys lead through what was found, past its titles, and into the main windo
   await page.locator("[aria-description=展开]").waitFor({ state: "detached" });
   await page.keyboard.press("Enter");
   await main.getByRole("heading", { name: "平台迁移专项组" }).waitFor();
+
+  await rows(page).filter({ hasText: "数据开放平台试点" }).first().click();
+  await messages(page).last().click();
+  await page.keyboard.press("Enter");
+  await main.getByRole("heading", { name: "数据开放平台试点" }).waitFor();
 });
 
 test("a late answer gives way to the newer one; an engine that fails can be asked again", async () => {
@@ -192,4 +197,7 @@ test("what a colleague writes and recalls comes and goes; a message is passed on
   await main.getByText("已转发").waitFor();
   await main.getByRole("option", { name: "午饭去哪吃" }).click();
   await messages(main).getByText("暗号甲").waitFor();
+
+  await ask(page, "message/deleteConversationMessages", { conversationId: TOGETHER });
+  await rows(page).filter({ hasText: "陈志远" }).waitFor({ state: "detached" });
 });

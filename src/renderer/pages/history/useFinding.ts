@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, shallowRef, watch } from "vue";
-import type { MessageId } from "../../../bridge/ids.ts";
 import type { DataOf } from "../../../bridge/native.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { type Condition, searchFor } from "./conditions.ts";
@@ -47,26 +47,29 @@ export function useFinding(conditions: () => readonly Condition[]) {
   }
 
   watch(conditions, find);
+
+  function drop(isGone: (hit: PageMessage) => boolean): void {
+    if (finding.value) finding.value = { ...finding.value, found: without(finding.value.found, isGone) };
+  }
   usePushes(({ eventName, eventData }) => {
-    if (!finding.value) return;
-    const gone =
-      eventName === "message/didRevoked"
-        ? (eventData.messages ?? []).map(({ messageId }) => messageId)
-        : eventName === "message/didDelete"
-          ? (eventData.messageIds ?? [])
-          : [];
-    if (gone.length > 0) finding.value = { ...finding.value, found: without(finding.value.found, new Set(gone)) };
+    if (eventName === "message/didRevoked") {
+      drop((hit) => eventData.messages.some(({ messageId }) => messageId === hit.messageId));
+    }
+    if (eventName === "message/didDelete") drop(({ messageId }) => eventData.messageIds.includes(messageId));
+    if (eventName === "conversation/batchMessagesDidDelete") {
+      drop(({ conversationId }) => conversationId === eventData.conversationId);
+    }
   });
   onScopeDispose(() => clearTimeout(patience));
   return { finding, isWaiting, hasFailed, findAgain: find };
 }
 
-function without(found: FoundHistory, gone: ReadonlySet<MessageId>): FoundHistory {
+function without(found: FoundHistory, isGone: (hit: PageMessage) => boolean): FoundHistory {
   const { messageConversations = [], conversationToMessageList = [] } = found;
   const groups = messageConversations
     .map((conversation, at) => ({
       conversation,
-      hits: (conversationToMessageList[at] ?? []).filter(({ messageId }) => !gone.has(messageId)),
+      hits: (conversationToMessageList[at] ?? []).filter((hit) => !isGone(hit)),
     }))
     .filter(({ hits }) => hits.length > 0);
   return {
