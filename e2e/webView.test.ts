@@ -1,12 +1,16 @@
 /** Foreign pages inside our windows. */
+import { existsSync, mkdtempSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { WebFrameMessage } from "../src/bridge/webView.ts";
 import { colourAt, listWindows } from "./desktop.ts";
 import { click, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
+import { program } from "./programs.ts";
 import { withoutServer } from "./situations.ts";
 import type {} from "./webViewPage.ts";
 
@@ -198,6 +202,26 @@ test("a page that cannot be had says why, and another one takes its place", asyn
   await expect.poll(() => told(page)).toContainEqual(failure("ERR_NAME_NOT_RESOLVED", "http://nowhere.invalid/"));
   await page.evaluate((url) => webView.views[0]?.load(url), `${there}/`);
   await expect.poll(() => told(page)).toContainEqual(["titleChanged", "There"]);
+});
+
+test("a file goes where the person wants it, and another one comes from there", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "saved-"));
+  const headers = { "Content-Type": "application/zip", "Content-Disposition": "attachment; filename=report.zip" };
+  const shop = await site({
+    "/": `<a href="/report" style="position: fixed; inset: 0 0 50%">save</a>
+      <input type="file" style="position: fixed; inset: 50% 0 0; width: 100%; height: 50%">`,
+    "/report": { headers, body: "figures" },
+  });
+  const page = await openViews(`${shop}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await painted(page);
+  program("zenity", `echo ${folder}/mine.zip`);
+  await click({ x: MIDDLE.x, y: BOUNDS.y + 150 });
+  await expect.poll(() => existsSync(`${folder}/mine.zip`)).toBe(true);
+  expect(readFileSync(`${folder}/mine.zip`, "utf8")).toBe("figures");
+
+  await click({ x: BOUNDS.x + 40, y: BOUNDS.y + 460 });
+  await expect.poll(() => run(page, "document.querySelector('input').files[0]?.text()")).toBe("figures");
 });
 
 /** As if it came from another machine. */

@@ -2,6 +2,7 @@
 import { createApp, h, ref } from "vue";
 import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
 import WebView from "../src/renderer/components/webView/WebView.vue";
+import { appHelper } from "../src/renderer/lib/appHelper.ts";
 
 type View = InstanceType<typeof WebView>;
 
@@ -45,6 +46,8 @@ function openWebViews(urls: string[]) {
   };
   return { views, told, show, close };
 }
+
+appHelper.init({ $toast: () => {}, unitName: () => "" });
 
 declare global {
   var openWebView: typeof openWebViews;

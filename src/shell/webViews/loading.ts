@@ -101,5 +101,8 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
   }
 }
 
-/** The browser writes "net::" before it in some places. */
-export const netName = (written: string) => written.replace("net::", "").trim() || "ERR_FAILED";
+/** The browser writes "net::" before it in some places, and goes on looking for the cause where a name is not known. */
+function netName(written: string): string {
+  if (written.startsWith("DNS_PROBE")) return "ERR_NAME_NOT_RESOLVED";
+  return written.replace("net::", "").trim() || "ERR_FAILED";
+}
