@@ -2,6 +2,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { DialogOptions } from "../src/bridge/dialog.ts";
+import type { App } from "./app.ts";
 import { open } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
@@ -29,6 +30,10 @@ const dialogShown = () =>
     return bounds!;
   });
 
+const pageOfDialog = (app: App) => app.pages().find((page) => page.url().endsWith("#/dialog"))!;
+const holdsKeys = (app: App) =>
+  eventually(async () => expect(await pageOfDialog(app).evaluate(() => document.hasFocus())).toBe(true));
+
 test("a dialog wider than the window that asks stands whole in its middle, and Escape closes it", async () => {
   const { app, page } = await withoutServer();
   await listen(page, ANSWER);
@@ -38,6 +43,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   await ask(page, { message: "短" });
   const centred = { x: main!.bounds.x - 50, y: middle - 80, width: DIALOG_WIDTH, height: 160 };
   await eventually(async () => expect(await seen()).toEqual(centred));
+  await holdsKeys(app);
   await press("Escape");
   await eventually(async () => expect(await heard(page, ANSWER)).toEqual([[{ close: true }]]));
   await eventually(async () => expect(await seen()).toBeUndefined());
@@ -46,7 +52,7 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   const long = await dialogShown();
   expect(long.height).toBeGreaterThan(15 * 20);
   expect(long.y + long.height / 2).toBeCloseTo(middle, -1);
-  const dialog = app.pages().find((page) => page.url().endsWith("#/dialog"))!;
+  const dialog = pageOfDialog(app);
   const button = (await dialog.getByRole("button", { name: "取消" }).boundingBox())!;
   await dialog.getByRole("checkbox").check();
   await click({ x: long.x + button.x + 10, y: long.y + button.y + 10 });

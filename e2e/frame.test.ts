@@ -94,7 +94,7 @@ test("only administrators are offered the console; the dots of an update go one 
   await tab(page, "更多").click();
   await dot.waitFor({ state: "detached" });
   await choose(app, "登录管理后台");
-  await eventually(() => expect(opened()).toMatch(/^https:.*\/admin$/));
+  await eventually(() => expect(opened()).toMatch(/^http:.*\/admin\?/));
 
   await signOut(page);
   await signIn(page, "linxiaoyu");

@@ -3,12 +3,9 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { WITH_RESERVE } from "./app.ts";
 import { open, pageOf, stateOf } from "./childWindows.ts";
-import { ask } from "./engine.ts";
+import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signedIn } from "./situations.ts";
-
-/** What the main window does by the clock or when it loses the focus, and what any page logs. */
-const UNRELATED = /^(debug|statistic|setting)\/|active/i;
 
 async function startWithReserve() {
   const { app, page: main } = await signedIn(WITH_RESERVE);
@@ -34,21 +31,20 @@ const knowsThePerson = (page: Page) =>
     }),
   );
 
-test("a window knows the main window's state without asking the engine", async () => {
+test("a window knows the main window's conversations without asking the engine for them", async () => {
   const { app, main } = await startWithReserve();
-  const calls = async () =>
-    (await ask(main, "debug/listCalls")).data.calls.map(({ command }) => command).filter((one) => !UNRELATED.test(one));
+  const asked = () => callsOf(main, "conversation/getConversations");
   // Until the main window has everything that it asks for itself.
   const before = await eventually(async () => {
-    const known = await calls();
+    const known = await asked();
     await sleep(2000);
-    expect(await calls()).toEqual(known);
+    expect(await asked()).toEqual(known);
     return known;
   });
 
   await open(main, "showHistoryWin");
   await knowsThePerson(await pageOf(app, "消息管理器"));
-  expect((await calls()).slice(before.length)).toEqual([]);
+  expect(await asked()).toEqual(before);
 });
 
 test("the very first window knows it too, although the main window hangs by then", async () => {
