@@ -47,7 +47,7 @@ function openWebViews(urls: string[]) {
   return { views, told, show, close };
 }
 
-appHelper.init({ $toast: () => {}, unitName: () => "" });
+appHelper.init({ $toast: () => {} } as never); // nothing else of the frame is asked for
 
 declare global {
   var openWebView: typeof openWebViews;
