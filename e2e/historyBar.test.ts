@@ -27,7 +27,7 @@ const boundsOf = (page: Page) =>
   page.evaluate(() => ipcInvoke("invoke_current_window", "getBounds")) as Promise<Bounds>;
 
 test("the window is wider for as long as the bar is there, whatever happens meanwhile", async () => {
-  const { page } = await signedIn();
+  const { app, page } = await signedIn();
   const { x, width } = await boundsOf(page);
   const isWide = (expected: number) =>
     eventually(async () => {
@@ -82,6 +82,16 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await isWide(width);
   expect((await boundsOf(page)).x).toBe(screenWidth - width);
   await order(page, { x });
+
+  // Whoever puts the members in order sees them, but only there.
+  await page.getByRole("complementary", { name: "群成员" }).getByRole("button", { name: "更多" }).click();
+  await choose(app, "手动排序");
+  await page.getByRole("button", { name: "完成" }).waitFor();
+  await page.keyboard.press("Alt+H");
+  await openChat(page, TOGETHER);
+  await page.getByRole("button", { name: "完成" }).waitFor({ state: "detached" });
+  await page.keyboard.press("Alt+H");
+  await bar(page).waitFor();
 });
 
 test("the calendar offers the days on which something was said, by the clock of chats, and leads to where they begin", async () => {
