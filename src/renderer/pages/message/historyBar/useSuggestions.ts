@@ -46,7 +46,10 @@ export function useSuggestions(
     }
     active.value = 0;
   }
-  watch([typed, members], look);
+  let looking = Promise.resolve();
+  watch([typed, members], () => {
+    looking = look();
+  });
   watch(typed, () => {
     isOpen.value = word.value !== "";
   });
@@ -58,5 +61,5 @@ export function useSuggestions(
     active.value = Math.max(0, Math.min(active.value + step, count.value - 1));
   }
 
-  return { people, word, active, isShown, isOpen, move };
+  return { people, word, active, isShown, isOpen, move, looked: () => looking };
 }
