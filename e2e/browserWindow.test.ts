@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { contentWritten } from "../src/engine/message/written.ts";
-import { open, pageOf, theWindow, titles } from "./childWindows.ts";
+import { pageOf, theWindow, titles } from "./childWindows.ts";
 import { takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, press } from "./input.ts";
@@ -18,10 +18,7 @@ const FIELD = `<textarea style="width: 100%; height: 200px" oninput="fetch('/typ
 async function withLinks({ origin }: Site, ...paths: string[]) {
   const links = paths.map((path) => `!link ${path}|Link|${origin}${path}`);
   const chat = await read(links.map((link) => (change) => contentWritten(change, link, [])));
-  const tag = (path: string) => ({ tagId: path, name: path, homeUrl: origin + path });
-  const show = (at: number) =>
-    open(chat.page, "showBrowserWin", { params: { browserWinData: { tag: tag(paths[at]!) } } });
-  return { ...chat, open: show };
+  return { ...chat, open: (at: number) => chat.cards[at]!.dblclick() };
 }
 
 const tabs = (window: Page) => window.getByRole("tab").allInnerTexts();
@@ -104,12 +101,47 @@ test("a page that cannot be had says why, and comes with the next try", async ()
   const { app, open } = await withLinks(silent, "/a");
   await open(0);
   const window = await eventually(() => pageOf(app, "/a"));
-  await window.getByRole("alert").waitFor();
+  await window.getByText("连接被拒绝").waitFor();
   if (process.env.LOOK) await takeScreenshot(`${process.env.LOOK}/error.png`);
   await button(window, "查看详情").click();
-  await window.getByText("错误码：ERR_").waitFor();
+  await window.getByText("错误码：ERR_CONNECTION_REFUSED").waitFor();
   const { asked } = await site({ "/a": page("A") }, port, "127.0.0.10");
   await button(window, "重新加载").click();
   await expect.poll(() => asked).toContain("/a");
   await window.getByRole("alert").waitFor({ state: "detached" });
+});
+
+test("a page opens others beside itself, says what its header shows, and may close its own tab", async () => {
+  const script = `
+    sessionStorage.step = "2";
+    const tell = (answer) => fetch("/answer", { method: "POST", body: JSON.stringify(answer) });
+    MivoraJSBridge.invoke("hideMenuItems", { menuList: ["menuItem:copyUrl"] });
+    MivoraJSBridge.invoke("openUserProfile", { user: "x" }, tell);`;
+  const shop = await site({
+    "/shop": page(
+      "Shop",
+      `<form method="post" action="/order" target="_blank"><input type="hidden" name="id" value="7">
+        <button style="width: 100%; height: 300px">Order</button></form><script>${script}</script>`,
+    ),
+    "/order": page(
+      "Order",
+      `<button style="width: 100%; height: 300px" onclick="window.close()">Close</button>
+        <script>fetch("/step", { method: "POST", body: sessionStorage.step })</script>`,
+    ),
+    "/answer": "",
+    "/step": "",
+  });
+  const { app, open } = await withLinks(shop, "/shop");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/shop"));
+  await expect.poll(() => shop.asked).toContain('POST /answer {"errMsg":"openUserProfile:fail"}');
+  await expect.poll(() => button(window, "复制链接地址").count()).toBe(0);
+  await button(window, "刷新").waitFor();
+  await clickInPage(window);
+  await expect.poll(() => shop.asked).toContain("POST /order id=7");
+  await expect.poll(() => shop.asked).toContain("POST /step 2");
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Order"]);
+  await button(window, "刷新").waitFor();
+  await clickInPage(window);
+  await expect.poll(() => tabs(window)).toEqual(["/shop"]);
 });

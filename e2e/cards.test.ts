@@ -10,7 +10,7 @@ import { contentWritten } from "../src/engine/message/written.ts";
 import type { App } from "./app.ts";
 import { organisationIn } from "./app.ts";
 import { LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
-import { inStore, openHistory } from "./childWindows.ts";
+import { inStore, openHistory, webPages } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
@@ -175,7 +175,7 @@ test("links and places open in the browser; a record shows how it begins, whatev
       forwardMessage: { title: "群聊的聊天记录", count, isShareHistory: false, messages },
     });
   const hostile = "<b>粗</b>";
-  const { cards } = await read([
+  const { app, cards } = await read([
     (change) => contentWritten(change, `!link ${hostile}|${hostile}|!=!=:https://docs.example/a`, []),
     (change) => contentWritten(change, "!location 南门停车场|青禾路 18 号|31.2|121.4", []),
     record(900, said("甲", hostile), said("乙", "二")),
@@ -184,7 +184,7 @@ test("links and places open in the browser; a record shows how it begins, whatev
   const [link, place, short, long] = cards as [Locator, Locator, Locator, Locator];
   expect(await link.locator("strong, .description").allTextContents()).toEqual([hostile, hostile]);
   await link.dblclick();
-  await eventually(() => expect(opened()).toBe("https://docs.example/a"));
+  await eventually(async () => expect(await webPages(app)).toEqual(["https://docs.example/a"]));
   await place.getByText("青禾路 18 号").waitFor();
   await place.press("Enter");
   await eventually(() => expect(opened()).toContain("31.2/121.4"));
@@ -229,14 +229,13 @@ test("what may not cross networks stays shut from the first moment, in every win
 });
 
 test("Space looks at what lies behind the picked message, and never scrolls", async () => {
-  const opened = listeningBrowser();
-  const { page } = await read([
+  const { app, page } = await read([
     (change) => contentWritten(change, "!link 迁移方案|第三版|https://docs.qinghe.example/3", []),
     text({ text: "请看" }),
   ]);
   await page.getByRole("log").getByText("迁移方案").click();
   const place = await page.getByRole("log").evaluate((list) => list.scrollTop);
   await page.keyboard.press("Space");
-  await eventually(() => expect(opened()).toBe("https://docs.qinghe.example/3"));
+  await eventually(async () => expect(await webPages(app)).toEqual(["https://docs.qinghe.example/3"]));
   expect(await page.getByRole("log").evaluate((list) => list.scrollTop)).toBe(place);
 });

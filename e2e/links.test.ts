@@ -1,27 +1,28 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
+import { webPages } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn, withoutServer } from "./situations.ts";
 
 const conversationId = "S:20000001_20000002" as ConversationId;
+const DOCUMENT = "https://im.qinghe.example/cgi-bin/doc/1";
 const LONGER_THAN_A_DOUBLE_CLICK_MS = 600;
 
-test("each link of a message reaches the desktop once, or the person hears why not", async () => {
+test("each link of a message opens once, in the desktop or inside, or the person hears why not", async () => {
   const openedText = listeningBrowser('case "$1" in cabora:*) exit 1;; esac');
   const opened = () => openedText().split("\n");
-  const { page } = await signedIn();
+  const { app, page } = await signedIn();
   await page.locator(`[role=option][id="${conversationId}"]`).click();
 
   const links = {
     "www.a.com/?x=$(id)&y": "http://www.a.com/?x=$(id)&y",
     "me@a.com": "mailto:me@a.com",
-    "https://im.qinghe.example/cgi-bin/doc/1": "https://im.qinghe.example/cgi-bin/doc/1?fromCabora=true",
     "https://other.example/cgi-bin/doc/1": "https://other.example/cgi-bin/doc/1",
   };
-  const content = [...Object.keys(links), "cabora://doc/1"].join("\n");
+  const content = [...Object.keys(links), DOCUMENT, "cabora://doc/1"].join("\n");
   await ask(page, "message/sendMessage", { conversationId, texts: [{ type: "text", content }] });
   const link = (text: string) => page.getByRole("log").locator(".span_link_msg").getByText(text, { exact: true });
   for (const [text, address] of Object.entries(links)) {
@@ -32,6 +33,9 @@ test("each link of a message reaches the desktop once, or the person hears why n
     await eventually(() => expect(opened()).toContain(address));
     await sleep(LONGER_THAN_A_DOUBLE_CLICK_MS);
   }
+  await link(DOCUMENT).click();
+  await eventually(async () => expect(await webPages(app)).toEqual([`${DOCUMENT}?fromCabora=true`]));
+  await sleep(LONGER_THAN_A_DOUBLE_CLICK_MS);
   await link("cabora://doc/1").click();
   await page.getByText("无法打开此链接").waitFor();
   expect(opened()).toEqual(Object.values(links));

@@ -3,12 +3,12 @@ import { expect, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { createGroup, listOf, messages, openChat, say, sayMany, TOGETHER, ZHOU } from "./chatting.ts";
+import { webPages } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { press } from "./input.ts";
-import { listeningBrowser } from "./programs.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import { boxOf, textIn } from "./writing.ts";
 import { read, text } from "./written.ts";
@@ -148,7 +148,6 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
 });
 
 test("what stands behind an article, a document, an application's card and a contact card opens by the menu", async () => {
-  const opened = listeningBrowser();
   const page = (id: number) => `https://news.example/${id}`;
   const article = { title: "值班安排", content: "", url: page(1), previewImageUrl: "", uniqid: "1" };
   const document = { documentType: 0, mainid: "", mainidDesc: "" };
@@ -177,7 +176,7 @@ test("what stands behind an article, a document, an application's card and a con
   };
   for (const [at, address] of [page(1), page(2), `${url}?fromCabora=true`].entries()) {
     await openAt(at);
-    await eventually(() => expect(opened().split("\n").at(-1)).toBe(address));
+    await eventually(async () => expect((await webPages(app)).at(-1)).toBe(address));
   }
   await openAt(3);
   await reader.getByRole("dialog", { name: "周若彤" }).waitFor();

@@ -172,7 +172,7 @@ test("what a colleague writes about themselves runs nothing, opens nothing but w
 });
 
 test("somebody outside who has applied is accepted on their card, which shows what it may at once", async () => {
-  const { app } = await signedIn({
+  const { app, page } = await signedIn({
     change: (organisation) =>
       organisation.commit((change) => change.run`UPDATE companies SET info_url = 'https://yunlu.example/'`),
   });
@@ -187,8 +187,10 @@ test("somebody outside who has applied is accepted on their card, which shows wh
   await window.getByText("视觉设计师").waitFor();
   await window.getByText("15400001056").waitFor();
 
-  const opened = listeningBrowser();
   await window.getByRole("button", { name: /云麓/ }).click();
-  await eventually(() => expect(opened()).toBe("https://yunlu.example/"));
   await eventually(() => expect(window.isClosed()).toBe(true));
+  const site = page.getByRole("region", { name: "网页" });
+  await site.getByRole("alert").waitFor();
+  await site.getByRole("button", { name: "关闭网页" }).click();
+  await site.waitFor({ state: "detached" });
 });

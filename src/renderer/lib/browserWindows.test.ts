@@ -6,13 +6,11 @@ import type { BrowserWinData } from "../../bridge/windowParams.ts";
 import type { WorkbenchTag } from "../../bridge/workbench.ts";
 import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
 import { type AppContext, appHelper } from "./appHelper.ts";
-import { openBrowser, opensInside, setShownWorkbench } from "./browserWindows.ts";
+import { openBrowser, setShownWorkbench } from "./browserWindows.ts";
 import { Event } from "./event.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
 vi.mock("./log.ts");
-
-opensInside.value = true;
 
 let windows: WorkbenchTag[];
 /** In the system's browser. */

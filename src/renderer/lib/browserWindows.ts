@@ -27,9 +27,6 @@ export interface WantedPage
 const REPEATED_WITHIN_MS = 700;
 const justAsked = new Set<string>();
 
-/** Links are better off in the system's browser as long as ours offers less. */
-export const opensInside = { value: false };
-
 let shownWorkbench: WorkbenchType | undefined;
 
 /** What this window's own web pages open becomes a tab there. */
@@ -46,7 +43,6 @@ export async function openBrowser(page: WantedPage): Promise<WindowId | undefine
 
 async function openInside(page: WantedPage): Promise<WindowId | undefined> {
   if (isRepeated(page)) return undefined;
-  if (!page.tag && !shownWorkbench && !opensInside.value) return void (await pellix.openExternal(page.url ?? ""));
   const { width, height, checkBrowserRoute } = page;
   const byRoute = checkBrowserRoute && shownWorkbench ? BrowserFromType.workbenchApp : BrowserFromType.default;
   const from = page.from ?? byRoute;
