@@ -6,7 +6,8 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import type { App } from "../e2e/app.ts";
-import { open, pageOf, theWindow } from "../e2e/childWindows.ts";
+import { open } from "../e2e/childWindows.ts";
+import { listWindows } from "../e2e/desktop.ts";
 import { startAs } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median, quantile } from "../scripts/statistics.ts";
@@ -47,37 +48,50 @@ export default async function webPage(): Promise<Figure[]> {
   ];
 }
 
-const openTab = (by: Page, url: string) =>
-  open(by, "showBrowserWin", { params: { browserWinData: { tag: { tagId: url, homeUrl: url, name: url } } } });
+function openTab(by: Page, url: string, name = "") {
+  const tag = { tagId: url, homeUrl: url, name };
+  return open(by, "showBrowserWin", { params: { browserWinData: { tag } } });
+}
 
 async function switchTabs(app: App, page: Page, origin: string): Promise<number[]> {
-  const addresses = COLOURS.map((colour) => `${origin}/${colour.toString(16)}`);
+  const names = COLOURS.map((colour) => colour.toString(16));
   const { colourAt, close } = await openScreen();
   let window = page;
   const middleShows = async (title: string, colour: number) => {
-    const { x, y, width, height } = (await theWindow(title)).bounds;
+    const { x, y, width, height } = (await until(async () => (await listWindows()).find((one) => one.title === title)))
+      .bounds;
     const middle = { x: x + Math.round(width / 2), y: y + Math.round(height / 2) };
     return async () => {
       while ((await colourAt(middle)) !== colour) await sleep(1);
     };
   };
-  for (const [at, address] of addresses.entries()) {
-    await openTab(page, address);
-    window = await pageOf(app, address);
-    await (await middleShows(address, COLOURS[at]!))();
+  for (const [at, name] of names.entries()) {
+    await openTab(page, `${origin}/${name}`, name);
+    window = await until(async () => {
+      for (const one of app.pages()) if ((await one.title()) === name) return one;
+      return undefined;
+    });
+    await (await middleShows(name, COLOURS[at]!))();
   }
   const times: number[] = [];
   for (let round = 0; round <= SWITCHES; round++) {
     await sleep(AT_REST_AFTER_MS);
     const [from, to] = round % 2 === 0 ? [1, 0] : [0, 1];
-    const shown = await middleShows(addresses[from]!, COLOURS[to]!);
+    const shown = await middleShows(names[from]!, COLOURS[to]!);
     const start = performance.now();
-    window.getByRole("tab", { name: addresses[to] }).evaluate((tab: HTMLElement) => tab.click());
+    window.getByRole("tab", { name: names[to] }).evaluate((tab: HTMLElement) => tab.click());
     await shown();
     times.push(performance.now() - start);
   }
   close();
   return times;
+}
+
+async function until<Found>(find: () => Promise<Found | undefined>): Promise<Found> {
+  for (; ; await sleep(20)) {
+    const found = await find();
+    if (found) return found;
+  }
 }
 
 /** Its page of many files loads itself again and again. */
@@ -100,7 +114,10 @@ async function openSite() {
     const type = url.startsWith("/file/") ? "text/javascript" : "text/html";
     response.writeHead(200, { "Content-Type": type, "Cache-Control": "no-store" });
     if (url === "/many") response.end(page);
-    else response.end(type === "text/html" ? `<body style="background: #${url.slice(1)}">` : "");
+    else
+      response.end(
+        type === "text/html" ? `<title>${url.slice(1)}</title><body style="background: #${url.slice(1)}">` : "",
+      );
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.9", resolve));
   return {
