@@ -123,6 +123,7 @@ test("a favourite is copied, passed on, heard, and removed from every list that 
   await chats.getByRole("option", { name: "午饭去哪吃" }).click();
   await chats.getByRole("button", { name: "确认" }).click();
   await rowOf(page, "午饭去哪吃").getByText("[链接]").waitFor();
+  await window.getByText("已转发").waitFor();
 
   await field(window).fill("");
   const picker = await openPicker(app, page);
@@ -174,9 +175,15 @@ test("a favourite of every kind is put into a message, voices are refused", asyn
 test("pages lead to the end; what fails says so and is asked again; what is new stands on top; markup is text", async () => {
   const hostile = `<img src=x onerror="document.title='run'"> amp`;
   const { app, page, ids } = await read([words("说了很多遍"), words(hostile)]);
-  for (let count = 0; count < 45; count++) await keep(page, ids[0]!);
+  await keep(page, ids[0]!);
   const store = openOrganisation(organisationIn(app.dataDir));
-  store.commit((change) => change.run`UPDATE favourites SET time = time - 3600 * (100 - id)`);
+  store.commit((change) => {
+    for (let hours = 1; hours < 45; hours++) {
+      change.run`
+        INSERT INTO favourites (owner, type, time, conversation_name, messages, words)
+        SELECT owner, type, time - 3600 * ${hours}, conversation_name, messages, words FROM favourites WHERE id = 1`;
+    }
+  });
   store.close();
   const failOnce = (command: string) => ask(page, "debug/disturb", { command, code: 4, times: 1 });
   await failOnce("conversation/fetchCollections");

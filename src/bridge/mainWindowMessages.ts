@@ -21,7 +21,8 @@ export interface MainWindowMessages {
   urljump: [link: string];
   switchSideBar: [target: "switch_to_messages"];
   historyJumpToConversation: [found: Found];
-  forwordMessageWithItems: [forwarding: ForwardingToChats];
+  /** `asker`: the window that is told what becomes of it. */
+  forwordMessageWithItems: [forwarding: ForwardingToChats, asker?: WindowId];
   switchWorkbenchInlineMode: [docking: Docking];
 
   showAllRedPoint: [show: boolean];

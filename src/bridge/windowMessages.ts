@@ -65,6 +65,8 @@ export interface WindowMessages
   /** In a tab of the workbench. */
   openBlankNewUrlInWorkBench: [url: string];
 
+  /** What another window has done for this one. */
+  showToast: [tips: string];
   showRemoteTip: [show: boolean, tip?: RemoteTip];
   emojiSelect: [choice: EmotionChoice];
   hiddenUserDepartments: [departments: Pushes["profile/queryedLocalUserInfo"]["departmentInfos"]];

@@ -25,7 +25,7 @@ const tell = (name: string, ...args: unknown[]) => table.message({ window: works
 
 test.each([
   ["as it is", "sendLogMessage", ["a", "b"], false, [["sendLogMessage", "a", "b"]]],
-  ["under another name", "forwordMessageToChat", [[1]], false, [["forwordMessageWithItems", [1]]]],
+  ["under another name, and by whom", "forwordMessageToChat", [[1]], false, [["forwordMessageWithItems", [1], 2]]],
   ["to be seen there", "webViewSendMessage", ["a", "b"], true, [["webViewSendMessage", "a", "b"]]],
   [
     "in two steps",

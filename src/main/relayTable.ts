@@ -28,7 +28,8 @@ export function serveRelays({ shell, table, factory, browsers }: Surroundings): 
     },
   });
   table.listen({
-    forwordMessageToChat: (_, forwarding) => sharedObject.mainWindow?.send("forwordMessageWithItems", forwarding),
+    forwordMessageToChat: ({ window }, forwarding) =>
+      sharedObject.mainWindow?.send("forwordMessageWithItems", forwarding, window.id),
     resetCurrentConversation: (_, found) => {
       const main = shownMain();
       main?.send("switchSideBar", "switch_to_messages");

@@ -3,6 +3,7 @@ import type { AppMenuTarget } from "../bridge/menu.ts";
 import type { AnyPush } from "../bridge/native.ts";
 import { ipcOn, ipcSendMsgByWinId } from "../bridge/pageHelpers.ts";
 import { showForOthers } from "./components/dialog/dialog.ts";
+import { toast } from "./lib/appHelper.ts";
 import { answerWindows } from "./lib/askingWindows.ts";
 import { openHelp } from "./lib/help.ts";
 import { openOtherMsg, quickLook } from "./lib/message/opening.ts";
@@ -37,6 +38,7 @@ export function hearAppMessages(): void {
   ipcOn("changeOnlineStatus", (status) => request("profile/changeOlineStatus", { status }));
   ipcOn("openOtherMsg", openOtherMsg);
   ipcOn("quickLook", quickLook);
+  ipcOn("showToast", toast);
   ipcOn("forceClose", (id) => {
     if (id) ipcSendMsgByWinId(id, "forceClose");
   });

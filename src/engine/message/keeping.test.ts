@@ -54,6 +54,22 @@ test("a favourite outlives its message, can be sent on, and belongs to its owner
   expect(await kept()).toEqual([]);
 });
 
+test("what is kept again comes to the top, and is there once; two pages of one message are two", async () => {
+  const [first, second] = [await send(lin, saying("先")), await send(lin, saying("后"))];
+  await keep(first);
+  await keep(second);
+  const store = openOrganisation(organisation.file);
+  store.commit((change) => change.run`UPDATE favourites SET time = time - 60`);
+  store.close();
+  await keep(first);
+  expect((await kept()).map(({ messages }) => messages[0]!.messageId)).toEqual([first, second]);
+  for (const page of ["a", "b", "a"]) {
+    const webUrl = `https://${page}.example`;
+    await lin.ask("conversation/collectMessages", { isWeb: true, title: page, webUrl, messageId: first });
+  }
+  expect(await kept()).toHaveLength(4);
+});
+
 test("several are kept as one record, voices beside it; a large one comes whole when it is asked for", async () => {
   const words = Array.from({ length: 120 }, (_, number) => `第 ${number} 句 Kernel`);
   const ids: MessageId[] = [];
@@ -82,10 +98,11 @@ test("several are kept as one record, voices beside it; a large one comes whole 
 });
 
 test("pages end, and a page never cuts a second in two; a search keeps to the kinds that are asked for", async () => {
-  const messageId = await send(lin, saying("方案的说明"));
+  const said: MessageId[] = [];
+  while (said.length < 44) said.push(await send(lin, saying("方案的说明")));
   const file = await send(lin, { file: { name: "方案.docx", size: 10, fileId: "plan" } });
   const store = openOrganisation(organisation.file);
-  for (let number = 0; number < 45; number++) await keep(number === 44 ? file : messageId);
+  await keep(file, ...said);
   store.commit((change) => change.run`UPDATE favourites SET time = 1000 + (id - (SELECT min(id) FROM favourites)) / 3`);
   store.close();
 

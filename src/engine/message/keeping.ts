@@ -156,7 +156,7 @@ function read(stored: string): MessageRecord[] {
   }
 }
 
-/** Each by itself, the first one on top. */
+/** Each by itself, the first one on top. What was kept before comes up again, and is there once. */
 function keep({ organisation, me }: Context, messages: readonly MessageRecord[]): void {
   const rooms = JSON.stringify(messages.map(({ conversationId }) => roomOf(conversationId, me)));
   if (organisation.row`SELECT 1 FROM rooms WHERE outside <> 'none' AND id IN (SELECT value FROM json_each(${rooms}))`) {
@@ -167,9 +167,16 @@ function keep({ organisation, me }: Context, messages: readonly MessageRecord[])
       const room = roomOf(message.conversationId, me);
       const { name } = change.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${room}` ?? { name: "" };
       const words = [name, message.senderName, ...wordsIn(message)].join("\n").toLowerCase();
+      const [type, time] = [typeOf(message), organisationTime(change)];
+      // Of one message several pages can be kept.
+      const url = message.contentType === ContentType.LINK ? message.url : null;
+      const known = change.row<{ id: number }>`
+        SELECT id FROM favourites WHERE owner = ${me} AND type = ${type} AND json_valid(messages)
+          AND messages ->> '$[0].messageId' = ${message.messageId}
+          AND (${url} IS NULL OR messages ->> '$[0].url' = ${url})`;
       change.run`
-        INSERT INTO favourites (owner, type, time, conversation_name, messages, words)
-        VALUES (${me}, ${typeOf(message)}, ${organisationTime(change)}, ${name}, ${JSON.stringify([message])}, ${words})`;
+        INSERT OR REPLACE INTO favourites (id, owner, type, time, conversation_name, messages, words)
+        VALUES (${known?.id ?? null}, ${me}, ${type}, ${time}, ${name}, ${JSON.stringify([message])}, ${words})`;
     }
   });
 }

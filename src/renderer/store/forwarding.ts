@@ -1,12 +1,15 @@
 import type { OutgoingContent, OutgoingLink } from "../../bridge/commands/message.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { DialogOptions } from "../../bridge/dialog.ts";
+import type { WindowId } from "../../bridge/ids.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../bridge/native.ts";
-import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import { ipcInvoke, ipcInvokeWindowIsDestroyed, ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
 import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import type { ChatTarget, ForwardingToChats } from "../../bridge/relayedMessages.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
+import { askInWindow } from "../lib/askingWindows.ts";
 import { getConvName } from "../lib/conversation/conversationNames.ts";
 import { isAppConversation, isExternalConv } from "../lib/conversation/rules.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
@@ -97,10 +100,13 @@ export async function forwardPicture(message: PageMessage, path: string): Promis
 export const sendLink = async (targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> =>
   deliver(await chatsOf(targets), [sendingLink(link)]);
 
-/** Other windows have had the chats chosen. */
-export async function forwardTo({ items, forwardMessage, ...given }: ForwardingToChats): Promise<boolean> {
+/** Another window has had the chats chosen. As long as it is open, the person is told there. */
+export async function forwardTo(
+  { items, forwardMessage, ...given }: ForwardingToChats,
+  asker?: WindowId,
+): Promise<boolean> {
   const message = forwardMessage as PageMessage;
-  return deliver(await chatsOf(items), [parcelOf(message, given)], [message]);
+  return deliver(await chatsOf(items), [parcelOf(message, given)], [message], "oneByOne", asker);
 }
 
 /** Somebody without a chat gets one. */
@@ -123,6 +129,7 @@ async function deliver(
   parcels: readonly Parcel[],
   messages: readonly PageMessage[] = [],
   how: How | "asHistory" = "oneByOne",
+  asker?: WindowId,
 ): Promise<boolean> {
   if (chats.length === 0) return false;
   const delivery = await beginDelivery(messages, how);
@@ -137,10 +144,11 @@ async function deliver(
     if (waiting.length > failures.length) useMessage().setScrollToBottomAuto(true);
     if (failures.length === 0) {
       endDelivery();
-      toast(t("已转发"));
+      if (!asker || (await ipcInvokeWindowIsDestroyed(asker))) toast(t("已转发"));
+      else ipcSendMsgByWinId(asker, "showToast", t("已转发"));
       return true;
     }
-    if (!(await wantsToTryAgain(failures))) {
+    if (!(await wantsToTryAgain(failures, asker))) {
       endDelivery();
       return false;
     }
@@ -193,12 +201,14 @@ async function deliverTo(
   return undefined;
 }
 
-async function wantsToTryAgain(failures: readonly Failure[]): Promise<boolean> {
+async function wantsToTryAgain(failures: readonly Failure[], asker?: WindowId): Promise<boolean> {
   const lines = failures.map(({ chat, reason }) => `${chat.name || getConvName(chat)}: ${reason}`);
   const message = [t("以下聊天未收到转发的消息"), ...lines].join("\n");
-  if (!failures.every(({ isFinal }) => isFinal)) return agrees({ message, buttons: [t("取消"), t("重试")] });
-  await ask({ type: "info", title: t("提示"), message, buttons: [t("我知道了")] });
-  return false;
+  const isFinal = failures.every((failure) => failure.isFinal);
+  const buttons = isFinal ? [t("我知道了")] : [t("取消"), t("重试")];
+  const options: DialogOptions = { type: "info", title: t("提示"), message, buttons };
+  const answer = (asker ? await askInWindow(asker, "showDialog", options) : undefined) ?? (await ask(options));
+  return !isFinal && answer !== undefined && "index" in answer && answer.index === 1;
 }
 
 const mayJoinRecord = ({ isForwardableMessage, isCombinedableMessage }: PageMessage) =>

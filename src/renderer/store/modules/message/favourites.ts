@@ -29,9 +29,13 @@ export function favouriteActions(state: HistoryState) {
     } else if (change.type === "search") {
       state.favoriteData = { favoriteMessages: listed, searchFavoriteMessages: change.messages };
     } else {
-      const known = new Set(listed.map(({ collectionId }) => collectionId));
-      const added = change.messages.filter(({ collectionId }) => !known.has(collectionId));
-      const favoriteMessages = change.type === "news" ? [...added, ...listed] : [...listed, ...added];
+      const keptAt = ({ collectionId, collectionTime }: FavoriteMessage) => `${collectionId} ${collectionTime}`;
+      const known = new Set(listed.map(keptAt));
+      const added = change.messages.filter((one) => !known.has(keptAt(one)));
+      // What is kept once more stands where it belongs now.
+      const moved = new Set(added.map(({ collectionId }) => collectionId));
+      const others = listed.filter(({ collectionId }) => !moved.has(collectionId));
+      const favoriteMessages = change.type === "news" ? [...added, ...others] : [...others, ...added];
       state.favoriteData = { favoriteMessages, searchFavoriteMessages: found };
     }
   }
