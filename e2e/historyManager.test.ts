@@ -194,7 +194,7 @@ test("what a colleague writes and recalls comes and goes; a message is passed on
   const picker = await pageOf(app, "选择聊天");
   await picker.getByRole("option", { name: "午饭去哪吃" }).click();
   await picker.getByRole("button", { name: "确认" }).click();
-  await main.getByText("已转发").waitFor();
+  await page.getByText("已转发").waitFor();
   await main.getByRole("option", { name: "午饭去哪吃" }).click();
   await messages(main).getByText("暗号甲").waitFor();
 
