@@ -221,6 +221,9 @@ test("pages lead to the end; what fails says so and is asked again; what is new 
   await rows(window).locator(".search_key_tag").getByText("amp", { exact: true }).waitFor();
   expect(await rows(window).getByText(hostile).count()).toBe(1);
   expect(await window.title()).toBe("收藏");
+  await field(window).press("Escape");
+  await rows(window).nth(1).waitFor();
+  expect(await field(window).inputValue()).toBe("");
   await window.evaluate(() => document.documentElement.setAttribute("data-size", "3"));
   await look(window, "largest");
 });
