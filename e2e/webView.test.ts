@@ -12,6 +12,7 @@ import { click, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
 import { program } from "./programs.ts";
 import { withoutServer } from "./situations.ts";
+import { site as siteAt } from "./webSite.ts";
 import type {} from "./webViewPage.ts";
 
 const BOUNDS = { x: 100, y: 100, width: 900, height: 600 };
@@ -228,26 +229,43 @@ test("a file goes where the person wants it, and another one comes from there", 
 const FROM_OUTSIDE = { "Content-Security-Policy": "treat-as-public-address" };
 
 test("a page reaches neither this machine nor the client, and opens nothing by itself", async () => {
-  const local = (await site({ "/": { headers: { "Access-Control-Allow-Origin": "*" }, body: "secret" } })).replace(
-    "127.0.0.2",
-    "localhost",
-  );
+  const local = await siteAt({ "/": "secret" }, 0, "127.0.0.1");
+  const { port } = new URL(local.origin);
   const body = "<body style='background: #ff0000'>";
   const page = await openViews(`${await site({ "/": { headers: FROM_OUTSIDE, body } })}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
   const failure = /TypeError|NotAllowedError/;
-  for (const address of [local, "https://app.invalid/index.html", "https://keeper.invalid/", "file:///etc/hostname"]) {
+  const names = ["localhost", "127.0.0.1", "[::ffff:7f00:1]"].map((name) => `http://${name}:${port}/`);
+  for (const address of [
+    ...names,
+    "https://app.invalid/index.html",
+    "https://keeper.invalid/",
+    "file:///etc/hostname",
+  ]) {
     expect(await run(page, `fetch("${address}", { mode: "no-cors" }).then(() => "reached", String)`)).toMatch(failure);
   }
   expect(await run(page, "navigator.mediaDevices.getDisplayMedia().then(() => 'seen', String)")).toMatch(failure);
   expect(await run(page, "String(open('/'))")).toBe("null");
   // In a frame that nobody has loaded, the way to the host might lie open.
-  const names = "Object.getOwnPropertyNames(document.body.appendChild(document.createElement('iframe')).contentWindow)";
-  expect(await run(page, `${names}.filter((name) => /^(frame|guard)-|^ipc|kelvo/.test(name))`)).toEqual([]);
+  const found = "Object.getOwnPropertyNames(document.body.appendChild(document.createElement('iframe')).contentWindow)";
+  expect(await run(page, `${found}.filter((name) => /^(frame|guard|wish)-|^ipc|kelvo/.test(name))`)).toEqual([]);
 
   await run(page, "moveTo(0, 0), resizeTo(200, 200), new Promise((moved) => setTimeout(moved, 300))");
   expect(await colourAt(MIDDLE)).toBe("#ff0000");
   expect(await run(page, "location.href = 'file:///etc/hostname', location.protocol")).toBe("http:");
+  await run(page, "location.href = 'mailto:lin@example.com'");
+  await run(page, "document.body.innerHTML = '<textarea style=\"position: fixed; inset: 0\">'");
+  await run(page, "document.body.firstChild.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))");
+  await painted(page);
+  await click(MIDDLE, 3);
+  const questions = async () => (await told(page)).filter(([name]) => name === "willNavigate" || name === "message");
+  await expect.poll(questions).toHaveLength(2); // for the first address, and for the person's click
+
+  for (const address of names) {
+    await page.evaluate((url) => webView.views[0]?.load(url), address);
+    await expect.poll(() => told(page)).toContainEqual(["loadFailed", expect.objectContaining({ url: address })]);
+  }
+  expect(local.asked).toEqual([]);
 });
 
 test.for([

@@ -21,7 +21,8 @@ interface Surroundings {
 export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   const answers = new Map<WebViewId, Map<string, Promise<boolean>>>();
 
-  async function askPerson({ window, origin }: WebWish, names: string[]): Promise<boolean> {
+  async function askPerson({ window, origin }: WebWish, permissions: WebPermission[]): Promise<boolean> {
+    const names = permissions.map((permission) => NAMES[permission]?.());
     const message = i18n.t("“{a}”想要使用你的{b}", { a: URL.parse(origin)?.host ?? origin, b: names.join("、") });
     const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("拒绝"), i18n.t("允许")] });
     return result !== undefined && "index" in result && result.index === ALLOW;
@@ -31,14 +32,14 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
     async mayUse(wish: WebWish): Promise<boolean> {
       const { view, origin, permissions } = wish;
       if (await isTrusted(origin)) return true;
-      const names = permissions.flatMap((permission) => NAMES[permission]?.() ?? []);
-      if (names.length < permissions.length) return false;
+      if (permissions.some((permission) => !NAMES[permission])) return false;
       const known = answers.get(view) ?? new Map<string, Promise<boolean>>();
       answers.set(view, known);
-      const question = [origin, ...permissions].join(" ");
-      const answer = known.get(question) ?? askPerson(wish, names);
-      known.set(question, answer);
-      return answer;
+      const open = permissions.filter((permission) => !known.has(`${origin} ${permission}`));
+      const answer = open.length > 0 && askPerson(wish, open);
+      for (const permission of open) known.set(`${origin} ${permission}`, Promise.resolve(answer));
+      const all = await Promise.all(permissions.map((permission) => known.get(`${origin} ${permission}`)));
+      return all.every(Boolean);
     },
     /** The view shows another site, or nothing any more. */
     endVisit: (view: WebViewId) => void answers.delete(view),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
-import type { WebCookie, WebJudges, WebRequest } from "../../shell/webSession.ts";
+import type { WebCookie, WebJudges, WebPermission, WebRequest } from "../../shell/webSession.ts";
 import { fakeWindow } from "../fakeShell.ts";
 import type { NativeBridge } from "../nativeBridge.ts";
 import { createRequestTable } from "../requestTable.ts";
@@ -178,17 +178,24 @@ test.each([
 test("the organisation's sites use camera and place, others when the person agrees, asked once a visit", async () => {
   const { judges, prepare, ask } = start();
   await prepare(`${OWN}/`);
-  const mayUse = (origin: string, permission: "camera" | "notifications" = "camera") =>
-    judges.mayUse({ window, view: 1, origin, permissions: [permission] });
-  expect([await mayUse(OWN), await mayUse("https://app.example", "notifications")]).toEqual([true, true]);
+  const mayUse = (origin: string, permissions: WebPermission[] = ["camera"]) =>
+    judges.mayUse({ window, view: 1, origin, permissions });
+  expect([await mayUse(OWN), await mayUse("https://app.example", ["notifications"])]).toEqual([true, true]);
   expect(ask).not.toHaveBeenCalled();
 
   const stranger = "https://a.example";
-  expect(await mayUse(stranger, "notifications")).toBe(false);
+  expect(await mayUse(stranger, ["notifications"])).toBe(false);
   expect(await Promise.all([mayUse(stranger), mayUse(stranger)])).toEqual([true, true]);
   expect(ask).toHaveBeenCalledTimes(1);
+  expect(await mayUse(stranger, ["camera", "microphone"])).toBe(true);
+  expect(ask).toHaveBeenLastCalledWith(
+    window,
+    expect.objectContaining({ message: expect.stringMatching("你的麦克风$") }),
+  );
+  expect(await mayUse(stranger, ["microphone"])).toBe(true);
+  expect(ask).toHaveBeenCalledTimes(2);
   judges.visitEnded(1);
   ask.mockResolvedValueOnce({ index: 0 });
   expect([await mayUse(stranger), await mayUse(stranger)]).toEqual([false, false]);
-  expect(ask).toHaveBeenCalledTimes(2);
+  expect(ask).toHaveBeenCalledTimes(3);
 });

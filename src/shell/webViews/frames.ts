@@ -75,6 +75,10 @@ export function followFrames(devtools: DevTools) {
       limits.set(view, isAllowed);
       const message = payload.length <= LONGEST_MESSAGE ? readMessage(payload) : undefined;
       if (!frame || message === undefined || !isAllowed()) return;
+      if (asksForMenu(message)) {
+        if (!view.isMenuWanted) return;
+        view.isMenuWanted = false;
+      }
       const origin = frame.origin.startsWith("http") ? frame.origin : "null";
       const isMainFrame = frame.id === view.page?.target;
       tell(view, "message", { channel: CHANNEL, args: [message], frame: id, origin, isMainFrame });
@@ -88,6 +92,9 @@ export function followFrames(devtools: DevTools) {
     },
   };
 }
+
+const asksForMenu = (message: unknown) =>
+  typeof message === "object" && message !== null && "cmdName" in message && message.cmdName === "contextmenu";
 
 /** Strangers write it. */
 function readMessage(payload: string): unknown {

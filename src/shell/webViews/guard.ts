@@ -11,6 +11,8 @@ const NAME = `guard-${randomUUID()}`;
 /** What the browser would do by itself in a page is done by us, or not at all. Used as text. */
 function guard(name: string) {
   const tellHost = Reflect.get(globalThis, name) as (text: string) => void;
+  // Before the page hears of it, and only what a person has done: pages can make such events themselves.
+  addEventListener("contextmenu", ({ isTrusted }) => isTrusted && tellHost("menu"), { capture: true });
   // After the page's own listeners: it may have a menu of its own, and take what is dropped.
   addEventListener("contextmenu", (event) => event.preventDefault());
   addEventListener("drop", (event) => event.preventDefault());
@@ -27,7 +29,7 @@ function guard(name: string) {
     const { url } = event.destination;
     if (ofPages.includes(new URL(url).protocol)) return;
     event.preventDefault();
-    tellHost(`go ${url}`);
+    tellHost(`${navigator.userActivation.isActive ? "led" : "goes"} ${url}`);
   });
 }
 
@@ -45,8 +47,14 @@ export function guardPages(devtools: DevTools, filledScreen: (view: View, isFull
     },
     hear(view: View, text: string): void {
       if (!isAllowed()) return;
-      if (text.startsWith("go ")) tell(view, "willNavigate", text.slice(3));
-      else filledScreen(view, text === "full");
+      const [, what, url] = /^(led|goes) (.*)$/s.exec(text) ?? [];
+      if (text === "menu") view.isMenuWanted = true;
+      else if (url === undefined) filledScreen(view, text === "full");
+      else if (what === "led" || !view.hasLeft) {
+        // By itself it may do so once: each time somebody is asked.
+        view.hasLeft = true;
+        tell(view, "willNavigate", url);
+      }
     },
   };
 }

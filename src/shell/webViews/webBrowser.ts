@@ -11,7 +11,8 @@ export const KEEPER_ORIGIN = "https://keeper.invalid";
 const PREFERENCES = {
   // Else a link to another program opens a box that blocks the page.
   policy: {
-    url_blocklist: ["*", "127.0.0.1", "localhost", "[::1]", "0.0.0.0"],
+    // In every way in which its address can be written.
+    url_blocklist: ["*", "127.0.0.1", "localhost", "[::1]", "0.0.0.0", "[::]", "[::ffff:7f00:1]", "[::ffff:0:0]"],
     url_allowlist: ["http://*", "https://*", "about:*", "data:*", "blob:*", "devtools://*"],
   },
   hardware: { screen_capture_enabled: false },

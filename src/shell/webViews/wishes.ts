@@ -101,7 +101,11 @@ export async function followWishes(devtools: DevTools) {
     async endVisit(view: View): Promise<void> {
       const ended = granted.get(view);
       granted.delete(view);
-      if (ended) await Promise.all([...ended.permissions].map((name) => set(name, "denied", ended.origin)));
+      if (!ended) return;
+      // Another of its pages may be in the middle of a call.
+      const others = [...granted.values()].filter(({ origin }) => origin === ended.origin);
+      const over = [...ended.permissions].filter((name) => !others.some(({ permissions }) => permissions.has(name)));
+      await Promise.all(over.map((name) => set(name, "denied", ended.origin)));
     },
   };
 }

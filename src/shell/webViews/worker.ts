@@ -176,6 +176,7 @@ const operations: {
     await hasProxy;
     if (how.userAgent) await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent }, session);
     view.loads = { ...how, headers, url };
+    view.hasLeft = false;
     const forget = how.storage && (await handOver(devtools, session, how.storage));
     // Along with a redirect to another site goes no more of it than its origin.
     await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
