@@ -3,16 +3,17 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
-import { takeScreenshot } from "./desktop.ts";
+import { listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
-import { click, press } from "./input.ts";
+import { click, drag, press } from "./input.ts";
 import { signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
 import { read } from "./written.ts";
 
 const page = (title: string, content = "") => `<title>${title}</title><style>* { margin: 0 }</style>${content}`;
-/** Says to its site what is typed. It fills the upper part of the page. */
-const FIELD = `<textarea style="width: 100%; height: 200px" oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>`;
+/** Says to its site that it is clicked, and what is typed. It fills the upper part of the page. */
+const FIELD = `<textarea style="width: 100%; height: 200px" onclick="fetch('/clicked')"
+  oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>`;
 
 /** A chat with links to these pages, named like their paths. */
 async function withLinks({ origin }: Site, ...paths: string[]) {
@@ -39,14 +40,24 @@ async function clickInPage(window: Page): Promise<void> {
   await click({ x: left + x + 50, y: top + y + height + 50 });
 }
 
+/** A page takes no clicks before it is painted, which it does not tell. */
+async function clickField(window: Page, { asked }: Site): Promise<void> {
+  const clicks = () => asked.filter((path) => path === "/clicked").length;
+  const before = clicks();
+  await eventually(async () => {
+    await clickInPage(window);
+    await expect.poll(clicks, { timeout: 1000 }).toBeGreaterThan(before);
+  });
+}
+
 test("links open in tabs of one window, and a page keeps what was typed until its tab closes", async () => {
-  const docs = await site({ "/a": page("A", FIELD), "/b": page("B"), "/typed": "" });
+  const docs = await site({ "/a": page("A", FIELD), "/b": page("B"), "/clicked": "", "/typed": "" });
   const { app, open } = await withLinks(docs, "/a", "/b");
   await open(0);
   const window = await eventually(() => pageOf(app, "/a"));
   await expect.poll(() => docs.asked).toContain("/a");
   await button(window, "刷新").waitFor();
-  await clickInPage(window);
+  await clickField(window, docs);
   await press("x");
   await expect.poll(() => docs.asked).toContain("POST /typed x");
 
@@ -54,7 +65,7 @@ test("links open in tabs of one window, and a page keeps what was typed until it
   await expect.poll(() => tabs(window)).toEqual(["/a", "/b"]);
   await theWindow("/b");
   await clickTab(window, "/a");
-  await clickInPage(window);
+  await clickField(window, docs);
   await press("y");
   await expect.poll(() => docs.asked).toContain("POST /typed xy");
   expect(docs.asked.filter((asked) => asked === "/a")).toHaveLength(1);
@@ -73,6 +84,19 @@ test("links open in tabs of one window, and a page keeps what was typed until it
     await window.getByRole("tab", { name }).getByRole("button", { name: "关闭标签页" }).click();
   }
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("a window is stretched at its edge, where a page lies", async () => {
+  const docs = await site({ "/a": page("A") });
+  const { app, open } = await withLinks(docs, "/a");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await button(window, "刷新").waitFor();
+  const bounds = async () => (await listWindows()).find(({ title }) => title === "/a")!.bounds;
+  const { x, y, width, height } = await bounds();
+  const edge = { x: x + width - 2, y: y + height / 2 };
+  await drag(edge, { x: edge.x - 30, y: edge.y });
+  await expect.poll(bounds).toEqual({ x, y, width: width - 30, height });
 });
 
 test("tabs move into windows of their own, three at most, and all go with the session", async () => {

@@ -6,6 +6,7 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
+import { site } from "./webSite.ts";
 
 const TEAM = "平台迁移专项组";
 
@@ -172,9 +173,10 @@ test("what a colleague writes about themselves runs nothing, opens nothing but w
 });
 
 test("somebody outside who has applied is accepted on their card, which shows what it may at once", async () => {
+  const company = await site({ "/": "<title>云麓</title>" });
   const { app, page } = await signedIn({
     change: (organisation) =>
-      organisation.commit((change) => change.run`UPDATE companies SET info_url = 'https://yunlu.example/'`),
+      organisation.commit((change) => change.run`UPDATE companies SET info_url = ${`${company.origin}/`}`),
   });
   const history = await openHistory(app);
   await openCardWindow(history, "20000056", "乔安娜");
@@ -189,8 +191,8 @@ test("somebody outside who has applied is accepted on their card, which shows wh
 
   await window.getByRole("button", { name: /云麓/ }).click();
   await eventually(() => expect(window.isClosed()).toBe(true));
-  const site = page.getByRole("region", { name: "网页" });
-  await site.getByRole("alert").waitFor();
-  await site.getByRole("button", { name: "关闭网页" }).click();
-  await site.waitFor({ state: "detached" });
+  await expect.poll(() => company.asked).toContain("/");
+  const view = page.getByRole("region", { name: "网页" });
+  await view.getByRole("button", { name: "关闭网页" }).click();
+  await view.waitFor({ state: "detached" });
 });

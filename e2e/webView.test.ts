@@ -8,7 +8,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { WebFrameMessage } from "../src/bridge/webView.ts";
 import { colourAt, listWindows } from "./desktop.ts";
-import { click, press } from "./input.ts";
+import { click, movePointer, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
 import { program } from "./programs.ts";
 import { withoutServer } from "./situations.ts";
@@ -118,6 +118,9 @@ test("a page has the keys after a click, ours after another; the client's own ke
   await click({ x: BOUNDS.x + 50, y: BOUNDS.y + 10 });
   await press("c");
   await expect.poll(() => page.locator("#ours").inputValue()).toBe("c");
+  await movePointer(MIDDLE);
+  await press("e", "f");
+  await expect.poll(() => page.locator("#ours").inputValue()).toBe("cef");
   expect(await written()).toBe("ab");
 
   await click(MIDDLE);

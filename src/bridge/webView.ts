@@ -19,6 +19,8 @@ export interface WebViewOptions {
 /** Something that lies over a view, with the radius of its corners. */
 export interface CoveringPart extends Bounds {
   corner: number;
+  /** The view is seen through it, but takes no clicks there. */
+  isClear?: boolean;
 }
 
 /** Where in the window's page it shows, and what of that page lies over it. */

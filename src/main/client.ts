@@ -69,6 +69,10 @@ export async function startClient(options: StartOptions, instance: Instance, she
   sharedObject.homeDir = options.dataDir;
   sharedObject.logDir = join(options.dataDir, "log");
 
+  const allowedSchemes = async () => {
+    const { code, data } = await bridge.addonInvoke("profile/getCorpInfo", { corpInfo_key: "urlProtocolWhitelist" });
+    return ["tel", ...((code === 0 && data.urlProtocolWhitelist) || [])];
+  };
   const table = createRequestTable();
   shell.servePages(table);
   bridge.listen(table, (notice) => deliverNotice(notice, mainWindow()));
@@ -78,7 +82,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   table.answer({
     read_user_setting: (_, reload) => settings.load(reload),
     change_user_setting: (_, change) => settings.apply(change),
-    open_external: (_, { url, browser }) => openExternal(url, browser),
+    open_external: (_, { url, browser }) => openExternal(url, browser, allowedSchemes),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
   const windows = serveWindows({ shell, table, bridge, settings, keepsReserve: options.keepsReserve });

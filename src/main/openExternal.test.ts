@@ -44,6 +44,15 @@ test.each(["file:///etc/passwd", "javascript:alert(1)", "java\tscript:x", "/etc/
   },
 );
 
+test("what the organisation allows leaves too, but nothing that opens this machine's files", async () => {
+  installOpener();
+  const allowed = async () => ["crm", "file"];
+  await openExternal("crm:7", undefined, allowed);
+  expect(givenTo()).toBe("crm:7\n");
+  await expect(openExternal("file:///etc/passwd", undefined, allowed)).rejects.toThrow("not opened");
+  await expect(openExternal("other:7", undefined, allowed)).rejects.toThrow("not opened");
+});
+
 test("a desktop that has no program for it", async () => {
   installOpener(3);
   await expect(openExternal("cabora://doc/1?key=7#k")).rejects.toThrow(/^No program opens cabora:..doc.1$/);

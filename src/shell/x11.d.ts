@@ -181,6 +181,8 @@ declare module "x11" {
     ): void;
     UngrabKeyboard(time: number): void;
     AllowEvents(mode: number, time: number): void;
+    /** One bit for each key that is held. */
+    QueryKeymap(reply: Reply<Buffer>): void;
     GetKeyboardMapping(first: number, count: number, reply: Reply<number[][]>): void;
     QueryTree(window: number, reply: Reply<{ parent: number; children: number[] }>): void;
     QueryPointer(window: number, reply: Reply<{ rootX: number; rootY: number; keyMask: number }>): void;

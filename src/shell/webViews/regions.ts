@@ -1,8 +1,8 @@
 import x11, { type Shape, type XClient, type XEvent } from "x11";
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { WindowKey } from "../../bridge/hotKeys.ts";
-import type { WebViewPlace } from "../../bridge/webView.ts";
-import { BOUNDING, INPUT, rounded, SET, without } from "../corners.ts";
+import type { CoveringPart, WebViewPlace } from "../../bridge/webView.ts";
+import { BOUNDING, INPUT, type Rectangle, rounded, SET, without } from "../corners.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord } from "../keyboard.ts";
 import { type Atoms, ask, type XWindow } from "../xConnection.ts";
 
@@ -12,6 +12,8 @@ const ATOM = 4;
 const FREEZE = 0;
 const GO_ON = 1;
 const REPLAY_POINTER = 2;
+const REPLAY_KEYBOARD = 5;
+const ANY_KEY = 0;
 const ANY_MODIFIER = 0x8000;
 const NOTHING = 0;
 const TO_PARENT = 2;
@@ -35,6 +37,8 @@ export interface Region {
   page?: XWindow;
   hasKeys: boolean;
   bounds: Bounds;
+  /** Where it takes the pointer. */
+  touched: Rectangle[];
   isMapped: boolean;
 }
 
@@ -63,7 +67,7 @@ export class Regions {
       this.#keys.set(`${keyboard.codeOf(name)} ${modifiers}`, key);
     }
     client.on("event", (event) => {
-      if (event.type === EVENT.keyPress) clearTimeout(this.#released);
+      if (event.type === EVENT.keyPress) this.#keyPressedIn(event);
       else if (event.type === EVENT.keyRelease) this.#keyReleased(event);
       else if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
       else if (event.type === EVENT.focusIn && GOT_ITSELF.includes(event.detail)) this.#handOn(event.wid);
@@ -80,16 +84,13 @@ export class Regions {
     this.#x.ChangeWindowAttributes(frame, { eventMask: SubstructureRedirect });
     for (const button of BUTTONS)
       this.#x.GrabButton(frame, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, button, ANY_MODIFIER);
-    for (const key of this.#keys.keys()) {
-      const [code = 0, modifiers = 0] = key.split(" ").map(Number);
-      for (const lock of LOCKS) this.#x.GrabKey(frame, 0, modifiers + lock, code, GO_ON, GO_ON);
-    }
     // The window manager gives the keys to our window after each click, and when the person comes back to it.
     this.#x.ChangeWindowAttributes(ours, { eventMask: FocusChange });
     await ask((reply) => this.#x.GetGeometry(frame, reply));
     const bounds = { x: 0, y: 0, width: 1, height: 1 };
-    const region: Region = { frame, ours, hasKeys: false, bounds, isMapped: false };
+    const region: Region = { frame, ours, hasKeys: false, bounds, touched: [], isMapped: false };
     this.#regions.set(frame, region);
+    this.#followKeys(region);
     return region;
   }
 
@@ -107,14 +108,18 @@ export class Regions {
   place(region: Region, { bounds, isShown, covered, isBarred }: WebViewPlace) {
     const { x, y, width, height } = bounds;
     const isSeen = isShown && width > 0 && height > 0;
-    const holes = covered.flatMap((part) => rounded({ ...part, x: part.x - x, y: part.y - y }, part.corner));
-    const shown = without(bounds, holes);
+    const outside = (parts: CoveringPart[]) =>
+      without(
+        bounds,
+        parts.flatMap((part) => rounded({ ...part, x: part.x - x, y: part.y - y }, part.corner)),
+      );
     if (isSeen) {
       this.#x.ConfigureWindow(region.frame, bounds);
       region.bounds = bounds;
       this.#fit(region);
-      this.#shape.Rectangles(SET, BOUNDING, region.frame, 0, 0, shown);
-      this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, isBarred ? [] : shown);
+      this.#shape.Rectangles(SET, BOUNDING, region.frame, 0, 0, outside(covered.filter(({ isClear }) => !isClear)));
+      region.touched = isBarred ? [] : outside(covered);
+      this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, region.touched);
     }
     if (isSeen && !region.isMapped) {
       this.#x.RaiseWindow(region.frame);
@@ -139,6 +144,42 @@ export class Regions {
     this.#x.AllowEvents(REPLAY_POINTER, time);
   }
 
+  /** While the page has the keys, those of the client's own are taken from it; while it has not, all are. */
+  #followKeys({ frame, hasKeys }: Region) {
+    this.#x.UngrabKey(frame, ANY_KEY, ANY_MODIFIER);
+    if (!hasKeys) return this.#x.GrabKey(frame, 0, ANY_MODIFIER, ANY_KEY, GO_ON, FREEZE);
+    for (const key of this.#keys.keys()) {
+      const [code = 0, modifiers = 0] = key.split(" ").map(Number);
+      for (const lock of LOCKS) this.#x.GrabKey(frame, 0, modifiers + lock, code, GO_ON, GO_ON);
+    }
+  }
+
+  /**
+   * The display gives the keys of our window to whatever lies in it under the pointer. So the page lets the pointer
+   * through until no key is held.
+   */
+  #keyPressedIn({ wid, time }: XEvent) {
+    clearTimeout(this.#released);
+    const region = this.#regions.get(wid);
+    if (region && !region.hasKeys) {
+      this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, []);
+      this.#awaitRelease(region);
+    }
+    // In any case: until then the display's whole keyboard may stand still.
+    this.#x.AllowEvents(REPLAY_KEYBOARD, time);
+  }
+
+  /** The release itself is told to our window's browser alone. */
+  #awaitRelease(region: Region) {
+    setTimeout(() => {
+      this.#x.QueryKeymap((_, held) => {
+        if (held?.some((byte) => byte !== 0)) this.#awaitRelease(region);
+        else if (this.#regions.has(region.frame))
+          this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, region.touched);
+      });
+    }, REPEATED_WITHIN_MS);
+  }
+
   /** Not before: what closes would leave the rest of it to the next window. */
   #keyReleased({ wid, keycode, buttons }: XEvent) {
     const region = this.#regions.get(wid);
@@ -149,15 +190,21 @@ export class Regions {
 
   giveKeys(region: Region) {
     if (!region.page || !region.isMapped) return;
-    for (const other of this.#regions.values()) if (other.ours === region.ours) other.hasKeys = other === region;
+    for (const other of this.#regions.values()) if (other.ours === region.ours) this.#setKeys(other, other === region);
     this.#x.SetInputFocus(region.page, TO_PARENT);
+  }
+
+  #setKeys(region: Region, hasKeys: boolean) {
+    if (region.hasKeys === hasKeys) return;
+    region.hasKeys = hasKeys;
+    this.#followKeys(region);
   }
 
   /** From now on the keys are our own page's again. */
   takeKeys(ours: XWindow) {
     for (const region of this.#regions.values()) {
       if (region.ours !== ours || !region.hasKeys) continue;
-      region.hasKeys = false;
+      this.#setKeys(region, false);
       this.#x.GetInputFocus((_, found) => {
         // Not while the person uses another program.
         if (found?.focus === region.page) this.#x.SetInputFocus(ours, TO_PARENT);

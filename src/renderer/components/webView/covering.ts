@@ -48,5 +48,6 @@ function partOf(element: Element): CoveringPart {
   const { x, y, width, height } = element.getBoundingClientRect();
   const { visibility, borderTopLeftRadius } = getComputedStyle(element);
   if (visibility === "hidden") return { x, y, width: 0, height: 0, corner: 0 };
-  return { x, y, width, height, corner: Number.parseFloat(borderTopLeftRadius) || 0 };
+  const isClear = element.getAttribute("data-covers-pages") === "clear";
+  return { x, y, width, height, corner: Number.parseFloat(borderTopLeftRadius) || 0, isClear };
 }
