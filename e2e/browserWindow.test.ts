@@ -168,4 +168,8 @@ test("a page opens others beside itself, says what its header shows, and may clo
   await button(window, "刷新").waitFor();
   await clickInPage(window);
   await expect.poll(() => tabs(window)).toEqual(["/shop"]);
+
+  await press("Control+Shift+t");
+  await expect.poll(() => shop.asked).toContain("/order");
+  expect(shop.asked.filter((asked) => asked === "POST /order id=7")).toHaveLength(1);
 });

@@ -90,6 +90,10 @@ export function tabMutations(state: WorkbenchState) {
     UPDATE_TAG_FAVICON({ favicon, ...tab }: Parameters<typeof update>[0] & { favicon: string }): void {
       update(tab, { favicon });
     },
+    /** Its page has them. Opened anew, it must not place an order twice. */
+    FORGET_TAG_FORM(tab: Parameters<typeof update>[0]): void {
+      update(tab, { post: undefined, storage: undefined });
+    },
 
     removeTag({ tag, ...at }: At & { tag: WorkbenchTag }): void {
       const next = REMOVE_TAG({ ...at, tag });
