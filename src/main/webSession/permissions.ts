@@ -9,7 +9,7 @@ const NAMES: Partial<Record<WebPermission, () => string>> = {
   microphone: () => i18n.t("麦克风"),
   geolocation: () => i18n.t("位置"),
 };
-const ALLOW = 1;
+const ALLOW = 0;
 
 interface Surroundings {
   /** Whether a site is one of the organisation's, or of its applications. */
@@ -24,7 +24,8 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   async function askPerson({ window, origin }: WebWish, permissions: WebPermission[]): Promise<boolean> {
     const names = permissions.map((permission) => NAMES[permission]?.());
     const message = i18n.t("“{a}”想要使用你的{b}", { a: URL.parse(origin)?.host ?? origin, b: names.join("、") });
-    const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("拒绝"), i18n.t("允许")] });
+    // A page can ask while somebody types. Enter presses the last one.
+    const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("允许"), i18n.t("拒绝")] });
     return result !== undefined && "index" in result && result.index === ALLOW;
   }
 

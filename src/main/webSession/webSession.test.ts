@@ -48,7 +48,7 @@ function start(answers: Record<string, unknown> = {}) {
     setCookies: async (set: readonly WebCookie[]) => void cookies.push(...set),
     clear: vi.fn(async () => {}),
   };
-  const ask = vi.fn(async () => ({ index: 1 }));
+  const ask = vi.fn(async () => ({ index: 0 }));
   const table = createRequestTable();
   serveWebSession({ table, session, bridge, ask });
   const judges = session.judges!;
@@ -195,7 +195,7 @@ test("the organisation's sites use camera and place, others when the person agre
   expect(await mayUse(stranger, ["microphone"])).toBe(true);
   expect(ask).toHaveBeenCalledTimes(2);
   judges.visitEnded(1);
-  ask.mockResolvedValueOnce({ index: 0 });
+  ask.mockResolvedValueOnce({ index: 1 });
   expect([await mayUse(stranger), await mayUse(stranger)]).toEqual([false, false]);
   expect(ask).toHaveBeenCalledTimes(3);
 });
