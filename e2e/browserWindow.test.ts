@@ -1,6 +1,7 @@
 /** Web pages inside the client, as a person uses them. */
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
@@ -116,6 +117,27 @@ test("tabs move into windows of their own, three at most, and all go with the se
 
   await signOut(main);
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("the organisation's watermark lies over pages", async () => {
+  const script = `
+    new MutationObserver((_, observer) => {
+      const pattern = document.querySelector("kelvo-watermark > div");
+      if (!pattern) return;
+      observer.disconnect();
+      const picture = new Image();
+      picture.onload = () => fetch("/marked");
+      picture.src = pattern.style.backgroundImage.slice(5, -2);
+    }).observe(document.documentElement, { childList: true });`;
+  const docs = await site({ "/a": page("A", `<script>${script}</script>`), "/marked": "" });
+  const { cards } = await read([
+    (change) => {
+      change.run`INSERT INTO switches VALUES ('watermarkScenes', ${String(WatermarkScene.OPEN_WEBVIEW_WATERMARKING)})`;
+      return contentWritten(change, `!link /a|Link|${docs.origin}/a`, []);
+    },
+  ]);
+  await cards[0]!.dblclick();
+  await expect.poll(() => docs.asked).toContain("/marked");
 });
 
 test("a page that cannot be had says why, and comes with the next try", async () => {

@@ -10,8 +10,8 @@ export async function iconOf(view: WebViewHandle, address: string): Promise<stri
   return typeof icon === "string" && icon.startsWith("data:image/") ? icon : "";
 }
 
-/** Runs in pages of strangers too: it may use nothing from outside itself. */
-export async function readPicture(address: string, largest: number): Promise<string> {
+/** Runs in pages of strangers: it may use nothing from outside itself. */
+async function readPicture(address: string, largest: number): Promise<string> {
   const picture = await (await fetch(address)).blob();
   if (picture.size > largest) return "";
   const reader = new FileReader();

@@ -1,6 +1,5 @@
 import { watch } from "vue";
 import { useWatermark, type Watermark } from "../../store/watermark.ts";
-import { readPicture } from "./pictures.ts";
 import type { WebViewHandle } from "./webPage.ts";
 
 /** The organisation's mark lies in the page itself, because nothing transparent can lie over it. */
@@ -9,7 +8,7 @@ export function useMarkedPage(view: () => WebViewHandle | null): { draw: () => P
 
   async function draw(): Promise<void> {
     const drawn = mark.value;
-    const picture = drawn && (await readPicture(drawn.address, Number.POSITIVE_INFINITY));
+    const picture = drawn && (await copyOf(drawn.address));
     const args = JSON.stringify(picture ? { ...drawn, address: picture } : null);
     await view()
       ?.run(`(${layOver})(${args})`)
@@ -22,6 +21,18 @@ export function useMarkedPage(view: () => WebViewHandle | null): { draw: () => P
       if (mark.value) await draw();
     },
   };
+}
+
+/** Foreign pages cannot have the host's own, which is given to elements of ours alone. */
+async function copyOf(address: string): Promise<string> {
+  const image = new Image();
+  image.src = address;
+  await image.decode();
+  const canvas = document.createElement("canvas");
+  canvas.width = image.naturalWidth;
+  canvas.height = image.naturalHeight;
+  canvas.getContext("2d")!.drawImage(image, 0, 0);
+  return canvas.toDataURL();
 }
 
 /** Runs in the page: it may use nothing from outside itself. */
