@@ -191,7 +191,9 @@ test("a page opens others beside itself, says what its header shows, and may clo
   await clickInPage(window);
   await expect.poll(() => tabs(window)).toEqual(["/shop"]);
 
-  await press("Control+Shift+t");
-  await expect.poll(() => shop.asked).toContain("/order");
+  await eventually(async () => {
+    await press("Control+Shift+t"); // the keys come back from a closed page a moment later
+    expect(shop.asked).toContain("/order");
+  });
   expect(shop.asked.filter((asked) => asked === "POST /order id=7")).toHaveLength(1);
 });
