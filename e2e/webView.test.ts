@@ -8,6 +8,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { WebFrameMessage } from "../src/bridge/webView.ts";
 import { colourAt, listWindows } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
 import { click, movePointer, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
 import { program } from "./programs.ts";
@@ -123,11 +124,15 @@ test("a page has the keys after a click, ours after another; the client's own ke
   await expect.poll(() => page.locator("#ours").inputValue()).toBe("cef");
   expect(await written()).toBe("ab");
 
-  await click(MIDDLE);
+  await eventually(async () => {
+    await click(MIDDLE); // the page takes clicks again a moment after the last key
+    await press("d");
+    await expect.poll(written, { timeout: 1000 }).toContain("d");
+  });
   await press("F5");
   await expect.poll(() => told(page)).toContainEqual(["F5"]);
-  await press("d");
-  await expect.poll(written).toHaveLength(3); // not loaded again by the browser
+  await press("g");
+  await expect.poll(written).toMatch(/d.*g|g.*d/); // not loaded again by the browser
 });
 
 test("scripts of a page speak with ours, each frame for itself", async () => {
