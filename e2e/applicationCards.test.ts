@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { MessageContent } from "../src/bridge/message.ts";
 import { ContentType } from "../src/common/codes/message.ts";
 import { addFile } from "../src/engine/message/files.ts";
+import { webPages } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
@@ -24,7 +25,6 @@ const notice = (fields: Partial<MessageContent>) =>
   })) as Written;
 
 test("each article opens by itself, and its menu is about no other", async () => {
-  const opened = listeningBrowser();
   const cover = await draw(720, 320).png().toBuffer();
   const { app, page } = await read([
     () => ({ contentType: ContentType.APPNEWS, articles: ["one", "two", "three"].map((title) => article(title)) }),
@@ -39,13 +39,13 @@ test("each article opens by itself, and its menu is about no other", async () =>
   const list = page.getByRole("log");
   const entry = (name: string) => list.getByRole("button", { name, exact: true });
   await entry("two").click();
-  await eventually(() => expect(opened()).toBe("https://news.example/two"));
+  await eventually(async () => expect(await webPages(app)).toEqual(["https://news.example/two"]));
 
   await entry("three").click({ button: "right" });
   await choose(app, "收藏");
   await entry("three").click({ button: "right" });
   await choose(app, "打开");
-  await eventually(() => expect(opened()).toMatch(/three$/));
+  await eventually(async () => expect((await webPages(app)).at(-1)).toMatch(/three$/));
   const [kept] = await callsOf(page, "conversation/collectMessages");
   expect(kept).toMatchObject({ title: "three", webUrl: "https://news.example/three" });
 
@@ -65,7 +65,7 @@ test("notices of applications and of the administration lead to their pages", as
       ...{ contentType: ContentType.ADMIN, messageType, title, description: "可管理信息化部的成员与应用" },
       ...{ url: "https://admin.example/a", loginType: "web" },
     });
-  const { page } = await read([
+  const { app, page } = await read([
     () => ({
       ...{ contentType: ContentType.APP_TEXT_CARD, title: "费用报销", description: `已通过\n${HOSTILE}` },
       ...{ url: "https://app.example/1", btnText: "" },
@@ -75,24 +75,23 @@ test("notices of applications and of the administration lead to their pages", as
     text({ text: "完" }),
   ]);
   const list = page.getByRole("log");
-  const app = list.getByRole("button", { name: "费用报销" });
-  expect(await app.innerText()).toMatch(/已通过\n.*<img src=x.*详情$/s);
-  await app.getByText("详情").click();
-  await eventually(() => expect(opened()).toBe("https://app.example/1"));
+  const card = list.getByRole("button", { name: "费用报销" });
+  expect(await card.innerText()).toMatch(/已通过\n.*<img src=x.*详情$/s);
+  await card.getByText("详情").click();
+  await eventually(async () => expect(await webPages(app)).toEqual(["https://app.example/1"]));
 
   await list.getByText("[暂不支持此消息类型]").waitFor();
   const url = "https://admin.example/console";
   await ask(page, "debug/disturb", { command: "message/getAdminUrl", code: 0, data: { url } });
   await list.getByRole("button", { name: "你已被设为子管理员" }).dblclick();
-  await eventually(() => expect(opened()).toMatch(/console$/));
+  await eventually(() => expect(opened()).toBe(url));
   const [asked] = await callsOf(page, "message/getAdminUrl");
   expect(asked).toEqual({ messageType: 1011, url: "https://admin.example/a", loginType: "web" });
 });
 
 test("an emergency notice leads where each of its parts says", async () => {
-  const opened = listeningBrowser();
   const image = `data:image/png;base64,${(await draw(80, 80).png().toBuffer()).toString("base64")}`;
-  const { page } = await read([
+  const { app, page } = await read([
     notice({
       ...{ mainDesc: "请值班人员立即到场。", cardImageUrl: image, cardImageRatio: 2 },
       imageTextArea: { imageUrl: image, title: "近一小时温度", desc: "每分钟更新", type: 1, url: "" },
@@ -112,11 +111,11 @@ test("an emergency notice leads where each of its parts says", async () => {
   ]);
   const list = page.getByRole("log");
   const leads = async (part: string, to: string) => {
-    const before = opened().length;
+    const before = (await webPages(app)).length;
     await eventually(async () => {
       // A second click on what has just opened means the first.
       await list.getByText(part, { exact: true }).click();
-      expect(opened().slice(before)).toContain(`https://a.example/${to}`);
+      expect((await webPages(app)).slice(before)).toContain(`https://a.example/${to}`);
     });
   };
   await leads("请值班人员立即到场。", "main");
@@ -125,5 +124,5 @@ test("an emergency notice leads where each of its parts says", async () => {
   for (const part of ["B 座", "本机文件", "今晚"]) await list.getByText(part, { exact: true }).click();
   await leads("10:36", "main");
   await leads("查看处置流程", "steps");
-  expect(opened()).not.toMatch(/map|passwd/);
+  expect((await webPages(app)).join()).not.toMatch(/map|passwd/);
 });
