@@ -5,7 +5,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { chromium, type Page } from "playwright-core";
+import { chromium, type Locator, type Page } from "playwright-core";
 import { ask } from "./engine.ts";
 
 export interface AppOptions {
@@ -100,6 +100,9 @@ interface Successor {
   page: Page;
   quit(): Promise<void>;
 }
+
+/** For what ends the client: the page may go before it has told that it was clicked. */
+export const clickLast = (button: Locator): Promise<void> => button.click().catch(() => {});
 
 /** The client that this one starts by itself when it ends. */
 export async function successorOf(app: App): Promise<Successor> {

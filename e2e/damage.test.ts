@@ -3,7 +3,7 @@ import { chmodSync, closeSync, mkdirSync, openSync, statSync, truncateSync, writ
 import { dirname, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { expect, onTestFinished, test } from "vitest";
-import { startApp, startClient, successorOf } from "./app.ts";
+import { clickLast, startApp, startClient, successorOf } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button } from "./signIn.ts";
@@ -94,7 +94,7 @@ test("a store that is damaged while the client runs: the start that is offered m
   damage(app.dataDir, "engine.db", "has a bad page");
   await ask(page, "message/getCachedFile", { fileCacheType: "file", fileId: "any" });
   await page.getByText("重启程序即可自动修复").waitFor();
-  await button(page, "确定").click();
+  await clickLast(button(page, "确定"));
 
   const after = await successorOf(app);
   await after.page.getByText(MENDED).waitFor();

@@ -71,10 +71,9 @@ test("the end of a range is never before its start", async () => {
   ]);
   await page.keyboard.press("Escape");
   await field("empty").click();
-  expect([await page.locator(".calendar").locator("visible=true").count(), await field("empty").inputValue()]).toEqual([
-    2,
-    "",
-  ]);
+  // The calendar that was open before takes its time to go.
+  await expect.poll(() => page.locator(".calendar").locator("visible=true").count()).toBe(2);
+  expect(await field("empty").inputValue()).toBe("");
 });
 
 test("a time is put together in steps, and then confirmed", async () => {

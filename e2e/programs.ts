@@ -10,6 +10,7 @@ export const PROGRAMS = mkdtempSync(join(inject("runFolder"), "programs-"));
 /** It is there until the test ends. Gives its file. */
 export function program(name: string, script: string): string {
   const file = join(PROGRAMS, name);
+  rmSync(file, { force: true }); // one that still runs cannot be written over
   writeFileSync(file, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   onTestFinished(() => rmSync(file, { force: true }));
   return file;

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { organisationIn, startApp, successorOf } from "./app.ts";
+import { clickLast, organisationIn, startApp, successorOf } from "./app.ts";
 import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
@@ -95,7 +95,7 @@ test("language and text size come with the restart, which brings back session an
   const reopened = await openSettings(page);
   await goTo(reopened, "通用");
   await reopened.getByRole("combobox").selectOption("English");
-  await button(reopened, "确定").click();
+  await clickLast(button(reopened, "确定"));
   await app.ended();
   const after = await successorOf(app);
   await after.page.getByRole("option").first().waitFor();
