@@ -24,8 +24,8 @@ import { windowManager } from "../../../lib/windowManager.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useSetting } from "../../../store/modules/Setting.ts";
 import { useUser } from "../../../store/modules/User.ts";
+import { isFolder } from "../../../store/switching/folders.ts";
 import { writeNotice } from "../groupNotice.ts";
-import { isFolder } from "./folders.ts";
 import { type LeavingHelpers, leavingItem } from "./leavingItem.ts";
 
 type Item = MenuItem<() => void>;

@@ -17,8 +17,8 @@ import { getTimeStringAuto } from "../../../lib/times.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
+import { isFolder } from "../../../store/switching/folders.ts";
 import { currentViewer } from "../../../store/viewer.ts";
-import { isFolder } from "./folders.ts";
 import { previewOf } from "./preview.ts";
 
 /** All that a row shows. It lives as long as its conversation is in sight: a late answer finds no other row. */

@@ -1,11 +1,11 @@
 import { ref } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
+import { handToTextBox } from "../../../components/openChat/editor/useDrops.ts";
 import { isCanSendMsgConversation } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { isOfTextBox, readDrop } from "../../../store/dragging.ts";
-import { handToTextBox } from "../editor/useDrops.ts";
-import { isFolder } from "./folders.ts";
-import { openConversation } from "./opening.ts";
+import { isFolder } from "../../../store/switching/folders.ts";
+import { openConversation } from "../../../store/switching/opening.ts";
 
 /** What is dropped on a conversation opens it, and stands in its text box. */
 export function useRowDrops() {

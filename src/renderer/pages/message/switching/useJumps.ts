@@ -6,9 +6,9 @@ import { useBus, useWindowMessage } from "../../../lib/listening.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
-import { openConversation } from "../chatList/opening.ts";
-import { openFound, openWith } from "./found.ts";
-import { openUnreadOrHide, showRow } from "./steps.ts";
+import { openFound, openWith } from "../../../store/switching/found.ts";
+import { openConversation } from "../../../store/switching/opening.ts";
+import { openUnreadOrHide, showRow } from "../../../store/switching/steps.ts";
 
 /** Notifications, searches and other windows lead into conversations. */
 export function useJumps(): void {

@@ -1,11 +1,11 @@
 import { onScopeDispose } from "vue";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { toggleHistoryBar } from "../../../components/openChat/historyBar.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { Event } from "../../../lib/event.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
-import { toggleHistoryBar } from "../historyBar/opening.ts";
-import { openFirst, openLast, openNextUnread } from "./steps.ts";
+import { openFirst, openLast, openNextUnread } from "../../../store/switching/steps.ts";
 
 const focusSearch = () => Event.$emit("focusSearch");
 

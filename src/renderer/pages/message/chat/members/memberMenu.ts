@@ -9,8 +9,8 @@ import { Event } from "../../../../lib/event.ts";
 import { t } from "../../../../lib/translator.ts";
 import { windowManager } from "../../../../lib/windowManager.ts";
 import { useMessage } from "../../../../store/modules/Message.ts";
+import { openTogether } from "../../../../store/switching/found.ts";
 import { currentViewer } from "../../../../store/viewer.ts";
-import { openTogether } from "../../switching/found.ts";
 import type { Member } from "./barRows.ts";
 
 type Item = MenuItem<() => void>;

@@ -6,7 +6,7 @@ import { getAppConvIdByAppId } from "../../../../lib/conversation/rules.ts";
 import { tellFailure } from "../../../../lib/links/clicks.ts";
 import { requestInTime } from "../../../../lib/requestInTime.ts";
 import { t } from "../../../../lib/translator.ts";
-import { openFound } from "../../switching/found.ts";
+import { openFound } from "../../../../store/switching/found.ts";
 
 /** Its page, or its chat where it has none. */
 export async function openApp(id: UserId): Promise<void> {

@@ -1,12 +1,12 @@
 import { nextTick, onMounted, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
-import type { ConversationId, MessageId } from "../../../../../bridge/ids.ts";
-import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "../../../../components/messages/list/geometry.ts";
-import { FETCH_WITHIN_PX, useScroller, useShortList } from "../../../../components/messages/list/scroller.ts";
-import { toast } from "../../../../lib/appHelper.ts";
-import { useBus } from "../../../../lib/listening.ts";
-import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../../lib/messageTool/places.ts";
-import { t } from "../../../../lib/translator.ts";
-import { useMessage } from "../../../../store/modules/Message.ts";
+import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import { toast } from "../../../lib/appHelper.ts";
+import { useBus } from "../../../lib/listening.ts";
+import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../lib/messageTool/places.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "../../messages/list/geometry.ts";
+import { FETCH_WITHIN_PX, useScroller, useShortList } from "../../messages/list/scroller.ts";
 import { useSeeing } from "./seeing.ts";
 
 /** Nearer to the newest message nobody reads older ones: what comes is listed at once. */

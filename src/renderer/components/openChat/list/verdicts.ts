@@ -1,9 +1,9 @@
-import type { MessageId } from "../../../../../bridge/ids.ts";
-import { useBus } from "../../../../lib/listening.ts";
-import { message_cache } from "../../../../lib/message/messageCache.ts";
-import { getMsgUniqid } from "../../../../lib/message/records.ts";
-import { downloadMsg, resendMsg } from "../../../../store/fileActions.ts";
-import { useMessage } from "../../../../store/modules/Message.ts";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import { useBus } from "../../../lib/listening.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { getMsgUniqid } from "../../../lib/message/records.ts";
+import { downloadMsg, resendMsg } from "../../../store/fileActions.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
 
 /** When the safety check stops a file of the open chat, the person learns it at once, and what is left to do. */
 export function useVerdicts(): void {

@@ -1,10 +1,10 @@
 import { computed, type Ref, ref, shallowRef, watch } from "vue";
-import type { MessageId } from "../../../../../bridge/ids.ts";
-import { bigIntMoreThanOther } from "../../../../../common/bigIntTool.ts";
-import { hiddenEditor } from "../../../../lib/conversation/rules.ts";
-import { useBus } from "../../../../lib/listening.ts";
-import { t, tc } from "../../../../lib/translator.ts";
-import { useMessage } from "../../../../store/modules/Message.ts";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
+import { hiddenEditor } from "../../../lib/conversation/rules.ts";
+import { useBus } from "../../../lib/listening.ts";
+import { t, tc } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
 import type { Reading } from "./reading.ts";
 
 /** Above this nobody reads them one by one. */

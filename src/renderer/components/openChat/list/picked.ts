@@ -1,10 +1,10 @@
 import { computed, type Ref, watch } from "vue";
-import type { MessageId } from "../../../../../bridge/ids.ts";
-import { messageIdOf, rowIdOf } from "../../../../components/messages/list/geometry.ts";
-import { usePickedMessages } from "../../../../components/messages/list/pickedMessages.ts";
-import { Scene } from "../../../../components/messages/menu/messageMenu.ts";
-import { message_cache } from "../../../../lib/message/messageCache.ts";
-import { useMessage } from "../../../../store/modules/Message.ts";
+import type { MessageId } from "../../../../bridge/ids.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import { messageIdOf, rowIdOf } from "../../messages/list/geometry.ts";
+import { usePickedMessages } from "../../messages/list/pickedMessages.ts";
+import { Scene } from "../../messages/menu/messageMenu.ts";
 
 /** The messages of the open chat that the pointer has picked. With a box at each message it ticks them. */
 export function usePicked(view: Readonly<Ref<HTMLElement | null>>, leadTo: (messageId: MessageId) => Promise<unknown>) {

@@ -1,21 +1,16 @@
-import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { ConversationId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
-import {
-  isAppFolderConv,
-  isExternalConv,
-  isMeetingConversation,
-  isOutterConv,
-} from "../../../lib/conversation/rules.ts";
-import { needClearAllRedPoint } from "../../../lib/conversation/unread.ts";
-import { conversation_cache } from "../../../lib/conversationCache.ts";
-import { Event } from "../../../lib/event.ts";
-import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
-import { ACTION, CODE } from "../../../lib/permission/constant.ts";
-import { $permission } from "../../../lib/permission/permission.ts";
-import { enterExternalFolder, leaveExternalFolder } from "../../../store/externalFolder.ts";
-import { useMessage } from "../../../store/modules/Message.ts";
-import type { ConversationEntry } from "../../../store/modules/message/state.ts";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { isAppFolderConv, isExternalConv, isMeetingConversation, isOutterConv } from "../../lib/conversation/rules.ts";
+import { needClearAllRedPoint } from "../../lib/conversation/unread.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
+import { Event } from "../../lib/event.ts";
+import { ipcClearConversationUnreadCountByConversationId } from "../../lib/messageTool/conversations.ts";
+import { ACTION, CODE } from "../../lib/permission/constant.ts";
+import { $permission } from "../../lib/permission/permission.ts";
+import { enterExternalFolder, leaveExternalFolder } from "../externalFolder.ts";
+import { useMessage } from "../modules/Message.ts";
+import type { ConversationEntry } from "../modules/message/state.ts";
 
 /** A late permission must not lead away from what somebody has opened since. */
 let lastAsked: ConversationId | undefined;

@@ -1,9 +1,9 @@
 import { computed, ref, watch } from "vue";
-import { request } from "../../../../../bridge/ipcBridge.ts";
-import { isMvNotiConv, isSingleConversation } from "../../../../lib/conversation/rules.ts";
-import { usePushes } from "../../../../lib/listening.ts";
-import { t } from "../../../../lib/translator.ts";
-import { useMessage } from "../../../../store/modules/Message.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { isMvNotiConv, isSingleConversation } from "../../../lib/conversation/rules.ts";
+import { usePushes } from "../../../lib/listening.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
 
 const texts: Record<number, () => string> = {
   0: () => "",

@@ -1,4 +1,4 @@
-import type { ConversationEntry } from "../../../store/modules/message/state.ts";
+import type { ConversationEntry } from "../modules/message/state.ts";
 
 type Entry = Pick<ConversationEntry, "unreadCount" | "isBlocked">;
 

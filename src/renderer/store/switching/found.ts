@@ -1,10 +1,10 @@
-import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
-import type { UserRecord } from "../../../../bridge/people.ts";
-import { EXTERNAL_FOLDER } from "../../../../common/conversationKind.ts";
-import { mayGather, mayVisit } from "../../../lib/permission/visiting.ts";
-import { useMessage } from "../../../store/modules/Message.ts";
-import { useUser } from "../../../store/modules/User.ts";
-import { openConversation, openExternalFolder } from "../chatList/opening.ts";
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { EXTERNAL_FOLDER } from "../../../common/conversationKind.ts";
+import { mayGather, mayVisit } from "../../lib/permission/visiting.ts";
+import { useMessage } from "../modules/Message.ts";
+import { useUser } from "../modules/User.ts";
+import { openConversation, openExternalFolder } from "./opening.ts";
 import { showRow } from "./steps.ts";
 
 // Into what somebody has looked for. Each says whether it is open then; a refusal has been explained.

@@ -1,6 +1,5 @@
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { $dialog } from "../../../components/dialog/dialog.ts";
 import type { Piece } from "../../../lib/content/content.ts";
 import { picturePiece } from "../../../lib/content/embeds.ts";
 import { piecesOfMessage } from "../../../lib/content/ofMessage.ts";
@@ -14,6 +13,7 @@ import { withWholeRecords } from "../../../lib/messageTool/wholeRecords.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
+import { $dialog } from "../../dialog/dialog.ts";
 
 /** A message that was dropped or picked, to be sent on. A dialog says why there is nothing to send. */
 export async function piecesOfWhole(given: Partial<PageMessage>): Promise<Piece[]> {

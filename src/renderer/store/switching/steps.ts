@@ -1,12 +1,12 @@
 import { nextTick } from "vue";
-import type { ConversationId } from "../../../../bridge/ids.ts";
-import { ipcSend } from "../../../../bridge/pageHelpers.ts";
-import { isOfferedHere } from "../../../lib/conversation/rules.ts";
-import { Event } from "../../../lib/event.ts";
-import { useMessage } from "../../../store/modules/Message.ts";
-import type { ConversationEntry, ConversationList } from "../../../store/modules/message/state.ts";
-import { isFolder } from "../chatList/folders.ts";
-import { openEntry } from "../chatList/opening.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { isOfferedHere } from "../../lib/conversation/rules.ts";
+import { Event } from "../../lib/event.ts";
+import { useMessage } from "../modules/Message.ts";
+import type { ConversationEntry, ConversationList } from "../modules/message/state.ts";
+import { isFolder } from "./folders.ts";
+import { openEntry } from "./opening.ts";
 import { firstUnread, roundFrom } from "./unreadOrder.ts";
 
 // From one conversation to another without a click on its row.

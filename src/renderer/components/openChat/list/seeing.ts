@@ -1,11 +1,11 @@
 import { computed, onScopeDispose, shallowRef, watch } from "vue";
-import { ipcGetCurrentWinId, ipcInvoke } from "../../../../../bridge/pageHelpers.ts";
-import { messageIdOf, rowsInSight } from "../../../../components/messages/list/geometry.ts";
-import type { Scroller } from "../../../../components/messages/list/scroller.ts";
-import { log } from "../../../../lib/log.ts";
-import { useMessage } from "../../../../store/modules/Message.ts";
-import type { MessageEntry } from "../../../../store/modules/message/messageList.ts";
-import { useUser } from "../../../../store/modules/User.ts";
+import { ipcGetCurrentWinId, ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { log } from "../../../lib/log.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+import type { MessageEntry } from "../../../store/modules/message/messageList.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { messageIdOf, rowsInSight } from "../../messages/list/geometry.ts";
+import type { Scroller } from "../../messages/list/scroller.ts";
 
 const AT_REST_AFTER_MS = 100;
 
