@@ -7,13 +7,14 @@ export interface ReadEvent {
 }
 
 const CHANGED: keyof Events = "conversationChanged";
+const APPS: keyof Events = "appsChanged";
 const SENT: keyof Events = "messagesSent";
 /** These tell how things are by now: a message may come before them as well. */
-const PASSABLE: readonly string[] = [CHANGED, "messagesRead"] satisfies (keyof Events)[];
+const PASSABLE: readonly string[] = [CHANGED, APPS, "messagesRead"] satisfies (keyof Events)[];
 
 /**
  * The same in fewer events, for a flood of messages. The record of a conversation is made when its change is heard, so
- * the last change is enough; and messages that follow each other are told together, but for those of this session:
+ * the last change is enough, as it is for the workbench; and messages that follow each other are told together, but for those of this session:
  * they have a push of their own.
  */
 export function condensed(stored: readonly StoredEvent[], session: string | undefined): ReadEvent[] {
@@ -21,7 +22,7 @@ export function condensed(stored: readonly StoredEvent[], session: string | unde
   const told: ReadEvent[] = [];
   let sent: Events["messagesSent"] | undefined;
   for (const [place, { kind, event }] of stored.entries()) {
-    if (kind === CHANGED && lastPlaces.get(kind + event) !== place) continue;
+    if ((kind === CHANGED || kind === APPS) && lastPlaces.get(kind + event) !== place) continue;
     const next = read(event);
     if (kind === SENT && isSent(next)) {
       if (sent && (sent.session === session) === (next.session === session)) {

@@ -3,6 +3,7 @@ import type { Pushes } from "../bridge/pushes.ts";
 import type { Context } from "./context.ts";
 import { type ChatEvents, chatHearing } from "./conversation/events.ts";
 import { type ProfileEvents, profileHearing } from "./profile/events.ts";
+import { appNews } from "./workbench/news.ts";
 
 /** A push with the record that belongs to its name. */
 export type Push = { [Name in keyof Pushes]: { eventName: Name; eventData: Pushes[Name] } }[keyof Pushes];
@@ -13,6 +14,8 @@ export interface Events extends ProfileEvents, ChatEvents {
   push: Push;
   /** The same for every client on which one of these people is signed in. */
   pushTo: { userIds: UserId[]; push: Push };
+  /** Applications, their groups, their key figures, or who may use them. */
+  appsChanged: Record<never, never>;
 }
 
 /** What this client gets to hear of an event: nothing when its person is not concerned. */
@@ -23,4 +26,7 @@ export const hearing: Hearing<Events> = {
   pushTo: ({ userIds, push }, { session }) => (session.userId && userIds.includes(session.userId) ? [push] : []),
   ...profileHearing,
   ...chatHearing,
+  appsChanged: (_, context) => appNews(context),
+  // Whoever comes into a department gets its applications too.
+  directoryChanged: (change, context) => [...profileHearing.directoryChanged(change, context), ...appNews(context)],
 };

@@ -13,7 +13,8 @@ import { addMapService, addServices, addTestEnvironments } from "../setting/tabl
 import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
 import { webSignInTable } from "../sites/signIns.ts";
 import { addSites } from "../sites/tables.ts";
-import { addApps, launchCodeTable } from "../workbench/tables.ts";
+import { mediaTable } from "../workbench/media.ts";
+import { addAppDetails, addApps, appTables, launchCodeTable } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
 
@@ -69,6 +70,9 @@ const versions = [
   addSites,
   announcementTables,
   addAnnouncements,
+  appTables,
+  addAppDetails,
+  mediaTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

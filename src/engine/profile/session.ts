@@ -41,6 +41,8 @@ export interface Session {
   awaitedDepartments: ReadonlySet<DepartmentId>;
   /** The organisation's configuration as this client saw it last, by its subjects. */
   seenConfiguration: Map<number, string>;
+  /** The workbench as this client knows it. Nothing as long as it has not asked for it. */
+  seenApps?: string;
 }
 
 export interface SessionEnd {
@@ -170,6 +172,7 @@ function forgetPerson({ session, installation, dataDir }: Context): void {
   session.userId = undefined;
   session.fingerprint = undefined;
   session.watched.clear();
+  session.seenApps = undefined;
 }
 
 function fingerprintOf(token: string): string {

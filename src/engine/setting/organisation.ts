@@ -2,6 +2,7 @@ import type { SettingCommands } from "../../bridge/commands/setting.ts";
 import type { VersionData } from "../../bridge/update.ts";
 import { isOlder } from "../../common/versions.ts";
 import type { Context, Handlers } from "../context.ts";
+import type { Writer } from "../data/database.ts";
 import { policy } from "../profile/policies.ts";
 import { lastingAddress, realAddress } from "../sites/addresses.ts";
 import { netStatusOf } from "./network.ts";
@@ -32,9 +33,11 @@ export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> 
 
   "restricted/getRestrictedType": (_, { organisation }) => policy(organisation, "restrictions"),
 
-  "statistic/report": ({ reportStringType }, context) => count(context, reportStringType),
+  "statistic/report": ({ reportStringType }, { organisation }) =>
+    organisation.commit((change) => countUse(change, reportStringType)),
 
-  "statistic/reportNetworkLog": ({ logType }, context) => count(context, String(logType)),
+  "statistic/reportNetworkLog": ({ logType }, { organisation }) =>
+    organisation.commit((change) => countUse(change, String(logType))),
 };
 
 export function offeredUpdate({ organisation, version }: Context): VersionData {
@@ -44,9 +47,6 @@ export function offeredUpdate({ organisation, version }: Context): VersionData {
 }
 
 /** Nobody's name is kept with it. */
-function count({ organisation }: Context, kind: string): void {
-  organisation.commit(
-    (change) => change.run`
-      INSERT INTO uses VALUES (date('now'), ${kind}, 1) ON CONFLICT DO UPDATE SET count = count + 1`,
-  );
+export function countUse(change: Writer, kind: string): void {
+  change.run`INSERT INTO uses VALUES (date('now'), ${kind}, 1) ON CONFLICT DO UPDATE SET count = count + 1`;
 }

@@ -34,20 +34,33 @@ function seenTo(signIn: URL): string {
   return signIn.href;
 }
 
-/** For one of the organisation's sites and this person's client. The rest of the ticket stands in the address. */
-export async function withTicket(context: Context, url: string): Promise<{ url: string; st: string; vid: UserId }> {
+interface Ticket {
+  st: string;
+  cst: string;
+  deviceid: string;
+  /** Where it is good. */
+  address: URL;
+}
+
+/** For one of the organisation's sites and this person's client. Others are refused: no ticket may reach them. */
+export async function ticketFor(context: Context, url: string): Promise<Ticket> {
   const { organisation, installation, session, sites, me } = context;
   const port = mayBeSite(url) ? await sites.port() : 0;
   const site = siteAt(url, port);
   if (!site) throw new Refusal(FAILED);
   const cst = randomUUID();
-  const device = deviceOf(installation);
+  const deviceid = deviceOf(installation);
   const visitor = { person: me, session: session.fingerprint ?? "" };
-  const st = letIn(organisation, "ticket", SITES[site].address, visitor, cst, device);
-  const address = new URL(realAddress(url, port));
+  const st = letIn(organisation, "ticket", SITES[site].address, visitor, cst, deviceid);
+  return { st, cst, deviceid, address: new URL(realAddress(url, port)) };
+}
+
+/** The address with one part of a ticket in it, and beside it the other. */
+export async function withTicket(context: Context, url: string): Promise<{ url: string; st: string; vid: UserId }> {
+  const { st, cst, deviceid, address } = await ticketFor(context, url);
   address.searchParams.set("cst", cst);
-  address.searchParams.set("deviceid", device);
-  return { url: address.href, st, vid: me };
+  address.searchParams.set("deviceid", deviceid);
+  return { url: address.href, st, vid: context.me };
 }
 
 /** Opens the console once, in any browser. */

@@ -1,28 +1,72 @@
-import type { Launch, WorkbenchCommands } from "../../bridge/commands/workbench.ts";
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import type { AppId, WorkbenchApp, WorkbenchGroup } from "../../bridge/workbench.ts";
-import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
+import type { Launch, SignedPage, WorkbenchCommands } from "../../bridge/commands/workbench.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import type { AppId } from "../../bridge/workbench.ts";
 import { i18n } from "../../common/translator.ts";
-import { WorkbenchAppId } from "../../common/workbench.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { policy } from "../profile/policies.ts";
 import { peopleCalled } from "../profile/webIds.ts";
-import { signInFor, withTicket } from "../sites/tickets.ts";
+import { countUse } from "../setting/organisation.ts";
+import { signInFor, ticketFor, withTicket } from "../sites/tickets.ts";
+import { appFor, appOfAgent, mayUse } from "./apps.ts";
+import { fetchMedia, keepMedia } from "./media.ts";
+import { appNews, listedApps } from "./news.ts";
+import { isSignedWith } from "./signatures.ts";
+import { answerOf, sayAsApp } from "./speaking.ts";
 
 export const workbench: Handlers<WorkbenchCommands> = {
-  "workbench/getWorkbenchApps": (_, context) => {
-    const appGroupList = context.organisation.rows<WorkbenchGroup>`
-      SELECT id AS groupId, name FROM app_groups ORDER BY place`;
-    const groupAppMap = Object.fromEntries(appGroupList.map(({ groupId }) => [groupId, appsOf(context, groupId)]));
-    return { appGroupList, groupAppMap, commonAppList: [] };
+  "workbench/getWorkbenchApps": (_, context) => listedApps(context),
+
+  "workbench/getCorpAppInfo": ({ appid }, context) => appFor(context, appid),
+
+  "workbench/getCorpAppInfoWithAgentId": ({ agentId }, context) => appFor(context, appOfAgent(context, agentId)),
+
+  "workbench/checkJsAPI": ({ appid, jsapilist, ...page }, context) => {
+    const { functions } = signingApp(context, Number(appid), page);
+    const allowed: unknown[] = JSON.parse(functions);
+    return { jsAPIList: jsapilist.filter((name) => allowed.includes(name)) };
   },
 
-  "workbench/getCorpAppInfo": ({ appid }, { organisation }) => {
-    const app = organisation.row<StoredApp>`
-      SELECT id AS appId, agent AS appOpenId, name, description, icon AS iconUrl, home_url AS homeUrl
-      FROM apps WHERE id = ${appid}`;
-    if (!app) throw new Refusal(FAILED);
-    return recordOf(app);
+  "workbench/checkJsAppConf": ({ agentid, corpid, ...page }, context) => {
+    const { organisation } = context;
+    if (corpid !== policy(organisation, "home")) throw new Refusal(FAILED);
+    const appid = appOfAgent(context, agentid);
+    signingApp(context, appid, page);
+    return { appid };
+  },
+
+  "workbench/exchangeSt": async ({ url }, context) => {
+    const { st, cst, deviceid } = await ticketFor(context, url);
+    return { userId: context.me, st, cst, deviceid };
+  },
+
+  "workbench/checkAgentUsersVisible": ({ userList, agentId }, context) => {
+    const app = appOfAgent(context, agentId);
+    const people = new Map(peopleCalled(context, userList).map(({ given, found }) => [given, found as UserId]));
+    const listOf = (account: string) => {
+      const person = people.get(account);
+      if (!person) return "invalid_list";
+      return mayUse(context.organisation, person, app) ? "visible_list" : "invisible_list";
+    };
+    return { visible_list: [], invisible_list: [], invalid_list: [], ...Object.groupBy(userList, listOf) };
+  },
+
+  "workbench/jsApiUploadMedia": async ({ path }, context) => ({ mediaId: await keepMedia(context, path) }),
+
+  "workbench/jsApiDownloadMedia": async ({ meidaId }, context) => ({ mediaId: await fetchMedia(context, meidaId) }),
+
+  "workbench/reportAppClick": ({ isCommonApp }, { organisation }) =>
+    organisation.commit((change) => countUse(change, isCommonApp ? "app/common" : "app/listed")),
+
+  "workbench/reportAppEvent": (event, context) => {
+    const { organisation, me } = context;
+    organisation.commit((change) => {
+      if (!mayUse(change, me, event.appId)) throw new Refusal(FAILED);
+      if (event.eventType === 3) return countUse(change, `app/${event.appId}`);
+      const answer = answerOf(event.appId, { change, person: me, key: event.key });
+      if (!answer) throw new Refusal(FAILED);
+      sayAsApp(change, event.appId, [me], answer);
+    });
   },
 
   "workbench/checkOAuth": async ({ url }, context) => {
@@ -46,36 +90,15 @@ export const workbench: Handlers<WorkbenchCommands> = {
     return { type: launch.kind, vid, user_id, multi_users: people, agentid: String(launch.agent) };
   },
 
-  /** Each answer is read from the organisation's file: there is nothing to catch up with. */
-  "workbench/syncCorpApp": () => {},
+  "workbench/syncCorpApp": (_, context) => {
+    for (const push of appNews(context)) context.push(push);
+  },
 };
 
-type StoredApp = Pick<WorkbenchApp, "appId" | "appOpenId" | "name" | "description" | "iconUrl" | "homeUrl">;
-
-const OWN_PICTURES: unknown[] = Object.values(WorkbenchAppId);
-
-function appsOf({ organisation }: Context, group: number): WorkbenchApp[] {
-  const apps = organisation.rows<StoredApp>`
-    SELECT id AS appId, agent AS appOpenId, name, description, icon AS iconUrl, home_url AS homeUrl
-    FROM apps WHERE app_group = ${group} ORDER BY place`;
-  return apps.map(recordOf);
-}
-
-function recordOf(app: StoredApp): WorkbenchApp {
-  return {
-    ...app,
-    appName: app.name,
-    appType: OWN_PICTURES.includes(app.appId) ? 1 : 0,
-    iconRealUrl: "",
-    conversationId: conversationOf(app.appId),
-    customStyleType: 0,
-    customStyleInfo: { keyWord: [] },
-    menu: [],
-  };
-}
-
-/** Some applications are known by a kind of conversation of their own. */
-function conversationOf(app: AppId): ConversationId {
-  const own = `Y:${app}` as ConversationId;
-  return getConversationTypeByConversationId(own) ? own : (`O:${app}` as ConversationId);
+/** Nobody but the application itself can sign with its secret. */
+function signingApp({ organisation, me }: Context, app: AppId, page: SignedPage): { functions: string } {
+  const found = organisation.row<{ secret: string; functions: string }>`
+    SELECT secret, functions FROM apps WHERE id = ${app} AND secret <> ''`;
+  if (!found || !isSignedWith(found.secret, page) || !mayUse(organisation, me, app)) throw new Refusal(FAILED);
+  return found;
 }

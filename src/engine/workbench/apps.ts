@@ -1,0 +1,108 @@
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { AppId, AppMenuItem, WorkbenchApp } from "../../bridge/workbench.ts";
+import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
+import { WorkbenchAppId } from "../../common/workbench.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import { type Form, list, number, record, text } from "../forms.ts";
+
+type Asked = Pick<Context, "organisation" | "me">;
+
+interface StoredApp {
+  id: AppId;
+  agent: number;
+  app_group: number;
+  name: string;
+  description: string;
+  icon: string;
+  home_url: string;
+  style: WorkbenchApp["customStyleType"];
+  menu: string;
+  figures: string;
+}
+
+export interface ListedApp {
+  group: number;
+  app: WorkbenchApp;
+}
+
+const OWN_PICTURES: unknown[] = Object.values(WorkbenchAppId);
+
+/** Whether somebody may see and use an application. Whatever an application offers asks this first. */
+export function mayUse(organisation: Reader, person: UserId, app: AppId): boolean {
+  return organisation.row`SELECT 1 FROM app_users WHERE person = ${person} AND app = ${app}` !== undefined;
+}
+
+/** All that this person may see, in the order shown. */
+export function appsOf(asked: Asked): ListedApp[] {
+  return storedApps(asked, null).map((app) => ({ group: app.app_group, app: recordOf(app) }));
+}
+
+/** One that this person may use. */
+export function appFor(asked: Asked, id: AppId | string): WorkbenchApp {
+  const [app] = storedApps(asked, Number(id));
+  if (!app) throw new Refusal(FAILED);
+  return recordOf(app);
+}
+
+function storedApps({ organisation, me }: Asked, wanted: AppId | null): StoredApp[] {
+  return organisation.rows<StoredApp>`
+    SELECT apps.id, agent, app_group, name, description, icon, home_url, style, menu, (
+      SELECT json_group_array(json_object('key', label, 'value', value, 'jumpUrl', address) ORDER BY place)
+      FROM app_figures WHERE app_figures.app = apps.id AND app_figures.person IN ('', ${me})) AS figures
+    FROM app_users JOIN apps ON apps.id = app
+    WHERE person = ${me} AND (${wanted} IS NULL OR app = ${wanted}) ORDER BY place, apps.id`;
+}
+
+/** Those that a person has chosen, in their order. */
+export function chosenApps({ organisation, me }: Asked): AppId[] {
+  const chosen = organisation.rows<{ app: AppId }>`SELECT app FROM common_apps WHERE person = ${me} ORDER BY place`;
+  return chosen.map(({ app }) => app);
+}
+
+/** The application that web pages know by this number. */
+export function appOfAgent({ organisation }: Pick<Asked, "organisation">, agent: number | string): AppId {
+  const app = organisation.row<{ id: AppId }>`SELECT id FROM apps WHERE agent = ${Number(agent)}`;
+  if (!app) throw new Refusal(FAILED);
+  return app.id;
+}
+
+function recordOf(app: StoredApp): WorkbenchApp {
+  return {
+    appId: app.id,
+    appOpenId: app.agent,
+    appName: app.name,
+    name: app.name,
+    description: app.description,
+    appType: OWN_PICTURES.includes(app.id) ? 1 : 0,
+    iconUrl: app.icon,
+    iconRealUrl: "",
+    homeUrl: app.home_url,
+    conversationId: conversationOf(app.id),
+    customStyleType: app.style,
+    customStyleInfo: { keyWord: JSON.parse(app.figures) },
+    menu: menuIn(app.menu),
+  };
+}
+
+/** Some applications are known by a kind of conversation of their own. */
+export function conversationOf(app: AppId): ConversationId {
+  const own = `Y:${app}` as ConversationId;
+  return getConversationTypeByConversationId(own) ? own : (`O:${app}` as ConversationId);
+}
+
+const menuItem = (below: Form<AppMenuItem[]>): Form<AppMenuItem> =>
+  record({ name: text(), type: number, url: text(), key: text(), subButtons: below });
+
+/** A menu has two levels. */
+const menu = list(menuItem(list(menuItem(() => []))));
+
+/** Applications write it themselves: one that cannot be read is none. */
+export function menuIn(stored: string): AppMenuItem[] {
+  try {
+    return menu(JSON.parse(stored));
+  } catch {
+    return [];
+  }
+}

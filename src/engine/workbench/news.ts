@@ -1,0 +1,46 @@
+import { createHash } from "node:crypto";
+import type { WorkbenchCommands } from "../../bridge/commands/workbench.ts";
+import type { WorkbenchGroup } from "../../bridge/workbench.ts";
+import type { Context } from "../context.ts";
+import type { Push } from "../events.ts";
+import { policy } from "../profile/policies.ts";
+import { appsOf, chosenApps } from "./apps.ts";
+
+type Listed = WorkbenchCommands["workbench/getWorkbenchApps"]["data"];
+
+/** The workbench of this person. From now on the client is told when it is no longer so. */
+export function listedApps(context: Context): Listed {
+  const listed = currentApps(context);
+  context.session.seenApps = fingerprintOf(context, listed);
+  return listed;
+}
+
+/** Tells this client once of whatever it does not know yet. One that has never asked has nothing outdated. */
+export function appNews(context: Context): Push[] {
+  const { session } = context;
+  if (!session.userId || session.seenApps === undefined) return [];
+  const current = fingerprintOf(context, currentApps(context));
+  if (session.seenApps === current) return [];
+  session.seenApps = current;
+  return [{ eventName: "workbench/appChange", eventData: {} }];
+}
+
+function currentApps(context: Context): Listed {
+  const appGroupList = context.organisation.rows<WorkbenchGroup>`
+    SELECT id AS groupId, name FROM app_groups ORDER BY place, id`;
+  const listed = appsOf(context);
+  const byGroup = Map.groupBy(listed, ({ group }) => group);
+  const byId = new Map(listed.map(({ app }) => [app.appId, app]));
+  return {
+    appGroupList,
+    groupAppMap: Object.fromEntries(
+      appGroupList.map(({ groupId }) => [groupId, (byGroup.get(groupId) ?? []).map(({ app }) => app)]),
+    ),
+    commonAppList: chosenApps(context).flatMap((id) => byId.get(id) ?? []),
+  };
+}
+
+function fingerprintOf({ organisation }: Context, listed: Listed): string {
+  const known = [listed, policy(organisation, "tabApp"), policy(organisation, "webWorkbench")];
+  return createHash("sha256").update(JSON.stringify(known)).digest("base64url");
+}

@@ -1,0 +1,17 @@
+import { createHash, timingSafeEqual } from "node:crypto";
+import type { SignedPage } from "../../bridge/commands/workbench.ts";
+
+/**
+ * How an application shows that a page is its own: by the secret, which only its server knows. Nothing of the address
+ * behind "#" counts, because a page changes that without asking its server.
+ */
+export function signatureOf(secret: string, { noncestr, timestamp, url }: Omit<SignedPage, "signature">): string {
+  const signed = { noncestr, secret, timestamp, url: url.split("#")[0] };
+  const pairs = Object.entries(signed).map(([name, value]) => `${name}=${value}`);
+  return createHash("sha1").update(pairs.sort().join("&")).digest("hex");
+}
+
+export function isSignedWith(secret: string, page: SignedPage): boolean {
+  const [expected, given] = [signatureOf(secret, page), String(page.signature)].map((text) => Buffer.from(text));
+  return expected!.length === given!.length && timingSafeEqual(expected!, given!);
+}
