@@ -212,6 +212,21 @@ test("a change of the proxy counts for the next request, and only that proxy is 
   await shows(page, "document.title", "Through the proxy");
   await eventually(() => expect(marks.slice(-2)).toEqual(["flag flag", "flag flag"])); // the page, and its icon
 
+  // The side view goes past it.
+  const side = [`${here.origin}/side`, "http://shop.example/side"];
+  await page.evaluate((urls) => {
+    webView.close();
+    globalThis.webView = openWebView(urls, "side");
+  }, side);
+  await eventually(async () =>
+    expect(await page.evaluate(() => webView.told.map(([, name]) => name))).toContain("loadFailed"),
+  );
+  await eventually(() => expect(here.log.at(-1)?.url).toBe("/side"));
+  expect(here.log.at(-1)?.headers).not.toHaveProperty("smart-proxy-key");
+  expect(asked.join()).not.toContain("/side");
+  await page.evaluate(() => webView.close());
+  await openView(page);
+
   await ask(page, "debug/disturb", { command: "setting/getProxyInfo", times: 0 });
   await ask(page, "setting/setProxy", { ...settings, proxyType: "none" });
   await load(page, "http://shop.example/b").catch(() => {});

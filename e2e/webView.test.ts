@@ -202,6 +202,27 @@ test("a page posts into a new window, which the client opens; other programs' ad
   expect(await run(page, "location.pathname")).toBe("/mail");
 });
 
+test("the side view has cookies and storage of its own until it closes, and shows nothing but its page", async () => {
+  const shop = await site({ "/": "<title>Shop</title><body style='background: #0000ff'>" });
+  const page = await openViews(`${shop}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  const leave = "localStorage.mine = document.cookie = 'kept=1; max-age=999'";
+  const left = "[document.cookie, localStorage.length]";
+  await run(page, leave);
+
+  for (const _ of ["first", "after it has closed"]) {
+    await page.evaluate((url) => {
+      webView.close();
+      globalThis.webView = openWebView([url], "side");
+    }, `${shop}/`);
+    await expect.poll(() => told(page)).toContainEqual(["titleChanged", "Shop"]);
+    await expect.poll(() => colourAt({ x: MIDDLE.x, y: BOUNDS.y + 45 })).toBe("#0000ff");
+    expect(await colourAt({ x: MIDDLE.x, y: BOUNDS.y + BOUNDS.height - 5 })).toBe("#0000ff");
+    expect(await run(page, left)).toEqual(["", 0]);
+    await run(page, leave);
+  }
+});
+
 test("a page that cannot be had says why, and another one takes its place", async () => {
   const there = await site({ "/": "<title>There</title>" });
   const page = await openViews("http://127.0.0.2:1/");

@@ -7,7 +7,7 @@ export type WebViewId = number;
 /** Names a frame of a view's page for as long as its document is there. */
 export type WebFrameId = string;
 
-/** Whose cookies and storage it has. That of the side web view goes with the last view that uses it. */
+/** Whose cookies and storage it has. Each side view has its own, which go with it. */
 export type WebSessionName = "webview" | "side";
 
 export interface WebViewOptions {

@@ -6,11 +6,16 @@ interface Commands {
   "Browser.close": { params: Record<string, never>; result: void };
   "Browser.cancelDownload": { params: { guid: string }; result: void };
   "Browser.setDownloadBehavior": {
-    params: { behavior: "allowAndName"; downloadPath: string; eventsEnabled: boolean };
+    params: { behavior: "allowAndName"; downloadPath: string; eventsEnabled: boolean; browserContextId?: string };
     result: void;
   };
   "Browser.setPermission": {
-    params: { permission: { name: string }; setting: "granted" | "denied" | "prompt"; origin?: string };
+    params: {
+      permission: { name: string };
+      setting: "granted" | "denied" | "prompt";
+      origin?: string;
+      browserContextId?: string;
+    };
     result: void;
   };
   "Browser.grantPermissions": { params: { origin: string; permissions: string[] }; result: void };
@@ -92,6 +97,12 @@ interface Commands {
   "Runtime.runIfWaitingForDebugger": { params: Record<string, never>; result: void };
   "Storage.setCookies": { params: { cookies: readonly object[] }; result: void };
   "Target.attachToTarget": { params: { targetId: string; flatten: true }; result: { sessionId: string } };
+  "Target.createBrowserContext": { params: { proxyServer: string }; result: { browserContextId: string } };
+  "Target.createTarget": {
+    params: { url: string; browserContextId: string; newWindow: true };
+    result: { targetId: string };
+  };
+  "Target.disposeBrowserContext": { params: { browserContextId: string }; result: void };
   "Target.closeTarget": { params: { targetId: string }; result: void };
   "Target.getTargets": { params: Record<string, never>; result: { targetInfos: TargetInfo[] } };
   "Target.setAutoAttach": {

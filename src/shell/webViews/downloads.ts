@@ -25,7 +25,9 @@ export async function followDownloads(
   await rm(folder, { recursive: true, force: true }); // halves of an earlier run
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const behavior = { behavior: "allowAndName", downloadPath: folder, eventsEnabled: true } as const;
-  await devtools.send("Browser.setDownloadBehavior", behavior);
+  const serve = (browserContextId?: string) =>
+    devtools.send("Browser.setDownloadBehavior", { ...behavior, browserContextId });
+  await serve();
 
   devtools.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename: name }) => {
     const view = viewOfFrame(frameId);
@@ -75,6 +77,8 @@ export async function followDownloads(
   }
 
   return {
+    /** Each session of the browser has to be told. */
+    serve,
     cancel,
     /** Without a place the person has changed their mind. */
     save(guid: string, place: string | undefined) {

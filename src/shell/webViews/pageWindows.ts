@@ -3,11 +3,15 @@ import type { DevTools } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
+const BAR_HEIGHT = 87;
+
 /** A page with its window, by the names that the browser and the display have for them. */
 export interface PageWindow {
   target: string;
   session: string;
   window: XWindow;
+  /** In pixels, of what the window has above its page. */
+  barHeight: number;
 }
 
 interface Surroundings {
@@ -32,14 +36,27 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
   if (!first) throw new Error("The browser of foreign pages has no window");
   const keeper = await equipped(first.targetId);
 
-  async function make(): Promise<PageWindow> {
+  /** Only the browser's usual session has windows without a tool bar. */
+  async function make(context?: string): Promise<PageWindow> {
     const name = randomUUID();
     const created = new Promise<string>((resolve) => targets.set(name, resolve));
     const window = windowCalled(name);
-    const expression = `void window.open("${KEEPER_ORIGIN}/${name}", "_blank", "popup,noopener,width=800,height=600")`;
-    await devtools.send("Runtime.evaluate", { expression, userGesture: true }, keeper);
+    const url = `${KEEPER_ORIGIN}/${name}`;
+    if (context) {
+      await devtools.send("Target.createTarget", { url, browserContextId: context, newWindow: true });
+    } else {
+      const expression = `void window.open("${url}", "_blank", "popup,noopener,width=800,height=600")`;
+      await devtools.send("Runtime.evaluate", { expression, userGesture: true }, keeper);
+    }
     const target = await created;
-    return { target, session: await equipped(target), window: await window };
+    const session = await equipped(target);
+    return { target, session, window: await window, barHeight: context ? await barHeight(session) : 0 };
+  }
+
+  async function barHeight(session: string): Promise<number> {
+    const asked = { expression: "devicePixelRatio", returnByValue: true };
+    const { result } = await devtools.send("Runtime.evaluate", asked, session);
+    return Math.round(BAR_HEIGHT * Number(result.value));
   }
 
   return {
@@ -49,7 +66,8 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
       targets.set(name, () => {});
       return devtools.send("Page.navigate", { url: `${KEEPER_ORIGIN}/${name}` }, keeper);
     },
-    async take(): Promise<PageWindow> {
+    async take(context?: string): Promise<PageWindow> {
+      if (context) return make(context);
       const taken = spare ?? make();
       spare = undefined;
       return taken;

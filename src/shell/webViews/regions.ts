@@ -35,6 +35,10 @@ export interface Region {
   readonly frame: XWindow;
   readonly ours: XWindow;
   page?: XWindow;
+  /** Of what the page's window has above the page: the region cuts it off. */
+  barHeight: number;
+  /** The bar has gone then. */
+  isFull: boolean;
   hasKeys: boolean;
   bounds: Bounds;
   /** Where it takes the pointer. */
@@ -88,21 +92,24 @@ export class Regions {
     this.#x.ChangeWindowAttributes(ours, { eventMask: FocusChange });
     await ask((reply) => this.#x.GetGeometry(frame, reply));
     const bounds = { x: 0, y: 0, width: 1, height: 1 };
-    const region: Region = { frame, ours, hasKeys: false, bounds, touched: [], isMapped: false };
+    const bar = { barHeight: 0, isFull: false };
+    const region: Region = { frame, ours, ...bar, hasKeys: false, bounds, touched: [], isMapped: false };
     this.#regions.set(frame, region);
     this.#followKeys(region);
     return region;
   }
 
   /** The page's window lies in the region already. */
-  fill(region: Region, page: XWindow) {
+  fill(region: Region, page: XWindow, barHeight: number) {
     region.page = page;
+    region.barHeight = barHeight;
     this.#x.ChangeWindowAttributes(page, WITHOUT_GROUND);
     this.#fit(region);
   }
 
-  #fit({ page, bounds: { width, height } }: Region) {
-    if (page) this.#x.ConfigureWindow(page, { x: 0, y: 0, width, height });
+  #fit({ page, barHeight, isFull, bounds: { width, height } }: Region) {
+    const above = isFull ? 0 : barHeight;
+    if (page) this.#x.ConfigureWindow(page, { x: 0, y: -above, width, height: height + above });
   }
 
   place(region: Region, { bounds, isShown, covered, isBarred }: WebViewPlace) {
@@ -132,7 +139,10 @@ export class Regions {
   }
 
   /** Written here, as no window manager sees the page's window: else the browser would not let the page back. */
-  fillScreen({ page }: Region, isFull: boolean) {
+  fillScreen(region: Region, isFull: boolean) {
+    const { page } = region;
+    region.isFull = isFull;
+    this.#fit(region);
     const { _NET_WM_STATE, _NET_WM_STATE_FULLSCREEN } = this.#atoms;
     if (page) this.#x.ChangeProperty(REPLACE, page, _NET_WM_STATE, ATOM, 32, isFull ? [_NET_WM_STATE_FULLSCREEN] : []);
   }

@@ -4,7 +4,7 @@ import type { DevTools } from "../devtools.ts";
 import type { PageWindows } from "./pageWindows.ts";
 import type { Targets } from "./targets.ts";
 import type { followVerdicts } from "./verdicts.ts";
-import { tell, viewOfTarget } from "./views.ts";
+import { tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
 interface Surroundings {
@@ -12,10 +12,11 @@ interface Surroundings {
   targets: Targets;
   pageWindows(): PageWindows | undefined;
   verdicts: ReturnType<typeof followVerdicts>;
+  viewOfFrame(frame: string): View | undefined;
 }
 
 /** Looks at every document before it is asked for. */
-export async function judgeRequests({ devtools, targets, pageWindows, verdicts }: Surroundings) {
+export async function judgeRequests({ devtools, targets, pageWindows, verdicts, viewOfFrame }: Surroundings) {
   devtools.on("Fetch.requestPaused", ({ requestId, frameId, request, resourceType }) => {
     const { url, method, headers } = request;
     const { origin, pathname } = new URL(url);
@@ -24,7 +25,8 @@ export async function judgeRequests({ devtools, targets, pageWindows, verdicts }
     if (!view && targets.isPage(frameId)) return refusePopUp(requestId, frameId, url, postedForm(request));
     const isPage = resourceType === "Document";
     const kind = !isPage ? "script" : view ? "page" : "document";
-    const asked = { requestId, url: url + (request.urlFragment ?? ""), kind, method, headers } as const;
+    const isSide = viewOfFrame(frameId)?.options.session === "side";
+    const asked = { requestId, url: url + (request.urlFragment ?? ""), kind, method, headers, isSide } as const;
     if (isPage || isScriptSdk(url)) verdicts.obeyHost(asked, view);
     else verdicts.goOn(asked);
   });

@@ -16,8 +16,9 @@ export async function followTitles(client: XClient, changed: (window: XWindow, t
 
   async function read(window: XWindow) {
     const title = await readText(client, window, name);
-    const found = wanted.get(title);
-    wanted.delete(title);
+    const [called = ""] = title.split(" "); // windows with a tool bar name their browser too
+    const found = wanted.get(called);
+    wanted.delete(called);
     if (found) found(window);
     else changed(window, title);
   }

@@ -9,6 +9,8 @@ const GO_ON: WebVerdict = { kind: "goOn" };
 interface Asked extends Pick<WebRequest, "url" | "kind" | "headers"> {
   requestId: string;
   method: string;
+  /** Neither the host nor the proxy has a part in it. */
+  isSide: boolean;
 }
 
 interface Surroundings {
@@ -29,8 +31,8 @@ export function followVerdicts({ devtools, mark, leaving }: Surroundings) {
     devtools.send("Fetch.fulfillRequest", { requestId, responseCode, responseHeaders, body }).catch(ignore);
   }
 
-  function goOn({ requestId, method, headers }: Asked, { post, headers: given }: LoadOptions = {}, own = {}) {
-    const flag = mark();
+  function goOn({ requestId, method, headers, isSide }: Asked, { post, headers: given }: LoadOptions = {}, own = {}) {
+    const flag = isSide ? undefined : mark();
     const marks = flag && { "Smart-Proxy-Key": flag, "User-Agent": `${headers["User-Agent"] ?? ""} ${flag}` };
     const changes = { ...given, ...(post && { "Content-Type": post.contentType }), ...own, ...marks };
     if (Object.keys(changes).length === 0) return devtools.send("Fetch.continueRequest", { requestId }).catch(ignore);
@@ -62,7 +64,7 @@ export function followVerdicts({ devtools, mark, leaving }: Surroundings) {
     const loads = view?.loads;
     const currentUrl = view?.state.url ?? "";
     const request = { view: view?.id, url, kind, headers, currentUrl };
-    const verdict = view?.options.session === "side" ? GO_ON : await askHost("judge", request).catch(() => GO_ON);
+    const verdict = asked.isSide ? GO_ON : await askHost("judge", request).catch(() => GO_ON);
     switch (verdict.kind) {
       case "redirect":
         // A form is not for the page that comes between.

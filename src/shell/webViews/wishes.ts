@@ -4,7 +4,7 @@ import type { WebPermission } from "../webSession.ts";
 import { askHost } from "./hostQuestions.ts";
 import type { View } from "./views.ts";
 
-const PERMISSIONS: readonly WebPermission[] = [
+export const PERMISSIONS: readonly WebPermission[] = [
   "camera",
   "microphone",
   "geolocation",
@@ -65,10 +65,9 @@ const SCRIPT = `{
 }`;
 
 /** What a site may use beside its own page. Nothing at first: the host decides when its page asks. */
-export async function followWishes(devtools: DevTools) {
+export function followWishes(devtools: DevTools) {
   const set = (name: WebPermission, setting: "granted" | "denied", origin?: string) =>
     devtools.send("Browser.setPermission", { permission: { name }, setting, origin });
-  await Promise.all(PERMISSIONS.map((name) => set(name, "denied")));
   const granted = new Map<View, { origin: string; permissions: Set<WebPermission> }>();
 
   return {
@@ -84,7 +83,7 @@ export async function followWishes(devtools: DevTools) {
     async hear(view: View, payload: string, context: number, session: string | undefined): Promise<void> {
       const [id, wanted] = readWish(payload);
       const origin = URL.parse(view.state.url)?.origin ?? "null";
-      if (wanted.length > 0 && origin !== "null") {
+      if (wanted.length > 0 && view.options.session !== "side" && origin !== "null") {
         const mayUse = await askHost("mayUse", { view: view.id, origin, permissions: wanted }).catch(() => false);
         if (mayUse && URL.parse(view.state.url)?.origin === origin) {
           const known = granted.get(view) ?? { origin, permissions: new Set() };

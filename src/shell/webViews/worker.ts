@@ -27,16 +27,18 @@ import { createProxySetting } from "./proxySetting.ts";
 import { Regions } from "./regions.ts";
 import { report } from "./report.ts";
 import { judgeRequests } from "./requests.ts";
+import { createSideSessions } from "./sideSession.ts";
 import { followTargets } from "./targets.ts";
 import { followTitles } from "./titles.ts";
 import { followVerdicts } from "./verdicts.ts";
 import { retitled, tell, type View, viewOfTarget, viewOfWindow, views } from "./views.ts";
 import { handOver } from "./visitStorage.ts";
 import { browser, options } from "./webBrowser.ts";
-import { followWishes } from "./wishes.ts";
+import { followWishes, PERMISSIONS } from "./wishes.ts";
 
 /** Drives the browser of foreign pages. It has a thread of its own: whatever they do, our windows are served on time. */
 
+const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-access"];
 const SPARE_AFTER_MS = 1000;
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
 
@@ -56,7 +58,8 @@ const [system, shape, keyboard, atoms, { windowCalled, watch }] = await Promise.
   internAtoms(client),
   followTitles(client, (window, title) => {
     const view = viewOfWindow(window);
-    if (view) retitled(view, title);
+    // A window with a tool bar ends its title with the browser's name.
+    if (view) retitled(view, view.page?.barHeight ? title.replace(/ - [^-]+$/, "") : title);
   }),
 ]);
 // Nothing that this browser opens is seen before it lies in one of our windows.
@@ -66,7 +69,16 @@ const regions = new Regions(client, { shape, keyboard, atoms }, (region, key) =>
   const view = [...views.values()].find((view) => view.region === region);
   if (view) report("keyPressed", view.id, key);
 });
-const wishes = await followWishes(devtools);
+const refuse = (name: string, browserContextId?: string) =>
+  devtools.send("Browser.setPermission", { permission: { name }, setting: "denied", browserContextId });
+/** Whatever serves this machine or its network is no page's business: nobody is asked. The rest a page has to wish for. */
+const refuseAll = (context?: string) =>
+  Promise.all([
+    ...PERMISSIONS.map((name) => refuse(name, context)),
+    ...LOCAL_NETWORK.map((name) => refuse(name, context).catch(ignore)), // not every browser has all
+  ]);
+await refuseAll();
+const wishes = followWishes(devtools);
 const frames = followFrames(devtools);
 const guard = guardPages(devtools, fillScreen);
 const targets = await followTargets(
@@ -88,9 +100,6 @@ devtools.on("Runtime.bindingCalled", ({ name, payload, executionContextId }, ses
 });
 const ownerOf = (session: string | undefined) => viewOfTarget(targets.pageOf(session));
 followDialogs(devtools, ownerOf);
-// Whatever serves this machine or its network is no page's business. Nobody is asked.
-for (const name of ["loopback-network", "local-network", "local-network-access"])
-  devtools.send("Browser.setPermission", { permission: { name }, setting: "denied" }).catch(ignore); // not every browser has all
 const downloads = await followDownloads(devtools, join(options.profileDir, "arriving"), (frame) =>
   ownerOf(frames.sessionOf(frame)),
 );
@@ -98,10 +107,19 @@ followFileFields(devtools, (field, session) => {
   const view = ownerOf(session);
   if (view) report("filesAsked", view.id, session, field);
 });
+const sideSessions = createSideSessions(devtools, (context) =>
+  Promise.all([refuseAll(context), downloads.serve(context)]),
+);
 let pageWindows: PageWindows | undefined;
 let proxyMark: string | undefined;
 const verdicts = followVerdicts({ devtools, mark: () => proxyMark, leaving: endVisit });
-const holdRequests = await judgeRequests({ devtools, targets, pageWindows: () => pageWindows, verdicts });
+const holdRequests = await judgeRequests({
+  devtools,
+  targets,
+  pageWindows: () => pageWindows,
+  verdicts,
+  viewOfFrame: (frame) => viewOfTarget(frame) ?? ownerOf(frames.sessionOf(frame)),
+});
 const changeProxy = createProxySetting(devtools);
 /** No page is asked for by another way than the one that was set. */
 const hasProxy = askHost("proxy").then(setProxy);
@@ -140,12 +158,13 @@ async function open(id: WebViewId, ours: XWindow, options: WebViewOptions): Prom
 }
 
 async function givePage(view: View): Promise<string> {
-  const page = (await pageWindows?.take()) ?? Promise.reject(new Error("There is no browser"));
+  const context = view.options.session === "side" ? await sideSessions.contextOf(view) : undefined;
+  const page = (await pageWindows?.take(context)) ?? Promise.reject(new Error("There is no browser"));
   view.page = await page;
   view.shows = "nothing";
   system.putInto(view.page.window, view.region.frame);
   await system.settled(view.page.window);
-  regions.fill(view.region, view.page.window);
+  regions.fill(view.region, view.page.window, view.page.barHeight);
   place(view);
   setTimeout(() => pageWindows?.keepSpare(), SPARE_AFTER_MS);
   return view.page.session;
@@ -212,7 +231,8 @@ const operations: {
     endVisit(view);
     // At once, however long the page takes to end.
     regions.close(view.region);
-    if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
+    if (view.options.session === "side") await sideSessions.end(view);
+    else if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
   },
 };
 
