@@ -4,6 +4,7 @@ import { CHEN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts"
 import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { click } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
@@ -173,7 +174,8 @@ test("what a colleague writes about themselves runs nothing, opens nothing but w
 });
 
 test("somebody outside who has applied is accepted on their card, which shows what it may at once", async () => {
-  const company = await site({ "/": "<title>云麓</title>" });
+  const link = `<a href="/more" target="_blank" style="position: fixed; inset: 0">more</a>`;
+  const company = await site({ "/": `<title>云麓</title>${link}`, "/more": "<title>More</title>" });
   const { app, page } = await signedIn({
     change: (organisation) =>
       organisation.commit((change) => change.run`UPDATE companies SET info_url = ${`${company.origin}/`}`),
@@ -193,6 +195,13 @@ test("somebody outside who has applied is accepted on their card, which shows wh
   await eventually(() => expect(window.isClosed()).toBe(true));
   await expect.poll(() => company.asked).toContain("/");
   const view = page.getByRole("region", { name: "网页" });
+  const { x, y, width, height } = (await view.boundingBox())!;
+  const [left, top] = await page.evaluate(() => [screenX, screenY] as const);
+  await eventually(async () => {
+    await click({ x: left + x + width / 2, y: top + y + height / 2 }); // its page takes clicks once it is painted
+    await expect.poll(() => company.asked, { timeout: 1000 }).toContain("/more");
+  });
+  await pageOf(app, "More");
   await view.getByRole("button", { name: "关闭网页" }).click();
   await view.waitFor({ state: "detached" });
 });
