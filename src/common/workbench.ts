@@ -27,3 +27,12 @@ export const WorkbenchAppId = {
 
 /** The group of those that a person uses most. */
 export const COMMON_GROUP = -1;
+
+/** How the applications of a group are drawn. */
+export const WorkbenchGroupType = {
+  customKeyData: 1,
+  customImage: 2,
+  customList: 3,
+  customWebview: 4,
+} as const;
+export type WorkbenchGroupType = ValueOf<typeof WorkbenchGroupType>;

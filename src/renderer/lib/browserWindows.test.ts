@@ -6,7 +6,7 @@ import type { BrowserWinData } from "../../bridge/windowParams.ts";
 import type { WorkbenchTag } from "../../bridge/workbench.ts";
 import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
 import { type AppContext, appHelper } from "./appHelper.ts";
-import { openBrowser, setShownWorkbench } from "./browserWindows.ts";
+import { openBrowser, setOwnWorkbench } from "./browserWindows.ts";
 import { Event } from "./event.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
@@ -59,10 +59,10 @@ test("a page that opens another one has it beside itself, a link from elsewhere 
   const tabs: unknown[] = [];
   const hear = ({ tag }: { tag: WorkbenchTag }) => tabs.push(tag.homeUrl);
   Event.$on("openTag", hear);
-  setShownWorkbench("default");
+  setOwnWorkbench("default");
   onTestFinished(() => {
     Event.$off("openTag", hear);
-    setShownWorkbench(undefined);
+    setOwnWorkbench(undefined);
   });
   await openBrowser({ url: "https://b.example/1", from: BrowserFromType.webview });
   await openBrowser({ url: "https://b.example/2", checkBrowserRoute: true });

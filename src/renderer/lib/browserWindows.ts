@@ -27,11 +27,13 @@ export interface WantedPage
 const REPEATED_WITHIN_MS = 700;
 const justAsked = new Set<string>();
 
-let shownWorkbench: WorkbenchType | undefined;
+let workbench: WorkbenchType | undefined;
+let isWorkbenchShown = false;
 
-/** What this window's own web pages open becomes a tab there. */
-export function setShownWorkbench(workbench: WorkbenchType | undefined): void {
-  shownWorkbench = workbench;
+/** What this window's own web pages open becomes a tab there. So do links that are clicked while it is in sight. */
+export function setOwnWorkbench(type: WorkbenchType | undefined, isShown = type !== undefined): void {
+  workbench = type;
+  isWorkbenchShown = isShown;
 }
 
 /** Answers with the id of a new window; with nothing when the page has opened elsewhere. */
@@ -44,11 +46,11 @@ export async function openBrowser(page: WantedPage): Promise<WindowId | undefine
 async function openInside(page: WantedPage): Promise<WindowId | undefined> {
   if (isRepeated(page)) return undefined;
   const { width, height, checkBrowserRoute } = page;
-  const byRoute = checkBrowserRoute && shownWorkbench ? BrowserFromType.workbenchApp : BrowserFromType.default;
+  const byRoute = checkBrowserRoute && isWorkbenchShown ? BrowserFromType.workbenchApp : BrowserFromType.default;
   const from = page.from ?? byRoute;
   const tag = tagFor(page, from);
-  if (shownWorkbench && (from === BrowserFromType.webview || from === BrowserFromType.workbenchApp)) {
-    Event.$emit("openTag", { workbench: shownWorkbench, tag });
+  if (workbench && (from === BrowserFromType.webview || from === BrowserFromType.workbenchApp)) {
+    Event.$emit("openTag", { workbench, tag });
     return undefined;
   }
   const id = await windowManager.showBrowserWin({ browserWinData: { from, tag }, width, height });

@@ -1,6 +1,6 @@
 import { defineAsyncComponent } from "vue";
 
-const EmptyTab = defineAsyncComponent(() => import("../pages/home/EmptyTab.vue"));
+const WorkbenchPage = defineAsyncComponent(() => import("../pages/workbench/WorkbenchPage.vue"));
 
 export const loadMessagePage = () => import("../pages/message/MessagePage.vue");
 
@@ -8,7 +8,7 @@ export const loadMessagePage = () => import("../pages/message/MessagePage.vue");
 export const tabPages = {
   message: defineAsyncComponent(loadMessagePage),
   contact: defineAsyncComponent(() => import("../pages/contacts/ContactsPage.vue")),
-  workbench: EmptyTab,
-  h5WorkbenchInline: EmptyTab,
-  tabH5AppInline: EmptyTab,
+  workbench: WorkbenchPage,
+  h5WorkbenchInline: WorkbenchPage,
+  tabH5AppInline: WorkbenchPage,
 };

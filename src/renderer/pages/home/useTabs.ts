@@ -3,7 +3,7 @@ import { useRoute, useRouter } from "vue-router";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
 import { WorkbenchMode } from "../../../common/workbench.ts";
-import { checkOutLinkOauth, leavesClient } from "../../lib/browserWindows.ts";
+import { checkOutLinkOauth, leavesClient, setOwnWorkbench } from "../../lib/browserWindows.ts";
 import { Event } from "../../lib/event.ts";
 import { tellFailure } from "../../lib/links/clicks.ts";
 import { usePushes, useWindowMessages } from "../../lib/listening.ts";
@@ -45,6 +45,7 @@ export function useTabs() {
     (tab) => {
       const type = tab && tabs[tab].workbench;
       if (type) workbench.SET_CURRENT_WORKBENCH({ type });
+      setOwnWorkbench(workbench.currentWorkbench ?? undefined, Boolean(type));
       ipcSend("bindCmdOrCtrlW", !type);
     },
     { immediate: true },

@@ -3,6 +3,7 @@ import type { TabApp } from "../../../bridge/commands/setting.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { WorkbenchApp } from "../../../bridge/workbench.ts";
 import { localPicture } from "../../lib/localPicture.ts";
+import { t } from "../../lib/translator.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 import { type TabName, tabs, type WebTabName } from "./tabs.ts";
 
@@ -23,7 +24,7 @@ export function useWebApps() {
   async function requestH5App(): Promise<void> {
     const { code, data } = await request("setting/getPCTabAppInfo");
     if (code !== 0) return;
-    const app = data.show ? await appOf(data) : undefined;
+    const app = data.show ? await appOf(data, data.tab_title) : undefined;
     if (data.show && !app) return;
     tabApp.value = data;
     apps.tabH5AppInline = app;
@@ -32,13 +33,16 @@ export function useWebApps() {
   /** What cannot be read gives way to the client's own workbench. */
   async function requestH5Workbench(): Promise<void> {
     const { code, data } = await request("setting/getPCH5WorkbenchTabInfo");
-    const app = code === 0 ? await appOf(data) : undefined;
+    const app = code === 0 ? await appOf(data, t("工作台")) : undefined;
     apps.h5WorkbenchInline = app?.homeUrl ? app : undefined;
   }
 
-  async function appOf(setting: Pick<TabApp, "appId" | "content_url">): Promise<WorkbenchApp | undefined> {
+  async function appOf(
+    setting: Pick<TabApp, "appId" | "content_url">,
+    title: string,
+  ): Promise<WorkbenchApp | undefined> {
     const app = await store.getCorpAppInfo({ appId: Number(setting.appId), isForeReload: true });
-    return app && { ...app, homeUrl: setting.content_url || app.homeUrl };
+    return app && { ...app, homeUrl: setting.content_url || app.homeUrl, appName: title || app.appName };
   }
 
   const offered = computed((): OfferedTab[] => {
@@ -59,7 +63,7 @@ function tabOfItsOwn(setting: TabApp, app: WorkbenchApp): OfferedTab {
   const pictures = { current: localPicture(setting.select_icon), other: localPicture(setting.default_icon) };
   return {
     name: "tabH5AppInline",
-    title: setting.tab_title || app.appName,
+    title: app.appName,
     pictures: setting.isCustomSetting ? pictures : undefined,
   };
 }

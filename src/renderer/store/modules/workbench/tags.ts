@@ -1,0 +1,31 @@
+import type { WorkbenchApp, WorkbenchTag } from "../../../../bridge/workbench.ts";
+import { COMMON_GROUP, WorkbenchAppId, type WorkbenchGroupType } from "../../../../common/workbench.ts";
+import type { AppGroup } from "./state.ts";
+
+type Tag = Partial<WorkbenchTag>;
+
+/** What an application opens as. A key figure with an address of its own has a tab beside that of its application. */
+export function buildTag(app: WorkbenchApp | WorkbenchTag, keyFigure?: { jumpUrl: string }): WorkbenchTag {
+  const { tagId = app.appId!, ...tag } = app;
+  if (!app.customStyleType || !keyFigure?.jumpUrl) return { ...tag, tagId };
+  return { ...tag, subApp: { ...keyFigure }, tagId: `${app.appId}$&&$${keyFigure.jumpUrl}` };
+}
+
+/** Empty for what is no web page. */
+export const addressOf = ({ subApp, homeUrl }: Tag): string => subApp?.jumpUrl || homeUrl || "";
+
+export const isLocalHomeTag = ({ isAppHome, appId }: Tag): boolean =>
+  Boolean(isAppHome) && appId === WorkbenchAppId.KELVOAPPHome;
+
+export const isMeetingTag = ({ appId }: Tag): boolean => Number(appId) === WorkbenchAppId.KELVOMeetingAppId;
+
+export const isWebTag = (tag: Tag): boolean => addressOf(tag) !== "";
+
+/** An application that is used through its conversation. */
+export const isConversationTag = (tag: Tag): boolean => !isWebTag(tag) && !tag.isAppHome && !isMeetingTag(tag);
+
+export const isCommonGroup = ({ groupId }: Pick<AppGroup, "groupId">): boolean => groupId === COMMON_GROUP;
+
+/** Those used most are drawn plainly, whatever they are. */
+export const isGroupOf = (type: WorkbenchGroupType, group: Pick<AppGroup, "groupId" | "groupType">): boolean =>
+  !isCommonGroup(group) && group.groupType === type;

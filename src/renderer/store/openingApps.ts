@@ -1,0 +1,35 @@
+import type { WorkbenchApp, WorkbenchTag } from "../../bridge/workbench.ts";
+import { checkOutLinkOauth, isForPhones, leavesClient, openBrowser, tellForPhones } from "../lib/browserWindows.ts";
+import { tellFailure } from "../lib/links/clicks.ts";
+import { $permission } from "../lib/permission/permission.ts";
+import { useWorkbench } from "./modules/Workbench.ts";
+import { addressOf, buildTag, isConversationTag, isMeetingTag, isWebTag } from "./modules/workbench/tags.ts";
+
+/** Opens an application in a tab of the workbench that this window shows. */
+export async function onAppClick(app: WorkbenchApp | WorkbenchTag): Promise<void> {
+  const tag = buildTag(app);
+  if (leavesClient(addressOf(tag))) return openOutside(tag);
+  if (isMeetingTag(tag) && !(await canOpenMeeting())) return;
+  if (isForPhones(addressOf(tag))) return tellForPhones();
+  const store = useWorkbench();
+  if (store.currentWorkbench) store.setCurrTag({ type: store.currentWorkbench, tag });
+  else await openBrowser({ tag });
+}
+
+/** Opens an application in a browser window, where it has something to show there. */
+export async function onAppDbClick(app: WorkbenchApp | WorkbenchTag): Promise<void> {
+  const tag = buildTag(app);
+  if (leavesClient(addressOf(tag))) return openOutside(tag);
+  if (isWebTag(tag) || isConversationTag(tag)) await openBrowser({ tag });
+  else await onAppClick(tag);
+}
+
+const openOutside = (tag: WorkbenchTag) => checkOutLinkOauth(addressOf(tag)).catch(tellFailure);
+
+/** Whoever may not hears why. */
+async function canOpenMeeting(): Promise<boolean> {
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  const { ACTION, CODE, checkPermission } = $permission;
+  checkPermission({ action: ACTION.meeting }, ({ code }) => resolve(code === CODE.success));
+  return promise;
+}
