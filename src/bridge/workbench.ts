@@ -23,13 +23,21 @@ export interface WorkbenchApp {
   conversationId: ConversationId;
   /** 0 plain, 1 key figures, 2 a picture, 3 a list, 4 a web page */
   customStyleType: 0 | 1 | 2 | 3 | 4;
-  customStyleInfo: { keyWord: { key: string; value: string; jumpUrl: string }[] };
+  customStyleInfo: { keyWord: KeyFigure[] };
   menu: AppMenuItem[];
 
   // What pages add.
 
   groupId?: string;
   tagId?: string | AppId;
+}
+
+export interface KeyFigure {
+  /** What it counts. */
+  key: string;
+  value: string;
+  /** The page that it leads to, or empty. */
+  jumpUrl: string;
 }
 
 export interface AppMenuItem {

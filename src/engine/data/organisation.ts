@@ -14,6 +14,7 @@ import { addAnnouncements, announcementTables } from "../sites/announcements.ts"
 import { webSignInTable } from "../sites/signIns.ts";
 import { addSites } from "../sites/tables.ts";
 import { mediaTable } from "../workbench/media.ts";
+import { addSampleApps } from "../workbench/sampleApps.ts";
 import { addAppDetails, addApps, appTables, launchCodeTable } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
@@ -73,6 +74,7 @@ const versions = [
   appTables,
   addAppDetails,
   mediaTable,
+  addSampleApps,
 ];
 
 export function openOrganisation(file: string): Organisation {

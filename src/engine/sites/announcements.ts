@@ -1,6 +1,8 @@
+import type { UserId } from "../../bridge/ids.ts";
 import type { ArticlesContent } from "../../bridge/message.ts";
+import type { KeyFigure } from "../../bridge/workbench.ts";
 import { ContentType } from "../../common/codes/message.ts";
-import type { Writer } from "../data/database.ts";
+import type { Reader, Writer } from "../data/database.ts";
 import { drawPicture } from "../message/drawing.ts";
 import { addFile } from "../message/files.ts";
 import { lastingAddress } from "./addresses.ts";
@@ -105,4 +107,15 @@ export function addAnnouncements(organisation: Writer): void {
   organisation.run`
     UPDATE messages SET content = replace(content, 'https://www.qinghe.example/news/', ${lastingAddress("news", "/")})
     WHERE kind = ${ContentType.APPNEWS}`;
+}
+
+/** What the workbench shows of them. */
+export function unreadFigures(organisation: Reader, person: UserId): KeyFigure[] {
+  const { all, unread } = organisation.row<{ all: number; unread: number }>`
+    SELECT count(*) AS "all", count(*) - count(person) AS unread FROM announcements
+    LEFT JOIN announcement_readers ON announcement = id AND person = ${person}`!;
+  return [
+    { key: "未读公告", value: String(unread), jumpUrl: lastingAddress("news", "/?unread") },
+    { key: "全部公告", value: String(all), jumpUrl: lastingAddress("news", "/") },
+  ];
 }

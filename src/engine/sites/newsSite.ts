@@ -26,18 +26,25 @@ const dayOf = (seconds: number) =>
   new Date(seconds * 1000).toLocaleDateString("zh-CN", { dateStyle: "long", timeZone: "Asia/Shanghai" });
 
 function list(visit: Visit, visitor: Visitor): Reply {
-  const announcements = visit.organisation.rows<Announcement>`SELECT * FROM announcements ORDER BY time DESC`;
+  const isForUnread = visit.address.searchParams.has("unread");
+  const announcements = visit.organisation.rows<Announcement>`
+    SELECT * FROM announcements WHERE NOT ${Number(isForUnread)} OR id NOT IN (
+      SELECT announcement FROM announcement_readers WHERE person = ${visitor.person}) ORDER BY time DESC`;
   const entries = announcements.map(
     ({ id, title, time }) => html`<li><a href="/${id}"><strong>${title}</strong><small>${dayOf(time)}</small></a></li>`,
   );
   const publish = mayPublish(visit.organisation, visitor) ? html`<p><a href="/new">发布公告</a></p>` : undefined;
-  return page(visit, "公告", html`<h1>公告</h1><ul class="list">${entries}</ul>${publish}`, visitor);
+  const title = isForUnread ? "未读公告" : "公告";
+  const content = entries.length > 0 ? html`<ul class="list">${entries}</ul>` : html`<p>没有未读的公告。</p>`;
+  return page(visit, title, html`<h1>${title}</h1>${content}${publish}`, visitor);
 }
 
 function article(visit: Visit, visitor: Visitor, { id, title, time, text, picture }: Announcement): Reply {
-  visit.organisation.commit(
-    (change) => change.run`INSERT OR IGNORE INTO announcement_readers VALUES (${id}, ${visitor.person})`,
-  );
+  visit.organisation.commit((change) => {
+    const isNew = change.row`
+      INSERT OR IGNORE INTO announcement_readers VALUES (${id}, ${visitor.person}) RETURNING person`;
+    if (isNew) change.announce("appsChanged", {});
+  });
   const { readers } = visit.organisation.row<{ readers: number }>`
     SELECT count(*) AS readers FROM announcement_readers WHERE announcement = ${id}`!;
   const content = html`<h1>${title}</h1>
@@ -89,6 +96,7 @@ function publish({ organisation }: Visit, written: Pick<Announcement, "title" | 
       post(change, { room, sender, content: { contentType: ContentType.APPNEWS, articles }, session: undefined });
       tellRoom(change, room);
     }
+    change.announce("appsChanged", {});
     return id;
   });
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
-import { openOrganisation, type Organisation } from "../data/organisation.ts";
+import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { signatureOf } from "./signatures.ts";
 

@@ -1,11 +1,12 @@
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { UserId } from "../../bridge/ids.ts";
 import type { AppId, AppMenuItem, WorkbenchApp } from "../../bridge/workbench.ts";
-import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { type Form, list, number, record, text } from "../forms.ts";
+import { liveApps } from "./liveApps.ts";
+import { conversationOf } from "./speaking.ts";
 
 type Asked = Pick<Context, "organisation" | "me">;
 
@@ -36,21 +37,21 @@ export function mayUse(organisation: Reader, person: UserId, app: AppId): boolea
 
 /** All that this person may see, in the order shown. */
 export function appsOf(asked: Asked): ListedApp[] {
-  return storedApps(asked, null).map((app) => ({ group: app.app_group, app: recordOf(app) }));
+  return storedApps(asked, null).map((app) => ({ group: app.app_group, app: recordOf(asked, app) }));
 }
 
 /** One that this person may use. */
 export function appFor(asked: Asked, id: AppId | string): WorkbenchApp {
   const [app] = storedApps(asked, Number(id));
   if (!app) throw new Refusal(FAILED);
-  return recordOf(app);
+  return recordOf(asked, app);
 }
 
 function storedApps({ organisation, me }: Asked, wanted: AppId | null): StoredApp[] {
   return organisation.rows<StoredApp>`
     SELECT apps.id, agent, app_group, name, description, icon, home_url, style, menu, (
       SELECT json_group_array(json_object('key', label, 'value', value, 'jumpUrl', address) ORDER BY place)
-      FROM app_figures WHERE app_figures.app = apps.id AND app_figures.person IN ('', ${me})) AS figures
+      FROM app_figures WHERE app_figures.app = apps.id) AS figures
     FROM app_users JOIN apps ON apps.id = app
     WHERE person = ${me} AND (${wanted} IS NULL OR app = ${wanted}) ORDER BY place, apps.id`;
 }
@@ -68,7 +69,7 @@ export function appOfAgent({ organisation }: Pick<Asked, "organisation">, agent:
   return app.id;
 }
 
-function recordOf(app: StoredApp): WorkbenchApp {
+function recordOf({ organisation, me }: Asked, app: StoredApp): WorkbenchApp {
   return {
     appId: app.id,
     appOpenId: app.agent,
@@ -81,15 +82,9 @@ function recordOf(app: StoredApp): WorkbenchApp {
     homeUrl: app.home_url,
     conversationId: conversationOf(app.id),
     customStyleType: app.style,
-    customStyleInfo: { keyWord: JSON.parse(app.figures) },
+    customStyleInfo: { keyWord: liveApps[app.id]?.figures?.(organisation, me) ?? JSON.parse(app.figures) },
     menu: menuIn(app.menu),
   };
-}
-
-/** Some applications are known by a kind of conversation of their own. */
-export function conversationOf(app: AppId): ConversationId {
-  const own = `Y:${app}` as ConversationId;
-  return getConversationTypeByConversationId(own) ? own : (`O:${app}` as ConversationId);
 }
 
 const menuItem = (below: Form<AppMenuItem[]>): Form<AppMenuItem> =>

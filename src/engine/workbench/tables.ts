@@ -73,15 +73,14 @@ export const appTables = `
     PRIMARY KEY (person, app)
   ) STRICT, WITHOUT ROWID;
 
-  /** What an application shows of itself on the workbench, to one person or, where that is empty, to everybody. */
+  /** What an application shows of itself on the workbench. */
   CREATE TABLE app_figures (
     app INTEGER NOT NULL REFERENCES apps ON DELETE CASCADE,
-    person TEXT NOT NULL,
     place INTEGER NOT NULL,
     label TEXT NOT NULL,
     value TEXT NOT NULL,
     address TEXT NOT NULL,
-    PRIMARY KEY (app, person, place)
+    PRIMARY KEY (app, place)
   ) STRICT, WITHOUT ROWID;
 
   /** To the items of its menu. */
