@@ -114,7 +114,8 @@ export interface WebFrameMessage {
   frame: WebFrameId;
   /** "https://example.com"; "null" for a document that belongs to no site. */
   origin: string;
-  isMainFrame: boolean;
+  /** Changes whenever the page around it goes elsewhere, also within its document. */
+  visit: string;
 }
 
 /** What happens to a view. */
@@ -151,10 +152,18 @@ export type AnyWebViewOperation = {
   [Name in keyof WebViewOperations]: [name: Name, ...args: WebViewOperations[Name]["args"]];
 }[keyof WebViewOperations];
 
+/** What a page wants of the client beside its own place. The organisation's sites may, others only when the person agrees. */
+export type WebUse = "clipboard-read" | "calls";
+
 export interface WebViewRequests {
   open_web_view: { args: [options: WebViewOptions]; answer: WebViewId };
   /** Fails for a view of another window. */
   web_view: { args: [view: WebViewId, operation: AnyWebViewOperation]; answer: unknown };
+  may_web_page: { args: [view: WebViewId, origin: string, use: WebUse]; answer: boolean };
+  /** From now on the document in this frame can show the picture under this address, until its page goes elsewhere. */
+  lend_picture: { args: [view: WebViewId, frame: WebFrameId, address: string, path: string]; answer: void };
+  /** A file for somebody who gets no path, in base 64. */
+  read_chosen_file: { args: [path: string]; answer: string };
 }
 
 export interface WebViewMessages {

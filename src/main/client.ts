@@ -98,7 +98,14 @@ export async function startClient(options: StartOptions, instance: Instance, she
       return path;
     },
   });
-  serveLocalFiles({ table, dataDir: options.dataDir, chosen, invoke: bridge.addonInvoke, copy: shell.copyFile });
+  serveLocalFiles({
+    table,
+    dataDir: options.dataDir,
+    chosen,
+    invoke: bridge.addonInvoke,
+    copy: shell.copyFile,
+    webViews: shell.webViews,
+  });
   const menus = serveMenus({ shell, table, mainWindow, quitApp });
   const desktopServed = firstShown.then(async () => {
     const { serveDesktop } = await import("./desktop.ts");

@@ -21,7 +21,14 @@ const invoke = vi.fn().mockImplementation(async (_, { path }) => ({
   code: 0,
   data: { downloadFolder: at("loaded"), isOfMessage: path === at("home/sent") },
 }));
-serveLocalFiles({ table, dataDir: at("data"), chosen: new Set([at("usb"), at("home/saved")]), invoke, copy: () => {} });
+serveLocalFiles({
+  table,
+  dataDir: at("data"),
+  chosen: new Set([at("usb"), at("home/saved")]),
+  invoke,
+  copy: () => {},
+  webViews: { lend: () => {} },
+});
 const ask = (name: string, ...paths: string[]) =>
   table.request({ window: fakeWindow(1), kind: "own" }, name, paths.map(at), "answered");
 

@@ -1,10 +1,10 @@
 import { createHash } from "node:crypto";
-import { copyFile, realpath, stat } from "node:fs/promises";
+import { copyFile, readFile, realpath, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { freePlace } from "../engine/message/files.ts";
 import { makeThumbnail } from "../engine/message/thumbnails.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
-import type { Shell } from "../shell/types.ts";
+import type { Shell, ShellWebViews } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";
 import type { RequestTable } from "./requestTable.ts";
@@ -20,10 +20,11 @@ interface Surroundings {
   chosen: ReadonlySet<string>;
   invoke: NativeBridge["addonInvoke"];
   copy: Shell["copyFile"];
+  webViews: Pick<ShellWebViews, "lend">;
 }
 
 /** Pages open and copy only what the client keeps, what it has loaded or sent, and what the person has chosen. */
-export function serveLocalFiles({ table, dataDir, chosen, invoke, copy }: Surroundings): void {
+export function serveLocalFiles({ table, dataDir, chosen, invoke, copy, webViews }: Surroundings): void {
   async function allowed(path: string, use: "read" | "write"): Promise<string> {
     if (!isAbsolute(path)) throw new Error(`Not the path of a file: ${path}`);
     const file = use === "read" ? await realpath(path) : await placeOf(path);
@@ -54,6 +55,9 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy }: Surrou
     ondragstart: async ({ window }, { file, rect, marks }) =>
       window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
     copy_file_to_clipboard: async (_, { file, marks }) => copy({ path: await allowed(file, "read"), marks }),
+    lend_picture: async ({ window }, view, frame, address, path) =>
+      webViews.lend(window, view, frame, address, await allowed(path, "read")),
+    read_chosen_file: async (_, path) => readFile(await allowed(path, "read"), "base64"),
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");
       const file = await allowed(source, "read");

@@ -82,6 +82,8 @@ interface Commands {
     params: {
       expression: string;
       contextId?: number;
+      /** In its place: another process may use the same number later. */
+      uniqueContextId?: string;
       userGesture?: boolean;
       returnByValue?: boolean;
       awaitPromise?: boolean;
@@ -175,7 +177,7 @@ interface Events {
   "Page.lifecycleEvent": { frameId: string; name: string };
   "Runtime.bindingCalled": { name: string; payload: string; executionContextId: number };
   "Runtime.executionContextCreated": {
-    context: { id: number; origin: string; auxData: { isDefault: boolean; frameId: string } };
+    context: { id: number; uniqueId: string; origin: string; auxData: { isDefault: boolean; frameId: string } };
   };
   "Runtime.executionContextDestroyed": { executionContextId: number };
   "Runtime.executionContextsCleared": Record<string, never>;

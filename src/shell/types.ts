@@ -3,7 +3,7 @@ import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts"
 import type { WindowKey } from "../bridge/hotKeys.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
-import type { AnyWebViewOperation, WebViewId, WebViewOptions, WebViewPlace } from "../bridge/webView.ts";
+import type { AnyWebViewOperation, WebFrameId, WebViewId, WebViewOptions, WebViewPlace } from "../bridge/webView.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import type { Failure } from "../common/trouble.ts";
 import type { CopiedFile } from "./fileCopy.ts";
@@ -195,6 +195,8 @@ export interface ShellWebViews {
   place(window: ShellWindow, view: WebViewId, place: WebViewPlace): void;
   /** Fails for a view of another window. */
   operate(window: ShellWindow, view: WebViewId, operation: AnyWebViewOperation): Promise<unknown>;
+  /** Lets the document in a frame show a file under an address that means nothing anywhere else. */
+  lend(window: ShellWindow, view: WebViewId, frame: WebFrameId, address: string, path: string): void;
   /** One of the client's own keys, pressed in a foreign page. */
   onKey(listener: (window: ShellWindow, key: WindowKey) => void): void;
   /** Somebody uses the window's own page. */

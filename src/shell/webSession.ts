@@ -1,4 +1,4 @@
-import type { WebViewId } from "../bridge/webView.ts";
+import type { WebUse, WebViewId } from "../bridge/webView.ts";
 import type { ShellWindow } from "./types.ts";
 
 /** What a page of a stranger is about to ask a server for. */
@@ -72,7 +72,7 @@ export interface WebWish {
   window: ShellWindow;
   view: WebViewId;
   origin: string;
-  permissions: readonly WebPermission[];
+  permissions: readonly (WebPermission | WebUse)[];
 }
 
 /** The host's say in what web pages do. */

@@ -1,13 +1,17 @@
-import type { WebViewId } from "../../bridge/webView.ts";
+import type { WebUse, WebViewId } from "../../bridge/webView.ts";
 import { i18n } from "../../common/translator.ts";
 import type { WebPermission, WebWish } from "../../shell/webSession.ts";
 import type { AskInWindow } from "../dialogWindow.ts";
 
+type Use = WebPermission | WebUse;
+
 /** What somebody may be asked for. The rest only the organisation's own sites get. */
-const NAMES: Partial<Record<WebPermission, () => string>> = {
+const NAMES: Partial<Record<Use, () => string>> = {
   camera: () => i18n.t("摄像头"),
   microphone: () => i18n.t("麦克风"),
   geolocation: () => i18n.t("位置"),
+  "clipboard-read": () => i18n.t("剪贴板"),
+  calls: () => i18n.t("通话功能"),
 };
 const ALLOW = 0;
 
@@ -21,7 +25,7 @@ interface Surroundings {
 export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   const answers = new Map<WebViewId, Map<string, Promise<boolean>>>();
 
-  async function askPerson({ window, origin }: WebWish, permissions: WebPermission[]): Promise<boolean> {
+  async function askPerson({ window, origin }: WebWish, permissions: Use[]): Promise<boolean> {
     const names = permissions.map((permission) => NAMES[permission]?.());
     const message = i18n.t("“{a}”想要使用你的{b}", { a: URL.parse(origin)?.host ?? origin, b: names.join("、") });
     // A page can ask while somebody types. Enter presses the last one.

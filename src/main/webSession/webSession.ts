@@ -70,6 +70,7 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
   };
 
   table.answer({
+    may_web_page: ({ window }, view, origin, use) => permissions.mayUse({ window, view, origin, permissions: [use] }),
     invoke_session_manager: (_, spec) => runCallSpec(manager, spec),
     logoutUser: () => {
       sharedObject.sessionStorage = {};

@@ -26,10 +26,10 @@ export interface Watermark {
 }
 
 /** Follows the organisation's settings and whoever is signed in. Nothing where the scene is not marked. */
-export function useWatermark(scene: MarkedScene): Readonly<Ref<Watermark | undefined>> {
+export function useWatermark(scene: MarkedScene, isAlwaysOn = ref(false)): Readonly<Ref<Watermark | undefined>> {
   const user = useUser();
   const now = useNow();
-  const isOn = computed(() => user.watermarkInfo[SWITCHES[scene]] === true);
+  const isOn = computed(() => isAlwaysOn.value || user.watermarkInfo[SWITCHES[scene]] === true);
   const missing = computed(() => missingKeys(user.watermarkInfo, SWITCHES[scene], isOn.value).join());
   /** What the engine would not tell goes without. */
   const refused = ref<string>();

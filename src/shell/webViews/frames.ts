@@ -35,42 +35,60 @@ const SCRIPT = `{
 
 interface Frame {
   session: string;
-  context: number;
+  /** The browser's own name for it, whatever it shows. */
+  name: string;
+  /** Of its document. No other one ever gets it. */
+  id: WebFrameId;
   origin: string;
-  id: string;
+  /** How often it has gone elsewhere within its document. */
+  moves: number;
+  /** Files that it may show, by address, with the visit in which it has got them. */
+  lent: Map<string, { path: string; view: View; visit: string }>;
 }
 
 /** The road between our page and every single document of a view. Answers go to whoever has asked. */
 export function followFrames(devtools: DevTools) {
-  const frames = new Map<WebFrameId, Frame>();
+  const frames = new Map<string, Frame>();
   const limits = new WeakMap<View, () => boolean>();
   const ignore = () => {}; // it has gone meanwhile
-  const idOf = (session: string | undefined, context: number) => `${session} ${context}`;
+  const keyOf = (session: string | undefined, context: number) => `${session} ${context}`;
+  const named = (name: string | undefined) => [...frames.values()].find((frame) => frame.name === name);
+  const withId = (id: WebFrameId) => [...frames.values()].find((frame) => frame.id === id);
 
-  devtools.on("Runtime.executionContextCreated", ({ context: { id: context, origin, auxData } }, session = "") => {
-    if (auxData.isDefault) frames.set(idOf(session, context), { session, context, origin, id: auxData.frameId });
+  devtools.on("Runtime.executionContextCreated", ({ context: { id: context, uniqueId, origin, auxData } }, session) => {
+    const frame = { session: session ?? "", name: auxData.frameId, id: uniqueId, origin, moves: 0, lent: new Map() };
+    if (auxData.isDefault) frames.set(keyOf(session, context), frame);
   });
   devtools.on("Runtime.executionContextDestroyed", ({ executionContextId }, session) =>
-    frames.delete(idOf(session, executionContextId)),
+    frames.delete(keyOf(session, executionContextId)),
   );
+  devtools.on("Page.navigatedWithinDocument", ({ frameId }) => {
+    const frame = named(frameId);
+    if (frame) frame.moves += 1;
+  });
   const forget = (session: string | undefined) => {
     for (const [id, frame] of frames) if (frame.session === session) frames.delete(id);
   };
   devtools.on("Runtime.executionContextsCleared", (_, session) => forget(session));
 
+  /** Changes whenever the view's page goes elsewhere. */
+  function visitOf(view: View): string {
+    const page = named(view.page?.target);
+    return `${page?.id} ${page?.moves}`;
+  }
+
   return {
     binding: NAME,
     forget,
     /** By the browser's own name for a frame. */
-    sessionOf: (id: string) => [...frames.values()].find((frame) => frame.id === id)?.session,
+    sessionOf: (name: string) => named(name)?.session,
     /** To be called for each page and frame before it runs anything. */
     equip(session: string): void {
       devtools.send("Runtime.addBinding", { name: NAME }, session).catch(ignore);
       devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(ignore);
     },
     hear(view: View, payload: string, context: number, session: string | undefined): void {
-      const id = idOf(session, context);
-      const frame = frames.get(id);
+      const frame = frames.get(keyOf(session, context));
       const isAllowed = limits.get(view) ?? atMost(MESSAGES_A_SECOND, 1000);
       limits.set(view, isAllowed);
       const message = payload.length <= LONGEST_MESSAGE ? readMessage(payload) : undefined;
@@ -80,15 +98,21 @@ export function followFrames(devtools: DevTools) {
         view.isMenuWanted = false;
       }
       const origin = frame.origin.startsWith("http") ? frame.origin : "null";
-      const isMainFrame = frame.id === view.page?.target;
-      tell(view, "message", { channel: CHANNEL, args: [message], frame: id, origin, isMainFrame });
+      tell(view, "message", { channel: CHANNEL, args: [message], frame: frame.id, origin, visit: visitOf(view) });
+    },
+    lend: (view: View, id: WebFrameId, address: string, path: string) =>
+      withId(id)?.lent.set(address.toLowerCase(), { path, view, visit: visitOf(view) }),
+    /** The file that a frame may show under this address now. */
+    lentTo(name: string, address: string): string | undefined {
+      const file = named(name)?.lent.get(address.toLowerCase());
+      return file && file.visit === visitOf(file.view) ? file.path : undefined;
     },
     async send(id: WebFrameId, channel: string, message: unknown): Promise<void> {
-      const frame = frames.get(id);
+      const frame = withId(id);
       if (!frame || channel !== CHANNEL) return;
       const detail = JSON.stringify(message ?? null);
       const expression = `void dispatchEvent(new CustomEvent(${JSON.stringify(NAME)}, { detail: ${detail} }))`;
-      await devtools.send("Runtime.evaluate", { expression, contextId: frame.context }, frame.session).catch(ignore);
+      await devtools.send("Runtime.evaluate", { expression, uniqueContextId: id }, frame.session).catch(ignore);
     },
   };
 }

@@ -201,6 +201,9 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       await view.opened;
       return ask("operate", id, wanted);
     },
+    lend(window, id, frame, address, path) {
+      if (viewIn(window, id)) order("lend", id, frame, address, path);
+    },
     onKey: (heard) => {
       listener = heard;
     },

@@ -1,5 +1,7 @@
+import { readFile } from "node:fs/promises";
 import type { PostedForm } from "../../bridge/webView.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
+import { isLocalId, LOCAL_ID_PREFIX } from "../../common/localIds.ts";
 import type { DevTools } from "../devtools.ts";
 import type { PageWindows } from "./pageWindows.ts";
 import type { Targets } from "./targets.ts";
@@ -7,18 +9,25 @@ import type { followVerdicts } from "./verdicts.ts";
 import { tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
+/** Of whatever kind: browsers look into pictures themselves, and take no script for one. */
+const PICTURE = { "Content-Type": "image/png", "X-Content-Type-Options": "nosniff" };
+
 interface Surroundings {
   devtools: DevTools;
   targets: Targets;
   pageWindows(): PageWindows | undefined;
   verdicts: ReturnType<typeof followVerdicts>;
   viewOfFrame(frame: string): View | undefined;
+  /** The file that a frame may show under an address of ours. */
+  lentTo(frame: string, address: string): string | undefined;
 }
 
 /** Looks at every document before it is asked for. */
-export async function judgeRequests({ devtools, targets, pageWindows, verdicts, viewOfFrame }: Surroundings) {
+export async function judgeRequests(surroundings: Surroundings) {
+  const { devtools, targets, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
   devtools.on("Fetch.requestPaused", ({ requestId, frameId, request, resourceType }) => {
     const { url, method, headers } = request;
+    if (isLocalId(url)) return showFile(requestId, lentTo(frameId, url));
     const { origin, pathname } = new URL(url);
     if (origin === KEEPER_ORIGIN) return answerKeeper(requestId, pageWindows()?.documentFor(pathname, frameId));
     const view = viewOfTarget(frameId);
@@ -32,13 +41,23 @@ export async function judgeRequests({ devtools, targets, pageWindows, verdicts, 
   });
 
   function answerKeeper(requestId: string, document: string | undefined) {
-    const responseHeaders = [{ name: "Content-Type", value: "text/html" }];
-    const answer = document === undefined ? undefined : Buffer.from(document).toString("base64");
+    const body = document === undefined ? undefined : Buffer.from(document).toString("base64");
+    answerWith(requestId, { "Content-Type": "text/html" }, body);
+  }
+
+  /** Without a body the request is refused. */
+  function answerWith(requestId: string, headers: Record<string, string>, body: string | undefined) {
+    const responseHeaders = Object.entries(headers).map(([name, value]) => ({ name, value }));
     const done =
-      answer === undefined
+      body === undefined
         ? devtools.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" })
-        : devtools.send("Fetch.fulfillRequest", { requestId, responseCode: 200, responseHeaders, body: answer });
+        : devtools.send("Fetch.fulfillRequest", { requestId, responseCode: 200, responseHeaders, body });
     done.catch(() => {}); // it was given up
+  }
+
+  async function showFile(requestId: string, path: string | undefined) {
+    const picture = path && (await readFile(path, "base64").catch(() => undefined));
+    answerWith(requestId, PICTURE, picture || undefined);
   }
 
   /** A page wants a new window. The client opens it, in the way in which it opens everything. */
@@ -55,7 +74,8 @@ export async function judgeRequests({ devtools, targets, pageWindows, verdicts, 
   /** To hold one costs some milliseconds: all are held only where all have to be changed. */
   async function hold(isAll: boolean): Promise<void> {
     const sdk = { urlPattern: `*://${customizationConfig.scriptSdkHost}/*`, resourceType: "Script" };
-    const few = [{ urlPattern: `${KEEPER_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }, sdk];
+    const local = { urlPattern: `${LOCAL_ID_PREFIX.toLowerCase()}*` };
+    const few = [{ urlPattern: `${KEEPER_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }, sdk, local];
     await devtools.send("Fetch.enable", { patterns: isAll ? [{ urlPattern: "*" }] : few, handleAuthRequests: true });
   }
   await hold(false);

@@ -119,6 +119,7 @@ const holdRequests = await judgeRequests({
   pageWindows: () => pageWindows,
   verdicts,
   viewOfFrame: (frame) => viewOfTarget(frame) ?? ownerOf(frames.sessionOf(frame)),
+  lentTo: frames.lentTo,
 });
 const changeProxy = createProxySetting(devtools);
 /** No page is asked for by another way than the one that was set. */
@@ -269,6 +270,10 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
     if (view) place(view);
   },
   operate: (question, id, operation) => settle(question, operate(id, operation)),
+  lend: (id, frame, address, path) => {
+    const view = views.get(id);
+    if (view) frames.lend(view, frame, address, path);
+  },
   setProxy: (question, proxy) => settle(question, setProxy(proxy)),
   setCookies: (question, cookies) => settle(question, devtools.send("Storage.setCookies", { cookies })),
   decided: settleQuestion,

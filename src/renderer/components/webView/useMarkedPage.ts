@@ -1,10 +1,12 @@
-import { watch } from "vue";
+import { ref, watch } from "vue";
 import { useWatermark, type Watermark } from "../../store/watermark.ts";
 import type { WebViewHandle } from "./webPage.ts";
 
 /** The organisation's mark lies in the page itself, because nothing transparent can lie over it. */
-export function useMarkedPage(view: () => WebViewHandle | null): { draw: () => Promise<void> } {
-  const mark = useWatermark("webPages");
+export function useMarkedPage(view: () => WebViewHandle | null) {
+  /** The page wants it, whatever the settings say. */
+  const isWanted = ref(false);
+  const mark = useWatermark("webPages", isWanted);
 
   async function draw(): Promise<void> {
     const drawn = mark.value;
@@ -17,7 +19,9 @@ export function useMarkedPage(view: () => WebViewHandle | null): { draw: () => P
 
   watch(mark, draw);
   return {
-    async draw() {
+    isWanted,
+    /** On a document that has none yet. */
+    async draw(): Promise<void> {
       if (mark.value) await draw();
     },
   };

@@ -1,0 +1,28 @@
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { AppId } from "../../../../bridge/workbench.ts";
+import { useWorkbench } from "../../../store/modules/Workbench.ts";
+
+/** As which application each site in a view has identified itself. */
+export function createAgents() {
+  const apps = new Map<string, AppId>();
+  let isWanted: Promise<boolean> | undefined;
+
+  async function idOf(origin: string): Promise<number> {
+    const appId = apps.get(origin);
+    const app = appId === undefined ? undefined : await useWorkbench().getCorpAppInfo({ appId });
+    return app?.appOpenId ?? 0;
+  }
+
+  return {
+    remember: (origin: string, app: AppId) => void apps.set(origin, app),
+    /** The id by which the engine knows it, or 0. Nothing when the organisation wants pages to say who they are first. */
+    async idFor(origin: string): Promise<number | undefined> {
+      isWanted ??= request("profile/getIsForceAgentConfig").then(
+        ({ isForceAgentConfig }) => isForceAgentConfig === true,
+      );
+      return (await idOf(origin)) || ((await isWanted) ? undefined : 0);
+    },
+  };
+}
+
+export type Agents = ReturnType<typeof createAgents>;

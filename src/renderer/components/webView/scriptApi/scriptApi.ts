@@ -1,0 +1,58 @@
+import type { WebFrameMessage } from "../../../../bridge/webView.ts";
+import { warn } from "../../../lib/log.ts";
+import { createAgents } from "./agents.ts";
+import { failed, type ScriptAnswer, type ScriptApi, type ScriptCall, type ScriptHost } from "./api.ts";
+import { showEditMenu } from "./editMenu.ts";
+import { fieldsOf } from "./fields.ts";
+import { scriptApis } from "./table.ts";
+import { startVisit } from "./visit.ts";
+
+const CHANNEL = "workbenchEvent";
+const UNKNOWN: ScriptApi = { isFree: false, statusIn: "errMsg" };
+
+/** What a page's scripts can have the client do. Strangers write them: whatever is not listed here fails. */
+export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
+  const host: ScriptHost = { ...surroundings, agents: createAgents() };
+  let visit = startVisit("", scriptApis);
+
+  async function serve(isListener: boolean, call: ScriptCall, answer: (given: ScriptAnswer) => void): Promise<void> {
+    const api = call.mayCall(call.name) ? scriptApis[call.name] : undefined;
+    try {
+      if (!api) answer(failed());
+      else if (isListener) api.listen?.(call, host, answer);
+      else {
+        const given = await api.run?.(call, host);
+        if (given) answer(given);
+      }
+    } catch (error) {
+      warn(`[scriptApi] ${call.name}: ${error}`);
+      answer(failed());
+    }
+  }
+
+  return {
+    hear({ channel, args, frame, origin, visit: id }: WebFrameMessage): void {
+      if (channel !== CHANNEL) return;
+      if (visit.id !== id) visit = startVisit(id, scriptApis);
+      const { cmdName, jsApiName, params, invokeSeq, onSeq, menuItems } = fieldsOf(args[0]);
+      const name = String(jsApiName);
+      const send = (message: object) => host.view()?.send(frame, CHANNEL, message);
+      const call = { name, seq: Number(invokeSeq ?? onSeq), params: fieldsOf(params), frame, ...visit.of(origin) };
+      switch (cmdName) {
+        case "contextmenu":
+          showEditMenu(menuItems, (role) => host.view()?.edit(role));
+          break;
+        case "invoke":
+          serve(false, call, (given) => send({ cmdName: "invokeEnd", invokeSeq, invokeResult: resultOf(name, given) }));
+          break;
+        case "on":
+          serve(true, call, (given) => send({ cmdName: "onEnd", onSeq, onResult: resultOf(name, given) }));
+      }
+    },
+  };
+}
+
+function resultOf(name: string, { status, fields }: ScriptAnswer): object {
+  const { statusIn, failureIn = statusIn } = Object.hasOwn(scriptApis, name) ? scriptApis[name]! : UNKNOWN;
+  return { [status === "fail" ? failureIn : statusIn]: `${name}:${status}`, ...fields };
+}

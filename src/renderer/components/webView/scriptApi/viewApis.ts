@@ -1,0 +1,43 @@
+import { windowManager } from "../../../lib/windowManager.ts";
+import type { WebviewNav } from "../webPage.ts";
+import type { ScriptApi, ScriptCall, ScriptHost } from "./api.ts";
+
+type Item = "showShareItem" | "showcollectionItem" | "showCopyItem" | "showBrowserItem";
+const ITEMS: Record<string, Item> = {
+  "menuItem:share:appMessage": "showShareItem",
+  "menuItem:favorite": "showcollectionItem",
+  "menuItem:copyUrl": "showCopyItem",
+  "menuItem:openWithBrowser": "showBrowserItem",
+};
+
+function show(nav: WebviewNav, isShown: boolean, items: Item[] = Object.values(ITEMS)): void {
+  for (const item of items) nav[item] = isShown;
+}
+
+const named = (names: unknown) =>
+  Array.isArray(names) ? names.flatMap((name) => (Object.hasOwn(ITEMS, name) ? ITEMS[name]! : [])) : [];
+
+/** Unless the page's address asks for a header without tools. */
+export const offerItems = (nav: WebviewNav) => show(nav, !nav.forceHideMenu);
+
+/** What a page changes around itself is never answered. */
+const changing =
+  (change: (host: ScriptHost, params: ScriptCall["params"]) => void): ScriptApi["run"] =>
+  ({ params }, host) => {
+    change(host, params);
+    return undefined;
+  };
+
+export const hideItems = changing(({ nav }) => show(nav, false));
+export const showItems = changing(({ nav }) => show(nav, true));
+export const showOptionMenu = changing(({ nav }) => offerItems(nav));
+export const hideMenuItems = changing(({ nav }, { menuList }) => show(nav, false, named(menuList)));
+export const showMenuItems = changing(({ nav }, { menuList }) => show(nav, true, named(menuList)));
+export const showWatermark = changing(({ isMarkWanted }) => {
+  isMarkWanted.value = true;
+});
+export const hideWatermark = changing(({ isMarkWanted }) => {
+  isMarkWanted.value = false;
+});
+export const closeWindow = changing(({ close }) => close());
+export const openRealNameVerifyPage = changing(() => windowManager.showVerifyRealNameWin());
