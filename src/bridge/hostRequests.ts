@@ -65,6 +65,8 @@ export interface HostRequests extends SettingsRequests, HotKeyRequests, Screensh
   get_curWinId: { args: []; answer: WindowId };
   get_curIsMainWin: { args: []; answer: boolean };
   get_allWinIds: { args: []; answer: WindowId[] };
+  /** How this computer names itself, its system and who uses it. */
+  get_device: { args: []; answer: { name: string; system: string; user: string } };
   get_which_screen: { args: []; answer: Display };
   get_screen_point: { args: []; answer: Point };
   close_curWin: { args: []; answer: void };

@@ -64,6 +64,7 @@ export type MessageContent =
   | EmergencyContent
   | ChatApplicationContent
   | AuthorisationContent
+  | SystemContent
   | ControlContent
   | { contentType: Kind["UNREADABLE"] };
 
@@ -315,6 +316,26 @@ export interface AuthorisationContent {
   /** The service's name. */
   tipsType: string;
   tipsTitle: string;
+}
+
+/** What the service itself asks of somebody. */
+export interface SystemContent {
+  contentType: Kind["BRIX_TEAM"];
+  /** Of `BRIX_TEAM_TYPE`. */
+  messageType: number;
+  /** May hold simple markup. */
+  content: string;
+  /** Somebody wants to sign in on a new device. All that follows tells of that. */
+  hasDeviceInfo: boolean;
+  title: string;
+  applyName: string;
+  deviceName: string;
+  osVersion: string;
+  reason: string;
+  /** Of `ApplicationState`. */
+  state: number;
+  vid: UserId;
+  id: string;
 }
 
 /** Tells of an event: a line in the middle, without a bubble. The sender is who acted. */

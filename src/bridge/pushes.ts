@@ -119,6 +119,8 @@ export interface Pushes {
   /** `data` is JSON: as `result` the number of sticker packages. */
   "conversation/needDownloadEmotion": { data: string };
   "conversation/setCollected": { conversations: ConversationRecord[] };
+  /** The message of an application that was decided, or has run out. */
+  "conversation/sysMessageUpdate": MessageRecord;
   /** So much has changed that all lists are to be read again. */
   "conversation/reload": Nothing;
   "conversation/batchMessagesDidDelete": { conversationId: ConversationId };

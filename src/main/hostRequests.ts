@@ -1,4 +1,4 @@
-import { tmpdir } from "node:os";
+import { hostname, type as systemName, tmpdir, userInfo } from "node:os";
 import type { Bounds, Point } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
@@ -35,6 +35,8 @@ export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow:
       const main = mainWindow();
       return main ? runCallSpec(main, spec) : false;
     },
+
+    get_device: () => ({ name: hostname(), system: systemName(), user: userInfo().username }),
 
     get_cur_window: () => shell.focusedWindow()?.id ?? -1,
     get_allWinIds: () => shell.windows().map(({ id }) => id),

@@ -120,15 +120,15 @@ export interface CheckCommands {
     args: { startTime?: number; limit: number };
     data: { deviceList: DeviceApplication[]; isEnd: boolean };
   };
-  "message/adminDeviceCheck": { args: { vid: UserId | number; id: string | number; isPass: boolean }; data: void };
+  "message/adminDeviceCheck": { args: { vid: UserId; id: string; isPass: boolean }; data: void };
 }
 
 /** Somebody asks to sign in on a new device. */
 export interface DeviceApplication {
-  requestVid: number;
+  requestVid: UserId;
   id: string;
   /** Seconds. Each application has its own: the list is asked for page by page with it. */
   ctime: number;
-  /** 0 open, 1 approved, 2 refused, 4 expired */
+  /** Of `ApplicationState`. */
   state: number;
 }

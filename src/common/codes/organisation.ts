@@ -47,6 +47,7 @@ export const FeatureSwitchKey = {
   qz254_unit_arch: "qz254_unit_arch",
   isOpenAssitant: "qz210_remote_assistance",
   messageReceipt: "qz160_message_receipt",
+  applyNewDevice: "qz160ApplyNewDevice",
 } as const;
 export type FeatureSwitchKey = ValueOf<typeof FeatureSwitchKey>;
 

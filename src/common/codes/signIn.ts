@@ -11,3 +11,6 @@ export const Obstacle = {
   binding: 149,
   newDevice: 150,
 } as const;
+
+/** What has become of somebody's wish to sign in on a new device. */
+export const ApplicationState = { open: 0, approved: 1, refused: 2, expired: 4 } as const;

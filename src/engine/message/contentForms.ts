@@ -239,6 +239,19 @@ const forms: Forms = {
     applyState: oneOf(0, 1),
   }),
   [Kind.kContentCloudServiceOpenTips]: record({ tipsType: words, tipsTitle: words }),
+  [Kind.BRIX_TEAM]: record({
+    messageType: number,
+    content: words,
+    hasDeviceInfo: truth,
+    title: words,
+    applyName: words,
+    deviceName: words,
+    osVersion: words,
+    reason: words,
+    state: number,
+    vid: person,
+    id: anyText,
+  }),
   [Kind.UNREADABLE]: () => {
     throw new Unfit();
   },

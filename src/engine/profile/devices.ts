@@ -1,62 +1,158 @@
+import { hostname, type as systemName } from "node:os";
 import type { CheckCommands, DeviceApplication } from "../../bridge/commands/profileSignIn.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import { BRIX_TEAM_TYPE, ContentType } from "../../common/codes/message.ts";
+import { ApplicationState } from "../../common/codes/signIn.ts";
+import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { roomOf } from "../conversation/rooms.ts";
+import { seatAtOwnRooms, tellRoom } from "../conversation/seats.ts";
+import type { Change } from "../data/organisation.ts";
+import type { Push } from "../events.ts";
+import { post } from "../message/posting.ts";
+import { messagesById } from "../message/records.ts";
 import { deviceOf } from "./session.ts";
 import { provenSignIn } from "./signIn.ts";
 
-const OPEN = 0;
-const APPROVED = 1;
-const REFUSED = 2;
+const ADMINISTRATION = "ADMIN" as ConversationId;
+const SECONDS_OPEN = 24 * 60 * 60;
 
 type DeviceCommand = "profile/AskForAdminCheckDevice" | "message/getDeviceCheckStat" | "message/adminDeviceCheck";
+
+interface Application {
+  id: string;
+  person: UserId;
+  device: string;
+  state: number;
+}
+
+/** The message of it that each administrator has changes too. */
+export type ApplicationChange = Application & { messages: MessageId[] };
 
 /** Who cannot pass the check of a new device asks the administrators to let it in. */
 export const deviceApplications: Handlers<Pick<CheckCommands, DeviceCommand>> = {
   "profile/AskForAdminCheckDevice": ({ requestReason }, context) => {
+    const { organisation, installation, session } = context;
     const { userId } = provenSignIn(context);
-    const device = deviceOf(context.installation);
-    // The list is read page by page by time: no two applications have the same.
-    context.organisation.commit(
-      (change) => change.run`
-      INSERT INTO device_applications (person, device, reason, time) VALUES (${userId}, ${device}, ${requestReason},
-        max(unixepoch(), (SELECT coalesce(max(time), 0) + 1 FROM device_applications)))`,
-    );
+    organisation.commit((change) => {
+      endApplications(change);
+      // The list is read page by page by time: no two applications have the same.
+      const { id } = change.row<{ id: string }>`
+        INSERT INTO device_applications (person, device, reason, time) VALUES (${userId}, ${deviceOf(installation)},
+          ${requestReason}, max(unixepoch(), (SELECT coalesce(max(time), 0) + 1 FROM device_applications)))
+        RETURNING CAST(id AS TEXT) AS id`!;
+      const { name } = change.row<{ name: string }>`SELECT name FROM people WHERE id = ${userId}`!;
+      const content = {
+        contentType: ContentType.BRIX_TEAM,
+        messageType: BRIX_TEAM_TYPE.nweDeviceCheck,
+        content: i18n.t("{name}申请登录新设备", { name }),
+        hasDeviceInfo: true,
+        title: i18n.t("申请登录新设备"),
+        applyName: name,
+        deviceName: hostname(),
+        osVersion: systemName(),
+        reason: requestReason,
+        state: ApplicationState.open,
+        vid: userId,
+        id,
+      } as const;
+      const administrators = administratorsFor(change, userId);
+      if (administrators.length === 0) throw new Refusal(FAILED, i18n.t("单位没有管理员，请联系信息部门"));
+      for (const administrator of administrators) {
+        seatAtOwnRooms(change, administrator);
+        const room = roomOf(ADMINISTRATION, administrator);
+        post(change, { room, sender: userId, content, session: session.fingerprint });
+        tellRoom(change, room);
+      }
+    });
     return {};
   },
 
-  "message/getDeviceCheckStat": ({ startTime, limit }, context) => {
-    refuseUnlessAdministrator(context);
-    const found = context.organisation.rows<DeviceApplication>`
-      SELECT CAST(person AS INTEGER) AS requestVid, CAST(device_applications.id AS TEXT) AS id, time AS ctime, state
+  "message/getDeviceCheckStat": ({ startTime, limit }, { organisation, me }) => {
+    refuseUnlessAdministrator({ organisation, me });
+    organisation.commit(endApplications);
+    const found = organisation.rows<DeviceApplication>`
+      SELECT person AS requestVid, CAST(device_applications.id AS TEXT) AS id, time AS ctime, state
       FROM device_applications JOIN people ON people.id = person
-      WHERE company = (SELECT company FROM people WHERE id = ${context.me}) AND time < ${startTime || Number.MAX_SAFE_INTEGER}
+      WHERE company = (SELECT company FROM people WHERE id = ${me}) AND time < ${startTime || Number.MAX_SAFE_INTEGER}
       ORDER BY time DESC LIMIT ${limit + 1}`;
     return { deviceList: found.slice(0, limit), isEnd: found.length <= limit };
   },
 
-  "message/adminDeviceCheck": ({ id, isPass }, context) => {
-    refuseUnlessAdministrator(context);
-    context.organisation.commit((change) => {
-      const decided = change.row<{ person: string; device: string }>`
-        UPDATE device_applications SET state = ${isPass ? APPROVED : REFUSED}
-        WHERE id = ${id} AND state = ${OPEN}
-          AND person IN (SELECT id FROM people WHERE company = (SELECT company FROM people WHERE id = ${context.me}))
-        RETURNING person, device`;
+  "message/adminDeviceCheck": ({ id, isPass }, { organisation, me }) => {
+    refuseUnlessAdministrator({ organisation, me });
+    const state = isPass ? ApplicationState.approved : ApplicationState.refused;
+    organisation.commit((change) => {
+      endApplications(change);
+      const decided = change.row<Application>`
+        UPDATE device_applications SET state = ${state}
+        WHERE id = ${id} AND state = ${ApplicationState.open}
+          AND person IN (SELECT id FROM people WHERE company = (SELECT company FROM people WHERE id = ${me}))
+        RETURNING CAST(id AS TEXT) AS id, person, device, state`;
       if (!decided) throw new Refusal(FAILED, i18n.t("此申请已处理"));
       if (isPass) {
         change.run`
           INSERT INTO devices (person, device, is_known) VALUES (${decided.person}, ${decided.device}, 1)
           ON CONFLICT DO UPDATE SET is_known = 1, wrong_checks = 0`;
       }
+      tellState(change, decided);
     });
   },
 };
 
-export function isAdministrator({ organisation, me }: Context): boolean {
+/** Those that nobody has decided in a day. Every client looks now and then, and whenever it matters. */
+export function endApplications(change: Change): void {
+  const ended = change.rows<Application>`
+    UPDATE device_applications SET state = ${ApplicationState.expired}
+    WHERE state = ${ApplicationState.open} AND time < unixepoch() - ${SECONDS_OPEN}
+    RETURNING CAST(id AS TEXT) AS id, person, device, state`;
+  for (const application of ended) tellState(change, application);
+}
+
+function tellState(change: Change, application: Application): void {
+  const { id, person, state } = application;
+  const rooms = administratorsFor(change, person).map((administrator) => roomOf(ADMINISTRATION, administrator));
+  const messages = change.rows<{ id: MessageId }>`
+    UPDATE messages SET content = json_set(content, '$.state', ${state})
+    WHERE room IN (SELECT value FROM json_each(${JSON.stringify(rooms)})) AND kind = ${ContentType.BRIX_TEAM}
+      AND content ->> '$.id' = ${id}
+    RETURNING id`;
+  change.announce("applicationChanged", { ...application, messages: messages.map((message) => message.id) });
+}
+
+/** Administrators see it in their messages. */
+export function hearApplication(application: ApplicationChange, context: Context): Push[] {
+  tellApplicant(application, context);
+  const { session, organisation } = context;
+  const messages = session.userId ? messagesById(organisation, session.userId, application.messages) : [];
+  return messages.map((eventData) => ({ eventName: "conversation/sysMessageUpdate", eventData }));
+}
+
+/** Whoever waits has no session yet: a notice reaches them on the device from which they have applied. */
+function tellApplicant({ person, device, state }: Application, { session, installation, emit }: Context): void {
+  const text = new Map<number, string>([
+    [ApplicationState.approved, i18n.t("管理员已通过你的新设备登录申请，请重新登录")],
+    [ApplicationState.refused, i18n.t("管理员已拒绝你的新设备登录申请")],
+    [ApplicationState.expired, i18n.t("你的新设备登录申请已失效，请重新申请")],
+  ]).get(state);
+  if (!text || session.signIn?.userId !== person || deviceOf(installation) !== device) return;
+  session.notice = { title: customizationConfig[i18n.locale].appName, text };
+  emit("kelvoNotice", session.notice);
+}
+
+type Asker = Pick<Context, "organisation" | "me">;
+
+const administratorsFor = (change: Change, person: UserId): UserId[] =>
+  change.rows<{ id: UserId }>`
+    SELECT id FROM people WHERE is_administrator AND status = 'member'
+      AND company = (SELECT company FROM people WHERE id = ${person})`.map(({ id }) => id);
+
+export function isAdministrator({ organisation, me }: Asker): boolean {
   return Boolean(organisation.row`SELECT 1 FROM people WHERE id = ${me} AND is_administrator`);
 }
 
-export function refuseUnlessAdministrator(context: Context): void {
+export function refuseUnlessAdministrator(context: Asker): void {
   if (!isAdministrator(context)) throw new Refusal(FAILED, i18n.t("你没有权限进行此操作"));
 }

@@ -1,5 +1,6 @@
 import type { UserId } from "../../bridge/ids.ts";
 import type { Hearing, Push } from "../events.ts";
+import { type ApplicationChange, hearApplication } from "./devices.ts";
 import { changePushes, type DirectoryChange } from "./directory.ts";
 import { hearInvitation, type Invitation } from "./permissions.ts";
 import { hearPresence, type PresenceChange } from "./presence.ts";
@@ -13,6 +14,7 @@ export interface ProfileEvents {
   peopleChanged: { userIds: UserId[]; viewer?: UserId };
   invited: Invitation;
   directoryChanged: DirectoryChange;
+  applicationChanged: ApplicationChange;
 }
 
 /** Clients ignore longer lists. */
@@ -21,6 +23,7 @@ const RECORDS_IN_A_PUSH = 200;
 export const profileHearing: Hearing<ProfileEvents> = {
   sessionEnded: hearEnd,
   invited: hearInvitation,
+  applicationChanged: hearApplication,
   presenceChanged: hearPresence,
 
   peopleChanged: ({ userIds, viewer }, { session, organisation }) => {

@@ -4,6 +4,7 @@ import type { Context, Handlers } from "../context.ts";
 import { endTyping } from "../conversation/typing.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { endApplications } from "./devices.ts";
 
 export const Presence = { online: 1, offline: 2 } as const;
 
@@ -21,7 +22,10 @@ export function stayPresent(context: Context): void {
   organisation.commit((change) => setPresence(change, me, Presence.online));
   clearInterval(session.heartbeat);
   session.heartbeat = setInterval(() => {
-    organisation.commit((change) => change.run`UPDATE presences SET seen = ${Date.now()} WHERE person = ${me}`);
+    organisation.commit((change) => {
+      change.run`UPDATE presences SET seen = ${Date.now()} WHERE person = ${me}`;
+      endApplications(change);
+    });
   }, HEARTBEAT_MS);
 }
 

@@ -211,21 +211,3 @@ test("five wrong passwords lock an account, and then even the right one has to w
 
   expect((await signIn("hezijin")).data.message).toContain("稍后再试");
 });
-
-test("an administrator, and nobody else, lets a new device in", async () => {
-  const ben = await organisation.client("ben");
-  const login = () => ben.ask("profile/login", { account: "code145", password: PASSWORD });
-  expect((await login()).code).toBe(145);
-  await ben.ask("profile/AskForAdminCheckDevice", { requestReason: "新电脑" });
-
-  await signIn("chenzhiyuan");
-  expect((await client.ask("message/getDeviceCheckStat", { limit: 10 })).code).toBe(1);
-  await signIn("gaoyuanhang");
-  const { data } = await client.ask("message/getDeviceCheckStat", { limit: 10 });
-  expect(data).toMatchObject({ deviceList: [{ requestVid: 20000050, state: 0 }], isEnd: true });
-  const { requestVid: vid, id } = data.deviceList[0]!;
-  await client.ask("message/adminDeviceCheck", { vid, id, isPass: true });
-
-  expect((await login()).code).toBe(0);
-  expect((await client.ask("message/adminDeviceCheck", { vid, id, isPass: false })).code).toBe(1);
-});

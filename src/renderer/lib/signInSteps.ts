@@ -12,14 +12,16 @@ export interface SignInSteps {
     code?: number;
     isUnlockReset?: boolean;
   };
-  verifyInfo:
-    | { type: "account"; corp?: LoginCorpRecord; sms3rdLogin: true }
+  verifyInfo: /** `account`: what was typed, where no organisation says who it is. */
+    | { type: "account"; corp?: LoginCorpRecord; account: string; sms3rdLogin: true }
     /** What the page before was given, to go back to it. */
     | { type: "device"; device: SignInSteps["loginEquip"] };
   loginEquip:
     | { type: "pass"; name: string; corp: LoginCorpRecord }
     | { email: string; phone: string; name: string; nation: string };
-  verifyResult: { type: "fail" };
+  /** Whose application it is, and where they came from. */
+  verifyForm: { name: string; goBack: () => void };
+  verifyResult: { type: "fail"; name: string } | { type: "applied"; desc: string };
 }
 
 let handedOver: Partial<SignInSteps> = {};

@@ -16,6 +16,7 @@ export const router = createRouter({
         { path: "modify", name: "modify", component: () => import("../pages/login/ModifyPage.vue") },
         { path: "loginEquip", name: "loginEquip", component: () => import("../pages/login/DevicePage.vue") },
         { path: "verifyInfo", name: "verifyInfo", component: () => import("../pages/login/VerifyInfoPage.vue") },
+        { path: "verifyForm", name: "verifyForm", component: () => import("../pages/login/ApplicationPage.vue") },
         { path: "verifyResult", name: "verifyResult", component: () => import("../pages/login/VerifyResultPage.vue") },
         {
           path: "home",

@@ -35,6 +35,7 @@ export const windowPages: WindowPages = {
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   modifynicknameingroup: () => import("../pages/modifyNickname/ModifyNicknameView.vue"),
+  newDeviceCheck: () => import("../pages/newDevices/NewDevicesPage.vue"),
   notice: () => import("../pages/notice/NoticePage.vue"),
   profile: () => import("../components/profileCard/CardWindow.vue"),
   setting: () => import("../pages/settings/SettingsPage.vue"),

@@ -76,7 +76,7 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
       case Obstacle.newDevice:
         return toDeviceCheck(router, data);
       case Obstacle.deviceLocked:
-        return goToStep(router, "verifyResult", { type: "fail" });
+        return goToStep(router, "verifyResult", { type: "fail", name: data.userName ?? "" });
       case Obstacle.binding:
         return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
       default:
@@ -120,7 +120,7 @@ export function signInOutcome(page: LoginState, { router, enter, showForms }: Wa
   }
 
   function smsLoginVerifyPwd(corp?: LoginCorpRecord): Promise<void> {
-    return goToStep(router, "verifyInfo", { type: "account", corp, sms3rdLogin: true });
+    return goToStep(router, "verifyInfo", { type: "account", corp, account: page.account, sms3rdLogin: true });
   }
 
   async function afterLoginSuccess(userId: UserId | undefined): Promise<void> {

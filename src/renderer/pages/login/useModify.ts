@@ -163,7 +163,7 @@ export function useModify() {
       case Obstacle.newDevice:
         return toDeviceCheck(router, data);
       case Obstacle.deviceLocked:
-        return goToStep(router, "verifyResult", { type: "fail" });
+        return goToStep(router, "verifyResult", { type: "fail", name: data?.userName ?? "" });
       case Obstacle.binding:
         loginUserId = data.loginUserId ?? loginUserId;
         return showBinding(data);

@@ -48,7 +48,7 @@ export function useVerifyInfo() {
     nation: nation || "86",
     checkCode: "",
     colleague: "",
-    account: corp?.staffUserAccount || corp?.staffUserName || "",
+    account: corp?.staffUserAccount || corp?.staffUserName || (given?.type === "account" ? given.account : ""),
     password: "",
     corp,
     canReplace: false,
@@ -149,7 +149,7 @@ export function useVerifyInfo() {
         }
         return;
       case Obstacle.deviceLocked:
-        return goToStep(router, "verifyResult", { type: "fail" });
+        return goToStep(router, "verifyResult", { type: "fail", name: device?.name ?? data?.userName ?? "" });
       case Obstacle.binding:
         return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
       default:

@@ -15,6 +15,7 @@ import MiniProgramCard from "./MiniProgramCard.vue";
 import PictureCard from "./PictureCard.vue";
 import PlaceCard from "./PlaceCard.vue";
 import RecordCard from "./RecordCard.vue";
+import SystemCard from "./SystemCard.vue";
 import TextCard from "./TextCard.vue";
 import VideoCard from "./VideoCard.vue";
 import VoiceCard from "./VoiceCard.vue";
@@ -44,6 +45,7 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isAppTextCardMsg, AppTextCard],
   [is.isAdminMsg, AdminCard],
   [is.isEmergencyMsg, EmergencyCard],
+  [is.isBRIXTeamMsg, SystemCard],
 ];
 
 /** In a forwarded record words stand for voices. */
@@ -53,7 +55,7 @@ const ONLY_IN_RECORDS: typeof CARDS = [
 ];
 const NOT_IN_RECORDS: Card[] = [
   ...[RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard],
-  ...[ArticleCard, AppTextCard, AdminCard, EmergencyCard],
+  ...[ArticleCard, AppTextCard, AdminCard, EmergencyCard, SystemCard],
 ];
 
 /** Nothing for kinds that cannot be shown there. */

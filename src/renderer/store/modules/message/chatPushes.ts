@@ -93,6 +93,9 @@ export function chatPushes(
       case "message/approvedPermission":
         addMessages(eventData.messages, messages.RENEW_MESSAGES);
         break;
+      case "conversation/sysMessageUpdate":
+        addMessages([eventData], messages.RENEW_MESSAGES);
+        break;
       case "message/changeMessageState":
         if (isOpen(eventData)) reread(eventData.conversationId, eventData.messageIdList);
         break;

@@ -106,12 +106,13 @@ export function updateActions(
     rewriteLists(state, (entry) => (ids.includes(entry.messageId) && !("collectionId" in entry) ? undefined : entry));
   }
 
-  /** The open conversation has its own way to take them. */
-  function acceptInHistories(messages: MessageRecord[]): void {
+  /** What has become of an application. The open conversation has its own way to take it. */
+  function decideInHistories(messages: MessageRecord[]): void {
     const changes = new Map(messages.map((message) => [message.messageId, message]));
     rewriteLists(state, (entry) => {
       const changed = changes.get(entry.messageId);
-      return changed && "applyState" in changed ? { ...entry, applyState: changed.applyState } : entry;
+      if (changed && "applyState" in changed) return { ...entry, applyState: changed.applyState };
+      return changed && "state" in changed ? { ...entry, state: changed.state } : entry;
     });
   }
 
@@ -131,7 +132,8 @@ export function updateActions(
 
   function handleUpdatePush({ eventName, eventData }: AnyPush): void {
     if (eventName === "renderSync/updateMsgKvsBroadcast") updateMsgKvsBroadcast({ ...eventData, isWatcher: true });
-    if (eventName === "message/approvedPermission") acceptInHistories(eventData.messages);
+    if (eventName === "message/approvedPermission") decideInHistories(eventData.messages);
+    if (eventName === "conversation/sysMessageUpdate") decideInHistories([eventData]);
     if (eventName === "message/didDelete") removeFromHistories(eventData.messageIds);
     if (eventName === "conversation/batchMessagesDidDelete") histories.CLEAR_HISTORY_HISTORY_CONVERSATION(eventData);
   }
