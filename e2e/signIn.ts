@@ -75,7 +75,7 @@ export async function signOut(page: Page, open?: Page): Promise<void> {
   await settings.getByRole("dialog").getByRole("button", { name: "退出登录" }).click();
 }
 
-export const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+export const button = (page: Page | Locator, name: string) => page.getByRole("button", { name, exact: true });
 
 /** Dialogs of the small window open in a window of their own. */
 export function dialogPage(app: App): Promise<Page> {
