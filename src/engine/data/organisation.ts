@@ -11,10 +11,14 @@ import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
 import { addMapService, addServices, addTestEnvironments } from "../setting/tables.ts";
 import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
+import { leaveTables } from "../sites/leave/requests.ts";
+import { meetingRoomTables } from "../sites/meetingRooms/bookings.ts";
 import { webSignInTable } from "../sites/signIns.ts";
 import { addSites } from "../sites/tables.ts";
+import { attendanceTable } from "../workbench/attendance.ts";
 import { mediaTable } from "../workbench/media.ts";
 import { addSampleApps } from "../workbench/sampleApps.ts";
+import { addSamplePages } from "../workbench/samplePages.ts";
 import { addAppDetails, addApps, appTables, launchCodeTable } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
@@ -75,6 +79,10 @@ const versions = [
   addAppDetails,
   mediaTable,
   addSampleApps,
+  leaveTables,
+  meetingRoomTables,
+  attendanceTable,
+  addSamplePages,
 ];
 
 export function openOrganisation(file: string): Organisation {

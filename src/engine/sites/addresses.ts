@@ -8,6 +8,8 @@ export const SITES = {
   home: { address: "127.0.0.2", placeholder: SERVER_PLACEHOLDER },
   signIn: { address: SIGN_IN_ADDRESS, placeholder: `id.${SERVER_PLACEHOLDER}` },
   news: { address: "127.0.0.4", placeholder: `news.${SERVER_PLACEHOLDER}` },
+  leave: { address: "127.0.0.5", placeholder: `leave.${SERVER_PLACEHOLDER}` },
+  rooms: { address: "127.0.0.6", placeholder: `rooms.${SERVER_PLACEHOLDER}` },
 } as const;
 
 export type SiteName = keyof typeof SITES;

@@ -5,11 +5,20 @@ import type { Log } from "../log.ts";
 import { realAddress, type SiteName } from "./addresses.ts";
 import { homeSite } from "./homeSite.ts";
 import { html } from "./html.ts";
+import { leaveSite } from "./leave/leaveSite.ts";
+import { roomsSite } from "./meetingRooms/roomsSite.ts";
 import { newsSite } from "./newsSite.ts";
+import { scriptAt } from "./scripts.ts";
 import { signInSite } from "./signInSite.ts";
 import { page, type Reply, type Site, type Visit } from "./visit.ts";
 
-const SITES: Record<SiteName, Site> = { home: homeSite, signIn: signInSite, news: newsSite };
+const SITES: Record<SiteName, Site> = {
+  home: homeSite,
+  signIn: signInSite,
+  news: newsSite,
+  leave: leaveSite,
+  rooms: roomsSite,
+};
 const LARGEST_FORM = 1024 * 1024;
 
 /** None of them stands in frames of others, nor tells others by which address somebody came. */
@@ -55,7 +64,7 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
     ...{ address, form, organisation, cookies: cookiesIn(headers.cookie) },
     realAddress: (stored) => realAddress(stored, port),
   };
-  const reply = await SITES[site](visit);
+  const reply = scriptAt(address.pathname) ?? (await SITES[site](visit));
   return (
     reply ?? { ...page(visit, "页面不存在", html`<h1>页面不存在</h1><p><a href="/">返回首页</a></p>`), status: 404 }
   );

@@ -1,6 +1,3 @@
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
-import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
 import { lastingAddress } from "./addresses.ts";
 import { html, type Markup } from "./html.ts";
 import { forPeople, page, type Site, type Visit } from "./visit.ts";
@@ -9,17 +6,9 @@ import { forPeople, page, type Site, type Visit } from "./visit.ts";
 export const homeSite: Site = (visit) => {
   const { pathname } = visit.address;
   if (pathname === "/admin") return consolePage(visit);
-  if (pathname === SCRIPT_SDK_PATH) return { headers: { "Content-Type": "text/javascript" }, body: sdk() };
   const [title, content] = PAGES[pathname] ?? [];
   return title && content ? page(visit, title, html`<h1>${title}</h1>${content(visit)}`) : undefined;
 };
-
-let sdkText: Buffer | undefined;
-
-function sdk(): Buffer {
-  sdkText ??= readFileSync(join(import.meta.dirname, "scriptSdk.js"));
-  return sdkText;
-}
 
 /** In figures, what the organisation has. */
 const consolePage = forPeople((visit, visitor) => {

@@ -33,17 +33,51 @@ const STYLE = new Markup(`
   p { margin: 0 0 12px; overflow-wrap: anywhere }
   a { color: #1b6c74 }
   small, .note { color: #51605f; font-size: 13px }
-  img { display: block; width: 100%; margin: 16px 0; border-radius: 8px }
+  img { display: block; max-width: 100%; margin: 16px 0; border-radius: 8px }
   ul.list { padding: 0; list-style: none }
   ul.list a { display: block; padding: 14px 18px; margin-bottom: 10px; border: 1px solid #dfe5e3; border-radius: 8px; background: #fff; color: inherit; text-decoration: none }
   ul.list a:hover { border-color: #27777d }
   ul.list strong, ul.list small { display: block }
-  form { display: grid; gap: 14px; max-width: 420px; margin-top: 20px }
+  nav { display: flex; flex-wrap: wrap; align-items: center; gap: 4px 18px; margin: 12px 0 18px }
+  nav a:not(.button) { padding: 4px 0; border-bottom: 2px solid transparent; color: #51605f; text-decoration: none }
+  nav a:hover { color: #1c2a2c }
+  nav a[aria-current] { border-color: #27777d; color: #1c2a2c }
+  nav .button { margin-left: auto }
+  .state { margin-left: 8px; padding: 1px 8px; border-radius: 4px; background: #e8eeec; color: #51605f; font-size: 13px; font-weight: 400; vertical-align: 2px }
+  .state.approved { background: #dceee3; color: #1d6340 }
+  .state.refused { background: #fae4e1; color: #a02c22 }
+  dl { display: grid; grid-template-columns: max-content 1fr; gap: 8px 20px }
+  dt { color: #51605f }
+  dd { margin: 0; overflow-wrap: anywhere }
+  dd p:last-child { margin: 0 }
+  table { width: 100%; border-collapse: collapse; table-layout: fixed; background: #fff }
+  th, td { height: 36px; padding: 0 4px; border: 1px solid #dfe5e3; font-weight: 400; text-align: center; overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
+  th small { display: block; line-height: 1.3 }
+  thead th { height: 52px }
+  tr > :first-child { width: 56px; color: #51605f }
+  td { background: #f1f4f3 }
+  td a { text-decoration: none; color: inherit }
+  td.own { background: #dceeec }
+  td:has(button) { padding: 0; background: #fff }
+  td button { width: 100%; height: 100%; padding: 0; border-radius: 0; background: none; color: #1b6c74 }
+  td button:hover { background: #e4f1f0 }
+  [hidden] { display: none }
+  form { display: grid; gap: 14px; max-width: 420px; margin: 20px 0 16px }
+  form:has(table) { max-width: none }
+  fieldset, .pair { display: flex; gap: 18px; margin: 0; padding: 0; border: 0 }
+  .pair > * { flex: 1; min-width: 0 }
+  legend, .pick > span { float: left; width: 100%; color: #51605f; font-size: 13px }
+  fieldset label { display: flex; align-items: center; color: inherit; font-size: 15px }
+  .pick img { max-width: 200px }
   label { display: grid; gap: 4px; font-size: 13px; color: #51605f }
-  input, textarea { padding: 8px 10px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; color: #1c2a2c; font: inherit; font-size: 15px }
+  input:not([type=radio]), textarea { padding: 8px 10px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; color: #1c2a2c; font: inherit; font-size: 15px }
   textarea { min-height: 120px; resize: vertical }
-  button { justify-self: start; padding: 8px 22px; border: 0; border-radius: 6px; background: #27777d; color: #fff; font: inherit; cursor: pointer }
-  button:hover { background: #1b6c74 }
+  button, .button { justify-self: start; padding: 8px 22px; border: 0; border-radius: 6px; background: #27777d; color: #fff; font: inherit; text-decoration: none; cursor: pointer }
+  button:hover, .button:hover { background: #1b6c74; color: #fff }
+  button.second { background: #fff; box-shadow: inset 0 0 0 1px #aebbb8; color: #1b6c74 }
+  button.second:hover { background: #e4f1f0 }
+  button:disabled { opacity: 0.5; cursor: default }
+  .choices { display: flex; gap: 12px }
   :focus-visible { outline: 2px solid #27777d; outline-offset: 2px }
   [role=alert] { margin: 0; color: #b3261e }`);
 

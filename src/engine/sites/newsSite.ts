@@ -5,9 +5,11 @@ import { organisationTime } from "../clock.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Reader } from "../data/database.ts";
+import { storedFile } from "../message/files.ts";
 import { post } from "../message/posting.ts";
 import { type Announcement, articleOf } from "./announcements.ts";
 import { html, paragraphs } from "./html.ts";
+import { pictureIn } from "./pictures.ts";
 import type { Visitor } from "./signIns.ts";
 import { forPeople, goTo, page, type Reply, type Visit } from "./visit.ts";
 
@@ -56,11 +58,8 @@ ${paragraphs(text)}`;
 
 function picture(organisation: Reader, file: string): Reply | undefined {
   const isShown = organisation.row`SELECT 1 FROM announcements WHERE picture = ${file} AND picture <> ''`;
-  if (!isShown) return undefined;
-  const parts = organisation.rows<{ bytes: Uint8Array }>`
-    SELECT bytes FROM file_parts WHERE file = ${file} ORDER BY place`;
-  const headers = { "Content-Type": "image/png", "Cache-Control": "private, max-age=86400" };
-  return { headers, body: Buffer.concat(parts.map(({ bytes }) => bytes)) };
+  const stored = isShown ? storedFile(organisation, file) : undefined;
+  return stored && pictureIn(organisation, stored);
 }
 
 const mayPublish = (organisation: Reader, { person }: Visitor) =>

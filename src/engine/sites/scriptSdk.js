@@ -9,7 +9,8 @@
   /** Each call takes what the client wants to know, and beside it functions for the ways in which it can end. */
   function invoke(name, { success, fail, cancel, complete, ...params } = {}) {
     const ended = (answer) => {
-      const handler = { ok: success, cancel }[statusOf(answer)] ?? (statusOf(answer) === "ok" ? undefined : fail);
+      const status = statusOf(answer);
+      const handler = status === "ok" ? success : ["cancel", "cancle"].includes(status) ? cancel : fail;
       handler?.(answer);
       complete?.(answer);
     };

@@ -21,7 +21,8 @@ export async function signInFor({ organisation, sites }: Context, url: string): 
   if (MARK.test(wanted.hash)) wanted.hash = "";
   if (site === "signIn") return wanted.searchParams.has(IS_SEEN_TO) ? "" : seenTo(wanted);
   const applications = organisation.rows<{ home: string }>`SELECT home_url AS home FROM apps WHERE home_url <> ''`;
-  if (site !== "news" && !applications.some(({ home }) => URL.parse(home)?.host === wanted.host)) return "";
+  const isForPeople = site !== undefined && site !== "home";
+  if (!isForPeople && !applications.some(({ home }) => URL.parse(home)?.host === wanted.host)) return "";
   const page = String(switchValue(organisation, "webSignInUrl") || lastingAddress("signIn", "/"));
   const signIn = URL.parse(hasPlaceholder(page) ? realAddress(page, await sites.port()) : page);
   if (!signIn || signIn.host === wanted.host) return "";

@@ -5,6 +5,8 @@ import { ContentType } from "../../common/codes/message.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { unreadFigures } from "../sites/announcements.ts";
+import { leaveFigures } from "../sites/leave/requests.ts";
+import { attendanceAnswer } from "./attendance.ts";
 import { SampleApp } from "./sampleApps.ts";
 
 /** What an application works out for each person. All others have it in tables. */
@@ -23,6 +25,8 @@ export interface MenuPress {
 }
 
 export const liveApps: Partial<Record<AppId, LiveApp>> = {
+  [SampleApp.leave]: { figures: leaveFigures },
+  [SampleApp.attendance]: { answer: attendanceAnswer },
   [SampleApp.news]: { figures: unreadFigures },
 };
 

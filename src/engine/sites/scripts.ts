@@ -1,0 +1,23 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
+import type { Reply } from "./visit.ts";
+
+const read = (name: string) => readFileSync(join(import.meta.dirname, name));
+
+let scripts: ReadonlyMap<string, Buffer> | undefined;
+
+function readScripts(): ReadonlyMap<string, Buffer> {
+  const ofPages = readdirSync(join(import.meta.dirname, "scripts"));
+  return new Map([
+    [SCRIPT_SDK_PATH, read("scriptSdk.js")],
+    ...ofPages.map((name): [string, Buffer] => [`/scripts/${name}`, read(`scripts/${name}`)]),
+  ]);
+}
+
+/** The same on all sites: pages take none from elsewhere. */
+export function scriptAt(path: string): Reply | undefined {
+  scripts ??= readScripts();
+  const body = scripts.get(path);
+  return body && { headers: { "Content-Type": "text/javascript; charset=utf-8" }, body };
+}
