@@ -33,6 +33,9 @@ export function appActions(state: WorkbenchState) {
     if (isSignedIn()) await request("workbench/syncCorpApp");
   }
 
+  /** What has been fetched before is there at once. */
+  const iconOf = ({ iconUrl, iconRealUrl }: WorkbenchApp) => fileInLocal(iconRealUrl) ?? state.iconMaps[iconUrl] ?? "";
+
   /** `withIcons`: also fetches the pictures that are not on this machine yet; nobody waits for them. */
   async function getWorkbenchApps(withIcons = false): Promise<void> {
     if (!isSignedIn()) return;
@@ -47,7 +50,7 @@ export function appActions(state: WorkbenchState) {
     const appGroupMap = Object.fromEntries(
       listed.map(([groupId, apps]) => [
         groupId,
-        apps.map((app) => ({ ...app, groupId, tagId: app.appId, iconRealUrl: fileInLocal(app.iconRealUrl) ?? "" })),
+        apps.map((app) => ({ ...app, groupId, tagId: app.appId, iconRealUrl: iconOf(app) })),
       ]),
     );
     SET_WORKBENCHAPPS({

@@ -1,0 +1,47 @@
+import type { WorkbenchApp } from "../../../../bridge/workbench.ts";
+import { COMMON_GROUP } from "../../../../common/workbench.ts";
+import type { AppGroup } from "../../../store/modules/workbench/state.ts";
+
+/** What stands below each other: a group of applications, or several whose applications show figures. */
+export interface Section {
+  id: string;
+  groups: AppGroup[];
+  hasFigures: boolean;
+}
+
+const showsFigures = ({ groupId, groupType }: AppGroup) => groupId !== COMMON_GROUP && groupType === 1;
+
+export function sectionsOf(groups: readonly AppGroup[]): Section[] {
+  const sections: Section[] = [];
+  for (const group of groups) {
+    const hasFigures = showsFigures(group);
+    const last = sections.at(-1);
+    if (hasFigures && last?.hasFigures) {
+      last.groups.push(group);
+      last.id += `:${group.groupId}`;
+    } else {
+      sections.push({ id: String(group.groupId), groups: [group], hasFigures });
+    }
+  }
+  return sections;
+}
+
+const ROWS_WHEN_FOLDED = 2;
+
+/** The applications of a group that show while it is folded. The place of the last one says how many more there are. */
+export function whenFolded(apps: readonly WorkbenchApp[], columns: number): readonly WorkbenchApp[] {
+  const room = ROWS_WHEN_FOLDED * columns;
+  return apps.length > room ? apps.slice(0, room - 1) : apps;
+}
+
+const NARROW = 960;
+const WIDE = 1176;
+const NARROWEST_CELL = 137;
+/** Beside the cells: the margins of page and group. */
+const MARGINS = 56;
+
+/** `besides`: what of the window's width is not the page's. */
+export function columnsIn(windowWidth: number, besides: number): number {
+  if (windowWidth <= NARROW) return 5;
+  return Math.min(7, Math.floor((Math.min(windowWidth, WIDE) - besides - MARGINS) / NARROWEST_CELL));
+}

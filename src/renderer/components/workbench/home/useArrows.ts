@@ -1,0 +1,67 @@
+import { type ShallowRef, watch } from "vue";
+
+const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
+
+/** The Tab key stops once among these buttons, at the one used last; arrows lead from one to the next in sight. */
+export function useArrows(area: Readonly<ShallowRef<HTMLElement | null>>, content: () => unknown) {
+  const buttons = () => [...(area.value?.querySelectorAll("button") ?? [])];
+  const isStop = ({ tabIndex }: HTMLElement) => tabIndex === 0;
+
+  function stopAt(button: HTMLElement | undefined): void {
+    for (const other of buttons().filter(isStop)) other.tabIndex = -1;
+    if (button) button.tabIndex = 0;
+  }
+
+  watch(content, () => buttons().some(isStop) || stopAt(buttons()[0]), { flush: "post" });
+
+  return {
+    focused({ target }: FocusEvent): void {
+      if (target instanceof HTMLButtonElement) stopAt(target);
+    },
+
+    pressed(event: KeyboardEvent): void {
+      if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+      const next = buttonAfter(event.key, buttons());
+      if (!next) return;
+      event.preventDefault();
+      next.focus();
+    },
+  };
+}
+
+function buttonAfter(key: string, buttons: HTMLElement[]): HTMLElement | undefined {
+  const at = buttons.indexOf(document.activeElement as HTMLElement);
+  if (at < 0) return undefined;
+  switch (key) {
+    case "Home":
+      return buttons[0];
+    case "End":
+      return buttons.at(-1);
+    case "ArrowLeft":
+    case "ArrowRight":
+      return buttons[at + STEPS[key]!];
+    case "ArrowDown":
+      return nearest(buttons[at]!, buttons.slice(at + 1));
+    case "ArrowUp":
+      return nearest(buttons[at]!, buttons.slice(0, at).reverse());
+  }
+  return undefined;
+}
+
+/** In the next row: of those that stand equally high, the one whose middle is nearest. */
+function nearest(from: HTMLElement, others: HTMLElement[]): HTMLElement | undefined {
+  const here = middleOf(from);
+  let best: { button: HTMLElement; x: number; y: number } | undefined;
+  for (const button of others) {
+    const { x, y } = middleOf(button);
+    if (y === here.y) continue;
+    if (best && best.y !== y) break;
+    if (!best || Math.abs(x - here.x) < Math.abs(best.x - here.x)) best = { button, x, y };
+  }
+  return best?.button;
+}
+
+function middleOf(button: HTMLElement) {
+  const { left, top, width, height } = button.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}
