@@ -2,7 +2,7 @@ import x11, { type Shape, type XClient, type XEvent } from "x11";
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { WindowKey } from "../../bridge/hotKeys.ts";
 import type { CoveringPart, WebViewPlace } from "../../bridge/webView.ts";
-import { BOUNDING, INPUT, type Rectangle, rounded, SET, without } from "../corners.ts";
+import { BOUNDING, INPUT, rounded, SET, without } from "../corners.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord } from "../keyboard.ts";
 import { type Atoms, ask, type XWindow } from "../xConnection.ts";
 
@@ -16,6 +16,8 @@ const REPLAY_KEYBOARD = 5;
 const ANY_KEY = 0;
 const ANY_MODIFIER = 0x8000;
 const NOTHING = 0;
+const INPUT_ONLY = 2;
+const LARGEST_SIDE = 32767;
 const TO_PARENT = 2;
 /** The wheel counts as further buttons, and turns without taking the keys. */
 const BUTTONS = [1, 2, 3];
@@ -34,6 +36,8 @@ export interface Region {
   /** The host's own window. What is cut out of it shows our page. */
   readonly frame: XWindow;
   readonly ours: XWindow;
+  /** Lies over the page while the keys of our window pass by it. Nobody sees it. */
+  readonly lid: XWindow;
   page?: XWindow;
   /** Of what the page's window has above the page: the region cuts it off. */
   barHeight: number;
@@ -41,8 +45,6 @@ export interface Region {
   isFull: boolean;
   hasKeys: boolean;
   bounds: Bounds;
-  /** Where it takes the pointer. */
-  touched: Rectangle[];
   isMapped: boolean;
 }
 
@@ -85,6 +87,8 @@ export class Regions {
     const frame = this.#x.AllocID();
     const { ButtonPress, FocusChange, SubstructureRedirect } = x11.eventMask;
     this.#x.CreateWindow(frame, ours, 0, 0, 1, 1, 0, 0, 0, 0, WITHOUT_GROUND);
+    const lid = this.#x.AllocID();
+    this.#x.CreateWindow(lid, frame, 0, 0, LARGEST_SIDE, LARGEST_SIDE, 0, 0, INPUT_ONLY, 0, {});
     this.#x.ChangeWindowAttributes(frame, { eventMask: SubstructureRedirect });
     for (const button of BUTTONS)
       this.#x.GrabButton(frame, 0, ButtonPress, FREEZE, GO_ON, NOTHING, NOTHING, button, ANY_MODIFIER);
@@ -93,7 +97,7 @@ export class Regions {
     await ask((reply) => this.#x.GetGeometry(frame, reply));
     const bounds = { x: 0, y: 0, width: 1, height: 1 };
     const bar = { barHeight: 0, isFull: false };
-    const region: Region = { frame, ours, ...bar, hasKeys: false, bounds, touched: [], isMapped: false };
+    const region: Region = { frame, ours, lid, ...bar, hasKeys: false, bounds, isMapped: false };
     this.#regions.set(frame, region);
     this.#followKeys(region);
     return region;
@@ -125,8 +129,7 @@ export class Regions {
       region.bounds = bounds;
       this.#fit(region);
       this.#shape.Rectangles(SET, BOUNDING, region.frame, 0, 0, outside(covered.filter(({ isClear }) => !isClear)));
-      region.touched = isBarred ? [] : outside(covered);
-      this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, region.touched);
+      this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, isBarred ? [] : outside(covered));
     }
     if (isSeen && !region.isMapped) {
       this.#x.RaiseWindow(region.frame);
@@ -149,7 +152,10 @@ export class Regions {
 
   #pressed(frame: XWindow, time: number) {
     const region = this.#regions.get(frame);
-    if (region) this.giveKeys(region);
+    if (region) {
+      this.#x.UnmapWindow(region.lid); // a key may still be held
+      this.giveKeys(region);
+    }
     // The display stands still until we say where the press goes: to whatever lies under the pointer.
     this.#x.AllowEvents(REPLAY_POINTER, time);
   }
@@ -165,14 +171,15 @@ export class Regions {
   }
 
   /**
-   * The display gives the keys of our window to whatever lies in it under the pointer. So the page lets the pointer
-   * through until no key is held.
+   * The display gives the keys of our window to whatever lies in it under the pointer. So something lies over the page
+   * until no key is held that wants none: then they are our window's.
    */
   #keyPressedIn({ wid, time }: XEvent) {
     clearTimeout(this.#released);
     const region = this.#regions.get(wid);
     if (region && !region.hasKeys) {
-      this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, []);
+      this.#x.RaiseWindow(region.lid);
+      this.#x.MapWindow(region.lid);
       this.#awaitRelease(region);
     }
     // In any case: until then the display's whole keyboard may stand still.
@@ -184,8 +191,7 @@ export class Regions {
     setTimeout(() => {
       this.#x.QueryKeymap((_, held) => {
         if (held?.some((byte) => byte !== 0)) this.#awaitRelease(region);
-        else if (this.#regions.has(region.frame))
-          this.#shape.Rectangles(SET, INPUT, region.frame, 0, 0, region.touched);
+        else if (this.#regions.has(region.frame)) this.#x.UnmapWindow(region.lid);
       });
     }, REPEATED_WITHIN_MS);
   }
