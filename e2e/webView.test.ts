@@ -8,7 +8,6 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { WebFrameMessage } from "../src/bridge/webView.ts";
 import { colourAt, listWindows } from "./desktop.ts";
-import { eventually } from "./eventually.ts";
 import { click, movePointer, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
 import { program } from "./programs.ts";
@@ -124,11 +123,11 @@ test("a page has the keys after a click, ours after another; the client's own ke
   await expect.poll(() => page.locator("#ours").inputValue()).toBe("cef");
   expect(await written()).toBe("ab");
 
-  await eventually(async () => {
-    await click(MIDDLE); // the page takes clicks again a moment after the last key
-    await press("d");
-    await expect.poll(written, { timeout: 1000 }).toContain("d");
-  });
+  await press("i");
+  await click(MIDDLE); // in the same moment
+  await press("d");
+  await expect.poll(written).toMatch(/d/);
+  expect(await page.locator("#ours").inputValue()).toBe("cefi");
   await press("F5");
   await expect.poll(() => told(page)).toContainEqual(["F5"]);
   await press("g");
@@ -221,6 +220,18 @@ test("the side view has cookies and storage of its own until it closes, and show
     expect(await run(page, left)).toEqual(["", 0]);
     await run(page, leave);
   }
+});
+
+test("the browser's developer tools show in a window of their own until they are closed", async () => {
+  const page = await openViews(`${await site({ "/": "<title>Shop</title>" })}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  const tools = async () => (await listWindows()).filter(({ title }) => title.startsWith("DevTools"));
+  for (const _ of ["at first", "for the page's next document"]) {
+    await page.evaluate(() => webView.views[0]?.openDevTools());
+    await expect.poll(tools).toHaveLength(1);
+  }
+  await page.evaluate(() => webView.views[0]?.closeDevTools());
+  await expect.poll(tools).toEqual([]);
 });
 
 test("a page that cannot be had says why, and another one takes its place", async () => {

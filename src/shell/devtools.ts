@@ -107,6 +107,7 @@ interface Commands {
   "Target.disposeBrowserContext": { params: { browserContextId: string }; result: void };
   "Target.closeTarget": { params: { targetId: string }; result: void };
   "Target.getTargets": { params: Record<string, never>; result: { targetInfos: TargetInfo[] } };
+  "Target.openDevTools": { params: { targetId: string }; result: { targetId: string } };
   "Target.setAutoAttach": {
     params: { autoAttach: boolean; waitForDebuggerOnStart: boolean; flatten: true };
     result: void;

@@ -130,10 +130,13 @@ export class WindowSystem {
     });
   }
 
-  #dress(window: XWindow) {
-    const withoutFrame = [2, 0, 0, 0, 0];
+  #wantFrame(window: XWindow, isWanted: boolean) {
     const { _MOTIF_WM_HINTS } = this.#atoms;
-    this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, withoutFrame);
+    this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, [2, 0, +isWanted, 0, 0]);
+  }
+
+  #dress(window: XWindow) {
+    this.#wantFrame(window, false);
     this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_CLASS, ATOM.STRING, 8, "kelvo\0Kelvo\0");
     this.#x.ReparentWindow(window, this.#limbo, 0, 0);
     this.#x.ChangeWindowAttributes(window, { overrideRedirect: 0 });
@@ -171,6 +174,13 @@ export class WindowSystem {
       if (how === "active") this.focus(window);
       if (how === "minimized") this.minimize(window); // mutter does not heed the first state
     });
+  }
+
+  /** One of the browser's own, which has nothing by which it could be moved or closed. */
+  showFramed(window: XWindow, bounds: Bounds) {
+    this.#wantFrame(window, true);
+    this.setBounds(window, bounds);
+    this.show(window, "active");
   }
 
   /** How the window manager takes the window when it comes. */

@@ -12,6 +12,8 @@ export interface PageWindow {
   window: XWindow;
   /** In pixels, of what the window has above its page. */
   barHeight: number;
+  /** By the browser's name, those that were opened last. */
+  tools?: string;
 }
 
 interface Surroundings {

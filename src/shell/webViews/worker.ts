@@ -21,6 +21,7 @@ import { guardPages } from "./guard.ts";
 import { askHost, settleQuestion } from "./hostQuestions.ts";
 import { followLoading } from "./loading.ts";
 import { followDialogs } from "./pageDialogs.ts";
+import { createPageTools } from "./pageTools.ts";
 import { createPageWindows, type PageWindows } from "./pageWindows.ts";
 import type { WebOrderMessage, WebOrders } from "./protocol.ts";
 import { createProxySetting } from "./proxySetting.ts";
@@ -39,6 +40,7 @@ import { followWishes, PERMISSIONS } from "./wishes.ts";
 /** Drives the browser of foreign pages. It has a thread of its own: whatever they do, our windows are served on time. */
 
 const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-access"];
+const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
 const SPARE_AFTER_MS = 1000;
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
 
@@ -107,6 +109,7 @@ followFileFields(devtools, (field, session) => {
   const view = ownerOf(session);
   if (view) report("filesAsked", view.id, session, field);
 });
+const tools = createPageTools({ devtools, windowCalled, show: (window) => system.showFramed(window, TOOLS_BOUNDS) });
 const sideSessions = createSideSessions(devtools, (context) =>
   Promise.all([refuseAll(context), downloads.serve(context)]),
 );
@@ -223,8 +226,8 @@ const operations: {
   send: (_view, _session, frame, channel, message) => frames.send(frame, channel, message),
   cancelDownload: async (_view, _session, id) => downloads.cancel(id),
   focus: async ({ region }) => regions.giveKeys(region),
-  openDevTools: async () => {},
-  closeDevTools: async () => {},
+  openDevTools: async ({ page }) => page && tools.open(page),
+  closeDevTools: async ({ page }) => page && tools.close(page),
   close: async (view) => {
     views.delete(view.id);
     places.delete(view.id);
