@@ -2,7 +2,6 @@
 declare module "x11" {
   interface XClient {
     GetWindowAttributes(window: number, reply: Reply<{ mapState: number; allEventMasks: number }>): void;
-    ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
     require(name: "xtest", reply: Reply<XTest>): void;
     seq_num: number;
     pack_stream: { put(request: Buffer): void; submit(): void };

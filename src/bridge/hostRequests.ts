@@ -147,6 +147,9 @@ export interface HostRequests extends SettingsRequests, HotKeyRequests, Screensh
   edit: { args: [role: "copy" | "paste"]; answer: void };
   /** Puts a file on the clipboard. `marks`, by type, are what our own pages find when it is pasted. */
   copy_file_to_clipboard: { args: [copy: { file: string; marks: Record<string, string> }]; answer: void };
+  /** For pages without the focus: all others have the browser's own. */
+  write_clipboard: { args: [text: string]; answer: void };
+  read_clipboard: { args: []; answer: string };
   /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */
   keep_picture: { args: [source: string]; answer: KeptPicture };
   /** A copy of a picture that pages can show, whatever its format, size and place. Fails when the file is none. */

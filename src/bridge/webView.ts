@@ -108,14 +108,17 @@ export interface NewWebWindow {
   opener: string;
 }
 
-export interface WebFrameMessage {
-  channel: string;
-  args: unknown[];
+export interface FramePlace {
   frame: WebFrameId;
-  /** "https://example.com"; "null" for a document that belongs to no site. */
-  origin: string;
   /** Changes whenever the page around it goes elsewhere, also within its document. */
   visit: string;
+}
+
+export interface WebFrameMessage extends FramePlace {
+  channel: string;
+  args: unknown[];
+  /** "https://example.com"; "null" for a document that belongs to no site. */
+  origin: string;
 }
 
 /** What happens to a view. */
@@ -161,7 +164,7 @@ export interface WebViewRequests {
   web_view: { args: [view: WebViewId, operation: AnyWebViewOperation]; answer: unknown };
   may_web_page: { args: [view: WebViewId, origin: string, use: WebUse]; answer: boolean };
   /** From now on the document in this frame can show the picture under this address, until its page goes elsewhere. */
-  lend_picture: { args: [view: WebViewId, frame: WebFrameId, address: string, path: string]; answer: void };
+  lend_picture: { args: [view: WebViewId, place: FramePlace, address: string, path: string]; answer: void };
   /** A file for somebody who gets no path, in base 64. */
   read_chosen_file: { args: [path: string]; answer: string };
 }

@@ -25,6 +25,15 @@ export const WorkbenchAppId = {
   KELVOMeetingAppId: 10085,
 } as const;
 
+/** By which web applications name those that open in a way of their own. */
+export const WorkbenchAgentId = {
+  notaro: 3010079,
+  cabora: 3010081,
+  meeting: 3010085,
+  /** Behind it the organisation's help desk answers. */
+  assistant: 1999000,
+} as const;
+
 /** The group of those that a person uses most. */
 export const COMMON_GROUP = -1;
 

@@ -109,6 +109,8 @@ export function fakeShell(all: FakeWindow[], displays = [fakeDisplay()]): Shell 
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
     offerSelection: () => {},
+    writeClipboard: () => {},
+    readClipboard: async () => "",
     onDisplaysChange: () => {},
   };
   return shell as Shell;

@@ -37,6 +37,8 @@ export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow:
     },
 
     get_device: () => ({ name: hostname(), system: systemName(), user: userInfo().username }),
+    write_clipboard: (_, text) => shell.writeClipboard(text),
+    read_clipboard: () => shell.readClipboard(),
 
     get_cur_window: () => shell.focusedWindow()?.id ?? -1,
     get_allWinIds: () => shell.windows().map(({ id }) => id),

@@ -55,8 +55,8 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy, webViews
     ondragstart: async ({ window }, { file, rect, marks }) =>
       window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
     copy_file_to_clipboard: async (_, { file, marks }) => copy({ path: await allowed(file, "read"), marks }),
-    lend_picture: async ({ window }, view, frame, address, path) =>
-      webViews.lend(window, view, frame, address, await allowed(path, "read")),
+    lend_picture: async ({ window }, view, place, address, path) =>
+      webViews.lend(window, view, place, address, await allowed(path, "read")),
     read_chosen_file: async (_, path) => readFile(await allowed(path, "read"), "base64"),
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");

@@ -181,6 +181,8 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     dialogs,
     copyFile: (file) => order("copyFile", file),
+    writeClipboard: (text) => order("writeClipboard", text),
+    readClipboard: () => ask((question) => order("readClipboard", question)),
     pathOfFile: ({ id }, file) => ask<string>((question) => orderWindow(id, "askPath", question, file)),
     menus: {
       open: (url) => {

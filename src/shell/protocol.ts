@@ -1,7 +1,7 @@
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
-import type { CopiedFile } from "./fileCopy.ts";
+import type { CopiedFile } from "./clipboard.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { Sender, WindowOptions } from "./types.ts";
 import type { Showing, WindowState } from "./windowSystem.ts";
@@ -62,6 +62,8 @@ export interface Orders {
   offerSelection: [text: string];
   askIdleSeconds: [question: number];
   copyFile: [file: CopiedFile];
+  writeClipboard: [text: string];
+  readClipboard: [question: number];
   hideMenu: [];
   /** Answered with whether the keys were free. */
   bindHotKey: [question: number, accelerator: string];

@@ -3,10 +3,10 @@ import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts"
 import type { WindowKey } from "../bridge/hotKeys.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
-import type { AnyWebViewOperation, WebFrameId, WebViewId, WebViewOptions, WebViewPlace } from "../bridge/webView.ts";
+import type { AnyWebViewOperation, FramePlace, WebViewId, WebViewOptions, WebViewPlace } from "../bridge/webView.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import type { Failure } from "../common/trouble.ts";
-import type { CopiedFile } from "./fileCopy.ts";
+import type { CopiedFile } from "./clipboard.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { ShellWebSession } from "./webSession.ts";
 
@@ -196,7 +196,7 @@ export interface ShellWebViews {
   /** Fails for a view of another window. */
   operate(window: ShellWindow, view: WebViewId, operation: AnyWebViewOperation): Promise<unknown>;
   /** Lets the document in a frame show a file under an address that means nothing anywhere else. */
-  lend(window: ShellWindow, view: WebViewId, frame: WebFrameId, address: string, path: string): void;
+  lend(window: ShellWindow, view: WebViewId, place: FramePlace, address: string, path: string): void;
   /** One of the client's own keys, pressed in a foreign page. */
   onKey(listener: (window: ShellWindow, key: WindowKey) => void): void;
   /** Somebody uses the window's own page. */
@@ -231,6 +231,9 @@ export interface Shell {
   pathOfFile(window: ShellWindow, file: number): Promise<string>;
   /** Puts a file on the clipboard, for every program that takes files. */
   copyFile(file: CopiedFile): void;
+  writeClipboard(text: string): void;
+  /** Empty when there is none. */
+  readClipboard(): Promise<string>;
   /** The middle button of the pointer pastes it, until something is selected anywhere. */
   offerSelection(text: string): void;
   /** Whether any window of the client has the focus. */

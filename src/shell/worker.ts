@@ -1,7 +1,7 @@
 import { parentPort } from "node:worker_threads";
 import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf } from "./browserProcess.ts";
-import { FileCopies } from "./fileCopy.ts";
+import { Clipboard } from "./clipboard.ts";
 import { FileDrags } from "./fileDrag.ts";
 import { followFileFields, pathOfHeldFile } from "./fileFields.ts";
 import { HotKeys } from "./hotKeys.ts";
@@ -62,7 +62,12 @@ followFileFields(devtools, (field, session) => {
 
 // Their connections are made when the first file is dragged or copied.
 let drags: Promise<FileDrags> | undefined;
-let copies: Promise<FileCopies> | undefined;
+let connectedClipboard: Promise<Clipboard> | undefined;
+
+function clipboard(): Promise<Clipboard> {
+  connectedClipboard ??= Clipboard.connect();
+  return connectedClipboard;
+}
 
 /** The same, with the first key. */
 let connectedKeys: Promise<HotKeys> | undefined;
@@ -148,10 +153,9 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   askIdleSeconds: async (question) => report("answered", question, await system.idleSeconds()),
   offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
-  copyFile: async (file) => {
-    copies ??= FileCopies.connect();
-    (await copies).copy(file);
-  },
+  copyFile: async (file) => (await clipboard()).copyFile(file),
+  writeClipboard: async (text) => (await clipboard()).write(text),
+  readClipboard: async (question) => report("answered", question, await (await clipboard()).read()),
   quit,
 };
 

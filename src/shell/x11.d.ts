@@ -9,6 +9,8 @@ declare module "x11" {
     parent: number;
     overrideRedirect: boolean;
     atom: number;
+    /** Of a property: 0 when it has a new value, 1 when it has gone. */
+    state: number;
     /** Of a change of the focus: from where it came. */
     detail: number;
     x: number;
@@ -95,6 +97,7 @@ declare module "x11" {
       format: 8 | 16 | 32,
       data: Buffer | string | number | number[],
     ): void;
+    ConvertSelection(requestor: number, selection: number, target: number, property: number, time: number): void;
     GetProperty(
       remove: number,
       window: number,

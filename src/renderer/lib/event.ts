@@ -91,7 +91,7 @@ export interface BusEvents {
   closeCurrentComponent: [];
   jsOpenEnterpriseApp: [params: Record<string, unknown>];
   /** Another program has answered a web page through a link of ours. */
-  "3rdcallback": [params: Record<string, string>];
+  "3rdcallback": [params: Partial<Record<string, string>>];
 }
 
 interface FileCheck {

@@ -4,6 +4,7 @@ import type { Found } from "../../bridge/relayedMessages.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { toParams } from "../../common/urlHelper.ts";
 import { ask, toast } from "../lib/appHelper.ts";
+import { Event } from "../lib/event.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { useMessage } from "./modules/Message.ts";
@@ -19,6 +20,7 @@ const KINDS: [word: string, follow: (given: Parameters) => Promise<void>][] = [
   ["openconversation", openConversation],
   ["message", openMessages],
   ["launch", launch],
+  ["requst3rdapp_result", async (given) => Event.$emit("3rdcallback", given)],
 ];
 
 export async function followLink(link: string): Promise<void> {

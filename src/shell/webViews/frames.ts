@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { WebFrameId } from "../../bridge/webView.ts";
+import type { FramePlace, WebFrameId } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import { atMost } from "./limits.ts";
 import { installScriptBridge } from "./scriptBridge.ts";
@@ -100,8 +100,8 @@ export function followFrames(devtools: DevTools) {
       const origin = frame.origin.startsWith("http") ? frame.origin : "null";
       tell(view, "message", { channel: CHANNEL, args: [message], frame: frame.id, origin, visit: visitOf(view) });
     },
-    lend: (view: View, id: WebFrameId, address: string, path: string) =>
-      withId(id)?.lent.set(address.toLowerCase(), { path, view, visit: visitOf(view) }),
+    lend: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>
+      withId(frame)?.lent.set(address.toLowerCase(), { path, view, visit }),
     /** The file that a frame may show under this address now. */
     lentTo(name: string, address: string): string | undefined {
       const file = named(name)?.lent.get(address.toLowerCase());

@@ -201,8 +201,8 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       await view.opened;
       return ask("operate", id, wanted);
     },
-    lend(window, id, frame, address, path) {
-      if (viewIn(window, id)) order("lend", id, frame, address, path);
+    lend(window, id, place, address, path) {
+      if (viewIn(window, id)) order("lend", id, place, address, path);
     },
     onKey: (heard) => {
       listener = heard;

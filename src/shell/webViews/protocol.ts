@@ -2,7 +2,7 @@ import type { WindowKey } from "../../bridge/hotKeys.ts";
 import type {
   AnyWebViewEvent,
   AnyWebViewOperation,
-  WebFrameId,
+  FramePlace,
   WebViewId,
   WebViewOptions,
   WebViewPlace,
@@ -17,7 +17,7 @@ export interface WebOrders {
   open: [id: WebViewId, ours: XWindow, options: WebViewOptions];
   place: [id: WebViewId, place: WebViewPlace];
   operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];
-  lend: [id: WebViewId, frame: WebFrameId, address: string, path: string];
+  lend: [id: WebViewId, place: FramePlace, address: string, path: string];
   /** Answers a page's file field. */
   setFiles: [session: string | undefined, field: number, files: string[]];
   /** Where to, or nowhere. */

@@ -273,9 +273,9 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
     if (view) place(view);
   },
   operate: (question, id, operation) => settle(question, operate(id, operation)),
-  lend: (id, frame, address, path) => {
+  lend: (id, place, address, path) => {
     const view = views.get(id);
-    if (view) frames.lend(view, frame, address, path);
+    if (view) frames.lend(view, place, address, path);
   },
   setProxy: (question, proxy) => settle(question, setProxy(proxy)),
   setCookies: (question, cookies) => settle(question, devtools.send("Storage.setCookies", { cookies })),

@@ -16,7 +16,7 @@ export async function followScheme(url: string): Promise<boolean> {
     const { code } = await caboraIpc.tryHandleScheme(`"${url.replaceAll('"', "%22")}"`);
     if (code === 0) return true;
   }
-  if (await isAllowed(scheme)) await openUrl(url);
+  if (await isAllowedScheme(scheme)) await openUrl(url);
   else if (isForPhones(url)) await tellForPhones();
   else {
     const buttons = [t("确定")];
@@ -26,7 +26,8 @@ export async function followScheme(url: string): Promise<boolean> {
   return false;
 }
 
-async function isAllowed(scheme: string): Promise<boolean> {
+/** Whether the organisation lets web pages open the program that takes such addresses. */
+export async function isAllowedScheme(scheme: string): Promise<boolean> {
   if (useUser().protocolWhitelist.includes(scheme)) return true;
   const { code, data } = await request("profile/getCorpInfo", { corpInfo_key: "urlProtocolWhitelist" });
   return code === 0 && (data.urlProtocolWhitelist ?? []).includes(scheme);

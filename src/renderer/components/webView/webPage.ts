@@ -1,5 +1,5 @@
 import type { EditRole } from "../../../bridge/menu.ts";
-import type { LoadOptions, PostedForm, VisitStorage, WebFrameId } from "../../../bridge/webView.ts";
+import type { FramePlace, LoadOptions, PostedForm, VisitStorage, WebFrameId, WebUse } from "../../../bridge/webView.ts";
 import type { WorkbenchTag } from "../../../bridge/workbench.ts";
 
 /** What is known of a web page by whoever wants it shown. */
@@ -47,6 +47,10 @@ export interface WebViewHandle {
   run(script: string): Promise<unknown>;
   send(frame: WebFrameId, channel: string, ...args: unknown[]): Promise<unknown>;
   currentUrl(): string;
+  /** Whether a site may have this of the client. Whoever sits there may be asked. */
+  mayUse(origin: string, use: WebUse): Promise<boolean>;
+  /** Lets the frame show a file under this address, as long as its page stands where it stands. */
+  lend(place: FramePlace, address: string, path: string): Promise<void>;
   edit(role: EditRole): Promise<unknown>;
   focus(): Promise<unknown>;
 }

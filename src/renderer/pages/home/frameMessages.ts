@@ -1,13 +1,11 @@
 import { nextTick } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
+import { WorkbenchAgentId } from "../../../common/workbench.ts";
 import { Event } from "../../lib/event.ts";
 import { useWindowMessages } from "../../lib/listening.ts";
 import { takeByKey } from "../../lib/screenshots.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { followLink } from "../../store/outsideLinks.ts";
-
-/** The application behind which the organisation's help desk answers. */
-const ASSISTANT = 1999000;
 
 /** Once in the page's life, not for everybody who signs in. */
 let isUseTold = false;
@@ -64,7 +62,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
       Event.$emit("focusNewMessageOrHideWindow");
     },
     jsOpenEnterpriseApp(app) {
-      if (Number(app?.agentid) === ASSISTANT) openHelpAndFeedback();
+      if (Number(app?.agentid) === WorkbenchAgentId.assistant) openHelpAndFeedback();
     },
   });
 }

@@ -1,8 +1,9 @@
 import type { Ref } from "vue";
-import type { WebFrameId } from "../../../../bridge/webView.ts";
+import type { FramePlace } from "../../../../bridge/webView.ts";
 import type { pageFacts } from "../pageFacts.ts";
 import type { WebViewHandle, WebviewNav, WebviewOption } from "../webPage.ts";
 import type { Agents } from "./agents.ts";
+import type { LocalFiles } from "./localFiles.ts";
 
 /** Something that the scripts of web pages can have the client do. */
 export interface ScriptApi {
@@ -33,17 +34,18 @@ export const failed = (reason?: string, fields?: Record<string, unknown>): Scrip
   fields: { ...(reason && { err_code: reason }), ...fields },
 });
 
-export interface ScriptCall {
+export interface ScriptCall extends FramePlace {
   name: string;
   /** The frame's own number for it. */
   seq: number;
   /** Strangers write them: any value may be anything. */
   params: Readonly<Record<string, unknown>>;
-  frame: WebFrameId;
   /** Of the frame that calls: it may be another site than the page around it. "null" belongs to none. */
   origin: string;
   /** Whether this site may call it as long as the page stands where it stands. */
   mayCall(name: string): boolean;
+  /** Those that it has got as long as the page stands where it stands. */
+  files: LocalFiles;
   /** Comes to nothing once the view has gone elsewhere. */
   grant(names: readonly string[]): void;
 }

@@ -37,7 +37,13 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
       const { cmdName, jsApiName, params, invokeSeq, onSeq, menuItems } = fieldsOf(args[0]);
       const name = String(jsApiName);
       const send = (message: object) => host.view()?.send(frame, CHANNEL, message);
-      const call = { name, seq: Number(invokeSeq ?? onSeq), params: fieldsOf(params), frame, ...visit.of(origin) };
+      const call = {
+        name,
+        seq: Number(invokeSeq ?? onSeq),
+        params: fieldsOf(params),
+        frame,
+        ...visit.of(origin, frame),
+      };
       switch (cmdName) {
         case "contextmenu":
           showEditMenu(menuItems, (role) => host.view()?.edit(role));

@@ -1,4 +1,10 @@
 import type { ScriptApi } from "./api.ts";
+import { getClipboardData, setClipboardData } from "./clipboardApis.ts";
+import { openEnterpriseApp } from "./enterpriseApps.ts";
+import { openDefaultBrowser, openUrl } from "./links.ts";
+import { chooseImage, download, getLocalImgData, upload } from "./media.ts";
+import { request3rdApp } from "./outsideApps.ts";
+import { agentConfig, checkJsApi, exchangeST, preVerifyJSAPI } from "./verification.ts";
 import {
   closeWindow,
   hideItems,
@@ -12,9 +18,19 @@ import {
 } from "./viewApis.ts";
 
 const free = { isFree: true, statusIn: "errMsg" } as const;
+/** Only with the signature of an application. */
+const signed = { isFree: false, statusIn: "errMsg" } as const;
+/** Answers as the older functions do. */
+const older = { isFree: true, statusIn: "err_msg" } as const;
 
 /** All that web pages can have the client do, by the names that they know. What is not here fails. */
 export const scriptApis: Readonly<Record<string, ScriptApi>> = {
+  preVerifyJSAPI: { ...older, run: preVerifyJSAPI },
+  checkJsApi: { ...older, run: checkJsApi },
+  agentConfig: { ...older, run: agentConfig },
+  exchangeST: { ...older, run: exchangeST },
+  "qzapp.exchangeST": { ...older, run: exchangeST },
+
   showWatermark: { ...free, run: showWatermark },
   hideWatermark: { ...free, run: hideWatermark },
   hideOptionMenu: { ...free, run: hideItems },
@@ -27,4 +43,18 @@ export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   "qzapp.openRealNameVerifyPage": { ...free, run: openRealNameVerifyPage },
   /** Accepted, and never told. */
   onHistoryBack: free,
+
+  chooseImage: { ...signed, run: chooseImage },
+  getLocalImgData: { ...free, run: getLocalImgData },
+  uploadImage: { ...signed, run: upload },
+  uploadVideo: { ...free, run: upload },
+  downloadImage: { ...signed, run: download },
+  downloadVideo: { ...free, run: download },
+
+  openUrl: { ...free, run: openUrl },
+  openDefaultBrowser: { ...free, run: openDefaultBrowser },
+  openEnterpriseApp: { ...free, run: openEnterpriseApp },
+  request3rdApp: { ...free, run: request3rdApp },
+  setClipboardData: { ...free, run: setClipboardData },
+  getClipboardData: { ...free, run: getClipboardData },
 };

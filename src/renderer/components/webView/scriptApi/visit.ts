@@ -1,23 +1,29 @@
+import type { WebFrameId } from "../../../../bridge/webView.ts";
 import type { ScriptApi, ScriptCall } from "./api.ts";
+import { LocalFiles } from "./localFiles.ts";
 
 /** Frames that belong to no site all have this one. */
-export const NO_SITE = "null";
+const NO_SITE = "null";
 
 /**
  * Lasts until the view goes elsewhere, also within its document. What is given to a page after that is given to nobody:
  * the next visit knows nothing of this one.
  */
 export function startVisit(id: string, apis: Readonly<Record<string, ScriptApi>>) {
-  /** By site: what each may call beyond what everybody may. */
-  const granted = new Map<string, Set<string>>();
-  return {
-    id,
-    of: (origin: string): Pick<ScriptCall, "origin" | "mayCall" | "grant"> => ({
-      origin,
-      mayCall: (name) => Object.hasOwn(apis, name) && (apis[name]!.isFree || granted.get(origin)?.has(name) === true),
-      grant(names) {
-        if (origin !== NO_SITE) granted.set(origin, new Set([...(granted.get(origin) ?? []), ...names]));
+  /** What each site has got beyond what everybody has. */
+  const sites = new Map<string, { granted: Set<string>; files: LocalFiles }>();
+
+  function of(origin: string, frame: WebFrameId): Pick<ScriptCall, "visit" | "origin" | "mayCall" | "grant" | "files"> {
+    const name = origin === NO_SITE ? frame : origin;
+    const site = sites.get(name) ?? { granted: new Set(), files: new LocalFiles() };
+    sites.set(name, site);
+    return {
+      ...{ visit: id, origin, files: site.files },
+      mayCall: (api) => Object.hasOwn(apis, api) && (apis[api]!.isFree || site.granted.has(api)),
+      grant: (names) => {
+        for (const api of names) site.granted.add(api);
       },
-    }),
-  };
+    };
+  }
+  return { id, of };
 }

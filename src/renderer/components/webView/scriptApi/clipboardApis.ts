@@ -1,0 +1,15 @@
+import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
+
+export async function setClipboardData({ params: { data } }: ScriptCall): Promise<ScriptAnswer> {
+  if (data === undefined || data === null) return failed();
+  await ipcInvoke("write_clipboard", String(data));
+  return ok();
+}
+
+/** Somebody may have copied a password: a site that is not the organisation's gets nothing unless the person agrees. */
+export async function getClipboardData({ origin }: ScriptCall, { view }: ScriptHost): Promise<ScriptAnswer> {
+  if (!(await view()?.mayUse(origin, "clipboard-read"))) return failed();
+  const data = await ipcInvoke("read_clipboard");
+  return data ? ok({ data }) : failed();
+}

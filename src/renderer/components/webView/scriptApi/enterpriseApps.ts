@@ -1,0 +1,45 @@
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { WorkbenchAgentId, WorkbenchAppId } from "../../../../common/workbench.ts";
+import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
+import { Event } from "../../../lib/event.ts";
+import { useCabora } from "../../../store/modules/Cabora.ts";
+import { useWorkbench } from "../../../store/modules/Workbench.ts";
+import { onAppClick } from "../../../store/openingApps.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
+import { textOf } from "./fields.ts";
+
+const DRIVE = new Map<number, () => Promise<unknown>>([
+  [WorkbenchAgentId.notaro, caboraIpc.openNotaro],
+  [WorkbenchAgentId.cabora, caboraIpc.openCabora],
+]);
+
+const notFound = () => failed("app not found");
+
+/** In the page's own place, or as the workbench opens any application. */
+export async function openEnterpriseApp({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
+  const agentId = Number.parseInt(textOf(params.agentid), 10);
+  if (!textOf(params.agentid)) return failed("params_empty");
+  const workbench = useWorkbench();
+  if (!workbench.hasApps) await workbench.getWorkbenchApps();
+
+  const openDrive = DRIVE.get(agentId);
+  if (openDrive) {
+    if (!useCabora().shouldShowCaboraApp) return notFound();
+    await openDrive();
+    return ok();
+  }
+  const meeting = workbench.getAppById(WorkbenchAppId.KELVOMeetingAppId);
+  if (agentId === WorkbenchAgentId.meeting && meeting) {
+    await onAppClick(meeting);
+    return ok();
+  }
+
+  const { code, data } = await request("workbench/getCorpAppInfoWithAgentId", { agentId });
+  if (code !== 0) return notFound();
+  const { appId, homeUrl } = data;
+  if (params.open_type === "current_window" && homeUrl) {
+    const further = textOf(params.extended_param);
+    await host.loadUrl(further ? `${homeUrl}${homeUrl.includes("?") ? "" : "?"}${further}` : homeUrl);
+  } else Event.$emit("jsOpenEnterpriseApp", { ...params, appId, webviewOption: host.option });
+  return ok();
+}

@@ -1,0 +1,30 @@
+import { BrowserFromType } from "../../../../common/browserWindows.ts";
+import { getUrlSchema } from "../../../../common/urlHelper.ts";
+import { openBrowser } from "../../../lib/browserWindows.ts";
+import { openSystemBrowser } from "../../../lib/links/addresses.ts";
+import { tellFailure } from "../../../lib/links/clicks.ts";
+import { pellix } from "../../../lib/pellix.ts";
+import { isAllowedScheme } from "../followScheme.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall } from "./api.ts";
+import { textOf } from "./fields.ts";
+
+const SYSTEM_BROWSER = 1;
+
+const isOfWeb = (url: string) => /^https?:$/.test(URL.parse(url)?.protocol ?? "");
+
+export async function openUrl({ params }: ScriptCall): Promise<ScriptAnswer> {
+  const url = textOf(params.url);
+  if (!isOfWeb(url)) return failed("invalid_url");
+  if (params.type === SYSTEM_BROWSER) await pellix.openExternal(url);
+  // The page hears of it before another one lies over it.
+  else setTimeout(() => openBrowser({ url, from: BrowserFromType.webview }).catch(tellFailure));
+  return ok();
+}
+
+/** Also for the programs that the organisation lets web pages open. */
+export async function openDefaultBrowser({ params }: ScriptCall): Promise<ScriptAnswer> {
+  const url = textOf(params.url);
+  if (!isOfWeb(url) && !(URL.canParse(url) && (await isAllowedScheme(getUrlSchema(url))))) return failed("invalid_url");
+  await openSystemBrowser(url);
+  return ok();
+}

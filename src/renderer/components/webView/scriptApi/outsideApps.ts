@@ -1,0 +1,38 @@
+import { Event } from "../../../lib/event.ts";
+import { pellix } from "../../../lib/pellix.ts";
+import { isAllowedScheme } from "../followScheme.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall } from "./api.ts";
+import { textOf } from "./fields.ts";
+
+const WELL_FORMED = /^[a-z][a-z\d+.-]*$/i;
+/** Links to ourselves are no other program's. */
+const OWN_SCHEME = "dezaziduze";
+
+/** Calls that end when another program calls back. The page has numbered them, so two pages may have the same number. */
+const waiting: { seq: number; end(): void }[] = [];
+
+Event.$on("3rdcallback", ({ seq }) => {
+  const at = waiting.findLastIndex((call) => call.seq === Number.parseInt(seq ?? "", 10));
+  if (at >= 0) waiting.splice(at, 1)[0]?.end();
+});
+
+/** Opens another program and waits until that has called back, however long it takes. */
+export async function request3rdApp({ params, seq }: ScriptCall): Promise<ScriptAnswer> {
+  const scheme = textOf(params.scheme).toLowerCase();
+  const param = textOf(params.param);
+  if (!WELL_FORMED.test(scheme) || scheme === OWN_SCHEME || /\p{Cc}/u.test(param)) return failed();
+  if (!(await isAllowedScheme(scheme))) return failed();
+  const call = { seq, end: () => {} };
+  const calledBack = new Promise<void>((resolve) => {
+    call.end = resolve;
+  });
+  waiting.push(call);
+  try {
+    await pellix.openExternal(`${scheme}://dezaziduze?seq=${seq}&param=${param}`);
+  } catch {
+    waiting.splice(waiting.indexOf(call), 1);
+    return failed();
+  }
+  await calledBack;
+  return ok();
+}

@@ -1,0 +1,55 @@
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
+import { textsOf } from "./fields.ts";
+
+/** What an application signs is the address of its page: in frames of other sites it says nothing about them. */
+function signedAddress({ origin }: ScriptCall, { view }: ScriptHost): string | undefined {
+  const url = view()?.currentUrl() ?? "";
+  return URL.parse(url)?.origin === origin ? url : undefined;
+}
+
+/** The page learns by "checkJsApi" what it may call then. */
+export async function preVerifyJSAPI(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
+  const { verifyAppId, verifyTimestamp, verifyNonceStr, verifySignature, verifyJsApiList } = call.params;
+  const url = signedAddress(call, host);
+  if (!url) return ok();
+  const { code, data } = await request("workbench/checkJsAPI", {
+    appid: String(verifyAppId),
+    timestamp: String(verifyTimestamp),
+    noncestr: String(verifyNonceStr),
+    url,
+    signature: String(verifySignature),
+    jsapilist: textsOf(verifyJsApiList),
+  });
+  if (code === 0) call.grant(data.jsAPIList ?? []);
+  return ok();
+}
+
+export function checkJsApi({ params, mayCall }: ScriptCall): ScriptAnswer {
+  return ok({ checkResult: Object.fromEntries(textsOf(params.jsApiList).map((name) => [name, mayCall(name)])) });
+}
+
+export async function agentConfig(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
+  const { agentid, corpid, timestamp, nonceStr, signature } = call.params;
+  const url = signedAddress(call, host);
+  if (!url) return failed();
+  const { code, data } = await request("workbench/checkJsAppConf", {
+    agentid: String(agentid),
+    corpid: String(corpid),
+    timestamp: String(timestamp),
+    noncestr: String(nonceStr),
+    url,
+    signature: String(signature),
+  });
+  if (code !== 0) return failed();
+  host.agents.remember(call.origin, data.appid);
+  return ok();
+}
+
+/** For the site that asks, whatever else the view shows. Others than the organisation's own hear nothing. */
+export async function exchangeST({ origin }: ScriptCall): Promise<ScriptAnswer | undefined> {
+  const { code, data } = await request("workbench/exchangeSt", { url: origin });
+  if (code !== 0) return undefined;
+  const { userId: vid, st, deviceid, cst } = data;
+  return ok({ err_code: 0, vid, st, deviceid, cst });
+}

@@ -1,0 +1,124 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { pathToFileURL } from "node:url";
+import type { XClient, XEvent } from "x11";
+import { atomsOf, give, type Offers, packed, SELECTION_REQUEST } from "./offers.ts";
+import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
+
+/** What is put on the clipboard. */
+export interface CopiedFile {
+  path: string;
+  /** By type. Our own pages read them when it is pasted; to other programs they say nothing. */
+  marks: Record<string, string>;
+}
+
+const NAMES = [
+  ...["CLIPBOARD", "TARGETS", "text/uri-list", "x-special/gnome-copied-files", "chromium/x-web-custom-data"],
+  ...["UTF8_STRING", "text/plain;charset=utf-8", "text/plain", "INCR", "_KELVO_PASTED"],
+] as const;
+
+const PROPERTY_NOTIFY = 28;
+const SELECTION_NOTIFY = 31;
+const PROPERTY_CHANGES = 0x40_0000;
+const NEW_VALUE = 0;
+const REMOVE = 1;
+const WHOLE = 0x1fff_ffff;
+/** Another program has to hand over what it has copied, and may hang. */
+const PATIENCE_MS = 1000;
+
+/** Does what pages cannot: copies files as file managers do, and serves those that do not have the focus. */
+export class Clipboard {
+  readonly #x: XClient;
+  readonly #names: Record<(typeof NAMES)[number], number>;
+  readonly #owner: XWindow;
+  #offers: Offers = new Map();
+  #heard: (event: XEvent) => void = () => {};
+  #latestRead: Promise<string> = Promise.resolve("");
+
+  static async connect(): Promise<Clipboard> {
+    const { client, screen } = await connectToDisplay();
+    return new Clipboard(client, screen[0]?.root ?? 0, await atomsOf(client, NAMES));
+  }
+
+  private constructor(x: XClient, root: XWindow, names: Record<(typeof NAMES)[number], number>) {
+    this.#x = x;
+    this.#names = names;
+    this.#owner = x.AllocID();
+    x.CreateWindow(this.#owner, root, -100, -100, 1, 1, 0, 0, 0, 0, {
+      overrideRedirect: 1,
+      eventMask: PROPERTY_CHANGES,
+    });
+    x.on("event", (event) => {
+      if (event.type === SELECTION_REQUEST) give(x, this.#offers, names.TARGETS, event);
+      else this.#heard(event);
+    });
+  }
+
+  /** Until something else is copied, wherever that is. */
+  copyFile({ path, marks }: CopiedFile): void {
+    const address = pathToFileURL(path).href;
+    this.#offer([
+      [this.#names["x-special/gnome-copied-files"], Buffer.from(`copy\n${address}`)],
+      [this.#names["text/uri-list"], Buffer.from(`${address}\r\n`)],
+      [this.#names["chromium/x-web-custom-data"], packed(marks)],
+      ...this.#asText(path),
+    ]);
+  }
+
+  write(text: string): void {
+    this.#offer(this.#asText(text));
+  }
+
+  /** Empty when nobody has copied any text. */
+  read(): Promise<string> {
+    this.#latestRead = this.#latestRead.then(() => Promise.race([this.#readNow(), sleep(PATIENCE_MS, "")]));
+    return this.#latestRead;
+  }
+
+  #asText(text: string): [type: number, data: Buffer][] {
+    const data = Buffer.from(text);
+    return [
+      [this.#names.UTF8_STRING, data],
+      [this.#names["text/plain;charset=utf-8"], data],
+      [this.#names["text/plain"], data],
+    ];
+  }
+
+  #offer(offers: [type: number, data: Buffer][]): void {
+    this.#offers = new Map(offers);
+    this.#x.SetSelectionOwner(this.#owner, this.#names.CLIPBOARD, 0);
+  }
+
+  async #readNow(): Promise<string> {
+    const { CLIPBOARD, UTF8_STRING, INCR, _KELVO_PASTED: place } = this.#names;
+    const answered = this.#next(({ type }) => type === SELECTION_NOTIFY);
+    this.#x.ConvertSelection(this.#owner, CLIPBOARD, UTF8_STRING, place, 0);
+    if ((await answered).property === 0) return "";
+    let isNext = this.#nextPart();
+    const { type, data } = await this.#take(place);
+    if (type !== INCR) return String(data);
+    // A long text comes in parts, each once the one before has been taken. An empty one ends it.
+    const parts: Buffer[] = [];
+    for (;;) {
+      await isNext;
+      isNext = this.#nextPart();
+      const part = await this.#take(place);
+      if (part.data.length === 0) return String(Buffer.concat(parts));
+      parts.push(part.data);
+    }
+  }
+
+  #next(isIt: (event: XEvent) => boolean): Promise<XEvent> {
+    return new Promise((resolve) => {
+      this.#heard = (event) => isIt(event) && resolve(event);
+    });
+  }
+
+  #nextPart(): Promise<XEvent> {
+    const { _KELVO_PASTED: place } = this.#names;
+    return this.#next(({ type, atom, state }) => type === PROPERTY_NOTIFY && atom === place && state === NEW_VALUE);
+  }
+
+  #take(place: number): Promise<{ type: number; data: Buffer }> {
+    return ask((reply) => this.#x.GetProperty(REMOVE, this.#owner, place, 0, 0, WHOLE, reply));
+  }
+}
