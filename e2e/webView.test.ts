@@ -27,15 +27,18 @@ beforeAll(async () => {
 interface Answer {
   headers?: Record<string, string>;
   body?: string;
+  /** More would follow, but never does. */
+  isEndless?: boolean;
 }
 
 /** A site on an address of its own. Gives its origin. */
 async function site(pages: Record<string, string | Answer>): Promise<string> {
   const server = createServer(({ url = "/" }, response) => {
     const page = pages[new URL(url, "http://site").pathname];
-    const { headers, body }: Answer = typeof page === "string" ? { body: page } : (page ?? {});
+    const { headers, body, isEndless }: Answer = typeof page === "string" ? { body: page } : (page ?? {});
     response.writeHead(page === undefined ? 404 : 200, { "Content-Type": "text/html", ...headers });
-    response.end(body);
+    if (isEndless) response.write(body);
+    else response.end(body);
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.2", resolve));
   onTestFinished(() => {
@@ -243,6 +246,11 @@ test("a page that cannot be had says why, and another one takes its place", asyn
   await expect.poll(() => told(page)).toContainEqual(failure("ERR_NAME_NOT_RESOLVED", "http://nowhere.invalid/"));
   await page.evaluate((url) => webView.views[0]?.load(url), `${there}/`);
   await expect.poll(() => told(page)).toContainEqual(["titleChanged", "There"]);
+
+  await page.evaluate(() => void webView.views[0]?.load("chrome://crash").catch(() => {}));
+  await expect.poll(() => told(page)).toContainEqual(["crashed"]);
+  await page.evaluate((url) => webView.views[0]?.load(url, { userAgent: "Browser/1" }), `${there}/`);
+  await expect.poll(() => run(page, "document.title")).toBe("There");
 });
 
 test("a file goes where the person wants it, and another one comes from there", async () => {
@@ -263,6 +271,25 @@ test("a file goes where the person wants it, and another one comes from there", 
 
   await click({ x: BOUNDS.x + 40, y: BOUNDS.y + 460 });
   await expect.poll(() => run(page, "document.querySelector('input').files[0]?.text()")).toBe("figures");
+});
+
+test("a view that was opened for a file alone ends with it, also when nobody wants the rest", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "saved-"));
+  const headers = { "Content-Type": "application/zip" };
+  const shop = await site({
+    "/report": { headers, body: "figures" },
+    "/film": { headers, body: "frames", isEndless: true },
+  });
+  program("zenity", `echo ${folder}/mine.zip`);
+  const page = await openViews(`${shop}/film`);
+  await page.getByRole("button", { name: "取消下载" }).click();
+  await expect.poll(() => told(page)).toContainEqual(["closeAsked"]);
+  await page.getByRole("progressbar").waitFor({ state: "detached" });
+  expect(existsSync(`${folder}/mine.zip`)).toBe(false);
+
+  await page.evaluate((url) => webView.views[0]?.load(url), `${shop}/report`);
+  await expect.poll(() => existsSync(`${folder}/mine.zip`)).toBe(true);
+  await expect.poll(async () => (await told(page)).filter(([name]) => name === "closeAsked")).toHaveLength(2);
 });
 
 /** As if it came from another machine. */

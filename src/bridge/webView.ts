@@ -59,7 +59,7 @@ export interface LoadOptions {
 export interface WebDownload {
   id: string;
   name: string;
-  state: "running" | "saved" | "failed";
+  state: "running" | "saved" | "cancelled" | "failed" | "diskFull";
   received: number;
   /** 0 when the site does not say. */
   total: number;

@@ -1,5 +1,6 @@
-import { copyFile, mkdir, rename, rm } from "node:fs/promises";
+import { copyFile, mkdir, rename, rm, stat, statfs } from "node:fs/promises";
 import { join } from "node:path";
+import type { WebDownload } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import { report } from "./report.ts";
 import { tell, type View } from "./views.ts";
@@ -7,6 +8,7 @@ import { tell, type View } from "./views.ts";
 interface Download {
   view: View;
   name: string;
+  url: string;
   /** Where the person wants it. It arrives meanwhile. */
   place?: string;
   hasArrived: boolean;
@@ -14,6 +16,7 @@ interface Download {
 }
 
 const TELLS_EVERY_MS = 200;
+const LEAST_ROOM = 1024 * 1024;
 
 /** What pages hand out goes where the person says, and nowhere before. */
 export async function followDownloads(
@@ -29,19 +32,19 @@ export async function followDownloads(
     devtools.send("Browser.setDownloadBehavior", { ...behavior, browserContextId });
   await serve();
 
-  devtools.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename: name }) => {
+  devtools.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename: name, url }) => {
     const view = viewOfFrame(frameId);
     const isAsking = [...downloads.values()].some((other) => other.view === view && other.place === undefined);
     // A page that hands out one after the other would bury the person in questions.
     if (!view || isAsking) return cancel(guid);
-    downloads.set(guid, { view, name, hasArrived: false, toldAt: 0 });
+    downloads.set(guid, { view, name, url, hasArrived: false, toldAt: 0 });
     report("saveAsked", view.id, guid, name);
   });
 
-  devtools.on("Browser.downloadProgress", ({ guid, state, receivedBytes: received, totalBytes: total }) => {
+  devtools.on("Browser.downloadProgress", async ({ guid, state, receivedBytes: received, totalBytes: total }) => {
     const download = downloads.get(guid);
     if (!download) return;
-    if (state === "canceled") return end(guid, "failed");
+    if (state === "canceled") return end(guid, (await hasRoom(guid, total)) ? "failed" : "diskFull");
     if (state === "completed") {
       download.hasArrived = true;
       return finish(guid);
@@ -52,17 +55,29 @@ export async function followDownloads(
   });
 
   function cancel(guid: string) {
-    downloads.delete(guid);
+    end(guid, "cancelled");
     devtools.send("Browser.cancelDownload", { guid }).catch(() => {}); // it has ended meanwhile
-    rm(join(folder, guid), { force: true }).catch(() => {});
   }
 
-  function end(guid: string, state: "saved" | "failed") {
+  function end(guid: string, state: Exclude<WebDownload["state"], "running">) {
     const download = downloads.get(guid);
     downloads.delete(guid);
     rm(join(folder, guid), { force: true }).catch(() => {});
-    if (download)
-      tell(download.view, "downloadChanged", { id: guid, name: download.name, state, received: 0, total: 0 });
+    if (!download) return;
+    const { view, name, url } = download;
+    tell(view, "downloadChanged", { id: guid, name, state, received: 0, total: 0 });
+    // A view that was opened for the file alone has nothing else to show.
+    if (view.shows !== "nothingYet") return;
+    if (state === "saved" || state === "cancelled") return tell(view, "closeAsked");
+    tell(view, "loadFailed", { name: "ERR_IO", url });
+    tell(view, "loadStopped");
+  }
+
+  /** The browser does not say why it has given up. */
+  async function hasRoom(guid: string, total: number): Promise<boolean> {
+    const { bavail, bsize } = await statfs(folder);
+    const arrived = await stat(join(folder, guid)).catch(() => ({ size: 0 }));
+    return bavail * bsize + arrived.size > Math.max(total, LEAST_ROOM);
   }
 
   async function finish(guid: string) {
@@ -71,8 +86,8 @@ export async function followDownloads(
     try {
       await move(join(folder, guid), place);
       end(guid, "saved");
-    } catch {
-      end(guid, "failed");
+    } catch (error) {
+      end(guid, (error as NodeJS.ErrnoException).code === "ENOSPC" ? "diskFull" : "failed");
     }
   }
 

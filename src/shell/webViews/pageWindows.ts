@@ -61,12 +61,19 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
     return Math.round(BAR_HEIGHT * Number(result.value));
   }
 
+  /** Its first page was asked for before we could answer. */
+  function start() {
+    const name = randomUUID();
+    targets.set(name, () => {});
+    return devtools.send("Page.navigate", { url: `${KEEPER_ORIGIN}/${name}` }, keeper);
+  }
+
   return {
-    /** Its first page was asked for before we could answer. */
-    start() {
-      const name = randomUUID();
-      targets.set(name, () => {});
-      return devtools.send("Page.navigate", { url: `${KEEPER_ORIGIN}/${name}` }, keeper);
+    start,
+    /** Where memory runs out any page may go, also one that nobody sees. */
+    async crashed(target: string): Promise<void> {
+      if (target === first.targetId) await start();
+      else if ((await spare)?.target === target) spare = undefined;
     },
     async take(context?: string): Promise<PageWindow> {
       if (context) return make(context);

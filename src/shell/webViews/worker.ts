@@ -301,9 +301,12 @@ devtools.on("Target.targetDestroyed", ({ targetId }) => {
 
 devtools.on("Target.targetCrashed", ({ targetId }) => {
   const view = viewOfTarget(targetId);
-  if (!view) return;
+  if (!view) return pageWindows?.crashed(targetId).catch(ignore);
   view.shows = "failure";
   place(view);
+  // It would never answer again, not even when it has to load something. The next order gets a new one.
+  view.page = undefined;
+  devtools.send("Target.closeTarget", { targetId }).catch(ignore);
   tell(view, "crashed");
 });
 

@@ -15,6 +15,7 @@ import type { WebViewHandle, WebviewNav, WebviewOption } from "./webPage.ts";
 
 /** The check says that the address needs none. */
 const NEEDS_NO_SIGN_IN = 75;
+const CRASHED = "ERR_CRASHED";
 const AGAIN_AFTER_MS = 500;
 /** What the organisation's sign-in leaves in an address that has to be asked for once more. */
 const SIGNED_IN_MARK = "#mivora_redirect";
@@ -55,7 +56,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     const prepared = await prepare(given.replaceAll("\n", "")).catch(() => undefined);
     if (load !== latestLoad) return;
     if (!prepared) return fail("ERR_UNKNOWN");
-    firstAddress = prepared.url;
+    firstAddress = URL.parse(prepared.url)?.href ?? prepared.url;
     const options = { ...prepared.options, post, storage };
     post = storage = undefined; // sent twice, an order would be placed twice
     await view()?.load(prepared.url, options);
@@ -77,7 +78,12 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   }
 
   function refresh(): void {
-    if (failure.value || !view()?.currentUrl()) return void loadUrl();
+    const address = view()?.currentUrl();
+    const isFirst = !address || address === firstAddress;
+    // A ticket serves once, and nothing is left of a page that has crashed.
+    if (!address || (failure.value && isFirst)) return void loadUrl();
+    if (failure.value === CRASHED) return void loadUrl(address);
+    failure.value = undefined;
     nav.showLoading = true;
     view()?.reload();
   }
@@ -132,7 +138,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       if (await followScheme(url)) close();
     },
     closeAsked: close,
-    crashed: () => fail("ERR_CRASHED"),
+    crashed: () => fail(CRASHED),
   };
 
   return { nav, failure, facts, events, loadUrl, refresh };
