@@ -167,8 +167,9 @@ test("a page opens others beside itself, says what its header shows, and may clo
     "/shop": page(
       "Shop",
       `<form method="post" action="/order" target="_blank"><input type="hidden" name="id" value="7">
-        <button style="width: 100%; height: 300px">Order</button></form><script>${script}</script>`,
+        <button style="width: 100%; height: 300px">Order</button></form><script>${script}</script><iframe src="/in">`,
     ),
+    "/in": `<script>MivoraJSBridge.invoke("hideOptionMenu", {}, ({ errMsg }) => fetch("/" + errMsg))</script>`,
     "/order": page(
       "Order",
       `<button style="width: 100%; height: 300px" onclick="window.close()">Close</button>
@@ -181,7 +182,9 @@ test("a page opens others beside itself, says what its header shows, and may clo
   await open(0);
   const window = await eventually(() => pageOf(app, "/shop"));
   await expect.poll(() => shop.asked).toContain('POST /answer {"errMsg":"openUserProfile:fail"}');
+  await expect.poll(() => shop.asked).toContain("/hideOptionMenu:fail");
   await expect.poll(() => button(window, "复制链接地址").count()).toBe(0);
+  await button(window, "用系统默认浏览器打开").waitFor();
   await button(window, "刷新").waitFor();
   await clickInPage(window);
   await expect.poll(() => shop.asked).toContain("POST /order id=7");

@@ -119,6 +119,8 @@ export interface WebFrameMessage extends FramePlace {
   args: unknown[];
   /** "https://example.com"; "null" for a document that belongs to no site. */
   origin: string;
+  /** It is the page itself, not one that stands in it. */
+  isPage: boolean;
 }
 
 /** What happens to a view. */

@@ -98,7 +98,8 @@ export function followFrames(devtools: DevTools) {
         view.isMenuWanted = false;
       }
       const origin = frame.origin.startsWith("http") ? frame.origin : "null";
-      tell(view, "message", { channel: CHANNEL, args: [message], frame: frame.id, origin, visit: visitOf(view) });
+      const from = { frame: frame.id, origin, isPage: frame.name === view.page?.target, visit: visitOf(view) };
+      tell(view, "message", { channel: CHANNEL, args: [message], ...from });
     },
     lend: (view: View, { frame, visit }: FramePlace, address: string, path: string) =>
       withId(frame)?.lent.set(address.toLowerCase(), { path, view, visit }),

@@ -42,6 +42,8 @@ export interface ScriptCall extends FramePlace {
   params: Readonly<Record<string, unknown>>;
   /** Of the frame that calls: it may be another site than the page around it. "null" belongs to none. */
   origin: string;
+  /** The view's own page calls, not one that stands in it. */
+  isPage: boolean;
   /** Whether this site may call it as long as the page stands where it stands. */
   mayCall(name: string): boolean;
   /** Those that it has got as long as the page stands where it stands. */

@@ -31,7 +31,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   }
 
   return {
-    hear({ channel, args, frame, origin, visit: id }: WebFrameMessage): void {
+    hear({ channel, args, frame, origin, isPage, visit: id }: WebFrameMessage): void {
       if (channel !== CHANNEL) return;
       if (visit.id !== id) visit = startVisit(id, scriptApis);
       const { cmdName, jsApiName, params, invokeSeq, onSeq, menuItems } = fieldsOf(args[0]);
@@ -42,6 +42,7 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
         seq: Number(invokeSeq ?? onSeq),
         params: fieldsOf(params),
         frame,
+        isPage,
         ...visit.of(origin, frame),
       };
       switch (cmdName) {

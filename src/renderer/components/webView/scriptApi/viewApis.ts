@@ -1,6 +1,6 @@
 import { windowManager } from "../../../lib/windowManager.ts";
 import type { WebviewNav } from "../webPage.ts";
-import type { ScriptApi, ScriptCall, ScriptHost } from "./api.ts";
+import { failed, type ScriptApi, type ScriptCall, type ScriptHost } from "./api.ts";
 
 type Item = "showShareItem" | "showcollectionItem" | "showCopyItem" | "showBrowserItem";
 const ITEMS: Record<string, Item> = {
@@ -20,10 +20,11 @@ const named = (names: unknown) =>
 /** Unless the page's address asks for a header without tools. */
 export const offerItems = (nav: WebviewNav) => show(nav, !nav.forceHideMenu);
 
-/** What a page changes around itself is never answered. */
+/** What a page changes around itself is never answered. It is no business of those that stand in it. */
 const changing =
   (change: (host: ScriptHost, params: ScriptCall["params"]) => void): ScriptApi["run"] =>
-  ({ params }, host) => {
+  ({ params, isPage }, host) => {
+    if (!isPage) return failed();
     change(host, params);
     return undefined;
   };
