@@ -8,6 +8,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { chatRules } from "../profile/permissions.ts";
+import { mayUse } from "../workbench/users.ts";
 import { isGroup, peerIn, type RoomId, roomOf } from "./rooms.ts";
 
 /** What somebody is in a conversation. */
@@ -95,7 +96,9 @@ export function objectionTo(organisation: Reader, me: UserId, conversationId: Co
       : undefined;
   }
   if (!isGroup(conversationId)) {
-    const isWritable = conversationId === FILE_ASSISTANT || conversationId.startsWith("O:");
+    const isWritable = conversationId.startsWith("O:")
+      ? mayUse(organisation, me, Number(standing.owner))
+      : conversationId === FILE_ASSISTANT;
     return isWritable ? undefined : object(i18n.t("该会话不支持发送消息"));
   }
   if (standing.flag & RoomFlag.fMaskIsPartyRoomClose) return object(i18n.t("该部门群已关闭"));

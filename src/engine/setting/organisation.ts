@@ -5,6 +5,7 @@ import type { Context, Handlers } from "../context.ts";
 import type { Writer } from "../data/database.ts";
 import { policy } from "../profile/policies.ts";
 import { lastingAddress, realAddress } from "../sites/addresses.ts";
+import { tabAppFor, webWorkbenchFor } from "../workbench/tabs.ts";
 import { netStatusOf } from "./network.ts";
 
 type OrganisationCommand =
@@ -23,9 +24,9 @@ export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> 
     url: realAddress(lastingAddress("home", suffix), await sites.port()),
   }),
 
-  "setting/getPCTabAppInfo": (_, { organisation }) => policy(organisation, "tabApp"),
+  "setting/getPCTabAppInfo": (_, context) => tabAppFor(context),
 
-  "setting/getPCH5WorkbenchTabInfo": (_, { organisation }) => policy(organisation, "webWorkbench"),
+  "setting/getPCH5WorkbenchTabInfo": (_, context) => webWorkbenchFor(context),
 
   "setting/getUpdateInfo": (_, context) => offeredUpdate(context),
 

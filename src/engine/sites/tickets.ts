@@ -4,6 +4,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import { switchValue } from "../data/switches.ts";
 import { deviceOf } from "../profile/session.ts";
+import { mayEnter } from "../workbench/users.ts";
 import { hasPlaceholder, lastingAddress, mayBeSite, realAddress, SITES, siteAt } from "./addresses.ts";
 import { letIn } from "./signIns.ts";
 
@@ -48,7 +49,7 @@ export async function ticketFor(context: Context, url: string): Promise<Ticket> 
   const { organisation, installation, session, sites, me } = context;
   const port = mayBeSite(url) ? await sites.port() : 0;
   const site = siteAt(url, port);
-  if (!site) throw new Refusal(FAILED);
+  if (!site || !mayEnter(organisation, me, site)) throw new Refusal(FAILED);
   const cst = randomUUID();
   const deviceid = deviceOf(installation);
   const visitor = { person: me, session: session.fingerprint ?? "" };

@@ -1,7 +1,8 @@
 import type { Organisation } from "../data/organisation.ts";
 import { policy } from "../profile/policies.ts";
-import { lastingAddress } from "./addresses.ts";
-import { type Markup, pageOf } from "./html.ts";
+import { mayEnter } from "../workbench/users.ts";
+import { lastingAddress, siteAt } from "./addresses.ts";
+import { html, type Markup, pageOf } from "./html.ts";
 import { letIn, SECONDS_VALID, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
 /** What a site is asked for, and what it can know of who asks. */
@@ -41,12 +42,21 @@ function ticketHolder({ organisation, address, cookies }: Visit): Visitor | unde
 /** What lets somebody in. People send addresses to each other, so it must not stay in them. */
 const KEYS = ["cst", "deviceid", "code"];
 
-/** A site for the organisation's people alone. Others are asked who they are, and then come back. */
+/**
+ * A site for the organisation's people alone. Others are asked who they are, and then come back. Where applications live,
+ * it serves whoever may use them.
+ */
 export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<Site>): Site {
+  const serve: typeof site = (visit, visitor) => {
+    const { organisation, address } = visit;
+    const name = siteAt(address.href, Number(address.port));
+    if (name && mayEnter(organisation, visitor.person, name)) return site(visit, visitor);
+    return { ...page(visit, "无权访问", html`<h1>无权访问</h1><p>如需使用，请联系管理员。</p>`, visitor), status: 403 };
+  };
   return (visit) => {
     const { organisation, address } = visit;
     const guest = guestOf(visit);
-    if (guest && !KEYS.some((key) => address.searchParams.has(key))) return site(visit, guest);
+    if (guest && !KEYS.some((key) => address.searchParams.has(key))) return serve(visit, guest);
     const sent = takeCode(organisation, address.hostname, address.searchParams.get("code") ?? "");
     const visitor = sent ?? ticketHolder(visit) ?? guest;
     const next = new URL(address);

@@ -1,11 +1,19 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
+import type { DepartmentId } from "../../bridge/people.ts";
+import type { AppId } from "../../bridge/workbench.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
+import { administrator } from "../testing/administrator.ts";
+import { openSignedIn } from "../testing/browser.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { SampleApp } from "./sampleApps.ts";
 import { signatureOf } from "./signatures.ts";
 
-const [ASSISTANT, SHUTTLE] = [3001, 3002] as const;
-const CHEN = "20000002" as UserId;
+const [LIN, CHEN] = ["20000001", "20000002"] as UserId[] as [UserId, UserId];
+const [SHUTTLE, REPAIRS] = [3002, 4009] as const;
+const NEWS = "http://news.server.invalid/";
 
 const qinghe = createOrganisation();
 let organisation: Organisation;
@@ -16,43 +24,203 @@ beforeAll(async () => {
   lin = await qinghe.signedIn("linxiaoyu");
   chen = await qinghe.signedIn("chenzhiyuan");
   organisation = openOrganisation(qinghe.file);
+  await Promise.all([lin, chen].map((client) => client.ask("workbench/getWorkbenchApps")));
 });
 afterAll(async () => {
   organisation.close();
   await qinghe.close();
 });
 
-const listed = async ({ ask }: Client) => {
-  const { data } = await ask("workbench/getWorkbenchApps");
-  return Object.values(data.groupAppMap)
+const appIn = async (client: Client, appId: AppId) =>
+  Object.values((await client.ask("workbench/getWorkbenchApps")).data.groupAppMap)
     .flat()
-    .map(({ appId }) => appId);
-};
+    .find((app) => app.appId === appId);
 
-test("an application that is for some is listed, described and served to them alone", async () => {
-  expect(await listed(lin)).toContain(SHUTTLE);
-  expect(await listed(chen)).toContain(SHUTTLE);
-  await Promise.all([lin.news(), chen.news()]);
+/** What each of the two has heard since it was asked last. */
+const news = () => Promise.all([lin.news(), chen.news()]);
+
+const keepFor = (app: AppId, ...people: UserId[]) =>
   organisation.commit((change) => {
-    change.run`UPDATE apps SET is_for_all = 0 WHERE id = ${SHUTTLE}`;
-    change.run`INSERT INTO app_people VALUES (${SHUTTLE}, ${CHEN})`;
+    change.run`UPDATE apps SET is_for_all = 0 WHERE id = ${app}`;
+    change.run`DELETE FROM app_people WHERE app = ${app}`;
+    for (const person of people) change.run`INSERT INTO app_people VALUES (${app}, ${person})`;
     change.announce("appsChanged", {});
   });
-  expect(await lin.news()).toEqual(["workbench/appChange"]);
-  expect(await chen.news()).toEqual([]);
-  expect(await listed(lin)).not.toContain(SHUTTLE);
-  expect(await listed(chen)).toContain(SHUTTLE);
-  expect((await lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE })).code).toBe(1);
-  await lin.ask("workbench/syncCorpApp");
-  expect(await lin.news()).toEqual([]);
+
+const giveToAll = (app: AppId) =>
+  organisation.commit((change) => {
+    change.run`UPDATE apps SET is_for_all = 1 WHERE id = ${app}`;
+    change.announce("appsChanged", {});
+  });
+
+test("who loses an application is told, and neither its record, its chat nor its address serves them", async () => {
+  const open = await openSignedIn(lin, LIN, NEWS);
+  expect(open.status).toBe(200);
+  const { conversationId } = (await lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE })).data;
+  await news();
+
+  keepFor(SampleApp.news, CHEN);
+  keepFor(SHUTTLE, CHEN);
+  const [ofLin, ofChen] = await news();
+  expect(new Set(ofLin)).toEqual(new Set(["workbench/appChange"]));
+  expect(ofChen).toEqual([]);
+  expect(await appIn(lin, SampleApp.news)).toBeUndefined();
+  expect(await appIn(chen, SampleApp.news)).toMatchObject({ name: "通知公告", homeUrl: NEWS });
+  expect((await lin.ask("workbench/getCorpAppInfo", { appid: SampleApp.news })).code).toBe(1);
+  expect((await open.browser.open(open.at)).status).toBe(403);
+  expect((await lin.ask("workbench/replaceUrl", { userId: LIN, url: NEWS })).code).toBe(1);
+  const said = await lin.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: "在吗" }] });
+  expect(said.code).not.toBe(0);
+
+  for (const app of [SampleApp.news, SHUTTLE]) giveToAll(app);
+  expect((await open.browser.open(open.at)).status).toBe(200);
 });
 
-test("a page is its application's when it is signed with the secret", async () => {
-  const { secret } = organisation.row<{ secret: string }>`SELECT secret FROM apps WHERE id = ${ASSISTANT}`!;
-  const page = { noncestr: "n", timestamp: 1, url: "https://a.example/?b=1" };
-  const asked = { ...page, appid: ASSISTANT, jsapilist: ["chooseImage", "format"] };
-  const check = (signature: string) =>
-    lin.ask("workbench/checkJsAPI", { ...asked, url: `${page.url}#part`, signature });
-  expect((await check(signatureOf(secret, page))).data).toEqual({ jsAPIList: ["chooseImage"] });
-  expect((await check(signatureOf("", page))).code).toBe(1);
+test("a department's application is for all who work below it, also for whoever comes later", async () => {
+  const { department, above, inside } = organisation.row<{ department: number; above: number; inside: string }>`
+    SELECT department, parent AS above, account AS inside
+    FROM members JOIN departments ON departments.id = department JOIN people ON people.id = person
+    WHERE parent IS NOT NULL AND status = 'member' AND account <> ''
+      AND department NOT IN (SELECT department FROM members WHERE person = ${LIN})`!;
+  keepFor(REPAIRS);
+  organisation.commit((change) => {
+    change.run`DELETE FROM app_departments`;
+    change.run`INSERT INTO app_departments VALUES (${REPAIRS}, ${department})`;
+    change.announce("appsChanged", {});
+  });
+  const agentId = String(3_000_000 + REPAIRS);
+  const userList = ["nobody", "linxiaoyu", inside];
+  const seen = async () => (await lin.ask("workbench/checkAgentUsersVisible", { userList, agentId })).data;
+  expect(await seen()).toEqual({
+    visible_list: [inside],
+    invisible_list: ["linxiaoyu"],
+    invalid_list: ["nobody"],
+  });
+  organisation.commit((change) => change.run`UPDATE app_departments SET department = ${above}`);
+  expect((await seen()).visible_list).toContain(inside);
+  organisation.commit((change) => change.run`UPDATE app_departments SET department = ${department}`);
+
+  await news();
+  const admin = administrator(qinghe.file);
+  admin.addMember(department as DepartmentId, LIN);
+  expect(await lin.news()).toContain("workbench/appChange");
+  expect((await seen()).visible_list).toEqual(["linxiaoyu", inside]);
+  admin.removeMember(department as DepartmentId, LIN);
+  admin.close();
+  giveToAll(REPAIRS);
+});
+
+test("a change that nobody announced is told once, when a client looks again", async () => {
+  await news();
+  const name = `<b>${crypto.randomUUID()}</b>`;
+  organisation.commit((change) => change.run`UPDATE app_groups SET name = ${name} WHERE id = 3`);
+  for (let look = 0; look < 3; look++) await lin.ask("workbench/syncCorpApp");
+  expect(await news()).toEqual([["workbench/appChange"], []]);
+  await lin.ask("workbench/getWorkbenchApps");
+  await lin.ask("workbench/syncCorpApp");
+  expect(await lin.news()).toEqual([]);
+  expect((await lin.ask("workbench/getWorkbenchApps")).data.appGroupList).toContainEqual({ groupId: 3, name });
+});
+
+test("a key figure changes for whoever has read, and for nobody else", async () => {
+  const unread = async (client: Client) =>
+    Number((await appIn(client, SampleApp.news))?.customStyleInfo.keyWord[0]?.value);
+  const [ofLin, ofChen] = [await unread(lin), await unread(chen)];
+  await news();
+  await openSignedIn(lin, LIN, `${NEWS}105`);
+  expect(await news()).toEqual([["workbench/appChange"], []]);
+  expect([await unread(lin), await unread(chen)]).toEqual([ofLin - 1, ofChen]);
+});
+
+const secretOf = (app: AppId) =>
+  organisation.row<{ secret: string }>`SELECT secret FROM apps WHERE id = ${app}`!.secret;
+const page = { noncestr: "n-1", timestamp: 1_700_000_000, url: "https://a.example/?b=1" };
+
+test.for<[string, boolean, Partial<typeof page>, AppId]>([
+  ["its own page", true, {}, SHUTTLE],
+  ["a part of its page", true, { url: `${page.url}#part` }, SHUTTLE],
+  ["another page", false, { url: "https://a.example/?b=2" }, SHUTTLE],
+  ["another moment", false, { timestamp: 1 }, SHUTTLE],
+  ["the page of another application", false, {}, REPAIRS],
+  ["an application that there is not", false, {}, 1],
+])("%s is taken for the application's: %s", async ([, isOwn, shown, appid]) => {
+  const signed = { ...page, ...shown, signature: signatureOf(secretOf(SHUTTLE), page) };
+  const functions = await lin.ask("workbench/checkJsAPI", { ...signed, appid, jsapilist: ["chooseImage", "format"] });
+  const corpid = organisation.row<{ id: string }>`SELECT value ->> '$' AS id FROM policies WHERE key = 'home'`!.id;
+  const agentid = String(3_000_000 + appid);
+  const application = await lin.ask("workbench/checkJsAppConf", { ...signed, agentid, corpid });
+  expect([functions.code, application.code]).toEqual(isOwn ? [0, 0] : [1, 1]);
+  if (!isOwn) return;
+  expect(functions.data).toEqual({ jsAPIList: ["chooseImage"] });
+  expect(application.data).toEqual({ appid });
+  expect((await lin.ask("workbench/checkJsAppConf", { ...signed, agentid, corpid: "other" })).code).toBe(1);
+});
+
+test("no page and no log gets to see a secret", async () => {
+  const answers = await Promise.all([
+    lin.ask("workbench/getWorkbenchApps"),
+    lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE }),
+    lin.ask("workbench/getCorpAppInfoWithAgentId", { agentId: 3_000_000 + SHUTTLE }),
+  ]);
+  expect(answers[1]).toEqual(answers[2]);
+  const folder = join(lin.dataDir, "log");
+  const logs = readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"));
+  const secrets = organisation.rows<{ secret: string }>`SELECT secret FROM apps`;
+  const seen = JSON.stringify([answers, logs]);
+  expect(secrets.filter(({ secret }) => seen.includes(secret))).toEqual([]);
+});
+
+test("a ticket is for a page of the organisation's own", async () => {
+  const { data: real } = await lin.ask("profile/replaceAdminIpOrDomain", { url: NEWS });
+  expect((await lin.ask("workbench/exchangeSt", { url: real.url })).data).toMatchObject({ userId: LIN });
+  for (const url of ["https://a.example/", "about:blank", ""]) {
+    expect((await lin.ask("workbench/exchangeSt", { url })).code).toBe(1);
+  }
+});
+
+test("media arrive whole at whoever has their id; what is no media, or too large, is refused", async () => {
+  const place = (name: string) => join(qinghe.folder, name);
+  writeFileSync(place("图.png"), "a picture");
+  const kept = await lin.ask("workbench/jsApiUploadMedia", { path: place("图.png") });
+  const fetched = await chen.ask("workbench/jsApiDownloadMedia", { meidaId: kept.data.mediaId });
+  expect(readFileSync(fetched.data.mediaId, "utf8")).toBe("a picture");
+  expect(fetched.data.mediaId.startsWith(chen.dataDir)).toBe(true);
+
+  const { id } = organisation.row<{ id: string }>`SELECT id FROM files WHERE id NOT IN (SELECT file FROM web_media)`!;
+  for (const meidaId of [id, "", "../x"]) {
+    expect((await chen.ask("workbench/jsApiDownloadMedia", { meidaId })).code).toBe(1);
+  }
+  mkdirSync(place("folder"));
+  writeFileSync(place("large"), "");
+  truncateSync(place("large"), 20 * 1024 * 1024 + 1);
+  for (const name of ["folder", "large", "missing"]) {
+    expect((await lin.ask("workbench/jsApiUploadMedia", { path: place(name) })).code).toBe(1);
+  }
+});
+
+test("an item of a menu is answered in the own chat, like by anybody", async () => {
+  const { data: app } = await lin.ask("workbench/getCorpAppInfo", { appid: REPAIRS });
+  const [below] = app.menu[0]!.subButtons;
+  expect((await lin.ask("workbench/reportAppEvent", { appId: REPAIRS, eventType: 1, key: below!.key })).code).toBe(0);
+  await vi.waitFor(() =>
+    expect(lin.heard("message/receiveEnd").flatMap(({ messages }) => messages)).toContainEqual(
+      expect.objectContaining({ conversationId: app.conversationId, senderName: "报修服务" }),
+    ),
+  );
+  expect(await chen.news()).not.toContain("message/receiveEnd");
+  const [unknown, foreign] = [
+    { appId: REPAIRS, key: "没有" },
+    { appId: 1, key: below!.key },
+  ];
+  for (const press of [unknown, foreign]) {
+    expect((await lin.ask("workbench/reportAppEvent", { ...press, eventType: 1 })).code).toBe(1);
+  }
+});
+
+test("names are text, and a menu that cannot be read is none", async () => {
+  const name = '"><img src=x onerror=alert(1)>\u202e';
+  for (const menu of ["{", '[{"name":1}]', "null", `${"[".repeat(50_000)}`, '{"name":"a"}']) {
+    organisation.commit((change) => change.run`UPDATE apps SET name = ${name}, menu = ${menu} WHERE id = ${REPAIRS}`);
+    expect(await appIn(lin, REPAIRS)).toMatchObject({ name, menu: [] });
+  }
 });

@@ -1,9 +1,7 @@
-import type { UserId } from "../../bridge/ids.ts";
 import type { AppId, AppMenuItem, WorkbenchApp } from "../../bridge/workbench.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
-import type { Reader } from "../data/database.ts";
 import { type Form, list, number, record, text } from "../forms.ts";
 import { liveApps } from "./liveApps.ts";
 import { conversationOf } from "./speaking.ts";
@@ -29,11 +27,6 @@ export interface ListedApp {
 }
 
 const OWN_PICTURES: unknown[] = Object.values(WorkbenchAppId);
-
-/** Whether somebody may see and use an application. Whatever an application offers asks this first. */
-export function mayUse(organisation: Reader, person: UserId, app: AppId): boolean {
-  return organisation.row`SELECT 1 FROM app_users WHERE person = ${person} AND app = ${app}` !== undefined;
-}
 
 /** All that this person may see, in the order shown. */
 export function appsOf(asked: Asked): ListedApp[] {

@@ -8,12 +8,13 @@ import { policy } from "../profile/policies.ts";
 import { peopleCalled } from "../profile/webIds.ts";
 import { countUse } from "../setting/organisation.ts";
 import { signInFor, ticketFor, withTicket } from "../sites/tickets.ts";
-import { appFor, appOfAgent, mayUse } from "./apps.ts";
+import { appFor, appOfAgent } from "./apps.ts";
 import { answerOf } from "./liveApps.ts";
 import { fetchMedia, keepMedia } from "./media.ts";
 import { appNews, listedApps } from "./news.ts";
 import { isSignedWith } from "./signatures.ts";
 import { sayAsApp } from "./speaking.ts";
+import { mayUse } from "./users.ts";
 
 export const workbench: Handlers<WorkbenchCommands> = {
   "workbench/getWorkbenchApps": (_, context) => listedApps(context),

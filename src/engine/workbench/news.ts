@@ -3,8 +3,8 @@ import type { WorkbenchCommands } from "../../bridge/commands/workbench.ts";
 import type { WorkbenchGroup } from "../../bridge/workbench.ts";
 import type { Context } from "../context.ts";
 import type { Push } from "../events.ts";
-import { policy } from "../profile/policies.ts";
 import { appsOf, chosenApps } from "./apps.ts";
+import { tabAppFor, webWorkbenchFor } from "./tabs.ts";
 
 type Listed = WorkbenchCommands["workbench/getWorkbenchApps"]["data"];
 
@@ -40,7 +40,7 @@ function currentApps(context: Context): Listed {
   };
 }
 
-function fingerprintOf({ organisation }: Context, listed: Listed): string {
-  const known = [listed, policy(organisation, "tabApp"), policy(organisation, "webWorkbench")];
+function fingerprintOf(context: Context, listed: Listed): string {
+  const known = [listed, tabAppFor(context), webWorkbenchFor(context)];
   return createHash("sha256").update(JSON.stringify(known)).digest("base64url");
 }

@@ -1,0 +1,44 @@
+import type { UserId } from "../../bridge/ids.ts";
+import type { Client } from "./client.ts";
+
+/** Keeps cookies by host, and follows where it is sent. */
+export function newBrowser() {
+  const jars = new Map<string, Map<string, string>>();
+  const jarOf = (address: string) => {
+    const { hostname } = new URL(address);
+    return jars.get(hostname) ?? jars.set(hostname, new Map()).get(hostname)!;
+  };
+  async function open(
+    address: string,
+    form?: Record<string, string>,
+  ): Promise<{ at: string; status: number; text: string }> {
+    const cookie = [...jarOf(address)].map((pair) => pair.join("=")).join("; ");
+    const sent = form && { method: "POST", body: new URLSearchParams(form) };
+    const headers = { cookie, Connection: "close", ...(form && { Origin: new URL(address).origin }) };
+    const answer = await fetch(address, { redirect: "manual", headers, ...sent });
+    for (const set of answer.headers.getSetCookie()) {
+      const [, name = "", value = ""] = /^([^=]+)=([^;]*)/.exec(set) ?? [];
+      jarOf(address).set(name, value);
+    }
+    const next = answer.headers.get("location");
+    if (next) return open(new URL(next, address).href);
+    return { at: address, status: answer.status, text: await answer.text() };
+  }
+  return { open, jarOf };
+}
+
+/** As a client opens a page for its person. */
+export async function openSignedIn(client: Client, userId: UserId, url: string) {
+  const browser = newBrowser();
+  const { data: check } = await client.ask("workbench/checkOAuth", { url });
+  const { data: ticket } = await client.ask("workbench/replaceUrl", { userId, url: check.redirectUrl || url });
+  const { searchParams } = new URL(ticket.url);
+  const cookies = {
+    vid: ticket.vid,
+    st: ticket.st,
+    cst: searchParams.get("cst"),
+    deviceid: searchParams.get("deviceid"),
+  };
+  for (const [name, value] of Object.entries(cookies)) browser.jarOf(ticket.url).set(`qzapp.${name}`, value ?? "");
+  return { browser, ticket, ...(await browser.open(ticket.url)) };
+}

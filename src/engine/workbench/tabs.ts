@@ -1,0 +1,23 @@
+import type { TabApp, WebWorkbench } from "../../bridge/commands/setting.ts";
+import type { Context } from "../context.ts";
+import { pictureFile } from "../profile/pictures.ts";
+import { policy } from "../profile/policies.ts";
+import { mayUse } from "./users.ts";
+
+/** The application that has a tab of its own. People who may not use it do without the tab. */
+export function tabAppFor(context: Context): TabApp {
+  const { organisation, me } = context;
+  const set = policy(organisation, "tabApp");
+  return {
+    ...set,
+    show: set.show && mayUse(organisation, me, Number(set.appId)),
+    select_icon: pictureFile(context, set.select_icon),
+    default_icon: pictureFile(context, set.default_icon),
+  };
+}
+
+/** What stands in the place of the workbench. People who may not use it have the client's own. */
+export function webWorkbenchFor({ organisation, me }: Context): WebWorkbench {
+  const set = policy(organisation, "webWorkbench");
+  return mayUse(organisation, me, Number(set.appId)) ? set : { appId: "", content_url: "" };
+}
