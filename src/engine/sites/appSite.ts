@@ -1,20 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { AppId } from "../../bridge/workbench.ts";
 import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
-import { mayUse } from "../workbench/apps.ts";
 import { signatureOf } from "../workbench/signatures.ts";
 import { html, type Markup } from "./html.ts";
-import type { Visitor } from "./signIns.ts";
-import { forPeople, page, type Site, type Visit } from "./visit.ts";
-
-/** An application's site: only for those who may use the application. */
-export function forUsers(app: AppId, site: (visit: Visit, visitor: Visitor) => ReturnType<Site>): Site {
-  return forPeople((visit, visitor) => {
-    if (mayUse(visit.organisation, visitor.person, app)) return site(visit, visitor);
-    const content = html`<h1>无权访问</h1><p>您没有使用此应用的权限。</p>`;
-    return { ...page(visit, "无权访问", content, visitor), status: 403 };
-  });
-}
+import type { Visit } from "./visit.ts";
 
 /** Runs a script of the application in its page, which can then show the client whose it is. */
 export function scriptOf({ organisation, address }: Visit, app: AppId, name: string): Markup {

@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { SCRIPT_SDK_PATH } from "../../common/serverHost.ts";
-import { newBrowser, openSignedIn } from "../testing/browser.ts";
 import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
 import { newBrowser, openSignedIn } from "../testing/webBrowser.ts";
 

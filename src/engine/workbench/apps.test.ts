@@ -6,8 +6,8 @@ import type { DepartmentId } from "../../bridge/people.ts";
 import type { AppId } from "../../bridge/workbench.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { administrator } from "../testing/administrator.ts";
-import { openSignedIn } from "../testing/browser.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { openSignedIn } from "../testing/webBrowser.ts";
 import { SampleApp } from "./sampleApps.ts";
 import { signatureOf } from "./signatures.ts";
 

@@ -1,17 +1,15 @@
 import { mediaNamed } from "../../workbench/media.ts";
-import { SampleApp } from "../../workbench/sampleApps.ts";
-import { forUsers } from "../appSite.ts";
 import { html, paragraphs } from "../html.ts";
 import { pictureIn } from "../pictures.ts";
 import type { Visitor } from "../signIns.ts";
-import { goTo, page, type Reply, type Visit } from "../visit.ts";
+import { forPeople, goTo, page, type Reply, type Visit } from "../visit.ts";
 import { decide } from "./changes.ts";
 import { asking } from "./leaveForm.ts";
 import { type Leave, leaveNumbered, leaveOf, leaveToDecide } from "./requests.ts";
 import { daysIn, STATES } from "./words.ts";
 
 /** People ask for leave, and their superiors decide. */
-export const leaveSite = forUsers(SampleApp.leave, (visit, visitor) => {
+export const leaveSite = forPeople((visit, visitor) => {
   const { address, organisation } = visit;
   const [, place = "", part] = address.pathname.split("/");
   if (place === "new") return asking(visit, visitor);

@@ -1,10 +1,10 @@
 import { SampleApp } from "../../workbench/sampleApps.ts";
 import { lastingAddress } from "../addresses.ts";
-import { forUsers, scriptOf } from "../appSite.ts";
+import { scriptOf } from "../appSite.ts";
 import { addDays, type Day, isDay, timeNow, today, wordsFor } from "../days.ts";
 import { html, type Markup } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
-import { goTo, page, type Reply, type Visit } from "../visit.ts";
+import { forPeople, goTo, page, type Reply, type Visit } from "../visit.ts";
 import {
   type Booking,
   book,
@@ -20,7 +20,7 @@ import {
 const DAYS_AHEAD = 7;
 
 /** People book meeting rooms by the hour. */
-export const roomsSite = forUsers(SampleApp.rooms, (visit, visitor) => {
+export const roomsSite = forPeople((visit, visitor) => {
   const place = visit.address.pathname.slice(1);
   if (place === "") return visit.form ? booking(visit, visitor, visit.form) : plan(visit, visitor);
   if (place === "mine") return ownBookings(visit, visitor);
