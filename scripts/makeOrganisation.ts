@@ -1,11 +1,12 @@
 /**
  * Makes an organisation's file for trials:
  * `node_modules/.bin/node scripts/makeOrganisation.ts FILE [PEOPLE] [CONVERSATIONS] [MESSAGES] [--units]`.
- * The conversations are those of linxiaoyu, the messages lie in one of them.
+ * The conversations are those of linxiaoyu, the messages lie in one of them. Everybody's workbench has 300 applications.
  */
 import { parseArgs } from "node:util";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { spell } from "../src/engine/profile/spelling.ts";
+import { addManyApps } from "./makeApps.ts";
 import { addChats } from "./makeChats.ts";
 
 const SURNAMES = [
@@ -37,6 +38,7 @@ const IN_TWO_TEAMS = 23;
 const FIRST_PERSON = 20_100_001;
 const FIRST_DEPARTMENT = 1_000;
 const ROOT = 100;
+const APPS = 300;
 
 /**
  * Puts so many more people into the directory: a fifth into one department, the others into teams three levels down.
@@ -117,5 +119,6 @@ if (import.meta.main) {
   await addCrowd(organisation, people);
   if (values.units) divideIntoUnits(organisation);
   addChats(organisation, "linxiaoyu", { conversations, messages });
+  addManyApps(organisation, APPS);
   organisation.close();
 }
