@@ -22,7 +22,9 @@ export default defineConfig({
             { name: "base", tags: ["$initial"], minShareCount: 2 },
             // The first picture does not wait for what only later pages need.
             { name: "first", tags: ["$initial"], test: (id) => !ENTRIES.test(id) },
-            { name: "shared", minShareCount: 2 },
+            // Most windows have no text box.
+            { name: "shared", minShareCount: 2, test: /^(?!.*\/openChat\/)/ },
+            { name: "openChat", minShareCount: 2 },
           ],
         },
       },

@@ -16,7 +16,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
 
   /** With whatever is open now, not with what was when the tab was left. */
   function showConversations(): Promise<void> {
-    message.savePreconvId("");
+    message.rememberOpenConversation();
     return showMessageTab();
   }
 
@@ -35,9 +35,7 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
       request("profile/activeMainWindow", { isActive: 1 });
     },
     mainWindowFocusAction() {
-      if (message.winIsFocused) return;
-      message.SET_WIN_FOCUSED(true);
-      message.clearSelectConvUnreadCount(); // what is open is seen again
+      if (!message.winIsFocused) message.SET_WIN_FOCUSED(true);
     },
     screenshotShortCutInvoke: takeByKey,
     mainWindowBlurAction: () => message.SET_WIN_FOCUSED(false),

@@ -42,6 +42,7 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
 
   return {
     currMessages: messages.currMessages,
+    DEL_MESSAGES: messages.DEL_MESSAGES,
     unreadWhenOpened: computed(() => messages.unreadWhenOpened.value),
     haveMoreNew: computed(() => messages.haveMoreNew.value),
     newMessageIds: computed(() => messages.newMessageIds.value),

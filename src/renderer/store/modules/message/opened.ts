@@ -37,25 +37,34 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
 
   function SELECT_CONVERSATION(id: ConversationId): void {
     wanted = id;
+    state.currentWorkbenchConversationId = "";
     state.currentConversationId = id;
   }
 
   async function setCurrConversation(id: ConversationId): Promise<void> {
     wanted = id;
-    if (id === state.currentConversationId) return;
+    state.currentWorkbenchConversationId = "";
+    if (id !== state.currentConversationId) await open(id);
+  }
+
+  async function open(id: ConversationId): Promise<void> {
     const found = lists.entryOf(id) ?? (await refreshConversationById(id));
-    if (found && wanted === id) SELECT_CONVERSATION(id);
+    if (found && wanted === id) state.currentConversationId = id;
   }
 
   /** None is open: somebody looks into a folder. */
   function CLEAR_CURRENTINFO(): void {
     wanted = undefined;
+    state.currentWorkbenchConversationId = "";
     state.currentConversationId = "";
   }
 
-  function setCurrentWorkbenchConversationId(id: ConversationId): void {
-    SELECT_CONVERSATION(id);
+  /** The page of messages may have the same one open: what is new in it is counted anew. */
+  async function setCurrentWorkbenchConversationId(id: ConversationId): Promise<void> {
+    CLEAR_CURRENTINFO();
+    wanted = id;
     state.currentWorkbenchConversationId = id;
+    await open(id);
   }
 
   /** Those of the open conversation, unless another is named. */
@@ -80,11 +89,16 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
     CLEAR_CURRENTINFO,
     setCurrConversation,
     setCurrentWorkbenchConversationId,
+    /** The workbench shows something else. What has been opened for the page of messages meanwhile stays. */
     CLEAR_WORKBENCHINFO(): void {
-      state.currentWorkbenchConversationId = "";
+      if (state.currentWorkbenchConversationId) CLEAR_CURRENTINFO();
     },
     savePreconvId(id: ConversationId | ""): void {
       state.preConversationId = id;
+    },
+    /** The page of messages goes on with it when it is shown again. */
+    rememberOpenConversation(): void {
+      if (!state.currentWorkbenchConversationId) state.preConversationId = state.currentConversationId;
     },
     SET_CURRENT_LEVEL([place, level]: [place: keyof MessageState["currentLevel"], level: number]): void {
       state.currentLevel = { ...state.currentLevel, [place]: level };

@@ -24,6 +24,7 @@ export const listNames: ListName[] = ["conversations", "outerconvs", "hiddenAppC
 
 export interface MessageState extends ConversationLists, HistoryState {
   currentConversationId: ConversationId | "";
+  /** The open one, as long as it is the workbench that shows it: a window has one chat open at a time. */
   currentWorkbenchConversationId: ConversationId | "";
   /** Where to go on when the person comes back to the chats. */
   preConversationId: ConversationId | "";
