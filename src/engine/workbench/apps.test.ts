@@ -110,6 +110,32 @@ test("a department's application is for all who work below it, also for whoever 
   giveToAll(REPAIRS);
 });
 
+test("an application gets a tab of its own, or the place of the workbench, for those alone who may use it", async () => {
+  const set = (key: string, value: object) =>
+    organisation.commit((change) => {
+      change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`;
+      change.announce("appsChanged", {});
+    });
+  const tabsOf = async ({ ask }: Client) => {
+    const [tab, place] = [await ask("setting/getPCTabAppInfo"), await ask("setting/getPCH5WorkbenchTabInfo")];
+    return [tab.data.show, place.data.appId];
+  };
+  await news();
+  set("tabApp", { show: true, appId: "4009", tab_title: "报修" });
+  set("webWorkbench", { appId: "4009", content_url: "" });
+  expect(await lin.news()).toContain("workbench/appChange");
+  expect(await tabsOf(lin)).toEqual([true, "4009"]);
+  keepFor(REPAIRS, CHEN);
+  expect(await lin.news()).toContain("workbench/appChange");
+  expect([await tabsOf(lin), await tabsOf(chen)]).toEqual([
+    [false, ""],
+    [true, "4009"],
+  ]);
+  set("tabApp", { show: false });
+  set("webWorkbench", { appId: "", content_url: "" });
+  giveToAll(REPAIRS);
+});
+
 test("a change that nobody announced is told once, when a client looks again", async () => {
   await news();
   const name = `<b>${crypto.randomUUID()}</b>`;

@@ -7,12 +7,13 @@ import { mayUse } from "./users.ts";
 /** The application that has a tab of its own. People who may not use it do without the tab. */
 export function tabAppFor(context: Context): TabApp {
   const { organisation, me } = context;
-  const set = policy(organisation, "tabApp");
+  // Administrators leave out what they do not need.
+  const { select_icon = "", default_icon = "", ...set } = policy(organisation, "tabApp");
   return {
     ...set,
     show: set.show && mayUse(organisation, me, Number(set.appId)),
-    select_icon: pictureFile(context, set.select_icon),
-    default_icon: pictureFile(context, set.default_icon),
+    select_icon: pictureFile(context, select_icon),
+    default_icon: pictureFile(context, default_icon),
   };
 }
 
