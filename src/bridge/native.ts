@@ -46,6 +46,8 @@ export interface EngineEvents {
 export interface Notice {
   title: string;
   text: string;
+  /** Where a click on it leads. */
+  url?: string;
 }
 
 export interface EnginePusher {

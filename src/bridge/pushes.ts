@@ -43,6 +43,15 @@ export interface Pushes {
 
   /** With a code other than 0 the sign-in failed, and `data` says why. */
   "profile/finishLogining": { code: number; loginUserId?: UserId; data?: LoginResult };
+  // Of a sign-in by phone. `code`: 4 is the network.
+  "profile/qrcodeLogin": { code?: number; imagePath?: string };
+  "profile/qrcodeDownloadFail": { code: number; data?: { message?: string } };
+  /** Somebody has scanned the code. Their picture may follow. */
+  "profile/qrcodeCheck": { userName: string };
+  "profile/qrcodeCheckAvator": { imagePath: string };
+  "profile/qrcodeRefuse": Nothing;
+  /** The code has run out. */
+  "profile/refreshLoginQrcode": Nothing;
   /** The session of this client has ended, for whatever cause. */
   "profile/logoutOkEnd": { reason: LogoutPushCode; reasonTip: string };
   "profile/adminServerConfigRefresh": { loginType: LoginTypeRecord; lastLoginType: LoginTypeRecord };

@@ -3,6 +3,7 @@ import { i18n } from "../common/translator.ts";
 import { Beside, Refusal } from "./answers.ts";
 import type { Handlers } from "./context.ts";
 import { forget, recall, remember } from "./profile/facts.ts";
+import { endRequest } from "./profile/phone.ts";
 import { policy } from "./profile/policies.ts";
 import { downloadFolderOf } from "./profile/settings.ts";
 import { abortDownload } from "./setting/updateDownload.ts";
@@ -21,7 +22,10 @@ export const utils: Handlers<UtilsCommands> = {
     else forget(installation, "testEnvironment");
   },
 
-  "utils/abortTask": ({ taskId }) => abortDownload(taskId),
+  "utils/abortTask": ({ taskId }, context) => {
+    abortDownload(taskId);
+    endRequest(context, Number(taskId));
+  },
 
   "utils/lookUpPath": ({ path }, context) => {
     const { installation, organisation, me } = context;

@@ -18,6 +18,7 @@ import { openLog } from "./log.ts";
 import { removeAllRemains } from "./message/remains.ts";
 import { completeIndex } from "./message/searchIndex.ts";
 import { recall } from "./profile/facts.ts";
+import { renewLoginCode } from "./profile/phone.ts";
 import { restoreServer } from "./profile/server.ts";
 import { newSession } from "./profile/session.ts";
 import { openSites } from "./sites/sites.ts";
@@ -118,11 +119,12 @@ function openStores(version: string, installation: Installation): Context {
   };
   const push: Context["push"] = ({ eventName, eventData }) =>
     emit("kelvoSdkEvent", JSON.stringify({ eventName, eventData: JSON.stringify(eventData ?? {}) }));
-  const organisation = watchConnection(openOrganisation(organisationFile), (isNetworkReachable) =>
-    push({ eventName: "network/change", eventData: { isNetworkReachable } }),
-  );
+  const organisation = watchConnection(openOrganisation(organisationFile), (isNetworkReachable) => {
+    push({ eventName: "network/change", eventData: { isNetworkReachable } });
+    if (isNetworkReachable) renewLoginCode(context).catch(() => {});
+  });
   const sites = openSites(organisation, log);
-  return {
+  const context: Context = {
     log,
     dataDir,
     isTrial: trial,
@@ -143,6 +145,7 @@ function openStores(version: string, installation: Installation): Context {
       follower?.stop();
     },
   };
+  return context;
 }
 
 function hear({ kind, event }: ReadEvent, context: Context): void {

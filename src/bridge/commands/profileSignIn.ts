@@ -55,7 +55,8 @@ export interface SessionCommands {
       | { account: string; password: string; loginType?: undefined }
       | { loginType: "auto" | "qrcode" }
       | { loginType: "third_app_auth_code"; code: string };
-    data: LoginResult;
+    /** `taskId` of a code that is shown: for "utils/abortTask". */
+    data: LoginResult & { taskId?: number };
   };
   "profile/canAutoQrcodeLogin": {
     args: void | object;

@@ -7,6 +7,7 @@ import { addListIndexes, searchTables } from "../message/searchIndex.ts";
 import { addSamplePackage, packagedStickerTable } from "../message/stickerPackages.ts";
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
+import { addPhoneRequests } from "../profile/phone.ts";
 import { addSample } from "../profile/sample.ts";
 import { peopleTables } from "../profile/tables.ts";
 import { addMapService, addServices, addTestEnvironments } from "../setting/tables.ts";
@@ -83,6 +84,7 @@ const versions = [
   meetingRoomTables,
   attendanceTable,
   addSamplePages,
+  addPhoneRequests,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -3,6 +3,7 @@ import type { Hearing, Push } from "../events.ts";
 import { type ApplicationChange, hearApplication } from "./devices.ts";
 import { changePushes, type DirectoryChange } from "./directory.ts";
 import { hearInvitation, type Invitation } from "./permissions.ts";
+import { hearPhone, type PhoneAnswer } from "./phone.ts";
 import { hearPresence, type PresenceChange } from "./presence.ts";
 import { recordsOf } from "./records.ts";
 import { hearEnd, type SessionEnd } from "./session.ts";
@@ -15,6 +16,7 @@ export interface ProfileEvents {
   invited: Invitation;
   directoryChanged: DirectoryChange;
   applicationChanged: ApplicationChange;
+  phoneAnswered: PhoneAnswer;
 }
 
 /** Clients ignore longer lists. */
@@ -24,6 +26,7 @@ export const profileHearing: Hearing<ProfileEvents> = {
   sessionEnded: hearEnd,
   invited: hearInvitation,
   applicationChanged: hearApplication,
+  phoneAnswered: hearPhone,
   presenceChanged: hearPresence,
 
   peopleChanged: ({ userIds, viewer }, { session, organisation }) => {

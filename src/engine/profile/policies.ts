@@ -10,6 +10,8 @@ export interface Policies extends ServicePolicies {
   inner: { ip: string; port: number };
   outer: { ip: string; port: number };
   loginType: LoginTypeRecord;
+  /** How long a code to be scanned can be used. */
+  loginCodeSeconds: number;
   helpUrl: string;
   updateUrl: string;
   hasStrictPasswords: boolean;

@@ -12,6 +12,7 @@ import { loadInitialData } from "../initialData.ts";
 import type { SentCode } from "./codes.ts";
 import { forget, recall, remember } from "./facts.ts";
 import { configurationNews } from "./news.ts";
+import { endRequest, type PhoneRequest } from "./phone.ts";
 import { removePictures } from "./pictures.ts";
 import { policy } from "./policies.ts";
 import { Presence, setPresence, stayPresent } from "./presence.ts";
@@ -26,6 +27,7 @@ export interface Session {
   signIn?: SignIn;
   /** A number whose owner is here: a code sent to it came back. */
   phone?: { callingCode: string; mobile: string };
+  phoneRequest?: PhoneRequest;
   codes: Map<string, SentCode>;
   /** The latest, for tests. */
   notice?: Notice;
@@ -129,6 +131,7 @@ function enter(context: Context, userId: UserId, token: string, isNewDevice: boo
   session.fingerprint = fingerprintOf(token);
   session.signIn = undefined;
   session.phone = undefined;
+  endRequest(context);
   stayPresent(context);
   configurationNews(context);
   push({ eventName: "profile/finishLogining", eventData: { code: 0, loginUserId: userId } });

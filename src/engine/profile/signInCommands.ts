@@ -3,12 +3,13 @@ import type { UserId } from "../../bridge/ids.ts";
 import type { LoginCorpRecord, LoginResult } from "../../bridge/signIn.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
-import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
+import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { personWith, wrongPassword } from "./accounts.ts";
 import { choosePassword } from "./changePassword.ts";
 import { digitsOf, isCode, phoneTarget, sendCode, wrongCode } from "./codes.ts";
 import { forget } from "./facts.ts";
+import { askKnownPhone, knownPhone, showLoginCode } from "./phone.ts";
 import { pictureFile } from "./pictures.ts";
 import { policy } from "./policies.ts";
 import { closeSession, resumable, resumeSession } from "./session.ts";
@@ -17,6 +18,7 @@ import { proceed, type SignIn, signInLost, stateOfSignIn } from "./signIn.ts";
 export const signInCommands: Handlers<SessionCommands> = {
   "profile/login": async (args, context) => {
     if (args.loginType === "auto") return resume(context);
+    if (args.loginType === "qrcode") return showLoginCode(context);
     if (args.loginType !== undefined) throw new Refusal(FAILED, i18n.t("暂不支持此登录方式"));
     const { account, password } = args;
     const userId = await personWith(context.organisation, account, password);
@@ -92,11 +94,16 @@ export const signInCommands: Handlers<SessionCommands> = {
     return {};
   },
 
-  "profile/canAutoQrcodeLogin": () => ({ canAutoQrcodeLogin: false, userName: "", userAvatarPath: "" }),
-
-  "profile/autoQrcodeLogin": () => {
-    throw new Refusal(UNREACHABLE);
+  "profile/canAutoQrcodeLogin": (_, context) => {
+    const known = knownPhone(context);
+    return {
+      canAutoQrcodeLogin: known !== undefined,
+      userName: known?.userName ?? "",
+      userAvatarPath: known ? pictureFile(context, known.avatar) : "",
+    };
   },
+
+  "profile/autoQrcodeLogin": (_, context) => askKnownPhone(context),
 };
 
 function resume(context: Context): LoginResult {

@@ -10,6 +10,7 @@ export const SITES = {
   news: { address: "127.0.0.4", placeholder: `news.${SERVER_PLACEHOLDER}` },
   leave: { address: "127.0.0.5", placeholder: `leave.${SERVER_PLACEHOLDER}` },
   rooms: { address: "127.0.0.6", placeholder: `rooms.${SERVER_PLACEHOLDER}` },
+  phone: { address: "127.0.0.20", placeholder: `phone.${SERVER_PLACEHOLDER}` },
 } as const;
 
 export type SiteName = keyof typeof SITES;

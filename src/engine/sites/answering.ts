@@ -8,6 +8,7 @@ import { html } from "./html.ts";
 import { leaveSite } from "./leave/leaveSite.ts";
 import { roomsSite } from "./meetingRooms/roomsSite.ts";
 import { newsSite } from "./newsSite.ts";
+import { phoneSite } from "./phoneSite.ts";
 import { scriptAt } from "./scripts.ts";
 import { signInSite } from "./signInSite.ts";
 import { page, type Reply, type Site, type Visit } from "./visit.ts";
@@ -18,6 +19,7 @@ const SITES: Record<SiteName, Site> = {
   news: newsSite,
   leave: leaveSite,
   rooms: roomsSite,
+  phone: phoneSite,
 };
 const LARGEST_FORM = 1024 * 1024;
 

@@ -65,5 +65,13 @@ export function takeCode(organisation: Organisation, host: string, code: string)
   });
 }
 
+/** Wherever they are signed in to this site outside of clients. */
+export function visitEnds(organisation: Organisation, host: string, { person, session }: Visitor): void {
+  organisation.commit(
+    (change) => change.run`
+      DELETE FROM web_sign_ins WHERE kind = 'visit' AND host = ${host} AND person = ${person} AND session = ${session}`,
+  );
+}
+
 const fingerprintOf = (secrets: readonly string[]) =>
   createHash("sha256").update(JSON.stringify(secrets)).digest("base64url");

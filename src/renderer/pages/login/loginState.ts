@@ -1,7 +1,7 @@
 import type { LoginCorpRecord } from "../../../bridge/signIn.ts";
 
-/** The forms that exist. Other methods that a server may offer are left out of the choice. */
-export type LoginForm = "accountLogin" | "phoneLogin";
+/** The methods that exist. Others that a server may offer are left out of the choice. */
+export type LoginForm = "qrcodeLogin" | "accountLogin" | "phoneLogin";
 export type LoginView = "autoLogin" | LoginForm | "corpList";
 
 export interface LoginMethod {
@@ -13,6 +13,8 @@ export interface LoginState {
   /** Nothing but the logo at first; "failed" where the server's details cannot be had. */
   content: "logo" | "loading" | "failed" | "login";
   type: LoginView;
+  /** Nobody has chosen another method yet. */
+  isFirstView: boolean;
   account: string;
   password: string;
   phoneInfo: { phone: string; code: string; nation: string };
@@ -30,6 +32,7 @@ export function startState(): LoginState {
   return {
     content: "logo",
     type: "autoLogin",
+    isFirstView: true,
     account: "",
     password: "",
     phoneInfo: { phone: "", code: "", nation: "86" },

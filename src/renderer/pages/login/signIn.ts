@@ -1,4 +1,5 @@
 import type { Router } from "vue-router";
+import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { LoginCorpRecord } from "../../../bridge/signIn.ts";
@@ -82,6 +83,9 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     if (cookies) await ipcInvoke("invoke_session_manager", { injectCookies: [cookies] });
   }
 
+  /** The engine has signed somebody in by itself. */
+  const finishLogin = (loginUserId: UserId) => handleResp({ code: 0, data: { loginUserId } });
+
   /** Goes on with the session from before. Refused: the forms come instead, and say why only where it is the network. */
   async function autoLogin(): Promise<void> {
     const answer = await attempt(request("profile/login", { loginType: "auto" }), showForms);
@@ -92,5 +96,5 @@ export function createSignIn(page: LoginState, router: Router, showForms: () => 
     showForms();
   }
 
-  return { doLogin, doSendCode, doPhoneLogin, LoginCorp, doLoginCode, autoLogin };
+  return { finishLogin, doLogin, doSendCode, doPhoneLogin, LoginCorp, doLoginCode, autoLogin };
 }

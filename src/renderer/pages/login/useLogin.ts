@@ -119,13 +119,17 @@ export function useLogin() {
   /** Keeps the form that is shown as long as the server offers it. */
   function setLoginType(loginType: LoginTypeRecord, last?: LoginTypeRecord): void {
     const methods: (LoginMethod & { isOffered: boolean })[] = [
+      { key: "qrcodeLogin", value: t("扫码登录"), isOffered: loginType.qrcode },
       { key: "accountLogin", value: t("帐号登录"), isOffered: loginType.account },
       { key: "phoneLogin", value: t("手机号登录"), isOffered: loginType.dynamicVerifyCode },
     ];
     page.loginMethods = methods.filter(({ isOffered }) => isOffered);
     if (!last || page.loginMethods.some(({ key }) => key === page.type)) return;
-    const isByPhone = last.dynamicVerifyCode || !loginType.account;
-    page.type = isByPhone && loginType.dynamicVerifyCode ? "phoneLogin" : "accountLogin";
+    const lastKey = last.qrcode ? "qrcodeLogin" : last.dynamicVerifyCode ? "phoneLogin" : "accountLogin";
+    const isOffered = page.loginMethods.some(({ key }) => key === lastKey);
+    page.type = isOffered
+      ? lastKey
+      : (page.loginMethods.find(({ key }) => key !== "qrcodeLogin")?.key ?? "qrcodeLogin");
   }
 
   async function setAgency(config: AdminServerConfig): Promise<void> {
@@ -147,6 +151,7 @@ export function useLogin() {
   }
 
   function changeLoginType(type: LoginForm): void {
+    page.isFirstView = false;
     page.type = type;
     page.isLogining = false;
     page.errMsg = "";

@@ -1,0 +1,45 @@
+import jsqr from "jsqr";
+import type { Page } from "playwright-core";
+import sharp from "sharp";
+import { expect, test } from "vitest";
+import { newBrowser } from "../src/engine/testing/webBrowser.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { button, frameOf, PASSWORD, signOut } from "./signIn.ts";
+import { atSignIn } from "./situations.ts";
+
+/** As a phone does, from the picture of the window. */
+function readCode(page: Page): Promise<string> {
+  return eventually(async () => {
+    const { data, info } = await sharp(await page.screenshot())
+      .ensureAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    const found = jsqr(new Uint8ClampedArray(data), info.width, info.height);
+    if (!found) throw new Error("No code is shown");
+    return found.data;
+  });
+}
+
+test("a phone lets its person in by a code, and without one the next time", async () => {
+  const { page } = await atSignIn();
+  await button(page, "扫码登录").click();
+  const phone = newBrowser();
+  const first = await readCode(page);
+  const form = await phone.open(first);
+  const choice = await phone.open(form.at, { account: "linxiaoyu", password: PASSWORD });
+  await page.getByText("请在手机上确认登录").waitFor();
+  await phone.open(choice.at, { decision: "refuse" });
+  const second = await readCode(page);
+  expect(second).not.toBe(first);
+  await phone.open((await phone.open(second)).at, { decision: "allow" });
+  await frameOf(page, "林晓雨").waitFor();
+
+  await signOut(page);
+  await button(page, "登录").waitFor();
+  await button(page, "登录").click();
+  await page.getByText("请在手机上确认登录").waitFor();
+  const asked = (await ask(page, "debug/lastNotice")).data.url!;
+  await phone.open((await phone.open(asked)).at, { decision: "allow" });
+  await frameOf(page, "林晓雨").waitFor();
+});

@@ -1,0 +1,202 @@
+import { createHash, randomBytes, randomUUID } from "node:crypto";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
+import { join } from "node:path";
+import { renderSVG } from "uqr";
+import type { UserId } from "../../bridge/ids.ts";
+import { customizationConfig } from "../../common/customizationConfig.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
+import type { Context } from "../context.ts";
+import type { Reader, Writer } from "../data/database.ts";
+import type { Organisation } from "../data/organisation.ts";
+import type { Push } from "../events.ts";
+import { lastingAddress, realAddress, SITES } from "../sites/addresses.ts";
+import { recall } from "./facts.ts";
+import { pictureFile } from "./pictures.ts";
+import { policy } from "./policies.ts";
+import { proceed } from "./signIn.ts";
+
+/** Computers that wait until somebody lets them in by phone. Whoever reads the file cannot do that. */
+export function addPhoneRequests(organisation: Writer): void {
+  organisation.run`
+    CREATE TABLE phone_requests (
+      fingerprint TEXT PRIMARY KEY,
+      computer TEXT NOT NULL,
+      /** Who is asked, or has scanned the code. Empty as long as it can be anybody. */
+      person TEXT NOT NULL,
+      /** In seconds. */
+      runs_out INTEGER NOT NULL
+    ) STRICT, WITHOUT ROWID`;
+  organisation.run`INSERT INTO policies VALUES ('loginCodeSeconds', '120')`;
+  organisation.run`UPDATE policies SET value = json_set(value, '$.qrcode', json('true')) WHERE key = 'loginType'`;
+}
+
+/** What this client waits for, one thing at a time. */
+export interface PhoneRequest {
+  fingerprint: string;
+  taskId: number;
+  /** The code on the screen, unless a known phone was asked. */
+  picture?: string;
+  end: NodeJS.Timeout;
+}
+
+/** What somebody has done on their phone. */
+export interface PhoneAnswer {
+  fingerprint: string;
+  step: "scanned" | "refused" | "allowed";
+  person: UserId;
+}
+
+let taskCount = 0;
+
+/** Shows a code that anybody can scan. */
+export async function showLoginCode(context: Context): Promise<{ taskId: number }> {
+  const { dataDir, push } = context;
+  const folder = join(dataDir, "sign-in");
+  const picture = join(folder, `${randomUUID()}.svg`);
+  const { address, taskId } = await request(context, "", picture);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(picture, renderSVG(address, { border: 1 }), { mode: 0o600 });
+  push({ eventName: "profile/qrcodeLogin", eventData: { code: 0, imagePath: picture } });
+  return { taskId };
+}
+
+/** Whoever signed in here by phone last and is still signed in there has nothing to scan. */
+export function knownPhone(context: Context): { userId: UserId; userName: string; avatar: string } | undefined {
+  const last = recall(context.installation, "lastSignIn");
+  if (last?.method !== "qrcode") return undefined;
+  return context.organisation.row<{ userId: UserId; userName: string; avatar: string }>`
+    SELECT id AS userId, name AS userName, avatar FROM people
+    WHERE account = ${last.account} AND EXISTS (
+      SELECT 1 FROM web_sign_ins
+      WHERE kind = 'visit' AND host = ${SITES.phone.address} AND person = people.id AND session = '' AND runs_out > unixepoch())`;
+}
+
+export async function askKnownPhone(context: Context): Promise<void> {
+  const person = knownPhone(context);
+  if (!person) throw new Refusal(UNREACHABLE);
+  await request(context, person.userId);
+}
+
+async function request(context: Context, person: UserId | "", picture?: string) {
+  const { session, organisation, sites, emit } = context;
+  const port = await sites.port();
+  endRequest(context);
+  const secret = randomBytes(18).toString("base64url");
+  const fingerprint = fingerprintOf(secret);
+  const seconds = policy(organisation, "loginCodeSeconds");
+  organisation.commit((change) => {
+    change.run`DELETE FROM phone_requests WHERE runs_out < unixepoch()`;
+    change.run`INSERT INTO phone_requests VALUES (${fingerprint}, ${hostname()}, ${person}, unixepoch() + ${seconds})`;
+  });
+  const taskId = --taskCount; // downloads count upwards
+  const end = setTimeout(() => runOut(context), seconds * 1000);
+  session.phoneRequest = { fingerprint, taskId, picture, end };
+  const address = realAddress(lastingAddress("phone", `/confirm?ask=${secret}`), port);
+  // There are no phones here: the browser of this machine can stand in for one.
+  session.notice = {
+    title: customizationConfig[i18n.locale].appName,
+    text: i18n.t("点击此通知，在浏览器中代替手机确认登录"),
+    url: address,
+  };
+  emit("kelvoNotice", session.notice);
+  return { address, taskId };
+}
+
+function runOut(context: Context): void {
+  const { session, organisation, push } = context;
+  try {
+    organisation.commit(() => {});
+  } catch {
+    return; // without a network there is no other code either: one comes as soon as it is back
+  }
+  // Whoever was asked by name is not at their phone: a code can be scanned with another one.
+  const eventName = session.phoneRequest?.picture ? "profile/refreshLoginQrcode" : "profile/qrcodeRefuse";
+  endRequest(context);
+  push({ eventName, eventData: {} });
+}
+
+export function endRequest({ session, organisation }: Context, taskId = session.phoneRequest?.taskId): void {
+  const { phoneRequest } = session;
+  if (!phoneRequest || phoneRequest.taskId !== taskId) return;
+  const { fingerprint, picture, end } = phoneRequest;
+  clearTimeout(end);
+  if (picture) rmSync(picture, { force: true });
+  session.phoneRequest = undefined;
+  try {
+    organisation.commit((change) => change.run`DELETE FROM phone_requests WHERE fingerprint = ${fingerprint}`);
+  } catch {
+    // Out of reach: it soon runs out by itself.
+  }
+}
+
+/** The network is back. A page that shows a code waits for a new one. */
+export async function renewLoginCode(context: Context): Promise<void> {
+  if (context.session.phoneRequest?.picture) await showLoginCode(context);
+}
+
+// What the phone does.
+
+/** Which computer asks. Nothing when the code has run out, was used, or is meant for somebody else. */
+export function scan(organisation: Organisation, secret: string, person: UserId): string | undefined {
+  const fingerprint = fingerprintOf(secret);
+  const open = openRequest(organisation, fingerprint, person);
+  if (!open) return undefined;
+  organisation.commit((change) => {
+    const isFirst = change.row`
+      UPDATE phone_requests SET person = ${person} WHERE fingerprint = ${fingerprint} AND person = '' RETURNING 1`;
+    if (isFirst) change.announce("phoneAnswered", { fingerprint, step: "scanned", person });
+  });
+  return open.computer;
+}
+
+/** False when there is nothing to decide any more. */
+export function decide(organisation: Organisation, secret: string, person: UserId, isAllowed: boolean): boolean {
+  const fingerprint = fingerprintOf(secret);
+  return organisation.commit((change) => {
+    if (!openRequest(change, fingerprint, person)) return false;
+    change.run`DELETE FROM phone_requests WHERE fingerprint = ${fingerprint}`;
+    change.announce("phoneAnswered", { fingerprint, step: isAllowed ? "allowed" : "refused", person });
+    return true;
+  });
+}
+
+const openRequest = (organisation: Reader, fingerprint: string, person: UserId) =>
+  organisation.row<{ computer: string }>`
+    SELECT computer FROM phone_requests
+    WHERE fingerprint = ${fingerprint} AND person IN ('', ${person}) AND runs_out > unixepoch()`;
+
+const fingerprintOf = (secret: string) => createHash("sha256").update(secret).digest("base64url");
+
+/** Only the client that has shown this very code goes on. */
+export function hearPhone({ fingerprint, step, person }: PhoneAnswer, context: Context): Push[] {
+  const { session, organisation } = context;
+  if (session.phoneRequest?.fingerprint !== fingerprint) return [];
+  if (step === "scanned") {
+    const { name, avatar } = organisation.row<{ name: string; avatar: string }>`
+      SELECT name, avatar FROM people WHERE id = ${person}`!;
+    const imagePath = pictureFile(context, avatar);
+    const checked: Push = { eventName: "profile/qrcodeCheck", eventData: { userName: name } };
+    return imagePath ? [checked, { eventName: "profile/qrcodeCheckAvator", eventData: { imagePath } }] : [checked];
+  }
+  endRequest(context);
+  return step === "refused" ? [{ eventName: "profile/qrcodeRefuse", eventData: {} }] : letIn(context, person);
+}
+
+/** The open session tells of itself. */
+function letIn(context: Context, userId: UserId): Push[] {
+  const account = context.organisation.row<{ account: string }>`SELECT account FROM people WHERE id = ${userId}`!;
+  // Who holds the phone needs no other proof that this device is theirs.
+  context.session.signIn = { userId, ...account, method: "qrcode", isProven: true, isChecked: true };
+  try {
+    const { isNeedChangePassword, isUnlockResetPasswordKey } = proceed(context);
+    if (!isNeedChangePassword && !isUnlockResetPasswordKey) return [];
+    const message = i18n.t("请先用帐号和密码登录，并设置新密码");
+    return [{ eventName: "profile/finishLogining", eventData: { code: FAILED, data: { message } } }];
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    const { code, message, details } = error;
+    return [{ eventName: "profile/finishLogining", eventData: { code, data: { ...details, message } } }];
+  }
+}
