@@ -181,8 +181,9 @@ function roomsNamed({ organisation, me }: Context, keyword: string, kind: "group
   const rooms = organisation.rows<{ room: RoomId }>`
     SELECT room FROM seats JOIN rooms ON rooms.id = room
     LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
-    WHERE person = ${me} AND (is_member OR removed_at IS NULL) AND instr(lower(coalesce(apps.name, rooms.name)), ${wanted})
-      AND CASE WHEN ${kind} = 'app' THEN apps.id IS NOT NULL ELSE room GLOB '[RE]:*' END
+    WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL) AND instr(lower(coalesce(apps.name, rooms.name)), ${wanted})
+      AND CASE WHEN ${kind} = 'app' THEN apps.id IN (SELECT app FROM app_users WHERE app_users.person = ${me})
+        ELSE room GLOB '[RE]:*' END
     ORDER BY length(rooms.name), room LIMIT ${most}`;
   return rooms.map(({ room }) => room);
 }

@@ -1,6 +1,7 @@
 import type { PeopleCommands } from "../../bridge/commands/profilePeople.ts";
 import { Beside } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { switchValue } from "../data/switches.ts";
 
 type IdCommand =
   | "profile/exchangeUserId2Vid"
@@ -34,7 +35,8 @@ export const webIds: Handlers<Pick<PeopleCommands, IdCommand>> = {
     departmentId2PartyId: departmentsNumbered(context, departmentIds).map((id) => ({ [id]: id })),
   }),
 
-  "profile/getIsForceAgentConfig": () => new Beside({ isForceAgentConfig: false }, undefined),
+  "profile/getIsForceAgentConfig": (_, { organisation }) =>
+    new Beside({ isForceAgentConfig: switchValue(organisation, "isForceAgentConfig") === true }, undefined),
 };
 
 function pairs(found: Pair[]): Record<string, string>[] {

@@ -69,6 +69,11 @@ test("who loses an application is told, and neither its record, its chat nor its
   expect((await lin.ask("workbench/getCorpAppInfo", { appid: SampleApp.news })).code).toBe(1);
   expect((await open.browser.open(open.at)).status).toBe(403);
   expect((await lin.ask("workbench/replaceUrl", { userId: LIN, url: NEWS })).code).toBe(1);
+  const found = { searchType: "workbench", keyword: "班车", appConversationCount: 5 } as const;
+  expect((await lin.ask("conversation/search", found)).data).toEqual({ applicationConversationIdList: [] });
+  expect((await chen.ask("conversation/search", found)).data).toEqual({
+    applicationConversationIdList: [conversationId],
+  });
   const said = await lin.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content: "在吗" }] });
   expect(said.code).not.toBe(0);
 
