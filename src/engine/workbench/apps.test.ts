@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
 import type { AppId } from "../../bridge/workbench.ts";
@@ -229,23 +229,44 @@ test("media arrive whole at whoever has their id; what is no media, or too large
   }
 });
 
-test("an item of a menu is answered in the own chat, like by anybody", async () => {
-  const { data: app } = await lin.ask("workbench/getCorpAppInfo", { appid: REPAIRS });
-  const [below] = app.menu[0]!.subButtons;
-  expect((await lin.ask("workbench/reportAppEvent", { appId: REPAIRS, eventType: 1, key: below!.key })).code).toBe(0);
-  await vi.waitFor(() =>
-    expect(lin.heard("message/receiveEnd").flatMap(({ messages }) => messages)).toContainEqual(
-      expect.objectContaining({ conversationId: app.conversationId, senderName: "报修服务" }),
-    ),
+test("two people ask an application at once: each gets the own answer, once, in the own chat", async () => {
+  const { menu, conversationId } = (await lin.ask("workbench/getCorpAppInfo", { appid: REPAIRS })).data;
+  const [first, second] = menu[0]!.subButtons.map(({ key }) => key) as [string, string];
+  const press = (client: Client, key: string, appId: AppId = REPAIRS) =>
+    client.ask("workbench/reportAppEvent", { appId, eventType: 1, key }).then(({ code }) => code);
+  expect(await Promise.all([press(lin, first), press(chen, second)])).toEqual([0, 0]);
+  await news();
+  const answers = [lin, chen].map((client) =>
+    client
+      .heard("message/receiveEnd")
+      .flatMap(({ messages }) => messages)
+      .filter((message) => message.conversationId === conversationId),
   );
-  expect(await chen.news()).not.toContain("message/receiveEnd");
-  const [unknown, foreign] = [
-    { appId: REPAIRS, key: "没有" },
-    { appId: 1, key: below!.key },
-  ];
-  for (const press of [unknown, foreign]) {
-    expect((await lin.ask("workbench/reportAppEvent", { ...press, eventType: 1 })).code).toBe(1);
-  }
+  const answerTo = (key: string) =>
+    organisation.row<{ text: string }>`SELECT text FROM app_answers WHERE app = ${REPAIRS} AND key = ${key}`!;
+  expect(answers).toMatchObject([
+    [{ senderName: "报修服务", richMessage: [answerTo(first)] }],
+    [{ senderName: "报修服务", richMessage: [answerTo(second)] }],
+  ]);
+  expect(await Promise.all([press(lin, "没有"), press(lin, first, 1)])).toEqual([1, 1]);
+});
+
+test("an application that is switched off is nobody's any more, and keeps its name in chats", async () => {
+  const { conversationId } = (await lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE })).data;
+  const set = (isOn: number) =>
+    organisation.commit((change) => {
+      change.run`UPDATE apps SET is_on = ${isOn} WHERE id = ${SHUTTLE}`;
+      change.announce("appsChanged", {});
+    });
+  await news();
+  set(0);
+  expect(await news()).toEqual([["workbench/appChange"], ["workbench/appChange"]]);
+  expect((await lin.ask("workbench/getCorpAppInfo", { appid: SHUTTLE })).code).toBe(1);
+  const { data } = await lin.ask("conversation/getConversations", {
+    ...{ filterType: "ids", conversationIds: [conversationId] },
+  });
+  expect(data.conversations).toMatchObject([{ name: "班车通知" }]);
+  set(1);
 });
 
 test("names are text, and a menu that cannot be read is none", async () => {

@@ -62,12 +62,13 @@ export const workbench: Handlers<WorkbenchCommands> = {
 
   "workbench/reportAppEvent": (event, context) => {
     const { organisation, me } = context;
+    const app = Number(event.appId);
     organisation.commit((change) => {
-      if (!mayUse(change, me, event.appId)) throw new Refusal(FAILED);
-      if (event.eventType === 3) return countUse(change, `app/${event.appId}`);
-      const answer = answerOf(event.appId, { change, person: me, key: event.key });
+      if (!mayUse(change, me, app)) throw new Refusal(FAILED);
+      if (event.eventType === 3) return countUse(change, `app/${app}`);
+      const answer = answerOf(app, { change, person: me, key: event.key });
       if (!answer) throw new Refusal(FAILED);
-      sayAsApp(change, event.appId, [me], answer);
+      sayAsApp(change, app, [me], answer);
     });
   },
 
