@@ -172,9 +172,16 @@ test("a page opens others beside itself, says what its header shows, and may clo
     "/in": `<script>MivoraJSBridge.invoke("hideOptionMenu", {}, ({ errMsg }) => fetch("/" + errMsg))</script>`,
     "/order": page(
       "Order",
-      `<button style="width: 100%; height: 300px" onclick="window.close()">Close</button>
-        <script>fetch("/step", { method: "POST", body: sessionStorage.step })</script>`,
+      `<form method="post" enctype="multipart/form-data" action="/photo" target="_blank">
+        <input type="file" name="photo" hidden><button style="width: 100%; height: 300px">Photo</button></form>
+        <script>
+          const chosen = new DataTransfer();
+          chosen.items.add(new File(["what is in it"], "photo.txt"));
+          document.querySelector("input").files = chosen.files;
+          fetch("/step", { method: "POST", body: sessionStorage.step });
+        </script>`,
     ),
+    "/photo": page("Photo", `<button style="width: 100%; height: 300px" onclick="window.close()">Close</button>`),
     "/answer": "",
     "/step": "",
   });
@@ -192,11 +199,17 @@ test("a page opens others beside itself, says what its header shows, and may clo
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Order"]);
   await button(window, "刷新").waitFor();
   await clickInPage(window);
-  await expect.poll(() => tabs(window)).toEqual(["/shop"]);
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Order", "Photo"]);
+  const photos = () => shop.asked.filter((asked) => asked.startsWith("POST /photo"));
+  expect(photos()).toEqual([expect.stringContaining("what is in it")]);
+  await button(window, "刷新").waitFor();
+  await clickInPage(window);
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Order"]);
 
   await eventually(async () => {
     await press("Control+Shift+t"); // the keys come back from a closed page a moment later
-    expect(shop.asked).toContain("/order");
+    expect(shop.asked).toContain("/photo");
   });
+  expect(photos()).toHaveLength(1);
   expect(shop.asked.filter((asked) => asked === "POST /order id=7")).toHaveLength(1);
 });

@@ -193,7 +193,7 @@ test("a page posts into a new window, which the client opens; other programs' ad
   await painted(page);
   await click(MIDDLE);
   const body = Buffer.from("what=tea").toString("base64");
-  const post = { body, contentType: "application/x-www-form-urlencoded" };
+  const post = { body, contentType: "application/x-www-form-urlencoded", origin: shop };
   await expect.poll(() => told(page)).toContainEqual(["newWindow", { url: `${shop}/order`, post, opener: `${shop}/` }]);
 
   await page.evaluate((url) => webView.views[0]?.load(url), `${shop}/mail`);

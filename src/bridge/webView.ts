@@ -41,9 +41,13 @@ export interface VisitStorage {
 
 /** A form that a page has posted into a new window. */
 export interface PostedForm {
-  /** In base 64: it may hold files. */
+  /** In base 64. */
   body: string;
   contentType: string;
+  /** The site that the page is from. */
+  origin?: string;
+  /** It holds files, and goes out from this window of the browser's. */
+  sentBy?: string;
 }
 
 export interface LoadOptions {

@@ -32,13 +32,20 @@ interface Commands {
     result: void;
   };
   "Fetch.continueRequest": {
-    params: { requestId: string; headers?: HeaderEntry[]; method?: string; postData?: string };
+    params: {
+      requestId: string;
+      headers?: HeaderEntry[];
+      method?: string;
+      postData?: string;
+      interceptResponse?: boolean;
+    };
     result: void;
   };
   "Fetch.enable": {
     params: { patterns: { urlPattern: string; resourceType?: string }[]; handleAuthRequests?: boolean };
     result: void;
   };
+  "Fetch.getResponseBody": { params: { requestId: string }; result: { body: string; base64Encoded: boolean } };
   "Fetch.failRequest": { params: { requestId: string; errorReason: string }; result: void };
   "Fetch.fulfillRequest": {
     params: {
@@ -162,6 +169,9 @@ interface Events {
       headers: Record<string, string>;
       postData?: string;
     };
+    responseStatusCode?: number;
+    responseHeaders?: HeaderEntry[];
+    responseErrorReason?: string;
   };
   "Fetch.authRequired": { requestId: string; authChallenge: { source?: "Server" | "Proxy"; origin: string } };
   "Page.domContentEventFired": Record<string, never>;

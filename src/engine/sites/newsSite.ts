@@ -41,7 +41,8 @@ function list(visit: Visit, visitor: Visitor): Reply {
   return page(visit, title, html`<h1>${title}</h1>${content}${publish}`, visitor);
 }
 
-function article(visit: Visit, visitor: Visitor, { id, title, time, text, picture }: Announcement): Reply {
+function article(visit: Visit, visitor: Visitor, announcement: Announcement): Reply {
+  const { id, title, time, summary, text, picture } = announcement;
   visit.organisation.commit((change) => {
     const isNew = change.row`
       INSERT OR IGNORE INTO announcement_readers VALUES (${id}, ${visitor.person}) RETURNING person`;
@@ -49,7 +50,7 @@ function article(visit: Visit, visitor: Visitor, { id, title, time, text, pictur
   });
   const { readers } = visit.organisation.row<{ readers: number }>`
     SELECT count(*) AS readers FROM announcement_readers WHERE announcement = ${id}`!;
-  const content = html`<h1>${title}</h1>
+  const content = html`<meta name="description" content="${summary}"><h1>${title}</h1>
 <p class="note">${dayOf(time)} · ${readers} 人已读</p>
 ${picture && html`<img src="/pictures/${picture}" alt="">`}
 ${paragraphs(text)}`;

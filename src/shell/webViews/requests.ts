@@ -3,6 +3,7 @@ import type { PostedForm } from "../../bridge/webView.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { isLocalId, LOCAL_ID_PREFIX } from "../../common/localIds.ts";
 import type { DevTools } from "../devtools.ts";
+import type { followFileForms } from "./fileForms.ts";
 import type { PageWindows } from "./pageWindows.ts";
 import type { Targets } from "./targets.ts";
 import type { followVerdicts } from "./verdicts.ts";
@@ -14,6 +15,7 @@ const PICTURE = { "Content-Type": "image/png", "X-Content-Type-Options": "nosnif
 
 interface Surroundings {
   devtools: DevTools;
+  fileForms: ReturnType<typeof followFileForms>;
   targets: Targets;
   pageWindows(): PageWindows | undefined;
   verdicts: ReturnType<typeof followVerdicts>;
@@ -24,14 +26,16 @@ interface Surroundings {
 
 /** Looks at every document before it is asked for. */
 export async function judgeRequests(surroundings: Surroundings) {
-  const { devtools, targets, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
-  devtools.on("Fetch.requestPaused", ({ requestId, frameId, request, resourceType }) => {
+  const { devtools, fileForms, targets, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
+  devtools.on("Fetch.requestPaused", ({ requestId, frameId, request, resourceType, ...response }) => {
+    if (response.responseStatusCode !== undefined || response.responseErrorReason)
+      return fileForms.hear(frameId, requestId, response);
     const { url, method, headers } = request;
     if (isLocalId(url)) return showFile(requestId, lentTo(frameId, url));
     const { origin, pathname } = new URL(url);
     if (origin === KEEPER_ORIGIN) return answerKeeper(requestId, pageWindows()?.documentFor(pathname, frameId));
     const view = viewOfTarget(frameId);
-    if (!view && targets.isPage(frameId)) return refusePopUp(requestId, frameId, url, postedForm(request));
+    if (!view && targets.isPage(frameId)) return refusePopUp(requestId, frameId, request);
     const isPage = resourceType === "Document";
     const kind = !isPage ? "script" : view ? "page" : "document";
     const isSide = viewOfFrame(frameId)?.options.session === "side";
@@ -61,13 +65,20 @@ export async function judgeRequests(surroundings: Surroundings) {
   }
 
   /** A page wants a new window. The client opens it, in the way in which it opens everything. */
-  function refusePopUp(requestId: string, target: string, url: string, post: PostedForm | undefined) {
-    devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
-    devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
+  function refusePopUp(requestId: string, target: string, request: Request) {
     // It may have been opened by one that nobody has seen yet.
     let opener = targets.openerOf(target);
     while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
     const view = viewOfTarget(opener);
+    const { url, headers } = request;
+    const post = postedForm(request);
+    if (view && post && hasFiles(request)) {
+      post.sentBy = target;
+      fileForms.send(target, requestId, { ...headers, "User-Agent": view.userAgent ?? headers["User-Agent"] ?? "" });
+    } else {
+      devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
+      devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
+    }
     if (view) tell(view, "newWindow", { url, post, opener: view.state.url });
   }
 
@@ -89,6 +100,7 @@ function isScriptSdk(url: string): boolean {
 }
 
 interface Request {
+  url: string;
   method: string;
   headers: Record<string, string>;
   postDataEntries?: { bytes?: string }[];
@@ -98,5 +110,8 @@ function postedForm({ method, headers, postDataEntries = [] }: Request): PostedF
   if (method !== "POST") return undefined;
   const body = Buffer.concat(postDataEntries.map(({ bytes = "" }) => Buffer.from(bytes, "base64")));
   const contentType = headers["Content-Type"] ?? "application/x-www-form-urlencoded";
-  return { body: body.toString("base64"), contentType };
+  return { body: body.toString("base64"), contentType, origin: headers.Origin };
 }
+
+/** The browser keeps to itself what is in them. */
+const hasFiles = ({ postDataEntries = [] }: Request) => postDataEntries.some(({ bytes }) => bytes === undefined);

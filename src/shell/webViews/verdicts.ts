@@ -1,6 +1,7 @@
 import type { LoadOptions } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import type { WebRequest, WebVerdict } from "../webSession.ts";
+import type { followFileForms } from "./fileForms.ts";
 import { askHost } from "./hostQuestions.ts";
 import { tell, type View } from "./views.ts";
 
@@ -15,6 +16,7 @@ interface Asked extends Pick<WebRequest, "url" | "kind" | "headers"> {
 
 interface Surroundings {
   devtools: DevTools;
+  fileForms: ReturnType<typeof followFileForms>;
   /** Of the proxy in force. */
   mark(): string | undefined;
   /** The view goes to another site. */
@@ -22,7 +24,7 @@ interface Surroundings {
 }
 
 /** Has the host decide on each request that is held, and does what it says. */
-export function followVerdicts({ devtools, mark, leaving }: Surroundings) {
+export function followVerdicts({ devtools, fileForms, mark, leaving }: Surroundings) {
   const ignore = () => {}; // the request was given up
 
   function answer(requestId: string, responseCode: number, headers: Record<string, string>, text = "") {
@@ -32,9 +34,11 @@ export function followVerdicts({ devtools, mark, leaving }: Surroundings) {
   }
 
   function goOn({ requestId, method, headers, isSide }: Asked, { post, headers: given }: LoadOptions = {}, own = {}) {
+    if (post?.sentBy) return fileForms.answer(requestId, post.sentBy);
     const flag = isSide ? undefined : mark();
     const marks = flag && { "Smart-Proxy-Key": flag, "User-Agent": `${headers["User-Agent"] ?? ""} ${flag}` };
-    const changes = { ...given, ...(post && { "Content-Type": post.contentType }), ...own, ...marks };
+    const posted = post && { "Content-Type": post.contentType, ...(post.origin && { Origin: post.origin }) };
+    const changes = { ...given, ...posted, ...own, ...marks };
     if (Object.keys(changes).length === 0) return devtools.send("Fetch.continueRequest", { requestId }).catch(ignore);
     // Whatever is given here goes along with every redirect, also to strangers.
     const from = URL.parse(headers.Referer ?? "");

@@ -19,6 +19,8 @@ export interface View {
   isMenuWanted?: boolean;
   /** Since our page has loaded it, it has led to another program. */
   hasLeft?: boolean;
+  fillsScreen?: boolean;
+  userAgent?: string;
 }
 
 export const views = new Map<WebViewId, View>();

@@ -16,6 +16,7 @@ import type { WebProxy } from "../webSession.ts";
 import { WindowSystem } from "../windowSystem.ts";
 import { ask, connectToDisplay, internAtoms, type XWindow } from "../xConnection.ts";
 import { followDownloads } from "./downloads.ts";
+import { followFileForms } from "./fileForms.ts";
 import { followFrames } from "./frames.ts";
 import { guardPages } from "./guard.ts";
 import { askHost, settleQuestion } from "./hostQuestions.ts";
@@ -115,8 +116,10 @@ const sideSessions = createSideSessions(devtools, (context) =>
 );
 let pageWindows: PageWindows | undefined;
 let proxyMark: string | undefined;
-const verdicts = followVerdicts({ devtools, mark: () => proxyMark, leaving: endVisit });
+const fileForms = followFileForms(devtools);
+const verdicts = followVerdicts({ devtools, fileForms, mark: () => proxyMark, leaving: endVisit });
 const holdRequests = await judgeRequests({
+  fileForms,
   devtools,
   targets,
   pageWindows: () => pageWindows,
@@ -132,7 +135,11 @@ await devtools.send("Target.setDiscoverTargets", { discover: true });
 const { equipped } = targets;
 pageWindows = await createPageWindows({ devtools, windowCalled, equipped });
 await pageWindows.start();
-followLoading(devtools, place);
+followLoading(devtools, (view) => {
+  // The document that had the screen has gone without a word.
+  if (view.fillsScreen) fillScreen(view, false);
+  place(view);
+});
 
 async function setProxy(proxy: WebProxy): Promise<void> {
   const isServer = proxy.mode === "server";
@@ -176,6 +183,7 @@ async function givePage(view: View): Promise<string> {
 
 /** The page's part that wants the screen gets what our window has: that fills it. */
 function fillScreen(view: View, isFull: boolean) {
+  view.fillsScreen = isFull;
   regions.fillScreen(view.region, isFull);
   tell(view, "screenFilled", isFull);
 }
@@ -197,6 +205,7 @@ const operations: {
     const { headers: { Referer: referrer, ...headers } = {}, ...how } = given ?? {};
     if (view.shows === "nothing") view.shows = "nothingYet";
     await hasProxy;
+    view.userAgent = how.userAgent ?? view.userAgent;
     if (how.userAgent) await devtools.send("Emulation.setUserAgentOverride", { userAgent: how.userAgent }, session);
     view.loads = { ...how, headers, url };
     view.hasLeft = false;
