@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { LOCAL_ID_PREFIX } from "../../common/localIds.ts";
 import { withoutQuery } from "../../common/urlHelper.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { Log } from "../log.ts";
@@ -21,12 +22,14 @@ const SITES: Record<SiteName, Site> = {
   rooms: roomsSite,
   phone: phoneSite,
 };
+/** Pictures of their own machine, which the client shows people in the page. */
+const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");
 const LARGEST_FORM = 1024 * 1024;
 
 /** None of them stands in frames of others, nor tells others by which address somebody came. */
 const HEADERS = {
   "Cache-Control": "no-store",
-  "Content-Security-Policy": "default-src 'self'; style-src 'unsafe-inline'; frame-ancestors 'none'",
+  "Content-Security-Policy": `default-src 'self'; img-src 'self' ${LOCAL_PICTURES}; style-src 'unsafe-inline'; frame-ancestors 'none'`,
   "Referrer-Policy": "same-origin",
   "X-Content-Type-Options": "nosniff",
   "X-Frame-Options": "DENY",

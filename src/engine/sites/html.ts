@@ -40,7 +40,7 @@ const STYLE = new Markup(`
   ul.list strong, ul.list small { display: block }
   nav { display: flex; flex-wrap: wrap; align-items: center; gap: 4px 18px; margin: 12px 0 18px }
   nav a:not(.button) { padding: 4px 0; border-bottom: 2px solid transparent; color: #51605f; text-decoration: none }
-  nav a:hover { color: #1c2a2c }
+  nav a:not(.button):hover { color: #1c2a2c }
   nav a[aria-current] { border-color: #27777d; color: #1c2a2c }
   nav .button { margin-left: auto }
   .state { margin-left: 8px; padding: 1px 8px; border-radius: 4px; background: #e8eeec; color: #51605f; font-size: 13px; font-weight: 400; vertical-align: 2px }
@@ -64,16 +64,18 @@ const STYLE = new Markup(`
   [hidden] { display: none }
   form { display: grid; gap: 14px; max-width: 420px; margin: 20px 0 16px }
   form:has(table) { max-width: none }
-  fieldset, .pair { display: flex; gap: 18px; margin: 0; padding: 0; border: 0 }
+  form p { margin: 0 }
+  .pair { display: flex; gap: 18px }
   .pair > * { flex: 1; min-width: 0 }
-  legend, .pick > span { float: left; width: 100%; color: #51605f; font-size: 13px }
-  fieldset label { display: flex; align-items: center; color: inherit; font-size: 15px }
-  .pick img { max-width: 200px }
+  .pick > span { display: block; color: #51605f; font-size: 13px }
+  .pick label { display: inline; margin-right: 18px; color: inherit; font-size: 15px }
+  .pick output { display: block; overflow-wrap: anywhere }
+  .pick img { max-height: 120px; margin: 10px 0 0 }
   label { display: grid; gap: 4px; font-size: 13px; color: #51605f }
   input:not([type=radio]), textarea { padding: 8px 10px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; color: #1c2a2c; font: inherit; font-size: 15px }
-  textarea { min-height: 120px; resize: vertical }
+  textarea { min-height: 96px; resize: vertical }
   button, .button { justify-self: start; padding: 8px 22px; border: 0; border-radius: 6px; background: #27777d; color: #fff; font: inherit; text-decoration: none; cursor: pointer }
-  button:hover, .button:hover { background: #1b6c74; color: #fff }
+  button:hover, .button:hover { background: #1b6c74 }
   button.second { background: #fff; box-shadow: inset 0 0 0 1px #aebbb8; color: #1b6c74 }
   button.second:hover { background: #e4f1f0 }
   button:disabled { opacity: 0.5; cursor: default }

@@ -49,11 +49,11 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
 <form method="post">
   ${trouble && html`<p role="alert">${trouble}</p>`}
   <input type="hidden" name="form" value="${id}">
-  <fieldset><legend>类型</legend>${kinds}</fieldset>
+  <div class="pick" role="radiogroup" aria-labelledby="kind"><span id="kind">类型</span> ${kinds}</div>
   <div class="pair"><label>开始日期 <input type="date" name="firstDay" value="${asked.firstDay}" required></label>
   <label>结束日期 <input type="date" name="lastDay" value="${asked.lastDay}" required></label></div>
   <label>事由 <textarea name="reason" maxlength="${LONGEST_REASON}" required>${asked.reason}</textarea></label>
-  <div class="pick"><span id="deputy-label">工作交接给（可不选）</span>
+  <div class="pair"><div class="pick"><span id="deputy-label">工作交接给（可不选）</span>
     <input type="hidden" name="deputy" value="${deputy && given("deputy")}">
     <output id="deputy-name">${deputy?.name}</output>
     <button type="button" class="second" id="choose-deputy" aria-describedby="deputy-label deputy-name">选择同事</button></div>
@@ -61,7 +61,7 @@ export function asking(visit: Visit, visitor: Visitor): Reply {
     <input type="hidden" name="picture" value="${asked.picture}">
     <output id="picture-state">${asked.picture && "已添加"}</output>
     <button type="button" class="second" id="choose-picture" aria-describedby="picture-label picture-state">选择图片</button>
-    <img id="picture-shown" alt="选择的图片" hidden></div>
+    <img id="picture-shown" alt="选择的图片" hidden></div></div>
   <p class="note" id="notice" role="status"></p>
   <p class="note">由${superior.name}审批</p>
   <button>提交</button>

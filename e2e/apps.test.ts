@@ -1,0 +1,97 @@
+/** The organisation's applications, as several people use them together. */
+
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { drawPicture } from "../src/engine/message/drawing.ts";
+import { SampleApp } from "../src/engine/workbench/sampleApps.ts";
+import { organisationIn } from "./app.ts";
+import { followPages } from "./foreignPages.ts";
+import { tab } from "./frame.ts";
+import { program } from "./programs.ts";
+import { signedIn, signedInBeside } from "./situations.ts";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first();
+
+async function atWorkbench(page: Page) {
+  const pageAt = await followPages(page);
+  await tab(page, "工作台").click();
+  await button(page, "会议室预订").waitFor();
+  return { leave: pageAt("//127.0.0.5:"), rooms: pageAt("//127.0.0.6:") };
+}
+
+const TEXT = "document.querySelector('main').innerText";
+
+test("leave is asked for with a picture; the superior sees it at once, and the decision comes back", {
+  timeout: 150_000,
+}, async () => {
+  const { app, page } = await signedIn();
+  const picture = join(app.dataDir, "证明.png");
+  writeFileSync(picture, drawPicture("证明", 40, 30));
+  program("zenity", `echo ${picture}`);
+  const superior = (await signedInBeside(app, "shenjiashu")).page;
+  const decided = await atWorkbench(superior);
+  await button(superior, "0 待我审批").waitFor();
+
+  const { leave, rooms } = await atWorkbench(page);
+  await button(page, "请假申请").click();
+  await leave.click("nav .button");
+  await leave.fill("textarea", "搬家");
+  await page.getByRole("tab", { name: "工作台" }).click();
+  await button(page, "会议室预订").click();
+  await rooms.read("document.querySelector('table').tagName");
+  await page.getByRole("tab", { name: "请假申请" }).click();
+
+  await leave.click("#choose-picture");
+  await expect.poll(() => leave.read("document.querySelector('#picture-shown').naturalWidth")).toBe(40);
+  await expect.poll(() => leave.read("document.querySelector('#picture-state').textContent")).toBe("已添加");
+  await leave.click("form button:not([type])");
+  await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*搬家[\s\S]*沈嘉树/);
+
+  await button(superior, "1 待我审批").click();
+  await decided.leave.click("ul a");
+  await expect.poll(() => decided.leave.read("document.querySelector('main img').naturalWidth")).toBe(40);
+  await decided.leave.click("[value=approved]");
+  await tab(superior, "消息").click();
+  await superior.getByRole("option", { name: /请假申请/ }).click();
+  await superior.getByRole("button", { name: /林晓雨申请年假/ }).waitFor();
+
+  await tab(page, "消息").click();
+  await page.getByRole("option", { name: /请假申请/ }).click();
+  await page.getByRole("button", { name: /年假已批准/ }).waitFor();
+});
+
+test("of two who book a room at the same moment one gets it; an application that is taken away leaves the workbench", {
+  timeout: 150_000,
+}, async () => {
+  const { app, page } = await signedIn();
+  const other = (await signedInBeside(app, "chenzhiyuan")).page;
+  const both = [page, other];
+  const sites = await Promise.all(
+    both.map(async (one) => {
+      const { rooms } = await atWorkbench(one);
+      await button(one, "会议室预订").click();
+      await rooms.click("nav a:nth-child(2)");
+      await rooms.read("document.querySelector('[aria-current]').matches(':nth-child(2)') || missing");
+      return rooms;
+    }),
+  );
+  await Promise.all(sites.map((rooms) => rooms.click("[value='1-10']")));
+  const told = () => Promise.all(sites.map((rooms) => rooms.read(TEXT)));
+  await expect
+    .poll(async () => (await told()).sort())
+    .toEqual([expect.stringMatching(/刚刚被(林晓雨|陈志远)预订/), expect.stringContaining("分享到聊天")].sort());
+
+  const { commit, close } = openOrganisation(organisationIn(app.dataDir));
+  commit((change) => {
+    change.run`UPDATE apps SET is_for_all = 0 WHERE id = ${SampleApp.rooms}`;
+    change.announce("appsChanged", {});
+  });
+  close();
+  await page.getByRole("tab", { name: "工作台" }).click();
+  await expect.poll(() => button(page, "会议室预订").count()).toBe(0);
+  await sites[1]!.click("header a");
+  await expect.poll(() => sites[1]!.read(TEXT)).toContain("无权访问");
+});
