@@ -104,6 +104,8 @@ export interface Pushes {
   /** Applications, their groups or pictures, or this person's rights to them. */
   "workbench/appChange": Nothing;
   "workbench/appHiddenStateChanged": Nothing;
+  /** Web pages have another way to their servers from now on. */
+  "workbench/smartPrxoyPortHasUpdateNotification": Nothing;
   /** The pictures of the application that has a tab of its own are on this machine now. */
   "workbench/TabIconDownLoadFinish": Nothing;
 

@@ -70,6 +70,8 @@ export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagI
   /** What the page is asked for with: another one has filled in a form for it. */
   post?: PostedForm;
   storage?: VisitStorage;
+  /** How far somebody has got in it. It goes on there when it moves into another window. */
+  reachedUrl?: string;
   webTitle?: string;
   webFinishLoad?: boolean;
   favicon?: string;

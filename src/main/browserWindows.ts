@@ -2,6 +2,7 @@ import type { Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { BrowserWinData, WindowParams } from "../bridge/windowParams.ts";
 import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../common/browserWindows.ts";
+import type { WorkbenchType } from "../common/workbench.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { HostSettings } from "./settingsDocument.ts";
 import { noBrowserWindows, sharedObject } from "./sharedObject.ts";
@@ -26,12 +27,14 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
   /** Nothing when a window that is open shows the page in a tab more. */
   async function show({ browserWinData, ...size }: WindowParams["browser"] & Partial<Size>) {
     const { from = BrowserFromType.default } = browserWinData;
-    if (from !== BrowserFromType.workbenchTag && from !== BrowserFromType.workbench) {
+    if (from !== BrowserFromType.workbenchTag) {
       while (opening) await opening;
-      const latest = shell.window(sharedObject.browserManagerData.latestWinId ?? -1);
-      if (latest) {
-        manager.showAgain(latest, "browser", { news: browserWinData });
-        note(latest.id);
+      const { latestWinId, workbenchWinIdMap } = sharedObject.browserManagerData;
+      const workbench = browserWinData.workbenchData?.workbench;
+      const takes = shell.window((workbench ? workbenchWinIdMap[workbench] : latestWinId) ?? -1);
+      if (takes) {
+        manager.showAgain(takes, "browser", { news: browserWinData });
+        note(takes.id);
         return undefined;
       }
     }
@@ -63,6 +66,8 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
       });
       const window = shell.window(id ?? -1);
       if (!window) throw new Error("The window has closed before its page was there");
+      const workbench = browserWinData.workbenchData?.workbench;
+      if (workbench) known.workbenchWinIdMap[workbench] = window.id;
       if (known === sharedObject.browserManagerData) follow(window);
       else window.destroy(); // whoever wanted it has signed out meanwhile
       return id;
@@ -97,6 +102,9 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     if (!(id in known.winIdsMap)) return;
     delete known.winIdsMap[id];
     known.waitOpenCount -= 1;
+    for (const [workbench, has] of Object.entries(known.workbenchWinIdMap)) {
+      if (has === id) delete known.workbenchWinIdMap[workbench as WorkbenchType];
+    }
     const [latest] = Object.entries(known.winIdsMap).toSorted(([, one], [, other]) => other - one);
     known.latestWinId = latest && Number(latest[0]);
   }

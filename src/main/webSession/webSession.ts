@@ -42,7 +42,9 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
     log(`[sessionProxy] set proxy proxyRules:${rules} mode:${set.mode}`);
     return set;
   }
-  bridge.heed("setting/setProxy", async () => session.setProxy(await proxy()));
+  const renewProxy = async () => session.setProxy(await proxy());
+  bridge.heed("setting/setProxy", renewProxy);
+  bridge.heed("setting/getProxyInfo", renewProxy); // a page asks when the engine has changed it
 
   /** Their pages are judged by the sign-in alone, until one opens anew. */
   const released = new WeakSet<ShellWindow>();

@@ -1,7 +1,8 @@
 import type { Size } from "../../bridge/geometry.ts";
 import type { BrowserChoice } from "../../bridge/hostRequests.ts";
 import type { WindowId } from "../../bridge/ids.ts";
-import type { PageHints, WorkbenchTag } from "../../bridge/workbench.ts";
+import type { WindowParams } from "../../bridge/windowParams.ts";
+import type { MovedWorkbench, PageHints, WorkbenchTag } from "../../bridge/workbench.ts";
 import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
 import { toParams } from "../../common/urlHelper.ts";
 import type { WorkbenchType } from "../../common/workbench.ts";
@@ -53,9 +54,19 @@ async function openInside(page: WantedPage): Promise<WindowId | undefined> {
     Event.$emit("openTag", { workbench, tag });
     return undefined;
   }
-  const id = await windowManager.showBrowserWin({ browserWinData: { from, tag }, width, height });
-  if (id === TOO_MANY_BROWSER_WINDOWS) toast(t("最多只能打开3个独立窗口"));
-  return id;
+  return openWindow({ browserWinData: { from, tag }, width, height });
+}
+
+/** A whole workbench gets a window of its own. Nothing when it has one already, which comes to the front. */
+export async function openWorkbench(workbenchData: MovedWorkbench): Promise<WindowId | undefined> {
+  return openWindow({ browserWinData: { from: BrowserFromType.workbench, workbenchData } });
+}
+
+async function openWindow(wanted: WindowParams["browser"] & Partial<Size>): Promise<WindowId | undefined> {
+  const id = await windowManager.showBrowserWin(wanted);
+  if (id !== TOO_MANY_BROWSER_WINDOWS) return id;
+  toast(t("最多只能打开3个独立窗口"));
+  return undefined;
 }
 
 function isRepeated(page: WantedPage): boolean {

@@ -1,8 +1,12 @@
-import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../../bridge/pageHelpers.ts";
-import type { WorkbenchTag } from "../../bridge/workbench.ts";
+import { request } from "../../bridge/ipcBridge.ts";
+import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
+import type { MovedWorkbench, WorkbenchTag } from "../../bridge/workbench.ts";
 import { BrowserFromType } from "../../common/browserWindows.ts";
-import type { WorkbenchType } from "../../common/workbench.ts";
-import { openBrowser } from "../lib/browserWindows.ts";
+import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { WorkbenchMode, type WorkbenchType } from "../../common/workbench.ts";
+import { toast } from "../lib/appHelper.ts";
+import { openBrowser, openWorkbench } from "../lib/browserWindows.ts";
+import { t } from "../lib/translator.ts";
 import { useWorkbench } from "./modules/Workbench.ts";
 
 interface Place {
@@ -13,7 +17,7 @@ interface Place {
 /** Moves a tab into a window of its own. It stays where it is when there are too many windows. */
 export async function openBrowserWithTag({ tag, workbench }: Place): Promise<void> {
   const id = await openBrowser({ tag, from: BrowserFromType.workbenchTag });
-  if (id !== undefined && id >= 0) await removeBrowserTag({ tag, workbench });
+  if (id !== undefined) await removeBrowserTag({ tag, workbench });
 }
 
 /** The last tab takes its window along; the main window is only put away. */
@@ -23,4 +27,41 @@ export async function removeBrowserTag({ tag, workbench }: Place): Promise<void>
   if (tags.length > 1 && !tag.isAppHome) store.removeTag({ type: workbench, tag });
   else if (await ipcGetCurrentIsMainWin()) ipcSend("closeWindowFromMainWin");
   else ipcCloseCurrentWindow();
+}
+
+/** Applications that this person may use no longer do not stay open. */
+export async function closeLostTabs(type: WorkbenchType): Promise<void> {
+  const store = useWorkbench();
+  for (const tag of store.workbenchTagsMap[type] ?? []) {
+    const { appId, isAppHome } = tag;
+    if (!appId || isAppHome || store.getAppById(Number(appId))) continue;
+    const { code } = await request("workbench/getCorpAppInfo", { appid: appId });
+    if (code === 0 || code === UNREACHABLE) continue;
+    if (store.currentTagMap[type]?.tagId === tag.tagId) toast(t("该应用已停用，请联系公司管理员"));
+    await removeBrowserTag({ tag, workbench: type });
+    store.REMOVE_JUSTCLOSE_TAG({ type });
+  }
+}
+
+/** Moves all of a workbench out of the main window, or brings the window to the front that it has already. */
+export async function moveWorkbenchOut(type: WorkbenchType, homeTag?: WorkbenchTag): Promise<void> {
+  const store = useWorkbench();
+  const moved = movedWorkbench(type);
+  const id = await openWorkbench(moved.tags?.length || !homeTag ? moved : { ...moved, tags: [homeTag] });
+  if (id === undefined) return;
+  store.SET_WORKBENCH_WIN_MODE({ type, mode: WorkbenchMode.singleMode });
+  if (store.currentWorkbench === type) store.SET_CURRENT_WORKBENCH({ type: null });
+  store.clearTags({ type });
+}
+
+/** The workbench of this window goes back into the main one, which shows it when it is told to. */
+export async function dockWorkbench(type: WorkbenchType, needRouter = true): Promise<void> {
+  await ipcInvoke("switchWorkbenchInlineMode", { workbenchData: movedWorkbench(type), needRouter });
+  ipcSend("decidesClosing", false);
+  ipcCloseCurrentWindow();
+}
+
+function movedWorkbench(workbench: WorkbenchType): MovedWorkbench {
+  const { workbenchTagsMap, currentTagMap } = useWorkbench();
+  return { workbench, tags: workbenchTagsMap[workbench] ?? [], currentTag: currentTagMap[workbench] ?? undefined };
 }

@@ -2,12 +2,20 @@ import type { WorkbenchApp, WorkbenchTag } from "../../bridge/workbench.ts";
 import { checkOutLinkOauth, isForPhones, leavesClient, openBrowser, tellForPhones } from "../lib/browserWindows.ts";
 import { tellFailure } from "../lib/links/clicks.ts";
 import { $permission } from "../lib/permission/permission.ts";
+import { OpenSource, reportAppClick, reportAppOpen } from "./appReports.ts";
 import { useWorkbench } from "./modules/Workbench.ts";
 import { addressOf, buildTag, isConversationTag, isMeetingTag, isWebTag } from "./modules/workbench/tags.ts";
 
+export { buildTag };
+
 /** Opens an application in a tab of the workbench that this window shows. */
-export async function onAppClick(app: WorkbenchApp | WorkbenchTag): Promise<void> {
+export async function onAppClick(
+  app: WorkbenchApp | WorkbenchTag,
+  source: OpenSource = OpenSource.workbench,
+): Promise<void> {
   const tag = buildTag(app);
+  reportAppClick(tag);
+  reportAppOpen(tag, source);
   if (leavesClient(addressOf(tag))) return openOutside(tag);
   if (isMeetingTag(tag) && !(await canOpenMeeting())) return;
   if (isForPhones(addressOf(tag))) return tellForPhones();
@@ -19,9 +27,11 @@ export async function onAppClick(app: WorkbenchApp | WorkbenchTag): Promise<void
 /** Opens an application in a browser window, where it has something to show there. */
 export async function onAppDbClick(app: WorkbenchApp | WorkbenchTag): Promise<void> {
   const tag = buildTag(app);
-  if (leavesClient(addressOf(tag))) return openOutside(tag);
-  if (isWebTag(tag) || isConversationTag(tag)) await openBrowser({ tag });
-  else await onAppClick(tag);
+  const isOutside = leavesClient(addressOf(tag));
+  if (!isOutside && !isWebTag(tag) && !isConversationTag(tag)) return onAppClick(tag);
+  reportAppClick(tag);
+  if (isOutside) await openOutside(tag);
+  else await openBrowser({ tag, url: addressOf(tag) });
 }
 
 const openOutside = (tag: WorkbenchTag) => checkOutLinkOauth(addressOf(tag)).catch(tellFailure);

@@ -1,20 +1,24 @@
-import { computed, onScopeDispose, watch } from "vue";
+import { computed, onScopeDispose, ref, watch } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
-import { WorkbenchMode } from "../../../common/workbench.ts";
+import { WorkbenchMode, WorkbenchType } from "../../../common/workbench.ts";
 import { checkOutLinkOauth, leavesClient, setOwnWorkbench } from "../../lib/browserWindows.ts";
 import { Event } from "../../lib/event.ts";
 import { tellFailure } from "../../lib/links/clicks.ts";
-import { usePushes, useWindowMessages } from "../../lib/listening.ts";
+import { useBus, usePushes, useWindowMessages } from "../../lib/listening.ts";
 import { getSwitch } from "../../lib/switches.ts";
+import { closeLostTabs, moveWorkbenchOut } from "../../store/browserTabs.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
+import { homeTagOf } from "../../store/modules/workbench/tags.ts";
 import { isWebTab, pathOf, type TabName, tabAfter, tabNames, tabOf, tabs } from "./tabs.ts";
 import { useWebApps } from "./webApps.ts";
 
 /** Changes of applications come in bursts. */
 const APPS_SETTLED_AFTER_MS = 2000;
+
+const PRESSED_FOR_MS = 500;
 
 /** Which tabs there are, which one is shown, and all ways from one to another. */
 export function useTabs() {
@@ -37,8 +41,39 @@ export function useTabs() {
     if (isWebTab(tab) && !apps[tab]) return;
     if (leavesClient(address)) return void checkOutLinkOauth(address).catch(tellFailure);
     if (tab === "workbench") useMessage().fetchAllNewApps();
-    show(tab);
+    if (isOut(tab)) {
+      showWindowOf(tab);
+    } else {
+      if (isWebTab(tab) && tab !== current.value) ipcSend("clearWebContentSession");
+      show(tab);
+    }
   }
+
+  /** Whether the tab's workbench has a window of its own. */
+  function isOut(tab: TabName): boolean {
+    const type = tabs[tab].workbench;
+    return type !== undefined && workbench.workbenchModeMap[type] === WorkbenchMode.singleMode;
+  }
+
+  /** The tab whose window has just come to the front. */
+  const pressed = ref<TabName>();
+  let release: ReturnType<typeof setTimeout> | undefined;
+  onScopeDispose(() => clearTimeout(release));
+
+  function showWindowOf(tab: TabName): void {
+    moveWorkbenchOut(tabs[tab].workbench!, homeTagOf(isWebTab(tab) ? apps[tab] : undefined));
+    pressed.value = tab;
+    clearTimeout(release);
+    release = setTimeout(() => {
+      pressed.value = undefined;
+    }, PRESSED_FOR_MS);
+  }
+
+  watch(
+    () => current.value && (isOut(current.value) || (isWebTab(current.value) && !apps[current.value])),
+    (hasGone) => hasGone && show("message"),
+  );
+  useBus("closeCurrentComponent", () => void show("message"));
 
   watch(
     current,
@@ -70,10 +105,12 @@ export function useTabs() {
   let settled: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(settled));
 
-  function readApps(): void {
-    workbench.getWorkbenchApps(true);
+  async function readApps(): Promise<void> {
     useMessage().updateAppConversationStatus();
     loadTabs();
+    workbench.updateCurrAppInfo();
+    await workbench.getWorkbenchApps(true);
+    for (const type of Object.values(WorkbenchType)) await closeLostTabs(type);
   }
 
   usePushes(({ eventName }) => {
@@ -112,12 +149,13 @@ export function useTabs() {
     if (!event.ctrlKey || event.key !== "Tab") return;
     event.preventDefault();
     event.stopPropagation();
-    show(tabAfter(current.value));
+    const next = tabAfter(current.value);
+    show(isOut(next) ? "message" : next);
   }
   addEventListener("keydown", switchByKeys, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", switchByKeys, { capture: true }));
 
-  return { current, offered, apps, show, open };
+  return { current, pressed, offered, apps, show, open };
 }
 
 /** By the number that the organisation has chosen: the first of these that there is. */

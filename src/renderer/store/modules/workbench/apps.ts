@@ -92,6 +92,12 @@ export function appActions(state: WorkbenchState) {
     return state.corpAppInfoMap[appId];
   }
 
+  /** The one that somebody is reading may have changed. */
+  async function updateCurrAppInfo(): Promise<void> {
+    const appId = state.currentWorkbench && Number(state.currentTagMap[state.currentWorkbench]?.appId);
+    if (appId) await getCorpAppInfo({ appId, isForeReload: true });
+  }
+
   return {
     hasApps: computed(() => Object.keys(state.appMap).length > 0),
     getAppById: (appId: AppId): WorkbenchApp | undefined => state.appMap[appId],
@@ -104,6 +110,7 @@ export function appActions(state: WorkbenchState) {
     SET_CORPAPPINFOMAP,
 
     getCorpAppInfo,
+    updateCurrAppInfo,
     syncCorpApp,
     getWorkbenchApps,
     updateWorkbenchIcon,

@@ -50,6 +50,10 @@ export function tabMutations(state: WorkbenchState) {
     UPDATE_TAGS({ ...at, tags: tagsOf(at).filter(({ tagId, isAppHome }) => isAppHome || tagId === tag.tagId) });
   }
 
+  function REMOVE_JUSTCLOSE_TAG({ type = WorkbenchType.default }: At): void {
+    state.justCloseTagMap[type] = null;
+  }
+
   /** Opens a tab, or shows the one that is open already. False when there are too many: the person is told. */
   function setCurrTag({ tag, ...at }: At & { tag: WorkbenchTag }): boolean {
     const isOpen = tagsOf(at).some(({ tagId }) => tagId === tag.tagId);
@@ -90,6 +94,9 @@ export function tabMutations(state: WorkbenchState) {
     UPDATE_TAG_FAVICON({ favicon, ...tab }: Parameters<typeof update>[0] & { favicon: string }): void {
       update(tab, { favicon });
     },
+    UPDATE_TAG_REACHED({ url, ...tab }: Parameters<typeof update>[0] & { url: string }): void {
+      update(tab, { reachedUrl: url });
+    },
     /** Its page has them. Opened anew, it must not place an order twice. */
     FORGET_TAG_FORM(tab: Parameters<typeof update>[0]): void {
       update(tab, { post: undefined, storage: undefined });
@@ -105,10 +112,17 @@ export function tabMutations(state: WorkbenchState) {
       SET_CURRENTTAG({ ...at, tag });
     },
 
+    clearTags({ type }: { type: WorkbenchType }): void {
+      UPDATE_TAGS({ type });
+      SET_CURRENTTAG({ type, tag: null });
+    },
+
+    REMOVE_JUSTCLOSE_TAG,
+
     /** The one closed last: there is no history of them. */
     reopenJustCloseTag({ type = WorkbenchType.default }: At): void {
       const tag = state.justCloseTagMap[type];
-      if (tag && setCurrTag({ type, tag })) state.justCloseTagMap[type] = null;
+      if (tag && setCurrTag({ type, tag })) REMOVE_JUSTCLOSE_TAG({ type });
     },
   };
 }

@@ -1,5 +1,6 @@
 import type { WorkbenchApp, WorkbenchTag } from "../../../../bridge/workbench.ts";
 import { COMMON_GROUP, WorkbenchAppId, type WorkbenchGroupType } from "../../../../common/workbench.ts";
+import { t } from "../../../lib/translator.ts";
 import type { AppGroup } from "./state.ts";
 
 type Tag = Partial<WorkbenchTag>;
@@ -9,6 +10,13 @@ export function buildTag(app: WorkbenchApp | WorkbenchTag, keyFigure?: { jumpUrl
   const { tagId = app.appId!, ...tag } = app;
   if (!app.customStyleType || !keyFigure?.jumpUrl) return { ...tag, tagId };
   return { ...tag, subApp: { ...keyFigure }, tagId: `${app.appId}$&&$${keyFigure.jumpUrl}` };
+}
+
+/** The first tab of a workbench: the organisation's application there, or else all that it has. */
+export function homeTagOf(app?: WorkbenchApp): WorkbenchTag {
+  const { KELVOAPPHome } = WorkbenchAppId;
+  if (app) return { ...app, tagId: app.appId, isAppHome: true };
+  return { tagId: KELVOAPPHome, appId: KELVOAPPHome, appName: t("工作台"), isAppHome: true };
 }
 
 /** Empty for what is no web page. */

@@ -1,0 +1,161 @@
+/** The organisation's applications in tabs, as a person uses them. */
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { organisationIn } from "./app.ts";
+import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { askToClose } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+import { choose, tab as entry } from "./frame.ts";
+import { click, press } from "./input.ts";
+import { signedIn } from "./situations.ts";
+import { type Site, site } from "./webSite.ts";
+
+/** Applications named like the paths of their pages. Those without a path are used through their chats. */
+const withApps =
+  ({ origin }: Pick<Site, "origin">, ...names: string[]) =>
+  (organisation: Organisation) =>
+    organisation.commit((change) => {
+      change.run`INSERT INTO app_groups (id, name, place) VALUES (70, '', -1)`;
+      for (const [at, name] of names.entries()) {
+        const address = name.startsWith("/") ? origin + name : "";
+        change.run`INSERT INTO apps (id, agent, app_group, place, name, description, icon, home_url)
+          VALUES (${7000 + at}, ${3_007_000 + at}, 70, ${at}, ${name}, '', '', ${address})`;
+      }
+    });
+
+/** Says to its site what is typed, and that it goes. */
+const field = (title: string) => `<title>${title}</title><style>* { margin: 0 }</style>
+  <textarea style="width: 100%; height: 200px" onclick="fetch('/clicked')"
+    oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>
+  <script>onpagehide = () => navigator.sendBeacon("/left" + location.pathname);</script>`;
+
+const tabs = (window: Page) => window.getByRole("tab").allInnerTexts();
+const current = (window: Page) => window.getByRole("tab", { selected: true }).innerText();
+const tab = (window: Page, name: string) => window.getByRole("tab", { name, exact: true });
+/** On the first page of the workbench. */
+const appButton = (page: Page, name: string) => page.getByRole("tabpanel").getByRole("button", { name, exact: true });
+
+async function openApp(page: Page, name: string): Promise<void> {
+  await tab(page, "工作台").click();
+  await appButton(page, name).click();
+  await expect.poll(() => current(page)).toBe(name);
+}
+
+async function clickInPage(window: Page): Promise<void> {
+  const header = window.getByRole("toolbar", { name: "网页" }).locator("visible=true");
+  const { x, y, height } = (await header.boundingBox())!;
+  const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
+  await click({ x: left + x + 50, y: top + y + height + 50 });
+}
+
+/** A page takes no clicks before it is painted, which it does not tell. */
+async function type(window: Page, key: string, { asked }: Site, then: string): Promise<void> {
+  const clicks = () => asked.filter((path) => path === "/clicked").length;
+  const before = clicks();
+  await eventually(async () => {
+    await clickInPage(window);
+    await expect.poll(clicks, { timeout: 1000 }).toBeGreaterThan(before);
+  });
+  await press(key);
+  await expect.poll(() => asked).toContain(`POST /typed ${then}`);
+}
+
+/** One that a page has, with what the sign-in has put behind it. */
+const isAsked = ({ asked }: Site, path: string) => asked.some((address) => address.startsWith(`${path}?`));
+
+test("ten tabs at most; a hidden page stays as it is, a closed one is told, and the tab closed last comes back", async () => {
+  const chats = ["c1", "c2", "c3", "c4", "c5", "c6", "c7"];
+  const apps = await site({ "/a": field("A"), "/b": field("B"), "/clicked": "", "/typed": "" });
+  const { app, page } = await signedIn({ change: withApps(apps, "/a", "/b", ...chats, "more") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  await type(page, "x", apps, "x");
+  await openApp(page, "/b");
+  await expect.poll(() => isAsked(apps, "/b")).toBe(true);
+  for (const name of chats) await openApp(page, name);
+  await tab(page, "工作台").click();
+  await appButton(page, "more").click();
+  await page.getByText("最多打开10个标签页").waitFor();
+  expect(await tabs(page)).toEqual(["工作台", "/a", "/b", ...chats]);
+
+  await tab(page, "/b").click();
+  await tab(page, "/b").getByRole("button", { name: "关闭标签页" }).click();
+  await expect.poll(() => current(page)).toBe("c1");
+  await expect.poll(() => apps.asked).toContain("POST /left/b");
+  await press("Control+w");
+  await expect.poll(() => current(page)).toBe("c2");
+  await press("Control+Shift+t");
+  await expect.poll(() => current(page)).toBe("c1");
+
+  await entry(page, "消息").click();
+  await entry(page, "工作台").click();
+  await tab(page, "/a").click();
+  await type(page, "y", apps, "xy");
+  await tab(page, "/a").click({ button: "right" });
+  await choose(app, "关闭其他标签页");
+  await expect.poll(() => tabs(page)).toEqual(["工作台", "/a"]);
+  expect(apps.asked).not.toContain("POST /left/a");
+});
+
+test("a workbench moves into a window of its own and comes back as it was, whoever closes that", async () => {
+  const apps = await site({ "/a": field("A"), "/clicked": "", "/typed": "" });
+  const { app, page } = await signedIn({ change: withApps(apps, "/a", "chat") });
+  const all = ["工作台", "/a", "chat"];
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  await openApp(page, "chat");
+  await tab(page, "/a").click();
+
+  const moveOut = async () => {
+    await page.getByRole("button", { name: "在独立窗口打开" }).first().click();
+    const window = await eventually(() => pageOf(app, "A"));
+    await expect.poll(() => tabs(window)).toEqual(all);
+    expect(await current(window)).toBe("/a");
+    await expect.poll(() => page.url()).toContain("#/home/message");
+    return window;
+  };
+  const window = await moveOut();
+  await entry(page, "工作台").click();
+  expect(page.url()).toContain("#/home/message");
+  expect(await titles()).toHaveLength(2);
+  await window.getByRole("button", { name: "退出独立窗口" }).click();
+  await expect.poll(() => tabs(page)).toEqual(all);
+  expect(await current(page)).toBe("/a");
+  await expect.poll(titles).toEqual(["Kelvo"]);
+
+  await moveOut();
+  await askToClose((await theWindow("A")).id);
+  await expect.poll(titles).toEqual(["Kelvo"]);
+  expect(page.url()).toContain("#/home/message");
+  await entry(page, "工作台").click();
+  await expect.poll(() => tabs(page)).toEqual(all);
+});
+
+test("a site that is silent holds nothing up, and an application that is taken away leaves the workbench", async () => {
+  const silent = createServer(() => {});
+  await new Promise<void>((resolve) => silent.listen(0, "127.0.0.10", resolve));
+  onTestFinished(() => {
+    silent.closeAllConnections();
+    silent.close();
+  });
+  const { port } = silent.address() as AddressInfo;
+  const { app, page } = await signedIn({ change: withApps({ origin: `http://127.0.0.10:${port}` }, "/a", "chat") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  await openApp(page, "chat");
+  await tab(page, "/a").click();
+
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => {
+    change.run`UPDATE apps SET is_on = 0 WHERE name = '/a'`;
+    change.announce("appsChanged", {});
+  });
+  organisation.close();
+  await page.getByText("该应用已停用，请联系公司管理员").waitFor();
+  await expect.poll(() => tabs(page)).toEqual(["工作台", "chat"]);
+  await tab(page, "工作台").click();
+  await expect.poll(() => appButton(page, "/a").count()).toBe(0);
+});

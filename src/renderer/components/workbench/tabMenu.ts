@@ -1,0 +1,32 @@
+import type { WorkbenchTag } from "../../../bridge/workbench.ts";
+import { WorkbenchMode, WorkbenchType } from "../../../common/workbench.ts";
+import { showMenu } from "../../lib/contextMenu.ts";
+import { Event } from "../../lib/event.ts";
+import { t } from "../../lib/translator.ts";
+import { openBrowserWithTag, removeBrowserTag } from "../../store/browserTabs.ts";
+import { useWorkbench } from "../../store/modules/Workbench.ts";
+import { isConversationTag, isWebTag } from "../../store/modules/workbench/tags.ts";
+
+type Item = Parameters<typeof showMenu>[0][number];
+
+/** What can be done with a tab. The first one of a workbench stays where it is. */
+export function openTabMenu(tag: WorkbenchTag, type: WorkbenchType): void {
+  const store = useWorkbench();
+  const count = store.workbenchTagsMap[type]?.length ?? 0;
+  const isInline = type !== WorkbenchType.default && store.workbenchModeMap[type] !== WorkbenchMode.singleMode;
+  const place = { tag, workbench: type };
+
+  const reload = { label: t("刷新"), click: () => Event.$emit("appWebViewRefresh", tag) };
+  const close = { label: t("关闭标签页"), click: () => removeBrowserTag(place) };
+  const closeOthers = { label: t("关闭其他标签页"), click: () => store.removeOtherTag({ type, tag }) };
+  const moveOut = { label: t("在独立窗口中打开"), click: () => openBrowserWithTag(place) };
+
+  const canMoveOut = isInline && (isWebTag(tag) || isConversationTag(tag));
+  const parts: Item[][] = tag.isAppHome
+    ? [isWebTag(tag) ? [reload] : [], count > 1 ? [closeOthers] : []]
+    : [isWebTag(tag) ? [reload] : [], count > 2 ? [close, closeOthers] : [close], canMoveOut ? [moveOut] : []];
+  const items = parts
+    .filter((part) => part.length > 0)
+    .flatMap((part, at) => (at > 0 ? [{ type: "separator" } as const, ...part] : part));
+  if (items.length > 0) showMenu(items);
+}
