@@ -48,8 +48,8 @@ export const signs = Object.keys(SIGNS) as Sign[];
 
 const GROUNDS = ["#4a6a9b", "#27777f", "#4e7a3a", "#8c6418", "#a4523d", "#85507f", "#675ca6", "#566374"];
 
-/** The picture of an application as SVG: a sign on one of eight grounds. */
+/** The picture of an application as SVG: a sign on one of eight grounds. Whoever shows it rounds its corners. */
 export const drawIcon = (sign: Sign, ground: number): string =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="144" height="144" viewBox="0 0 36 36">
-<rect width="36" height="36" rx="8" fill="${GROUNDS[ground % GROUNDS.length]}"/>
+<rect width="36" height="36" fill="${GROUNDS[ground % GROUNDS.length]}"/>
 <g transform="translate(8 8) scale(${20 / 24})" fill="none" stroke="#fff" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round">${SIGNS[sign]}</g></svg>`;
