@@ -5,6 +5,8 @@ import { ask } from "./xConnection.ts";
 export type Offers = ReadonlyMap<number, Buffer>;
 
 const REPLACE = 0;
+const APPEND = 2;
+const LONGEST_PART = 200_000;
 const ATOM = 4;
 export const SELECTION_REQUEST = 30;
 
@@ -19,10 +21,17 @@ export function give(x: XClient, offers: Offers, list: number, event: XEvent): v
   const offer = offers.get(target);
   const given = property || target;
   if (target === list) x.ChangeProperty(REPLACE, requestor, given, ATOM, 32, [...offers.keys()]);
-  else if (offer) x.ChangeProperty(REPLACE, requestor, given, target, 8, offer);
+  else if (offer) put(x, offer, requestor, given, target);
   const isGiven = offer !== undefined || target === list;
   const answer = { requestor, selection, target, property: isGiven ? given : 0, time };
   x.SendEvent(requestor, 0, 0, { name: "SelectionNotify", ...answer });
+}
+
+/** Longer than one request may be, it comes in several. */
+function put(x: XClient, offer: Buffer, requestor: number, property: number, type: number): void {
+  x.ChangeProperty(REPLACE, requestor, property, type, 8, offer.subarray(0, LONGEST_PART));
+  for (let at = LONGEST_PART; at < offer.length; at += LONGEST_PART)
+    x.ChangeProperty(APPEND, requestor, property, type, 8, offer.subarray(at, at + LONGEST_PART));
 }
 
 /** As the browser writes what pages put on a drag or on the clipboard under types of their own. */

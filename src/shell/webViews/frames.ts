@@ -62,10 +62,6 @@ export function followFrames(devtools: DevTools) {
   devtools.on("Runtime.executionContextDestroyed", ({ executionContextId }, session) =>
     frames.delete(keyOf(session, executionContextId)),
   );
-  devtools.on("Page.navigatedWithinDocument", ({ frameId }) => {
-    const frame = named(frameId);
-    if (frame) frame.moves += 1;
-  });
   const forget = (session: string | undefined) => {
     for (const [id, frame] of frames) if (frame.session === session) frames.delete(id);
   };
@@ -80,6 +76,11 @@ export function followFrames(devtools: DevTools) {
   return {
     binding: NAME,
     forget,
+    /** The view's page has gone elsewhere within its document. */
+    moved(view: View): void {
+      const page = named(view.page?.target);
+      if (page) page.moves += 1;
+    },
     /** By the browser's own name for a frame. */
     sessionOf: (name: string) => named(name)?.session,
     /** To be called for each page and frame before it runs anything. */

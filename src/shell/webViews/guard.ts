@@ -23,6 +23,9 @@ function guard(name: string) {
   });
   document.addEventListener("fullscreenchange", () => tellHost(document.fullscreenElement ? "full" : "usual"));
 
+  // The browser itself tells of it later than the page may have asked for something again.
+  if (window === window.top) navigation.addEventListener("currententrychange", () => tellHost("moved"));
+
   // Any other scheme belongs to another program. The browser would put a page about that in this one's place.
   const ofPages = ["http:", "https:", "about:", "data:", "blob:", "javascript:"];
   navigation.addEventListener("navigate", (event) => {
@@ -35,7 +38,13 @@ function guard(name: string) {
 
 const SCRIPT = `${WITHOUT_BROWSER_KEYS}; (${guard})(${JSON.stringify(NAME)})`;
 
-export function guardPages(devtools: DevTools, filledScreen: (view: View, isFull: boolean) => void) {
+interface Listeners {
+  filledScreen(view: View, isFull: boolean): void;
+  /** Its page has gone elsewhere within its document. */
+  moved(view: View): void;
+}
+
+export function guardPages(devtools: DevTools, { filledScreen, moved }: Listeners) {
   const ignore = () => {}; // it has gone meanwhile
   const isAllowed = atMost(20, 1000);
   return {
@@ -46,7 +55,8 @@ export function guardPages(devtools: DevTools, filledScreen: (view: View, isFull
       devtools.send("Page.addScriptToEvaluateOnNewDocument", script, session).catch(ignore);
     },
     hear(view: View, text: string): void {
-      if (!isAllowed()) return;
+      if (text === "moved") moved(view);
+      if (text === "moved" || !isAllowed()) return;
       const [, what, url] = /^(led|goes) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
       else if (url === undefined) filledScreen(view, text === "full");

@@ -11,7 +11,7 @@ import { tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
 /** Of whatever kind: browsers look into pictures themselves, and take no script for one. */
-const PICTURE = { "Content-Type": "image/png", "X-Content-Type-Options": "nosniff" };
+const PICTURE = { "Content-Type": "image/png", "X-Content-Type-Options": "nosniff", "Cache-Control": "no-store" };
 
 interface Surroundings {
   devtools: DevTools;

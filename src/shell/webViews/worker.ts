@@ -83,7 +83,7 @@ const refuseAll = (context?: string) =>
 await refuseAll();
 const wishes = followWishes(devtools);
 const frames = followFrames(devtools);
-const guard = guardPages(devtools, fillScreen);
+const guard = guardPages(devtools, { filledScreen: fillScreen, moved: frames.moved });
 const targets = await followTargets(
   devtools,
   (session) => {

@@ -53,4 +53,5 @@ export interface WebViewHandle {
   lend(place: FramePlace, address: string, path: string): Promise<void>;
   edit(role: EditRole): Promise<unknown>;
   focus(): Promise<unknown>;
+  closeDevTools(): Promise<unknown>;
 }

@@ -1,4 +1,5 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
+import type { AppId } from "../../../../bridge/workbench.ts";
 import { WorkbenchAgentId, WorkbenchAppId } from "../../../../common/workbench.ts";
 import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
 import { Event } from "../../../lib/event.ts";
@@ -34,12 +35,19 @@ export async function openEnterpriseApp({ params }: ScriptCall, host: ScriptHost
     return ok();
   }
 
+  const open = (app: { appId?: AppId }) =>
+    Event.$emit("jsOpenEnterpriseApp", { ...params, ...app, webviewOption: host.option });
+  if (agentId === WorkbenchAgentId.assistant) {
+    open({});
+    return ok();
+  }
+
   const { code, data } = await request("workbench/getCorpAppInfoWithAgentId", { agentId });
   if (code !== 0) return notFound();
   const { appId, homeUrl } = data;
   if (params.open_type === "current_window" && homeUrl) {
     const further = textOf(params.extended_param);
     await host.loadUrl(further ? `${homeUrl}${homeUrl.includes("?") ? "" : "?"}${further}` : homeUrl);
-  } else Event.$emit("jsOpenEnterpriseApp", { ...params, appId, webviewOption: host.option });
+  } else open({ appId });
   return ok();
 }

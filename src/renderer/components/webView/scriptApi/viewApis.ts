@@ -40,5 +40,8 @@ export const showWatermark = changing(({ isMarkWanted }) => {
 export const hideWatermark = changing(({ isMarkWanted }) => {
   isMarkWanted.value = false;
 });
-export const closeWindow = changing(({ close }) => close());
+export const closeWindow = changing(({ view, close }) => {
+  view()?.closeDevTools();
+  close();
+});
 export const openRealNameVerifyPage = changing(() => windowManager.showVerifyRealNameWin());

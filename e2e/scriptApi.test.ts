@@ -1,0 +1,219 @@
+/** What web pages have the client do: the application's own, frames in them, and sites that have come in its place. */
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { policy } from "../src/engine/profile/policies.ts";
+import { signatureOf } from "../src/engine/workbench/signatures.ts";
+import { startAgain } from "./app.ts";
+import { LIN } from "./chatting.ts";
+import { theWindow } from "./childWindows.ts";
+import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
+import { listeningBrowser, program } from "./programs.ts";
+import { dialogPage } from "./signIn.ts";
+import { signedIn } from "./situations.ts";
+import { type TalkingSite, talkingSite } from "./talkingSite.ts";
+import { draw } from "./written.ts";
+
+const APP = { id: 3002, secret: "only its server knows" };
+const SIGNED = ["chooseImage", "uploadImage", "downloadImage"];
+
+/** The organisation's own site, with an application that may choose pictures. In it stands a frame of a stranger. */
+async function withApp() {
+  const stranger = await talkingSite();
+  let place = { port: 0, id: "", company: "", agent: 0 };
+  const client = await signedIn({
+    change(organisation) {
+      const functions = JSON.stringify(SIGNED);
+      organisation.commit((change) => {
+        change.run`UPDATE apps SET secret = ${APP.secret}, functions = ${functions} WHERE id = ${APP.id}`;
+      });
+      const { id } = organisation.row<{ id: string }>`SELECT id FROM organisation`!;
+      const { agent } = organisation.row<{ agent: number }>`SELECT agent FROM apps WHERE id = ${APP.id}`!;
+      place = { port: policy(organisation, "sitesPort"), id, company: policy(organisation, "home"), agent };
+    },
+  });
+  const frames = `<iframe src="/inner"></iframe><iframe src="${stranger.origin}/frame"></iframe>`;
+  // In the place of the real site: the client leaves the port to whoever serves the same organisation.
+  const headers = { "x-organisation": place.id };
+  const own = await talkingSite({ "/app": frames }, { address: "127.0.0.2", port: place.port, headers });
+
+  const signed = async (site: TalkingSite, path: string, secret = APP.secret) => {
+    const url = String(await site.run(path, "location.href"));
+    return { noncestr: "n", timestamp: 1, signature: signatureOf(secret, { noncestr: "n", timestamp: 1, url }) };
+  };
+  return {
+    ...{ ...client, own, stranger },
+    /** As a page shows which application it belongs to. Answers which of these it may call then. */
+    async verify(site: TalkingSite, path: string, secret?: string) {
+      const { signature, timestamp, noncestr } = await signed(site, path, secret);
+      const shown = { verifyTimestamp: timestamp, verifyNonceStr: noncestr, verifySignature: signature };
+      const params = { ...shown, verifyAppId: String(APP.id), verifyJsApiList: SIGNED };
+      expect(await call(site, path, "preVerifyJSAPI", params)).toEqual({ err_msg: "preVerifyJSAPI:ok" });
+      return mayCall(site, path);
+    },
+    async identify(site: TalkingSite, path: string, secret?: string) {
+      const { noncestr: nonceStr, ...shown } = await signed(site, path, secret);
+      return call(site, path, "agentConfig", { ...shown, nonceStr, agentid: place.agent, corpid: place.company });
+    },
+  };
+}
+
+const call = (site: TalkingSite, path: string, name: string, params: object = {}) =>
+  site.run(path, `call(${JSON.stringify(name)}, ${JSON.stringify(params)})`);
+
+async function mayCall(site: TalkingSite, path: string): Promise<string[]> {
+  const { checkResult } = (await call(site, path, "checkJsApi", { jsApiList: SIGNED })) as {
+    checkResult: Record<string, boolean>;
+  };
+  return Object.keys(checkResult).filter((name) => checkResult[name]);
+}
+
+/** In a tab of the workbench. */
+async function show(page: Page, url: string): Promise<void> {
+  await tab(page, "工作台").click();
+  await page.getByRole("tablist").waitFor();
+  await page.evaluate((url) => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    const store = config.globalProperties.$pinia._s.get("Workbench");
+    store.setCurrTag({ type: store.currentWorkbench, tag: { tagId: url, homeUrl: url, name: "App" } });
+  }, url);
+}
+
+/** A picture, and a desktop whose person always chooses it. */
+async function chosenPicture(): Promise<string> {
+  const file = join(mkdtempSync(join(tmpdir(), "chosen-")), "车间.png");
+  writeFileSync(file, await draw(30, 20).png().toBuffer());
+  program("zenity", `echo '${file}'`);
+  return file;
+}
+
+const widthOf = (id: unknown) => `new Promise((shown) => {
+  const image = new Image();
+  image.onload = () => shown(image.naturalWidth);
+  image.onerror = () => shown("nothing");
+  image.src = ${JSON.stringify(id)};
+})`;
+
+test("every function answers its application as it should", async () => {
+  const opened = listeningBrowser();
+  const file = await chosenPicture();
+  const { app, page, own, verify, identify } = await withApp();
+  await show(page, `${own.origin}/app`);
+  expect(await verify(own, "/app")).toEqual(SIGNED);
+  expect(await identify(own, "/app")).toEqual({ err_msg: "agentConfig:ok" });
+
+  const { localIds } = (await call(own, "/app", "chooseImage")) as { localIds: string[] };
+  const [localId] = localIds;
+  expect(localIds).toEqual([expect.stringMatching(/^mvLocalResource:\/\/\d+$/)]);
+  const { serverId } = (await call(own, "/app", "uploadImage", { localId })) as { serverId: string };
+  const cases: [name: string, params: object, answer: object][] = [
+    ["getNetworkType", {}, { errMsg: "getNetworkType:fail" }],
+    ["chooseImage", {}, { errMsg: "chooseImage:ok", localIds }],
+    ["getLocalImgData", { localId: "mvLocalResource://1" }, { errMsg: "getLocalImgData:fail" }],
+    ["uploadImage", { localId: file }, { errMsg: "uploadImage:fail" }],
+    ["uploadVideo", { localId }, { errMsg: "uploadVideo:ok", serverId: expect.any(String) }],
+    ["downloadImage", { serverId }, { errMsg: "downloadImage:ok", localId: expect.stringMatching(/^mvLocal/) }],
+    ["downloadImage", { serverId: "none" }, { errMsg: "downloadImage:fail" }],
+    ["downloadVideo", {}, { errMsg: "downloadVideo:fail" }],
+    ["openUrl", { url: "file:///etc/passwd" }, { errMsg: "openUrl:fail", err_code: "invalid_url" }],
+    ["openUrl", { url: "https://a.example/", type: 1 }, { errMsg: "openUrl:ok" }],
+    ["openDefaultBrowser", { url: "https://b.example/?c=d e" }, { errMsg: "openDefaultBrowser:ok" }],
+    ["openDefaultBrowser", { url: "mailto:e@f.example" }, { errMsg: "openDefaultBrowser:ok" }],
+    ...["", "file:///etc/passwd", "steal:now", "--version"].map((url): [string, object, object] => [
+      "openDefaultBrowser",
+      { url },
+      { errMsg: "openDefaultBrowser:fail", err_code: "invalid_url" },
+    ]),
+    ["openEnterpriseApp", {}, { errMsg: "openEnterpriseApp:fail", err_code: "params_empty" }],
+    ["openEnterpriseApp", { agentid: 5 }, { errMsg: "openEnterpriseApp:fail", err_code: "app not found" }],
+    ...[{}, { scheme: "steal" }, { scheme: "file" }, { scheme: "-tel" }, { scheme: "tel", param: "a\nb" }].map(
+      (params): [string, object, object] => ["request3rdApp", params, { errMsg: "request3rdApp:fail" }],
+    ),
+    ["setClipboardData", {}, { errMsg: "setClipboardData:fail" }],
+    ["setClipboardData", { data: "词".repeat(200_000) }, { errMsg: "setClipboardData:ok" }],
+    ["getClipboardData", {}, { errMsg: "getClipboardData:ok", data: "词".repeat(200_000) }],
+    ...["exchangeST", "qzapp.exchangeST"].map((name): [string, object, object] => [
+      name,
+      {},
+      {
+        ...{ err_code: 0, err_msg: `${name}:ok`, vid: LIN },
+        ...{ st: expect.any(String), cst: expect.any(String), deviceid: expect.any(String) },
+      },
+    ]),
+  ];
+  for (const [name, params, answer] of cases)
+    expect(await call(own, "/app", name, params), `${name} ${JSON.stringify(params)}`.slice(0, 200)).toEqual(answer);
+  expect(opened().split("\n")).toEqual(["https://a.example/", "https://b.example/?c=d%20e", "mailto:e@f.example"]);
+
+  const { localData } = (await call(own, "/app", "getLocalImgData", { localId })) as { localData: string };
+  expect(localData).toMatch(/^data:image\/png;base64, \w/);
+  expect(await own.run("/app", widthOf(localData))).toBe(30);
+  expect(await own.run("/app", widthOf(localId))).toBe(30);
+
+  // Another program answers when it likes, and only a call that waits for it hears of that.
+  await own.run("/app", "void (answered = call('request3rdApp', { scheme: 'tel', param: 'a b' }))");
+  await expect.poll(() => opened().split("\n").at(-1)).toMatch(/^tel:\/\/dezaziduze\?seq=\d+&param=a%20b$/);
+  const seq = /seq=(\d+)/.exec(opened())![1];
+  await own.run("/app", "void (waiting = hear('onHistoryBack'))");
+  await startAgain(app, `dezaziduze://requst3rdapp_result?seq=${Number(seq) + 1}`);
+  await startAgain(app, `dezaziduze://requst3rdapp_result?seq=${seq}`);
+  expect(await own.run("/app", "answered")).toEqual({ errMsg: "request3rdApp:ok" });
+
+  const isMarked = "document.querySelector('kelvo-watermark') !== null";
+  for (const [name, expected] of [["showWatermark", true] as const, ["hideWatermark", false] as const]) {
+    await own.run("/app", `void call("${name}")`);
+    await eventually(async () => expect(await own.run("/app", isMarked)).toBe(expected));
+  }
+  await own.run("/app", "void call('qzapp.openRealNameVerifyPage')");
+  await theWindow("实名认证");
+  await own.run("/app", "void setTimeout(() => call('closeWindow'))");
+  await page.getByRole("tab", { name: "App" }).waitFor({ state: "detached" });
+});
+
+test("what a page was given is its own, and ends when the view goes elsewhere", async () => {
+  await chosenPicture();
+  const { app, page, own, stranger, verify, identify } = await withApp();
+  await show(page, `${own.origin}/app`);
+  expect(await mayCall(own, "/app")).toEqual([]);
+  expect(await call(own, "/app", "chooseImage")).toEqual({ errMsg: "chooseImage:fail" });
+  expect(await verify(own, "/app", "guessed")).toEqual([]);
+  expect(await identify(own, "/app", "guessed")).toEqual({ err_msg: "agentConfig:fail" });
+
+  expect(await verify(own, "/app")).toEqual(SIGNED);
+  expect(await mayCall(own, "/inner")).toEqual(SIGNED);
+  expect(await mayCall(stranger, "/frame")).toEqual([]);
+  const { localIds } = (await call(own, "/app", "chooseImage")) as { localIds: string[] };
+  const [localId] = localIds;
+  const isUseless = async (site: TalkingSite, path: string) => {
+    expect(await call(site, path, "getLocalImgData", { localId })).toEqual({ errMsg: "getLocalImgData:fail" });
+    expect(await call(site, path, "uploadVideo", { localId })).toEqual({ errMsg: "uploadVideo:fail" });
+  };
+  const showsNothing = async (site: TalkingSite, path: string) =>
+    expect(await site.run(path, widthOf(localId))).toBe("nothing");
+  await isUseless(stranger, "/frame");
+  await showsNothing(stranger, "/frame");
+  expect(await own.run("/app", widthOf(localId))).toBe(30);
+
+  await own.run("/app", "void (location.hash = 'part')");
+  expect(await mayCall(own, "/app")).toEqual([]);
+  await isUseless(own, "/app");
+  expect(await verify(own, "/app")).toEqual(SIGNED);
+
+  // The site that comes in its place has the same tab, and numbers its calls from the same beginning.
+  await own.run("/app", `void setTimeout(() => (location.href = "${stranger.origin}/evil"))`);
+  expect(await mayCall(stranger, "/evil")).toEqual([]);
+  await isUseless(stranger, "/evil");
+  await showsNothing(stranger, "/evil");
+  // No answer at all: the one to a later question to the engine comes first.
+  const ticket = "Promise.race([call('exchangeST'), call('agentConfig').then(() => call('agentConfig'))])";
+  expect(await stranger.run("/evil", ticket)).toEqual({ err_msg: "agentConfig:fail" });
+
+  const copied = call(stranger, "/evil", "getClipboardData");
+  const dialog = await dialogPage(app);
+  await dialog.getByText("剪贴板").waitFor();
+  await dialog.getByRole("button", { name: "拒绝" }).click();
+  expect(await copied).toEqual({ errMsg: "getClipboardData:fail" });
+});

@@ -1,0 +1,70 @@
+/** Web sites whose pages run whatever a test wants, and say what comes of it. */
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { text } from "node:stream/consumers";
+import { onTestFinished } from "vitest";
+import { eventually } from "./eventually.ts";
+
+/** `call` ends with the answer of the client. */
+const page = (content: string) => `<!doctype html><title>${content ? "Page" : "Frame"}</title>${content}<script>
+  const call = (name, params) => new Promise((answered) => MivoraJSBridge.invoke(name, params, answered));
+  const hear = (name) => new Promise((heard) => MivoraJSBridge.on(name, heard));
+  (async () => {
+    for (;;) {
+      const order = await (await fetch("/orders?" + location.pathname)).text();
+      const answer = await eval(order);
+      await fetch("/answers?" + location.pathname, { method: "POST", body: JSON.stringify(answer ?? null) });
+    }
+  })();
+</script>`;
+
+export interface TalkingSite {
+  origin: string;
+  /** In the page that was opened last at this path. */
+  run(path: string, script: string): Promise<unknown>;
+}
+
+interface Place {
+  address?: string;
+  port?: number;
+  headers?: Record<string, string>;
+}
+
+/** What stands in its pages is given by their path; any other path has a page too. */
+export async function talkingSite(
+  contents: Record<string, string> = {},
+  { address = "127.0.0.9", port = 0, headers = {} }: Place = {},
+): Promise<TalkingSite> {
+  const waiting = new Map<string, ServerResponse>();
+  const answers = new Map<string, PromiseWithResolvers<unknown>>();
+  const server = createServer(async (request, response) => {
+    const { pathname, search } = new URL(request.url ?? "", "http://site");
+    const path = search.slice(1);
+    if (pathname === "/orders") {
+      waiting.set(path, response);
+      response.on("close", () => waiting.get(path) === response && waiting.delete(path));
+    } else if (pathname === "/answers") {
+      answers.get(path)?.resolve(JSON.parse(await text(request)));
+      response.end();
+    } else {
+      response.writeHead(200, { "Content-Type": "text/html; charset=utf-8", ...headers });
+      response.end(page(contents[pathname] ?? ""));
+    }
+  });
+  await new Promise<void>((resolve, reject) => server.once("error", reject).listen(port, address, resolve));
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  return {
+    origin: `http://${address}:${(server.address() as AddressInfo).port}`,
+    async run(path, script) {
+      const page = await eventually(() => waiting.get(path) ?? Promise.reject(new Error(`No page is at ${path}`)));
+      waiting.delete(path);
+      const answer = Promise.withResolvers<unknown>();
+      answers.set(path, answer);
+      page.end(script);
+      return answer.promise;
+    },
+  };
+}

@@ -1,0 +1,101 @@
+import { createPinia, setActivePinia } from "pinia";
+import { beforeEach, expect, test, vi } from "vitest";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { WebFrameMessage } from "../../../../bridge/webView.ts";
+import { Event } from "../../../lib/event.ts";
+import { pellix } from "../../../lib/pellix.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { createAgents } from "./agents.ts";
+import type { ScriptHost } from "./api.ts";
+import { createScriptApi } from "./scriptApi.ts";
+
+vi.mock("../../../../bridge/ipcBridge.ts");
+
+const [APP, EVIL] = ["https://app.example", "https://evil.example"];
+
+let engine: Record<string, unknown>;
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  useUser().SET_CURRUSER({ userId: "7" } as never);
+  engine = {};
+  vi.mocked(request).mockImplementation((async (command: string) => engine[command] ?? { code: 1 }) as never);
+});
+
+/** A view that shows what it is told, and writes down what its frames hear. */
+function open() {
+  const heard: Record<string, unknown[]> = {};
+  let [url, visit, seq] = [`${APP}/`, "1", 0];
+  const view = {
+    currentUrl: () => url,
+    send: async (frame: string, _: string, { invokeResult }: { invokeResult: unknown }) => {
+      heard[frame] = [...(heard[frame] ?? []), invokeResult];
+    },
+  };
+  const loadUrl = vi.fn(async () => {});
+  const api = createScriptApi({ view: () => view, loadUrl, option: {} } as unknown as Omit<ScriptHost, "agents">);
+  return {
+    ...{ heard, loadUrl },
+    goTo(address: string) {
+      [url, visit] = [address, `${Number(visit) + 1}`];
+    },
+    call(jsApiName: string, params: object = {}, frame: Partial<WebFrameMessage> = {}) {
+      const message = { cmdName: "invoke", jsApiName, params, invokeSeq: ++seq };
+      const place = { frame: "page", isPage: true, origin: new URL(url).origin, visit, ...frame };
+      api.hear({ channel: "workbenchEvent", args: [message], ...place });
+      return seq;
+    },
+  };
+}
+
+const mayChoose = (may: boolean) => ({ err_msg: "checkJsApi:ok", checkResult: { chooseImage: may } });
+
+test("a check that ends after the page has gone gives nothing to the next one", async () => {
+  const check = Promise.withResolvers<unknown>();
+  engine["workbench/checkJsAPI"] = check.promise;
+  const { call, goTo, heard } = open();
+  call("preVerifyJSAPI");
+  goTo(`${APP}/#part`);
+  call("checkJsApi", { jsApiList: ["chooseImage"] });
+  check.resolve({ code: 0, data: { jsAPIList: ["chooseImage"] } });
+  await vi.waitFor(() => expect(heard.page).toEqual([mayChoose(false), { err_msg: "preVerifyJSAPI:ok" }]));
+  call("checkJsApi", { jsApiList: ["chooseImage"] });
+  call("preVerifyJSAPI");
+  await vi.waitFor(() => expect(heard.page).toHaveLength(4));
+  call("checkJsApi", { jsApiList: ["chooseImage"] });
+  call("checkJsApi", { jsApiList: ["chooseImage"] }, { frame: "advert", origin: EVIL, isPage: false });
+  await vi.waitFor(() => expect(heard.advert).toEqual([mayChoose(false)]));
+  expect([heard.page?.[2], heard.page?.[4]]).toEqual([mayChoose(false), mayChoose(true)]);
+});
+
+test("nobody but its own site acts as an application", async () => {
+  engine["workbench/getCorpAppInfo"] = { code: 0, data: { appId: 5, appOpenId: 3_000_005, menu: [] } };
+  engine["profile/getIsForceAgentConfig"] = { code: 0, isForceAgentConfig: true };
+  const agents = createAgents();
+  agents.remember(APP!, 5);
+  expect([await agents.idFor(APP!), await agents.idFor(EVIL!)]).toEqual([3_000_005, undefined]);
+});
+
+test("another program ends the call that waits for it, and no other", async () => {
+  const started = vi.spyOn(pellix, "openExternal").mockResolvedValue(true);
+  const { call, heard } = open();
+  const slow = Promise.withResolvers<unknown>();
+  engine["workbench/checkJsAPI"] = slow.promise;
+  const other = call("preVerifyJSAPI");
+  const seq = call("request3rdApp", { scheme: "tel", param: "a" });
+  await vi.waitFor(() => expect(started).toHaveBeenCalledExactlyOnceWith(`tel://dezaziduze?seq=${seq}&param=a`));
+  for (const answered of [other, seq + 1, seq, seq]) Event.$emit("3rdcallback", { seq: String(answered) });
+  await vi.waitFor(() => expect(heard.page).toEqual([{ errMsg: "request3rdApp:ok" }]));
+});
+
+test.each([
+  ["https://a.example/", "b=1", "https://a.example/?b=1"],
+  ["https://a.example/?c=2", "&b=1", "https://a.example/?c=2&b=1"],
+  ["https://a.example/", undefined, "https://a.example/"],
+])("an application at %s opens in the page's place with %s", async (homeUrl, extended_param, address) => {
+  engine["workbench/getCorpAppInfoWithAgentId"] = { code: 0, data: { appId: 5, homeUrl } };
+  const { call, heard, loadUrl } = open();
+  call("openEnterpriseApp", { agentid: "3000005", open_type: "current_window", extended_param });
+  await vi.waitFor(() => expect(heard.page).toEqual([{ errMsg: "openEnterpriseApp:ok" }]));
+  expect(loadUrl).toHaveBeenCalledExactlyOnceWith(address);
+});
