@@ -45,7 +45,7 @@ async function withApp() {
     return { noncestr: "n", timestamp: 1, signature: signatureOf(secret, { noncestr: "n", timestamp: 1, url }) };
   };
   return {
-    ...{ ...client, own, stranger },
+    ...{ ...client, own, stranger, agent: place.agent },
     /** As a page shows which application it belongs to. Answers which of these it may call then. */
     async verify(site: TalkingSite, path: string, secret?: string) {
       const { signature, timestamp, noncestr } = await signed(site, path, secret);
@@ -100,7 +100,7 @@ const widthOf = (id: unknown) => `new Promise((shown) => {
 test("every function answers its application as it should", async () => {
   const opened = listeningBrowser();
   const file = await chosenPicture();
-  const { app, page, own, verify, identify } = await withApp();
+  const { app, page, own, agent, verify, identify } = await withApp();
   await show(page, `${own.origin}/app`);
   expect(await verify(own, "/app")).toEqual(SIGNED);
   expect(await identify(own, "/app")).toEqual({ err_msg: "agentConfig:ok" });
@@ -169,11 +169,14 @@ test("every function answers its application as it should", async () => {
   }
   await own.run("/app", "void call('qzapp.openRealNameVerifyPage')");
   await theWindow("实名认证");
+  await call(own, "/app", "openEnterpriseApp", { agentid: agent });
+  await page.getByRole("tab", { name: "班车" }).waitFor();
   await own.run("/app", "void setTimeout(() => call('closeWindow'))");
   await page.getByRole("tab", { name: "App" }).waitFor({ state: "detached" });
 });
 
 test("what a page was given is its own, and ends when the view goes elsewhere", async () => {
+  const opened = listeningBrowser();
   await chosenPicture();
   const { app, page, own, stranger, verify, identify } = await withApp();
   await show(page, `${own.origin}/app`);
@@ -211,9 +214,17 @@ test("what a page was given is its own, and ends when the view goes elsewhere", 
   const ticket = "Promise.race([call('exchangeST'), call('agentConfig').then(() => call('agentConfig'))])";
   expect(await stranger.run("/evil", ticket)).toEqual({ err_msg: "agentConfig:fail" });
 
-  const copied = call(stranger, "/evil", "getClipboardData");
-  const dialog = await dialogPage(app);
-  await dialog.getByText("剪贴板").waitFor();
-  await dialog.getByRole("button", { name: "拒绝" }).click();
-  expect(await copied).toEqual({ errMsg: "getClipboardData:fail" });
+  for (const [name, params, wanted] of [
+    ["getClipboardData", {}, "剪贴板"],
+    ["request3rdApp", { scheme: "tel" }, "其他程序"],
+  ] as const) {
+    const asked = call(stranger, "/evil", name, params);
+    const dialog = await dialogPage(app);
+    await dialog.getByText(wanted).waitFor();
+    await dialog.getByRole("button", { name: "拒绝" }).click();
+    expect(await asked).toEqual({ errMsg: `${name}:fail` });
+  }
+  const link = { url: "mailto:a@b.example" };
+  expect(await call(stranger, "/evil", "openDefaultBrowser", link)).toEqual({ errMsg: "openDefaultBrowser:fail" });
+  expect(opened()).toBe("");
 });

@@ -162,7 +162,7 @@ export type AnyWebViewOperation = {
 }[keyof WebViewOperations];
 
 /** What a page wants of the client beside its own place. The organisation's sites may, others only when the person agrees. */
-export type WebUse = "clipboard-read" | "calls";
+export type WebUse = "clipboard-read" | "calls" | "programs";
 
 export interface WebViewRequests {
   open_web_view: { args: [options: WebViewOptions]; answer: WebViewId };

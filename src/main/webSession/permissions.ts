@@ -12,6 +12,7 @@ const NAMES: Partial<Record<Use, () => string>> = {
   geolocation: () => i18n.t("位置"),
   "clipboard-read": () => i18n.t("剪贴板"),
   calls: () => i18n.t("通话功能"),
+  programs: () => i18n.t("其他程序"),
 };
 const ALLOW = 0;
 

@@ -5,6 +5,7 @@ import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
 import { Event } from "../../../lib/event.ts";
 import { useCabora } from "../../../store/modules/Cabora.ts";
 import { useWorkbench } from "../../../store/modules/Workbench.ts";
+import { extendedAddress } from "../../../store/modules/workbench/tags.ts";
 import { onAppClick } from "../../../store/openingApps.ts";
 import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { textOf } from "./fields.ts";
@@ -46,8 +47,7 @@ export async function openEnterpriseApp({ params }: ScriptCall, host: ScriptHost
   if (code !== 0) return notFound();
   const { appId, homeUrl } = data;
   if (params.open_type === "current_window" && homeUrl) {
-    const further = textOf(params.extended_param);
-    await host.loadUrl(further ? `${homeUrl}${homeUrl.includes("?") ? "" : "?"}${further}` : homeUrl);
+    await host.loadUrl(extendedAddress(homeUrl, textOf(params.extended_param)));
   } else open({ appId });
   return ok();
 }

@@ -5,7 +5,7 @@ import { openSystemBrowser } from "../../../lib/links/addresses.ts";
 import { tellFailure } from "../../../lib/links/clicks.ts";
 import { pellix } from "../../../lib/pellix.ts";
 import { isAllowedScheme } from "../followScheme.ts";
-import { failed, ok, type ScriptAnswer, type ScriptCall } from "./api.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { textOf } from "./fields.ts";
 
 const SYSTEM_BROWSER = 1;
@@ -22,9 +22,12 @@ export async function openUrl({ params }: ScriptCall): Promise<ScriptAnswer> {
 }
 
 /** Also for the programs that the organisation lets web pages open. */
-export async function openDefaultBrowser({ params }: ScriptCall): Promise<ScriptAnswer> {
+export async function openDefaultBrowser({ params, origin }: ScriptCall, { view }: ScriptHost): Promise<ScriptAnswer> {
   const url = textOf(params.url);
-  if (!isOfWeb(url) && !(URL.canParse(url) && (await isAllowedScheme(getUrlSchema(url))))) return failed("invalid_url");
+  if (!isOfWeb(url)) {
+    if (!URL.canParse(url) || !(await isAllowedScheme(getUrlSchema(url)))) return failed("invalid_url");
+    if (!(await view()?.mayUse(origin, "programs"))) return failed();
+  }
   await openSystemBrowser(url);
   return ok();
 }

@@ -1,7 +1,7 @@
 import { Event } from "../../../lib/event.ts";
 import { pellix } from "../../../lib/pellix.ts";
 import { isAllowedScheme } from "../followScheme.ts";
-import { failed, ok, type ScriptAnswer, type ScriptCall } from "./api.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { textOf } from "./fields.ts";
 
 const WELL_FORMED = /^[a-z][a-z\d+.-]*$/i;
@@ -17,11 +17,11 @@ Event.$on("3rdcallback", ({ seq }) => {
 });
 
 /** Opens another program and waits until that has called back, however long it takes. */
-export async function request3rdApp({ params, seq }: ScriptCall): Promise<ScriptAnswer> {
+export async function request3rdApp({ params, seq, origin }: ScriptCall, { view }: ScriptHost): Promise<ScriptAnswer> {
   const scheme = textOf(params.scheme).toLowerCase();
   const param = textOf(params.param);
   if (!WELL_FORMED.test(scheme) || scheme === OWN_SCHEME || /\p{Cc}/u.test(param)) return failed();
-  if (!(await isAllowedScheme(scheme))) return failed();
+  if (!(await isAllowedScheme(scheme)) || !(await view()?.mayUse(origin, "programs"))) return failed();
   const call = { seq, end: () => {} };
   const calledBack = new Promise<void>((resolve) => {
     call.end = resolve;

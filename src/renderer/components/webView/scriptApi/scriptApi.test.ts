@@ -28,6 +28,7 @@ function open() {
   let [url, visit, seq] = [`${APP}/`, "1", 0];
   const view = {
     currentUrl: () => url,
+    mayUse: async () => true,
     send: async (frame: string, _: string, { invokeResult }: { invokeResult: unknown }) => {
       heard[frame] = [...(heard[frame] ?? []), invokeResult];
     },

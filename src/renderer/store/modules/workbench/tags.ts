@@ -22,6 +22,11 @@ export function homeTagOf(app?: WorkbenchApp): WorkbenchTag {
 /** Empty for what is no web page. */
 export const addressOf = ({ subApp, homeUrl }: Tag): string => subApp?.jumpUrl || homeUrl || "";
 
+/** With what a web page wants told to the application that it opens. */
+export function extendedAddress(homeUrl: string, further: string): string {
+  return homeUrl && further ? `${homeUrl}${homeUrl.includes("?") ? "" : "?"}${further}` : homeUrl;
+}
+
 export const isLocalHomeTag = ({ isAppHome, appId }: Tag): boolean =>
   Boolean(isAppHome) && appId === WorkbenchAppId.KELVOAPPHome;
 
