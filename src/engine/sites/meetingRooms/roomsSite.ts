@@ -30,8 +30,11 @@ export const roomsSite = forPeople((visit, visitor) => {
 
 function dayOf({ address }: Visit): Day {
   const day = address.searchParams.get("day") ?? "";
-  return isDay(day) ? day : today();
+  return isDay(day) ? day : firstDay();
 }
+
+/** In the evening nothing can be booked for today any more. */
+const firstDay = () => (isOver(today(), HOURS.at(-1)!) ? addDays(today(), 1) : today());
 
 const isOver = (day: Day, hour: number) => day < today() || (day === today() && hour < Number.parseInt(timeNow(), 10));
 
@@ -53,9 +56,9 @@ function plan(visit: Visit, visitor: Visitor, trouble?: string): Reply {
   const day = dayOf(visit);
   const rooms = meetingRooms(visit.organisation);
   const bookings = bookingsOn(visit.organisation, day);
-  const days = Array.from({ length: DAYS_AHEAD }, (_, count) => addDays(today(), count)).map((one, count) => {
+  const days = Array.from({ length: DAYS_AHEAD }, (_, count) => addDays(firstDay(), count)).map((one) => {
     const mark = one === day ? html` aria-current="page"` : undefined;
-    return html`<a href="/?day=${one}"${mark}>${count === 0 ? "今天" : wordsFor(one).replace(/^.*月/, "")}</a>`;
+    return html`<a href="/?day=${one}"${mark}>${one === today() ? "今天" : wordsFor(one).replace(/^.*月/, "")}</a>`;
   });
   const cell = (hour: number, { id, name }: MeetingRoom): Markup => {
     const booked = bookings.find((one) => one.room === id && one.hour === hour);
