@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import type { Writer } from "../src/engine/data/database.ts";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { organisationIn } from "./app.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
@@ -158,4 +159,44 @@ test("a site that is silent holds nothing up, and an application that is taken a
   await expect.poll(() => tabs(page)).toEqual(["工作台", "chat"]);
   await tab(page, "工作台").click();
   await expect.poll(() => appButton(page, "/a").count()).toBe(0);
+});
+
+test("pages of the organisation's own stand in the rail, and open applications beside themselves", async () => {
+  const script = `const call = (name, params) => MivoraJSBridge.invoke(name, params);
+    call("openEnterpriseApp", { agentid: "3007000", extended_param: "a=1" });`;
+  const apps = await site({
+    "/home": `<title>Home</title>`,
+    "/portal": `<title>Portal</title><script>${script}</script>`,
+    "/a": field("A"),
+  });
+  const set = (change: Writer, key: string, value: object) =>
+    change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`;
+  const { app, page } = await signedIn({
+    change(organisation) {
+      withApps(apps, "/a", "/home", "/portal")(organisation);
+      organisation.commit((change) => {
+        set(change, "webWorkbench", { appId: "7001", content_url: "" });
+        set(change, "tabApp", { show: true, appId: "7002", content_url: "", tab_title: "门户" });
+      });
+    },
+  });
+  await entry(page, "门户").click();
+  await expect.poll(() => tabs(page)).toEqual(["门户", "/a"]);
+  await expect.poll(() => apps.asked.some((path) => path.startsWith("/a?a=1"))).toBe(true);
+
+  await entry(page, "工作台").click();
+  await expect.poll(() => isAsked(apps, "/home")).toBe(true);
+  const row = page.locator("[role=toolbar]:visible").first();
+  await row.getByRole("button", { name: "在独立窗口打开" }).click();
+  const window = await eventually(() => pageOf(app, "Home"));
+  await expect.poll(() => tabs(window)).toEqual(["工作台"]);
+  await entry(page, "门户").click();
+  await entry(page, "工作台").click();
+  expect(page.url()).toContain("tabH5AppInline");
+  await window.getByRole("tab").click();
+  await press("Control+w");
+  await expect.poll(titles).toEqual(["Kelvo"]);
+  await entry(page, "工作台").click();
+  await expect.poll(() => page.url()).toContain("h5WorkbenchInline");
+  await expect.poll(() => tabs(page)).toEqual(["工作台"]);
 });

@@ -147,6 +147,18 @@ test("three windows for web pages are the most, and the one used last takes the 
   expect(windowOf(await apart("f")).getBounds()).toMatchObject({ width: 1200, height: 700 });
 });
 
+test("a workbench has one window, which comes to the front again until it has closed", async () => {
+  const openWorkbench = () =>
+    open("showBrowserWin", {
+      params: { browserWinData: { from: BrowserFromType.workbench, workbenchData: { workbench: "local", tags: [] } } },
+    });
+  await openPage("a");
+  const [id, again] = await Promise.all([openWorkbench(), openWorkbench()]);
+  expect([windowOf(id).isDestroyed(), again]).toEqual([false, undefined]);
+  windowOf(id).close();
+  expect(windowOf(await openWorkbench()).isDestroyed()).toBe(false);
+});
+
 test("a browser window that did not open leaves its place to another, and none opens for who has signed out", async () => {
   sharedObject.mainWindow = undefined;
   for (const address of ["a", "b", "c", "d"]) await expect(apart(address)).rejects.toThrow("main window");

@@ -19,9 +19,12 @@ export async function onAppClick(
   if (leavesClient(addressOf(tag))) return openOutside(tag);
   if (isMeetingTag(tag) && !(await canOpenMeeting())) return;
   if (isForPhones(addressOf(tag))) return tellForPhones();
-  const store = useWorkbench();
-  if (store.currentWorkbench) store.setCurrTag({ type: store.currentWorkbench, tag });
-  else await openBrowser({ tag });
+  const { currentWorkbench: type, workbenchTagsMap, setCurrTag } = useWorkbench();
+  if (!type) return void (await openBrowser({ tag }));
+  // Only a script may lead a page that is open elsewhere: somebody may have written something there.
+  const open =
+    source === OpenSource.jsApi ? undefined : workbenchTagsMap[type]?.find(({ tagId }) => tagId === tag.tagId);
+  setCurrTag({ type, tag: open ?? tag });
 }
 
 /** Opens an application in a browser window, where it has something to show there. */
