@@ -44,11 +44,12 @@ export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
   },
 
   "conversation/createConversationByParam": ({ groupName, userIdList, saveToContacts, openNickName }, context) => {
-    const conversationId = createGroup(context, othersIn(context, userIdList), {
-      name: groupName,
-      flag: openNickName ? RoomFlag.fMaskOpenNickName : 0,
-      isSaved: saveToContacts,
-    });
+    const others = othersIn(context, userIdList);
+    const flag = openNickName ? RoomFlag.fMaskOpenNickName : 0;
+    const conversationId =
+      others.length > 1
+        ? createGroup(context, others, { name: groupName, flag, isSaved: saveToContacts })
+        : openSingleChat(context, others[0] ?? context.me);
     return { conversationId, roomId: conversationId };
   },
 

@@ -33,6 +33,8 @@ export interface WebviewNav {
   showShareItem: boolean;
   showBrowserItem: boolean;
   showcollectionItem: boolean;
+  /** In the place of ours, when the page wants to say itself what is passed on. */
+  forward?: () => void;
 }
 
 /** The view that holds the page. */

@@ -1,9 +1,10 @@
-import type { Ref } from "vue";
+import type { Ref, ShallowRef } from "vue";
 import type { FramePlace } from "../../../../bridge/webView.ts";
 import type { pageFacts } from "../pageFacts.ts";
 import type { WebViewHandle, WebviewNav, WebviewOption } from "../webPage.ts";
 import type { Agents } from "./agents.ts";
 import type { LocalFiles } from "./localFiles.ts";
+import type { PageQuestion } from "./questions.ts";
 
 /** Something that the scripts of web pages can have the client do. */
 export interface ScriptApi {
@@ -64,4 +65,6 @@ export interface ScriptHost {
   /** The organisation's mark lies over the page, whatever the settings say. */
   isMarkWanted: Ref<boolean>;
   agents: Agents;
+  /** What somebody is asked over the page. */
+  question: ShallowRef<PageQuestion | undefined>;
 }

@@ -1,9 +1,13 @@
 import type { ScriptApi } from "./api.ts";
+import { openUserVoip } from "./callApis.ts";
+import { openChatWithMsg, openEnterpriseChat } from "./chatApis.ts";
 import { getClipboardData, setClipboardData } from "./clipboardApis.ts";
+import { openUserProfile, selectEnterpriseContact } from "./contactApis.ts";
 import { openEnterpriseApp } from "./enterpriseApps.ts";
 import { openDefaultBrowser, openUrl } from "./links.ts";
 import { chooseImage, download, getLocalImgData, upload } from "./media.ts";
 import { request3rdApp } from "./outsideApps.ts";
+import { sendAppMessage, shareAppMessage, takeForwarding } from "./sharingApis.ts";
 import { agentConfig, checkJsApi, exchangeST, preVerifyJSAPI } from "./verification.ts";
 import {
   closeWindow,
@@ -57,4 +61,13 @@ export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   request3rdApp: { ...free, run: request3rdApp },
   setClipboardData: { ...free, run: setClipboardData },
   getClipboardData: { ...free, run: getClipboardData },
+
+  openEnterpriseChat: { ...free, run: openEnterpriseChat },
+  openChatWithMsg: { ...free, run: openChatWithMsg },
+  selectEnterpriseContact: { ...older, failureIn: "errMsg", run: selectEnterpriseContact },
+  openUserProfile: { ...free, run: openUserProfile },
+  openUserVoip: { ...free, run: openUserVoip },
+  shareAppMessage: { ...free, run: shareAppMessage },
+  sendAppMessage: { ...free, run: sendAppMessage },
+  "menu:share:appmessage": { ...free, listen: takeForwarding },
 };

@@ -1,0 +1,88 @@
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { UserInRow, UserRecord } from "../../../../bridge/people.ts";
+import { ask, toast } from "../../../lib/appHelper.ts";
+import type { CheckResult } from "../../../lib/permission/checker.ts";
+import { $permission } from "../../../lib/permission/permission.ts";
+import { t } from "../../../lib/translator.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import { failed, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
+import { textOf } from "./fields.ts";
+import { idsIn, peopleCalled } from "./people.ts";
+
+/** Pages read these, in no other language. */
+const REASONS = {
+  1: "管理后台未开启云服务",
+  2: "管理后台未开启音视频通话",
+  3: "接收人为空",
+  4: "输入的接收人userid不存在",
+  5: "VoIP接收人不在应用可见范围",
+  6: "输入的接收人userid状态异常（被禁用、已离职）",
+  7: "VoIP接收人不可聊",
+  8: "VoIP接收人需要申请可聊",
+  9: "拉起的人数多于16人",
+} as const;
+const UNKNOWN = "未知错误";
+
+/** Beside whoever calls. */
+const MOST_CALLED = 15;
+
+const refused = (why?: keyof typeof REASONS, data: string[] = []) =>
+  failed(undefined, { err_info: why ? REASONS[why] : UNKNOWN, ...(data.length > 0 && { data }) });
+
+/** Nobody is called unless the person has let the site do so, or it is the organisation's. */
+export async function openUserVoip(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer | undefined> {
+  const { params, origin } = call;
+  const { mode = "single" } = params;
+  if (mode !== "single" && mode !== "multi") return undefined;
+  const agentId = await host.agents.idFor(origin);
+  if (agentId === undefined || !(await host.view()?.mayUse(origin, "calls"))) return failed();
+  return mode === "single" ? callOne(params, agentId) : callSeveral(idsIn(params.userIds), agentId);
+}
+
+/** What `type` says of `userId`. */
+const KINDS: Record<string, "userIds" | "openIds"> = { 1: "userIds", 2: "openIds" };
+
+async function callOne({ userId, type }: ScriptCall["params"], agentId: number): Promise<ScriptAnswer> {
+  const kind = KINDS[textOf(type)];
+  const { userIds, openIds } = await peopleCalled(kind ? { [kind]: idsIn([userId]) } : {}, agentId);
+  if (userIds.length + openIds.length > 0) toast(t("暂不支持"));
+  else
+    await ask({ type: "info", title: t("提示"), message: t("不存在该用户，无法发起音视频通话"), buttons: [t("确定")] });
+  return failed();
+}
+
+async function callSeveral(names: string[], agentId: number): Promise<ScriptAnswer | undefined> {
+  if (!(await $permission.isSupportCloudService())) return refused(1);
+  if (!(await $permission.isVoipPermissionOpened())) return refused(2);
+  if (names.length === 0) return refused(3);
+  const { code, data } = await request("workbench/checkAgentUsersVisible", { userList: names, agentId });
+  if (code !== 0) return refused();
+  const { invalid_list, invisible_list, visible_list } = data;
+  if (invalid_list.length > 0) return refused(4, invalid_list);
+  if (invisible_list.length > 0) return refused(5, invisible_list);
+  const { userIds } = await peopleCalled({ userIds: visible_list }, 0);
+  const people = await userPool.getsByUserIdArr(userIds, { arraytype: true });
+  const gone = people.filter(({ isUserDeleted }) => isUserDeleted);
+  if (gone.length > 0) return refused(6, namesOf(gone));
+  return callAll(people);
+}
+
+/** The organisation knows whom one may not write to, and whom one has to ask first. */
+async function callAll(users: UserRecord[]): Promise<ScriptAnswer> {
+  const { ACTION, CODE, checkPermission } = $permission;
+  const { promise, resolve } = Promise.withResolvers<CheckResult>();
+  checkPermission({ action: ACTION.goChat, users, forSendMsg: false, handle: false }, resolve);
+  const { code, noPermissionUsers = [] } = await promise;
+  if (code === CODE.success && users.length > MOST_CALLED) return refused(9);
+  if (code === CODE.success) {
+    toast(t("暂不支持"));
+    return refused();
+  }
+  const userIds = noPermissionUsers.map(({ userId }) => userId);
+  const { noPermissionUserIds = [] } = await request("profile/filterApplyChatUserIds", { userIds });
+  const forbidden = noPermissionUsers.filter(({ userId }) => noPermissionUserIds.includes(userId));
+  if (forbidden.length > 0) return refused(7, namesOf(forbidden));
+  return noPermissionUsers.length > 0 ? refused(8, namesOf(noPermissionUsers)) : refused();
+}
+
+const namesOf = (people: UserInRow[]) => people.map(({ name }) => name);

@@ -1,0 +1,108 @@
+import type { OutgoingLink } from "../../../../bridge/commands/message.ts";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { agrees, ask } from "../../../lib/appHelper.ts";
+import { getConvName } from "../../../lib/conversation/conversationNames.ts";
+import { ipcGetConversationById } from "../../../lib/messageTool/conversations.ts";
+import { getChatMaxCount } from "../../../lib/switches.ts";
+import { t } from "../../../lib/translator.ts";
+import { userPool } from "../../../lib/userPool.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
+import { textOf } from "./fields.ts";
+import { idsIn, peopleCalled } from "./people.ts";
+import { askToOpen, type ChatToOpen } from "./questions.ts";
+import { linkIn } from "./sharingApis.ts";
+
+const refused = () => failed(undefined, { error: 3 });
+
+export const openEnterpriseChat = (call: ScriptCall, host: ScriptHost) => openChat(call, host);
+
+export const openChatWithMsg = async (call: ScriptCall, host: ScriptHost) =>
+  openChat(call, host, call.params.msg ? await linkIn(call.params.msg, host) : undefined);
+
+/** Somebody sees whom the page means, and agrees. The page gets the id of a new chat, and no other answer. */
+async function openChat(
+  { params, origin }: ScriptCall,
+  host: ScriptHost,
+  link?: OutgoingLink,
+): Promise<ScriptAnswer | undefined> {
+  const agentId = await host.agents.idFor(origin);
+  if (agentId === undefined) return refused();
+  const chatId = textOf(params.chatId);
+  const known = chatId ? await chatCalled(chatId, agentId) : undefined;
+  const members = chatId ? [] : await membersFor(params, agentId);
+  if (!known && members.length === 0) return refused();
+  const isHasMsg = link !== undefined;
+  const shown = known ? knownChat(known, isHasMsg) : await newChat(members, isHasMsg);
+  const msgInfo = link && t("[链接]{a}", { a: link.title });
+  if (!(await askToOpen(host, { ...shown, isHasMsg, msgInfo }))) return undefined;
+
+  const made = known ? undefined : await create(params, members);
+  const conversationId = known?.conversationId ?? made?.conversationId;
+  if (!conversationId) return refused();
+  if (link) ipcSend("webViewSendMessage", [{ conversationId }], link);
+  ipcSend("resetCurrentConversation", { conversationId });
+  return made && toldOf(made.roomId, agentId);
+}
+
+async function toldOf(roomId: string, agentId: number): Promise<ScriptAnswer | undefined> {
+  const { code, data } = await request("conversation/exchangeRoomIdToChatId", { roomId, agentId: agentId || "" });
+  return code === 0 ? ok({ chatId: data.chatId }) : undefined;
+}
+
+async function chatCalled(chatId: string, agentId: number): Promise<ConversationRecord | undefined> {
+  const { code, data } = await request("conversation/exchangeChatIdToRoomId", { chatId, agentId: agentId || "" });
+  return code === 0 ? ipcGetConversationById(data.conversationId) : undefined;
+}
+
+const ASKS_FIRST = 4;
+
+/** Whom a new chat would have, after whoever cannot be in it has been left out. */
+async function membersFor({ userIds, externalUserIds }: ScriptCall["params"], agentId: number): Promise<UserId[]> {
+  const named = await peopleCalled({ userIds: idsIn(userIds), openIds: idsIn(externalUserIds) }, agentId);
+  const count = named.userIds.length + named.openIds.length;
+  if (count === 0 || count > (await getChatMaxCount())) return [];
+  const { code, data } = await request("conversation/createConversationBeforeVerifyUserId", {
+    agentId: agentId || "",
+    userIds: named.userIds,
+    ...(named.openIds.length > 0 && { externalIds: named.openIds }),
+  });
+  const { userIdList = [], userList = [], msg: message = "" } = data ?? {};
+  if (code !== ASKS_FIRST || userIdList.length > 0) return userIdList;
+  if (userList.length > 0) return (await agrees({ message })) ? userList : [];
+  await ask({ type: "info", title: t("提示"), message, buttons: [t("取消")] });
+  return [];
+}
+
+async function newChat(members: UserId[], isHasMsg: boolean): Promise<ChatToOpen> {
+  const [first, ...others] = members;
+  if (others.length > 0) {
+    const title = isHasMsg ? t("创建群聊并发送链接") : t("创建群聊");
+    const me = useUser().currUserInfo.userId!;
+    return { title, topInfo: String(members.length + 1), userIds: [me, ...members] };
+  }
+  const a = (await userPool.getByUserId(first!))?.name ?? "";
+  const [title, topInfo] = isHasMsg
+    ? [t("发送给"), t("发送给：{a}", { a })]
+    : [t("打开会话"), t("打开与 {a} 的会话", { a })];
+  return { title, topInfo, userIds: members };
+}
+
+const knownChat = (conv: ConversationRecord, isHasMsg: boolean): ChatToOpen => ({
+  title: isHasMsg ? t("发送给") : t("打开会话"),
+  topInfo: getConvName(conv),
+  conv,
+});
+
+async function create({ groupName, saveToContacts, openNickName }: ScriptCall["params"], userIdList: UserId[]) {
+  const { code, data } = await request("conversation/createConversationByParam", {
+    groupName: textOf(groupName),
+    userIdList,
+    saveToContacts: Boolean(saveToContacts),
+    openNickName: Boolean(openNickName),
+  });
+  return code === 0 ? data : undefined;
+}

@@ -1,0 +1,31 @@
+import type { OutgoingLink } from "../../../../bridge/commands/message.ts";
+import { sendToChats } from "../sharing.ts";
+import { ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
+import { fieldsOf, textOf } from "./fields.ts";
+
+/** A link as pages describe it. What is missing is the page's own. */
+export async function linkIn(value: unknown, { facts }: ScriptHost): Promise<OutgoingLink> {
+  const { title, desc, link, imgUrl, img_url } = fieldsOf(value);
+  return {
+    title: textOf(title) || (await facts.title()),
+    description: textOf(desc),
+    imageUrl: textOf(imgUrl) || textOf(img_url),
+    url: textOf(link) || facts.address(),
+  };
+}
+
+export async function shareAppMessage({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
+  return (await sendToChats(() => linkIn(params, host))) ? ok() : { status: "cancle" };
+}
+
+/** Answered only when the page has asked to be told of forwarding. */
+export async function sendAppMessage({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer | undefined> {
+  const isSent = await sendToChats(() => linkIn(params, host));
+  if (!host.nav.forward) return undefined;
+  return isSent ? ok() : { status: "cancel" };
+}
+
+/** From now on the page itself says what is sent when somebody forwards it. */
+export function takeForwarding(_: ScriptCall, { nav }: ScriptHost, fire: (answer: ScriptAnswer) => void): void {
+  nav.forward = () => fire(ok());
+}

@@ -1,0 +1,12 @@
+import type { OutgoingLink } from "../../../bridge/commands/message.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { chooseChats } from "../../store/chatChoice.ts";
+
+/** False when somebody has chosen no chat after all. */
+export async function sendToChats(link: () => Promise<OutgoingLink>): Promise<boolean> {
+  const chats = await chooseChats({ option: { filterDismissedGroup: true } });
+  if (chats.length === 0) return false;
+  const targets = chats.map(({ conversationId }) => ({ conversationId }));
+  ipcSend("webViewSendMessage", targets, await link());
+  return true;
+}
