@@ -1,6 +1,6 @@
 import type { OutgoingLink } from "../../../../bridge/commands/message.ts";
 import { sendToChats } from "../sharing.ts";
-import { ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
+import { failed, ok, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { fieldsOf, textOf } from "./fields.ts";
 
 /** A link as pages describe it. What is missing is the page's own. */
@@ -26,6 +26,11 @@ export async function sendAppMessage({ params }: ScriptCall, host: ScriptHost): 
 }
 
 /** From now on the page itself says what is sent when somebody forwards it. */
-export function takeForwarding(_: ScriptCall, { nav }: ScriptHost, fire: (answer: ScriptAnswer) => void): void {
-  nav.forward = () => fire(ok());
+export function takeForwarding(
+  { isPage }: ScriptCall,
+  { nav }: ScriptHost,
+  fire: (answer: ScriptAnswer) => void,
+): void {
+  if (isPage) nav.forward = () => fire(ok());
+  else fire(failed());
 }

@@ -65,7 +65,7 @@ export function appActions(state: WorkbenchState) {
   }
 
   async function updateWorkbenchIcon({ appId, iconUrl, iconRealUrl }: Icon): Promise<void> {
-    if (!iconUrl || (!iconRealUrl && state.iconMaps[iconUrl])) return;
+    if (!iconUrl || state.iconMaps[iconUrl]) return;
     const icon = { appId, iconUrl, iconRealUrl: iconRealUrl || (await findLocalAvatarPath(iconUrl)) };
     UPDATE_ICON_MAP(icon);
     UPDATE_WORKBENCHAPPS_ICON(icon);
