@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { tab } from "../e2e/frame.ts";
 import { startAs } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
+import { addManyApps } from "../scripts/makeApps.ts";
 import { quantile } from "../scripts/statistics.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
-import { addManyApps } from "../scripts/makeApps.ts";
 import { timeTo } from "./parts/painted.ts";
 import { scrollDown } from "./parts/scrolling.ts";
 
@@ -18,7 +18,7 @@ const CELL = "[role=tabpanel] section button";
 export default async function workbench(): Promise<Figure[]> {
   const organisation = join(mkdtempSync(join(tmpdir(), "kelvo-apps-")), "organisation.db");
   const filled = openOrganisation(organisation);
-  addManyApps(filled, APPS);
+  await addManyApps(filled, APPS);
   filled.close();
 
   const { app, page } = await startAs("linxiaoyu", { organisation });

@@ -1,3 +1,4 @@
+import sharp from "sharp";
 import type { Organisation } from "../src/engine/data/organisation.ts";
 import { addPicture } from "../src/engine/profile/pictures.ts";
 import { lastingAddress } from "../src/engine/sites/addresses.ts";
@@ -16,7 +17,8 @@ const WITH_PAGE = 3;
 const FIRST = 1_000_000;
 
 /** Puts so many more applications on everybody's workbench, in 30 groups of every kind. */
-export function addManyApps(organisation: Organisation, count: number): void {
+export async function addManyApps(organisation: Organisation, count: number): Promise<void> {
+  const icons = await Promise.all(Array.from({ length: count }, (_, index) => pictureOf(index)));
   organisation.commit((change) => {
     for (const [index, field] of FIELDS.entries()) {
       change.run`INSERT INTO app_groups VALUES (${FIRST + index}, ${`${field}管理`}, ${FIRST + index})`;
@@ -25,7 +27,7 @@ export function addManyApps(organisation: Organisation, count: number): void {
       const [id, group] = [FIRST + index, index % FIELDS.length];
       const round = Math.floor(index / FIELDS.length);
       const name = `${FIELDS[group]}${TASKS[round % TASKS.length]}${round < TASKS.length ? "" : round}`;
-      const icon = addPicture(change, "svg", Buffer.from(drawIcon(signs[index % signs.length]!, round)));
+      const icon = addPicture(change, "png", icons[index]!);
       const home = index % WITH_PAGE === 0 ? lastingAddress("home", `/?app=${id}`) : "";
       const style = group % STYLED === 0 ? 1 + ((group / STYLED) % 4) : 0;
       change.run`
@@ -40,4 +42,10 @@ export function addManyApps(organisation: Organisation, count: number): void {
     }
     change.announce("appsChanged", {});
   });
+}
+
+/** As organisations have them. A drawing would be a document of its own in each place where it shows. */
+function pictureOf(index: number): Promise<Uint8Array> {
+  const drawn = drawIcon(signs[index % signs.length]!, Math.floor(index / FIELDS.length));
+  return sharp(Buffer.from(drawn)).png().toBuffer();
 }

@@ -119,6 +119,6 @@ if (import.meta.main) {
   await addCrowd(organisation, people);
   if (values.units) divideIntoUnits(organisation);
   addChats(organisation, "linxiaoyu", { conversations, messages });
-  addManyApps(organisation, APPS);
+  await addManyApps(organisation, APPS);
   organisation.close();
 }
