@@ -5,14 +5,17 @@ import type { AskInWindow } from "../dialogWindow.ts";
 
 type Use = WebPermission | WebUse;
 
-/** What somebody may be asked for. The rest only the organisation's own sites get. */
+/** What somebody may be asked for, together. The rest only the organisation's own sites get. */
 const NAMES: Partial<Record<Use, () => string>> = {
   camera: () => i18n.t("摄像头"),
   microphone: () => i18n.t("麦克风"),
   geolocation: () => i18n.t("位置"),
   "clipboard-read": () => i18n.t("剪贴板"),
-  calls: () => i18n.t("通话功能"),
-  programs: () => i18n.t("其他程序"),
+};
+/** The same, each for itself. */
+const DEEDS: Partial<Record<Use, (site: string) => string>> = {
+  calls: (a) => i18n.t("“{a}”想要发起通话", { a }),
+  programs: (a) => i18n.t("“{a}”想要打开其他程序", { a }),
 };
 const ALLOW = 0;
 
@@ -27,8 +30,10 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   const answers = new Map<WebViewId, Map<string, Promise<boolean>>>();
 
   async function askPerson({ window, origin }: WebWish, permissions: Use[]): Promise<boolean> {
+    const site = URL.parse(origin)?.host ?? origin;
     const names = permissions.map((permission) => NAMES[permission]?.());
-    const message = i18n.t("“{a}”想要使用你的{b}", { a: URL.parse(origin)?.host ?? origin, b: names.join("、") });
+    const deed = permissions.map((permission) => DEEDS[permission]).find(Boolean);
+    const message = deed?.(site) ?? i18n.t("“{a}”想要使用你的{b}", { a: site, b: names.join("、") });
     // A page can ask while somebody types. Enter presses the last one.
     const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("允许"), i18n.t("拒绝")] });
     return result !== undefined && "index" in result && result.index === ALLOW;
@@ -38,7 +43,7 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
     async mayUse(wish: WebWish): Promise<boolean> {
       const { view, origin, permissions } = wish;
       if (await isTrusted(origin)) return true;
-      if (permissions.some((permission) => !NAMES[permission])) return false;
+      if (permissions.some((permission) => !NAMES[permission] && !DEEDS[permission])) return false;
       const known = answers.get(view) ?? new Map<string, Promise<boolean>>();
       answers.set(view, known);
       const open = permissions.filter((permission) => !known.has(`${origin} ${permission}`));
