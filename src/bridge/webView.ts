@@ -110,6 +110,8 @@ export interface NewWebWindow {
   post?: PostedForm;
   /** Of the page that asks. */
   opener: string;
+  /** As that page would have it: its window's place, and its name until it has a title. */
+  wants?: Partial<Bounds> & { title?: string };
 }
 
 export interface FramePlace {

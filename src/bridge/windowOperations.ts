@@ -1,6 +1,6 @@
 import type { WindowType } from "../common/windowConfig.ts";
 import type { CallbackObject } from "./callSpec.ts";
-import type { Display, Point, Size } from "./geometry.ts";
+import type { Bounds, Display, Point } from "./geometry.ts";
 import type { AuthorisationInvitation, AuthorisationParams, ContactRequestParams } from "./permissionWindows.ts";
 import type { ChatSelection, ContactSelection, DocumentChatSelection, Selection } from "./selectors.ts";
 import type { NewsOf, WindowParams } from "./windowParams.ts";
@@ -65,7 +65,7 @@ export interface WindowOperations<Callback> {
   showRemoteInviteWin: [options: InCorner<WindowParams["remoteInviteWin"]>];
   showRemoteInviteBarWin: [options: { params: WindowParams["remoteInviteBarWin"] }];
   /** Answers with the id of a new window, -2 when there are too many, or nothing: an open one has a tab more. */
-  showBrowserWin: [options: { params: WindowParams["browser"] & Partial<Size> }];
+  showBrowserWin: [options: { params: WindowParams["browser"] & Partial<Bounds> }];
 }
 
 type Asked = WindowOperations<CallbackObject>;

@@ -119,6 +119,8 @@ export interface BrowserWinData {
   from?: BrowserFromType;
   tag?: WorkbenchTag | null;
   workbenchData?: MovedWorkbench | null;
+  /** It shares its window with no other page that is opened from elsewhere. */
+  isAlone?: boolean;
 }
 
 /** A page that has a window. */

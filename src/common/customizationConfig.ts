@@ -24,6 +24,8 @@ export const customizationConfig = {
   signInHosts: ["open.mivora.example", "open.kelvo.example", SIGN_IN_ADDRESS],
   /** Where the drive has its documents, beside the organisation's own server. */
   documentHosts: [] as readonly string[],
+  /** What pages open beside themselves at an address that begins like this has a window of its own. */
+  singleWindowUrls: [] as readonly string[],
   /** Pages written for the public service take the script by which they call the client from here. */
   scriptSdkHost: "res.mivora.example",
   ...zh_CN,

@@ -1,4 +1,4 @@
-import type { Size } from "../bridge/geometry.ts";
+import type { Bounds, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { BrowserWinData, WindowParams } from "../bridge/windowParams.ts";
 import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../common/browserWindows.ts";
@@ -10,12 +10,17 @@ import type { WindowManager } from "./windowManager.ts";
 
 const MOST_WINDOWS = 3;
 const USUAL_SIZE = { width: 1000, height: 640 };
+/** Of those for one page, which says how large it is. */
+const SMALLEST = { minWidth: 360, minHeight: 240 };
 
 interface Surroundings {
   shell: Pick<Shell, "window">;
   manager: WindowManager;
   settings: Pick<HostSettings, "load" | "setItem">;
 }
+
+/** In the place of the time at which a window was used last: further pages open elsewhere. */
+const TAKES_NONE = 0;
 
 export type BrowserWindows = ReturnType<typeof createBrowserWindows>;
 
@@ -25,9 +30,9 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
   let opening: Promise<unknown> | undefined;
 
   /** Nothing when a window that is open shows the page in a tab more. */
-  async function show({ browserWinData, ...size }: WindowParams["browser"] & Partial<Size>) {
-    const { from = BrowserFromType.default } = browserWinData;
-    if (from !== BrowserFromType.workbenchTag) {
+  async function show({ browserWinData, ...given }: WindowParams["browser"] & Partial<Bounds>) {
+    const { from = BrowserFromType.default, isAlone } = browserWinData;
+    if (!isAlone && from !== BrowserFromType.workbenchTag) {
       while (opening) await opening;
       const { latestWinId, workbenchWinIdMap } = sharedObject.browserManagerData;
       const workbench = browserWinData.workbenchData?.workbench;
@@ -39,7 +44,7 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
       }
     }
     if (sharedObject.browserManagerData.waitOpenCount >= MOST_WINDOWS) return TOO_MANY_BROWSER_WINDOWS;
-    const opened = openNew(browserWinData, size);
+    const opened = openNew(browserWinData, given);
     const ended = opened
       .catch(() => {})
       .then(() => {
@@ -49,26 +54,27 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     return opened;
   }
 
-  async function openNew(browserWinData: BrowserWinData, given: Partial<Size>) {
+  async function openNew(browserWinData: BrowserWinData, given: Partial<Bounds>) {
+    const { isAlone } = browserWinData;
     const known = sharedObject.browserManagerData;
     known.waitOpenCount += 1;
     try {
       const [display, kept] = await Promise.all([manager.pointerDisplay(), keptSize()]);
       const width = Math.min(given.width ?? kept.width, display.width);
       const height = Math.min(given.height ?? kept.height, display.height);
-      const x = Math.round(display.x + (display.width - width) / 2);
-      const y = Math.round(display.y + (display.height - height) / 2);
+      const x = given.x ?? Math.round(display.x + (display.width - width) / 2);
+      const y = given.y ?? Math.round(display.y + (display.height - height) / 2);
       const id = await manager.openWin("browser", {
         params: { browserWinData },
         news: browserWinData,
-        option: { x, y, width, height },
+        option: { x, y, width, height, ...(isAlone && SMALLEST) },
         isOneOfMany: true,
       });
       const window = shell.window(id ?? -1);
       if (!window) throw new Error("The window has closed before its page was there");
       const workbench = browserWinData.workbenchData?.workbench;
       if (workbench) known.workbenchWinIdMap[workbench] = window.id;
-      if (known === sharedObject.browserManagerData) follow(window);
+      if (known === sharedObject.browserManagerData) follow(window, isAlone);
       else window.destroy(); // whoever wanted it has signed out meanwhile
       return id;
     } catch (error) {
@@ -83,12 +89,16 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     return (user && document[user]?.browserWinSize) || USUAL_SIZE;
   }
 
-  function follow(window: ShellWindow): void {
+  function follow(window: ShellWindow, isAlone = false): void {
     const { id } = window;
+    window.once("closed", () => forget(id));
+    if (isAlone) {
+      sharedObject.browserManagerData.winIdsMap[id] = TAKES_NONE;
+      return;
+    }
     note(id);
     window.on("focus", () => note(id));
     window.on("close", () => void settings.setItem("browserWinSize", window.getBounds()));
-    window.once("closed", () => forget(id));
   }
 
   function note(id: WindowId): void {
@@ -105,7 +115,8 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     for (const [workbench, has] of Object.entries(known.workbenchWinIdMap)) {
       if (has === id) delete known.workbenchWinIdMap[workbench as WorkbenchType];
     }
-    const [latest] = Object.entries(known.winIdsMap).toSorted(([, one], [, other]) => other - one);
+    const takers = Object.entries(known.winIdsMap).filter(([, usedAt]) => usedAt !== TAKES_NONE);
+    const [latest] = takers.toSorted(([, one], [, other]) => other - one);
     known.latestWinId = latest && Number(latest[0]);
   }
 

@@ -159,6 +159,18 @@ test("a workbench has one window, which comes to the front again until it has cl
   expect(windowOf(await openWorkbench()).isDestroyed()).toBe(false);
 });
 
+test("a page that is alone in its window has the place it wants, and is joined by none", async () => {
+  const wanted = { x: 100, y: 80, width: 400, height: 300 };
+  const show = (isAlone: boolean, tagId: string) =>
+    open("showBrowserWin", { params: { browserWinData: { isAlone, tag: { tagId } }, ...(isAlone && wanted) } });
+  const usual = await show(false, "a");
+  const alone = windowOf(await show(true, "b"));
+  expect(alone.getBounds()).toEqual(wanted);
+  windowOf(usual).close();
+  expect(windowOf(await show(false, "c")).getBounds()).toMatchObject({ width: 1000, height: 640 });
+  expect(heard(alone, "browserWinData")).toEqual([]);
+});
+
 test("a browser window that did not open leaves its place to another, and none opens for who has signed out", async () => {
   sharedObject.mainWindow = undefined;
   for (const address of ["a", "b", "c", "d"]) await expect(apart(address)).rejects.toThrow("main window");

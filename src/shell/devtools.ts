@@ -149,6 +149,25 @@ export interface NavigationHistory {
   entries: { id: number; url: string }[];
 }
 
+export interface PausedRequest {
+  requestId: string;
+  frameId: string;
+  resourceType: string;
+  request: {
+    url: string;
+    /** With its "#". */
+    urlFragment?: string;
+    method: string;
+    headers: Record<string, string>;
+    postData?: string;
+    /** In base 64; files are left out. */
+    postDataEntries?: { bytes?: string }[];
+  };
+  responseStatusCode?: number;
+  responseHeaders?: HeaderEntry[];
+  responseErrorReason?: string;
+}
+
 interface Events {
   "Browser.downloadWillBegin": { guid: string; frameId: string; url: string; suggestedFilename: string };
   "Browser.downloadProgress": {
@@ -157,22 +176,7 @@ interface Events {
     totalBytes: number;
     state: "inProgress" | "completed" | "canceled";
   };
-  "Fetch.requestPaused": {
-    requestId: string;
-    frameId: string;
-    resourceType: string;
-    request: {
-      url: string;
-      /** With its "#". */
-      urlFragment?: string;
-      method: string;
-      headers: Record<string, string>;
-      postData?: string;
-    };
-    responseStatusCode?: number;
-    responseHeaders?: HeaderEntry[];
-    responseErrorReason?: string;
-  };
+  "Fetch.requestPaused": PausedRequest;
   "Fetch.authRequired": { requestId: string; authChallenge: { source?: "Server" | "Proxy"; origin: string } };
   "Page.domContentEventFired": Record<string, never>;
   "Page.frameNavigated": { frame: FrameInfo };
@@ -181,6 +185,8 @@ interface Events {
   "Page.loadEventFired": Record<string, never>;
   "Page.navigatedWithinDocument": { frameId: string; url: string };
   "Page.frameRequestedNavigation": { frameId: string; url: string };
+  /** Features as a page may name them: "width=400". */
+  "Page.windowOpen": { url: string; windowName: string; windowFeatures: string[] };
   "Page.fileChooserOpened": { mode: "selectSingle" | "selectMultiple"; backendNodeId?: number };
   "Page.javascriptDialogOpening": {
     type: "alert" | "confirm" | "prompt" | "beforeunload";

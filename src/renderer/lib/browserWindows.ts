@@ -1,9 +1,10 @@
-import type { Size } from "../../bridge/geometry.ts";
+import type { Bounds } from "../../bridge/geometry.ts";
 import type { BrowserChoice } from "../../bridge/hostRequests.ts";
 import type { WindowId } from "../../bridge/ids.ts";
+import type { NewWebWindow, VisitStorage } from "../../bridge/webView.ts";
 import type { WindowParams } from "../../bridge/windowParams.ts";
 import type { MovedWorkbench, PageHints, WorkbenchTag } from "../../bridge/workbench.ts";
-import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
+import { BrowserFromType, opensAlone, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
 import { toParams } from "../../common/urlHelper.ts";
 import type { WorkbenchType } from "../../common/workbench.ts";
 import { ask, toast } from "./appHelper.ts";
@@ -16,12 +17,14 @@ import { windowManager } from "./windowManager.ts";
 /** A page that somebody wants to see inside the client: by its address, or as the tab that it has. */
 export interface WantedPage
   extends Partial<PageHints>,
-    Partial<Size>,
+    Partial<Bounds>,
     Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post" | "storage"> {
   url?: string;
   tag?: WorkbenchTag;
   /** The link is a web app's: a workbench that this window shows takes it. */
   checkBrowserRoute?: boolean;
+  /** In a window of its own. */
+  isAlone?: boolean;
 }
 
 /** As long as somebody who clicks in a hurry may mean the same page. */
@@ -44,17 +47,22 @@ export async function openBrowser(page: WantedPage): Promise<WindowId | undefine
   return leavesClient(url) ? checkOutLinkOauth(url) : openInside(page);
 }
 
+/** A page opens another one beside itself. */
+export function openBeside({ url, post, wants }: NewWebWindow, from: BrowserFromType, storage?: VisitStorage) {
+  return openBrowser({ url, post, storage, from, ...(opensAlone(url) && { ...wants, isAlone: true }) });
+}
+
 async function openInside(page: WantedPage): Promise<WindowId | undefined> {
   if (isRepeated(page)) return undefined;
-  const { width, height, checkBrowserRoute } = page;
+  const { x, y, width, height, checkBrowserRoute, isAlone } = page;
   const byRoute = checkBrowserRoute && isWorkbenchShown ? BrowserFromType.workbenchApp : BrowserFromType.default;
   const from = page.from ?? byRoute;
   const tag = tagFor(page, from);
-  if (workbench && (from === BrowserFromType.webview || from === BrowserFromType.workbenchApp)) {
+  if (!isAlone && workbench && (from === BrowserFromType.webview || from === BrowserFromType.workbenchApp)) {
     Event.$emit("openTag", { workbench, tag });
     return undefined;
   }
-  return openWindow({ browserWinData: { from, tag }, width, height });
+  return openWindow({ browserWinData: { from, tag, isAlone }, x, y, width, height });
 }
 
 /** A whole workbench gets a window of its own. Nothing when it has one already, which comes to the front. */
@@ -62,7 +70,7 @@ export async function openWorkbench(workbenchData: MovedWorkbench): Promise<Wind
   return openWindow({ browserWinData: { from: BrowserFromType.workbench, workbenchData } });
 }
 
-async function openWindow(wanted: WindowParams["browser"] & Partial<Size>): Promise<WindowId | undefined> {
+async function openWindow(wanted: WindowParams["browser"] & Partial<Bounds>): Promise<WindowId | undefined> {
   const id = await windowManager.showBrowserWin(wanted);
   if (id !== TOO_MANY_BROWSER_WINDOWS) return id;
   toast(t("最多只能打开3个独立窗口"));

@@ -1,13 +1,13 @@
 import { readFile } from "node:fs/promises";
-import type { PostedForm } from "../../bridge/webView.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { isLocalId, LOCAL_ID_PREFIX } from "../../common/localIds.ts";
 import type { DevTools } from "../devtools.ts";
 import type { followFileForms } from "./fileForms.ts";
 import type { PageWindows } from "./pageWindows.ts";
+import { refusePopUps } from "./popUps.ts";
 import type { Targets } from "./targets.ts";
 import type { followVerdicts } from "./verdicts.ts";
-import { tell, type View, viewOfTarget } from "./views.ts";
+import { type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
 /** Of whatever kind: browsers look into pictures themselves, and take no script for one. */
@@ -27,15 +27,16 @@ interface Surroundings {
 /** Looks at every document before it is asked for. */
 export async function judgeRequests(surroundings: Surroundings) {
   const { devtools, fileForms, targets, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
-  devtools.on("Fetch.requestPaused", ({ requestId, frameId, request, resourceType, ...response }) => {
-    if (response.responseStatusCode !== undefined || response.responseErrorReason)
-      return fileForms.hear(frameId, requestId, response);
+  const refusePopUp = refusePopUps({ devtools, fileForms, targets });
+  devtools.on("Fetch.requestPaused", (paused) => {
+    const { requestId, frameId, request, resourceType, responseStatusCode, responseErrorReason } = paused;
+    if (responseStatusCode !== undefined || responseErrorReason) return fileForms.hear(frameId, requestId, paused);
     const { url, method, headers } = request;
     if (isLocalId(url)) return showFile(requestId, lentTo(frameId, url));
     const { origin, pathname } = new URL(url);
     if (origin === KEEPER_ORIGIN) return answerKeeper(requestId, pageWindows()?.documentFor(pathname, frameId));
     const view = viewOfTarget(frameId);
-    if (!view && targets.isPage(frameId)) return refusePopUp(requestId, frameId, request);
+    if (!view && targets.isPage(frameId)) return refusePopUp(paused);
     const isPage = resourceType === "Document";
     const kind = !isPage ? "script" : view ? "page" : "document";
     const isSide = viewOfFrame(frameId)?.options.session === "side";
@@ -64,24 +65,6 @@ export async function judgeRequests(surroundings: Surroundings) {
     answerWith(requestId, PICTURE, picture || undefined);
   }
 
-  /** A page wants a new window. The client opens it, in the way in which it opens everything. */
-  function refusePopUp(requestId: string, target: string, request: Request) {
-    // It may have been opened by one that nobody has seen yet.
-    let opener = targets.openerOf(target);
-    while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
-    const view = viewOfTarget(opener);
-    const { url, headers } = request;
-    const post = postedForm(request);
-    if (view && post && hasFiles(request)) {
-      post.sentBy = target;
-      fileForms.send(target, requestId, { ...headers, "User-Agent": view.userAgent ?? headers["User-Agent"] ?? "" });
-    } else {
-      devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
-      devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
-    }
-    if (view) tell(view, "newWindow", { url, post, opener: view.state.url });
-  }
-
   /** To hold one costs some milliseconds: all are held only where all have to be changed. */
   async function hold(isAll: boolean): Promise<void> {
     const sdk = { urlPattern: `*://${customizationConfig.scriptSdkHost}/*`, resourceType: "Script" };
@@ -98,20 +81,3 @@ function isScriptSdk(url: string): boolean {
   const { host, pathname } = new URL(url);
   return host === customizationConfig.scriptSdkHost && pathname.startsWith("/open/js/");
 }
-
-interface Request {
-  url: string;
-  method: string;
-  headers: Record<string, string>;
-  postDataEntries?: { bytes?: string }[];
-}
-
-function postedForm({ method, headers, postDataEntries = [] }: Request): PostedForm | undefined {
-  if (method !== "POST") return undefined;
-  const body = Buffer.concat(postDataEntries.map(({ bytes = "" }) => Buffer.from(bytes, "base64")));
-  const contentType = headers["Content-Type"] ?? "application/x-www-form-urlencoded";
-  return { body: body.toString("base64"), contentType, origin: headers.Origin };
-}
-
-/** The browser keeps to itself what is in them. */
-const hasFiles = ({ postDataEntries = [] }: Request) => postDataEntries.some(({ bytes }) => bytes === undefined);

@@ -3,7 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { NewWebWindow, WebLoadFailure } from "../../../bridge/webView.ts";
 import { BrowserFromType } from "../../../common/browserWindows.ts";
 import { toParams, withoutQuery } from "../../../common/urlHelper.ts";
-import { openBrowser } from "../../lib/browserWindows.ts";
+import { openBeside } from "../../lib/browserWindows.ts";
 import { addressFor } from "../../lib/links/addresses.ts";
 import { tellFailure } from "../../lib/links/clicks.ts";
 import { warn } from "../../lib/log.ts";
@@ -128,11 +128,12 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       if (title && !option.showFixedTitle) nav.title = title;
       readHistory();
     },
-    async newWindow({ url, post, opener }: NewWebWindow) {
+    async newWindow(wanted: NewWebWindow) {
+      const { url, opener } = wanted;
       if (!/^https?:/.test(url)) return events.willNavigate(url);
       const { origin } = new URL(url);
       const storage = URL.parse(opener)?.origin === origin ? await facts.storageOf(origin) : undefined;
-      await openBrowser({ url, post, storage, from: BrowserFromType.webview }).catch(tellFailure);
+      await openBeside(wanted, BrowserFromType.webview, storage).catch(tellFailure);
     },
     async willNavigate(url: string) {
       if (await followScheme(url)) close();

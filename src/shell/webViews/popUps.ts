@@ -1,0 +1,64 @@
+import type { NewWebWindow, PostedForm } from "../../bridge/webView.ts";
+import type { DevTools, PausedRequest } from "../devtools.ts";
+import type { followFileForms } from "./fileForms.ts";
+import type { Targets } from "./targets.ts";
+import { tell, viewOfTarget } from "./views.ts";
+
+const LONGEST_NAME = 200;
+
+interface Surroundings {
+  devtools: DevTools;
+  fileForms: Awaited<ReturnType<typeof followFileForms>>;
+  targets: Targets;
+}
+
+/** A page wants a new window. The client opens it, in the way in which it opens everything. */
+export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
+  /** What was said last, before its window has asked for the address. */
+  let said: { url: string; wants: NewWebWindow["wants"] } | undefined;
+  devtools.on("Page.windowOpen", ({ url, windowName, windowFeatures }) => {
+    const numberOf = (name: string) => {
+      const feature = windowFeatures.find((feature) => feature.startsWith(`${name}=`));
+      return feature ? Number(feature.slice(name.length + 1)) : undefined;
+    };
+    const bounds = {
+      x: numberOf("left"),
+      y: numberOf("top"),
+      width: numberOf("width"),
+      height: numberOf("height"),
+    };
+    const title = windowName.startsWith("_") ? undefined : windowName.slice(0, LONGEST_NAME);
+    said = { url, wants: { ...bounds, title } };
+  });
+
+  return ({ requestId, frameId: target, request }: PausedRequest) => {
+    // It may have been opened by one that nobody has seen yet.
+    let opener = targets.openerOf(target);
+    while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
+    const view = viewOfTarget(opener);
+    const post = postedForm(request);
+    if (view && post && hasFiles(request)) {
+      const { headers } = request;
+      post.sentBy = target;
+      fileForms.send(target, requestId, { ...headers, "User-Agent": view.userAgent ?? headers["User-Agent"] ?? "" });
+    } else {
+      devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
+      devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
+    }
+    const url = request.url + (request.urlFragment ?? "");
+    const wants = said?.url === url ? said.wants : undefined;
+    if (view) tell(view, "newWindow", { url, post, opener: view.state.url, wants });
+  };
+}
+
+type Request = PausedRequest["request"];
+
+function postedForm({ method, headers, postDataEntries = [] }: Request): PostedForm | undefined {
+  if (method !== "POST") return undefined;
+  const body = Buffer.concat(postDataEntries.map(({ bytes = "" }) => Buffer.from(bytes, "base64")));
+  const contentType = headers["Content-Type"] ?? "application/x-www-form-urlencoded";
+  return { body: body.toString("base64"), contentType, origin: headers.Origin };
+}
+
+/** The browser keeps to itself what is in them. */
+const hasFiles = ({ postDataEntries = [] }: Request) => postDataEntries.some(({ bytes }) => bytes === undefined);
