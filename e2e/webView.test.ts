@@ -2,7 +2,7 @@
 import { existsSync, mkdtempSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { tmpdir } from "node:os";
+import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
@@ -302,7 +302,7 @@ test("a page reaches neither this machine nor the client, and opens nothing by i
   const page = await openViews(`${await site({ "/": { headers: FROM_OUTSIDE, body } })}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
   const failure = /TypeError|NotAllowedError/;
-  const names = ["localhost", "127.0.0.1", "[::ffff:7f00:1]"].map((name) => `http://${name}:${port}/`);
+  const names = ["localhost", "127.0.0.1", "[::ffff:7f00:1]", hostname()].map((name) => `http://${name}:${port}/`);
   for (const address of [
     ...names,
     "https://app.invalid/index.html",

@@ -1,4 +1,5 @@
 import type { DevTools, HeaderEntry } from "../devtools.ts";
+import { leadsHere } from "./localNames.ts";
 
 interface Answer {
   responseCode: number;
@@ -37,13 +38,19 @@ export function followFileForms(devtools: DevTools) {
   }
 
   return {
-    send(window: string, requestId: string, headers: Record<string, string>): void {
+    async send(window: string, requestId: string, url: string, headers: Record<string, string>): Promise<void> {
       const answer = Promise.withResolvers<Answer>();
       answer.promise.catch(ignore);
       answers.set(window, answer);
       const entries = Object.entries(headers).map(([name, value]) => ({ name, value }));
       const how = { requestId, headers: entries, interceptResponse: true };
-      devtools.send("Fetch.continueRequest", how).catch(answer.reject);
+      try {
+        if (await leadsHere(url)) throw new Error("No page sends anything to this machine");
+        await devtools.send("Fetch.continueRequest", how);
+      } catch (error) {
+        answer.reject(error);
+        devtools.send("Target.closeTarget", { targetId: window }).catch(ignore);
+      }
     },
     async hear(window: string, requestId: string, response: Response): Promise<void> {
       const answer = answers.get(window);

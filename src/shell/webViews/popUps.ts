@@ -38,9 +38,9 @@ export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
     const view = viewOfTarget(opener);
     const post = postedForm(request);
     if (view && post && hasFiles(request)) {
-      const { headers } = request;
+      const userAgent = view.userAgent ?? request.headers["User-Agent"] ?? "";
       post.sentBy = target;
-      fileForms.send(target, requestId, { ...headers, "User-Agent": view.userAgent ?? headers["User-Agent"] ?? "" });
+      fileForms.send(target, requestId, request.url, { ...request.headers, "User-Agent": userAgent });
     } else {
       devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
       devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});

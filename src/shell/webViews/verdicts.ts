@@ -3,6 +3,7 @@ import type { DevTools } from "../devtools.ts";
 import type { WebRequest, WebVerdict } from "../webSession.ts";
 import type { followFileForms } from "./fileForms.ts";
 import { askHost } from "./hostQuestions.ts";
+import { leadsHere } from "./localNames.ts";
 import { tell, type View } from "./views.ts";
 
 const GO_ON: WebVerdict = { kind: "goOn" };
@@ -19,12 +20,14 @@ interface Surroundings {
   fileForms: ReturnType<typeof followFileForms>;
   /** Of the proxy in force. */
   mark(): string | undefined;
+  /** A proxy finds the sites, not this machine. */
+  isThereProxy(): boolean;
   /** The view goes to another site. */
   leaving(view: View): void;
 }
 
 /** Has the host decide on each request that is held, and does what it says. */
-export function followVerdicts({ devtools, fileForms, mark, leaving }: Surroundings) {
+export function followVerdicts({ devtools, fileForms, mark, isThereProxy, leaving }: Surroundings) {
   const ignore = () => {}; // the request was given up
 
   function answer(requestId: string, responseCode: number, headers: Record<string, string>, text = "") {
@@ -68,7 +71,10 @@ export function followVerdicts({ devtools, fileForms, mark, leaving }: Surroundi
     const loads = view?.loads;
     const currentUrl = view?.state.url ?? "";
     const request = { view: view?.id, url, kind, headers, currentUrl };
-    const verdict = asked.isSide ? GO_ON : await askHost("judge", request).catch(() => GO_ON);
+    const [verdict, isLocal] = await Promise.all([
+      asked.isSide ? GO_ON : askHost("judge", request).catch(() => GO_ON),
+      (asked.isSide || !isThereProxy()) && leadsHere(url),
+    ]);
     switch (verdict.kind) {
       case "redirect":
         // A form is not for the page that comes between.
@@ -82,6 +88,8 @@ export function followVerdicts({ devtools, fileForms, mark, leaving }: Surroundi
         if (view && verdict.closesView) tell(view, "closeAsked");
         return;
     }
+    // The browser keeps what stands in a page from this machine, but would let a whole page go there.
+    if (isLocal) return devtools.send("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" }).catch(ignore);
     if (view && URL.parse(currentUrl)?.origin !== new URL(url).origin) leaving(view);
     if (view?.loads === loads && view) view.loads = undefined;
     goOn(asked, loads ?? {}, verdict.headers);

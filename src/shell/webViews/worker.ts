@@ -116,8 +116,15 @@ const sideSessions = createSideSessions(devtools, (context) =>
 );
 let pageWindows: PageWindows | undefined;
 let proxyMark: string | undefined;
+let isThereProxy = false;
 const fileForms = followFileForms(devtools);
-const verdicts = followVerdicts({ devtools, fileForms, mark: () => proxyMark, leaving: endVisit });
+const verdicts = followVerdicts({
+  devtools,
+  fileForms,
+  mark: () => proxyMark,
+  isThereProxy: () => isThereProxy,
+  leaving: endVisit,
+});
 const holdRequests = await judgeRequests({
   fileForms,
   devtools,
@@ -149,6 +156,7 @@ async function setProxy(proxy: WebProxy): Promise<void> {
   const mark = isServer ? proxy.mark : undefined;
   if (mark !== proxyMark) await holdRequests(mark !== undefined);
   proxyMark = mark;
+  isThereProxy = isServer;
 }
 
 function endVisit(view: View) {
