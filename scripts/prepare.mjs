@@ -18,7 +18,7 @@ if (wanted.includes("pages") && !pagesAreNew()) buildPages();
 function missingDebianPackages() {
   const display = wanted.includes("display") || !process.env.DISPLAY;
   return [
-    !onPath(process.env.KELVO_BROWSER ?? "chromium") && "chromium chromium-sandbox",
+    !onPath(process.env.KELVO_BROWSER ?? "chromium") && "chromium chromium-l10n chromium-sandbox",
     !onPath("zenity") && "zenity", // file dialogs where the desktop has no portal
     !onPath("xdg-open") && "xdg-utils",
     wanted.includes("display") && !onPath("dbus-daemon") && "dbus-daemon", // tests have a desktop bus of their own

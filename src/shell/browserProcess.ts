@@ -89,6 +89,8 @@ export interface BrowserOptions {
   switches: string[];
   /** Beside those that keep the browser quiet. They count from the profile's first start on. */
   preferences?: object;
+  /** Of its own boxes, where the distribution has brought it along. Without one it is the desktop's. */
+  language?: string;
   /** Lets us add extensions of our own. */
   hasExtensions?: boolean;
   /** Opens the debugging port on loopback, for tests that look into the windows. */
@@ -105,7 +107,7 @@ const PROGRAM = process.env.KELVO_BROWSER ?? "chromium";
 const AS_ROOT = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 
 export function startBrowser(options: BrowserOptions): Browser {
-  const { profileDir, firstPage, switches, preferences, hasExtensions, debuggingPort } = options;
+  const { profileDir, firstPage, switches, preferences, language, hasExtensions, debuggingPort } = options;
   endLeftover(profileDir);
   rmSync(join(profileDir, PORT_FILE), { force: true });
   writeFirstPreferences(profileDir, preferences);
@@ -121,7 +123,10 @@ export function startBrowser(options: BrowserOptions): Browser {
       ...switches,
       `--app=${firstPage}`,
     ],
-    { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] },
+    {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      env: { ...process.env, ...(language && { LANGUAGE: language }) },
+    },
   );
   const [, , , toBrowser, fromBrowser] = browser.stdio;
   return {

@@ -22,6 +22,7 @@ import type {
   WebOrders,
   WebReportMessage,
   WebReports,
+  WebWorkerData,
   WebWorkerOptions,
 } from "./protocol.ts";
 
@@ -146,7 +147,8 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
   }
 
   function start(): Worker {
-    const started = new Worker(new URL("./worker.ts", import.meta.url), { workerData: options });
+    const workerData: WebWorkerData = { ...options, language: i18n.locale };
+    const started = new Worker(new URL("./worker.ts", import.meta.url), { workerData });
     started.on("message", ({ report, args }: WebReportMessage) =>
       (reports[report] as (...args: unknown[]) => void)(...args),
     );

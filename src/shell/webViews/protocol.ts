@@ -8,6 +8,7 @@ import type {
   WebViewPlace,
   WebViewState,
 } from "../../bridge/webView.ts";
+import type { Locale } from "../../common/texts.ts";
 import type { FileField } from "../protocol.ts";
 import type { ProxyAccount, WebCookie, WebProxy, WebRequest, WebVerdict, WebWish } from "../webSession.ts";
 import type { XWindow } from "../xConnection.ts";
@@ -55,6 +56,10 @@ export type WebOrderMessage = { [Name in keyof WebOrders]: { order: Name; args: 
 export type WebReportMessage = {
   [Name in keyof WebReports]: { report: Name; args: WebReports[Name] };
 }[keyof WebReports];
+
+export interface WebWorkerData extends WebWorkerOptions {
+  language: Locale;
+}
 
 export interface WebWorkerOptions {
   profileDir: string;

@@ -1,9 +1,9 @@
 /** The browser of foreign pages: it shares nothing with the client's own, and can do nothing but show pages. */
 import { workerData } from "node:worker_threads";
 import { startBrowser } from "../browserProcess.ts";
-import type { WebWorkerOptions } from "./protocol.ts";
+import type { WebWorkerData } from "./protocol.ts";
 
-export const options = workerData as WebWorkerOptions;
+export const options = workerData as WebWorkerData;
 
 /** Of its own empty pages. No site has it. */
 export const KEEPER_ORIGIN = "https://keeper.invalid";
