@@ -111,16 +111,9 @@ export interface HostRequests extends SettingsRequests, HotKeyRequests, Screensh
   };
   switchWorkbenchInlineMode: { args: [docking: Docking]; answer: true };
   update_takeBreak_status: { args: [resting: boolean]; answer: void };
-  setSessionStorage: { args: [key: string, data: unknown]; answer: true };
-  getSessionStorage: { args: [key: string]; answer: unknown };
-  removeSessionStorage: { args: [key: string]; answer: void };
   mainWinId: { args: []; answer: WindowId | "" };
   /** The windows that are no workspace: the main window, the dialog window, those of a running screenshot. */
   mainWinIds: { args: []; answer: (WindowId | "" | null)[] };
-  invokeWebviewUrlByWinId: { args: [id: number]; answer: string | undefined };
-  invokeCurrentWinId: { args: []; answer: number };
-  getSessionStorageByWinId: { args: [id: number]; answer: unknown };
-  removeSessionStorageByWinId: { args: [id: number]; answer: void };
   /** `clearDefaultStorageData` removes what web apps keep in the browser. */
   invoke_session_manager: { args: [spec: CallSpec]; answer: unknown };
   /** Forgets what web pages of the person who leaves have stored; answers before all of it is gone. */

@@ -41,10 +41,6 @@ export interface SharedData {
     /** With those that are still opening. */
     waitOpenCount: number;
   };
-  /** Address that each web view was opened with, by the view's id. */
-  webviewWinUrlMap: Record<number, string>;
-  /** Session storage on its way from a web page to its pop-up, by the pop-up's address. */
-  sessionStorage: Record<string, unknown>;
   dragdrop: {
     isDragDropInApp: boolean;
     isFromEditor: boolean;
@@ -57,7 +53,6 @@ export interface SharedData {
   /** The whole message that was copied last. The clipboard holds the key to it. */
   copied: { key: string; message: PageMessage } | null;
   key_screenshot: string;
-  postUrl: { url: string; option: { postData: unknown; extraHeaders: string } }[];
 
   /** Somebody is signed in and the main window shows more than the way in. */
   isEnteredHome?: boolean;

@@ -38,18 +38,7 @@ test.each(["__proto__.x", "permission.constructor.prototype.x", "mainWindow", "s
   },
 );
 
-test("a foreign page hands its session storage to its own pop-up, and can do nothing else", async () => {
-  const address = "https://app.example/a.b?c";
-  sharedObject.webviewWinUrlMap = { 2: address, 3: address };
-  expect(await askAs("embedded", "setSessionStorage", address, { token: "t" })).toBe(true);
-  await expect(askAs("embedded", "setSessionStorage", "__proto__", { token: "t" })).rejects.toThrow();
-  const ownId = await askAs("embedded", "invokeCurrentWinId");
-  expect(await askAs("embedded", "getSessionStorageByWinId", ownId)).toEqual({ token: "t" });
-  await expect(askAs("embedded", "getSessionStorageByWinId", 3)).rejects.toThrow();
-  await expect(askAs("embedded", "removeSessionStorageByWinId", 3)).rejects.toThrow();
-  await askAs("embedded", "removeSessionStorageByWinId", ownId);
-  expect(await ask("getSessionStorage", address)).toBeNull();
-
+test("a foreign page that stands in ours can do nothing", async () => {
   await expect(askAs("embedded", "get_global_attribute", "homeDir")).rejects.toThrow();
   await expect(askAs("embedded", "invoke_current_window", "close")).rejects.toThrow();
   table.message({ window: chat, kind: "embedded" }, "showRemoteTip", [true]);

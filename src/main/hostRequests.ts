@@ -67,7 +67,6 @@ export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow:
   });
 
   serveDisplays(table, shell);
-  serveSessionStorage(table);
 
   table.listen({
     closeWindowFromMainWin: () => mainWindow()?.minimize(),
@@ -100,27 +99,5 @@ function serveDisplays(table: RequestTable, shell: Shell): void {
     get_screen_primarydisplay: screen.getPrimaryDisplay,
     invoke_screen: (_, spec) => runCallSpec(screen, spec),
     invoke_app: (_, spec) => runCallSpec(application, spec),
-  });
-}
-
-/** Web pages name the addresses here: they are keys as they stand, never paths. */
-function serveSessionStorage(table: RequestTable): void {
-  const addressOf = (id: number) => sharedObject.webviewWinUrlMap[id];
-  const read = (address: string | undefined) => address && readShared(["sessionStorage", address]);
-  const write = (address: string | undefined, data: unknown) => {
-    if (address) writeShared(["sessionStorage", address], data);
-  };
-
-  table.answer({
-    setSessionStorage: (_, key, data) => {
-      write(key, data);
-      return true;
-    },
-    getSessionStorage: (_, key) => read(key),
-    removeSessionStorage: (_, key) => write(key, null),
-    invokeCurrentWinId: ({ window }) => window.id,
-    invokeWebviewUrlByWinId: (_, id) => addressOf(id),
-    getSessionStorageByWinId: (_, id) => read(addressOf(id)),
-    removeSessionStorageByWinId: (_, id) => write(addressOf(id), null),
   });
 }

@@ -20,6 +20,9 @@ type Relayed = keyof (TitleBarMessages & SignInMessages & RelayedMessages);
 // biome-ignore lint/suspicious/noExplicitAny: each name has arguments of its own, checked where it is added
 type Handler = (sender: Sender, ...args: any[]) => unknown;
 
+/** What stands in our pages shares their road, but is not heard. */
+const isOwn = ({ kind }: Sender) => kind === "own";
+
 export interface RequestTable extends PageRequests {
   /** A page may wait for an answer or stand still for it: both ask the same handler. */
   answer(answers: Partial<Answers>): void;
@@ -57,7 +60,7 @@ export function createRequestTable(): RequestTable {
     },
 
     message(sender, name, args) {
-      if (!isAllowed(sender, name, args)) return;
+      if (!isOwn(sender)) return;
       const hear = () => void listeners.get(name)?.(sender, ...args);
       if (more && !listeners.has(name)) more.then(hear);
       else hear();
@@ -66,7 +69,7 @@ export function createRequestTable(): RequestTable {
     async request(sender, name, args) {
       if (!answers.has(name)) await more;
       const handler = answers.get(name);
-      if (!handler || !isAllowed(sender, name, args)) throw new Error(`Nothing answers "${name}"`);
+      if (!handler || !isOwn(sender)) throw new Error(`Nothing answers "${name}"`);
       return handler(sender, ...args);
     },
   };
@@ -77,20 +80,5 @@ function add(handlers: Map<string, Handler>, added: { [name: string]: Handler | 
     if (!handler) continue;
     if (handlers.has(name)) throw new Error(`"${name}" has a handler already`);
     handlers.set(name, handler);
-  }
-}
-
-/** Foreign pages share the road with ours. All they may do is to hand session storage on to a pop-up of theirs. */
-function isAllowed({ kind, window }: Sender, name: string, args: unknown[]): boolean {
-  if (kind === "own") return true;
-  switch (name) {
-    case "setSessionStorage":
-    case "invokeCurrentWinId":
-      return true;
-    case "getSessionStorageByWinId":
-    case "removeSessionStorageByWinId":
-      return args[0] === window.id;
-    default:
-      return false;
   }
 }

@@ -33,8 +33,6 @@ export const sharedObject: SharedData & HostState = {
   isResting: false,
   isMainFocused: false,
   browserManagerData: noBrowserWindows(),
-  webviewWinUrlMap: {},
-  sessionStorage: {},
   dragdrop: {
     isDragDropInApp: false,
     isFromEditor: false,
@@ -45,7 +43,6 @@ export const sharedObject: SharedData & HostState = {
   },
   copied: null,
   key_screenshot: "",
-  postUrl: [],
 };
 
 export function noBrowserWindows(): SharedData["browserManagerData"] {

@@ -5,7 +5,6 @@ import type { AskInWindow } from "../dialogWindow.ts";
 import type { NativeBridge } from "../nativeBridge.ts";
 import { openExternal } from "../openExternal.ts";
 import type { RequestTable } from "../requestTable.ts";
-import { sharedObject } from "../sharedObject.ts";
 import { injectCookies } from "./cookies.ts";
 import { createPagePermissions } from "./permissions.ts";
 import { accountFor, proxyFor } from "./proxy.ts";
@@ -75,7 +74,6 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
     may_web_page: ({ window }, view, origin, use) => permissions.mayUse({ window, view, origin, permissions: [use] }),
     invoke_session_manager: (_, spec) => runCallSpec(manager, spec),
     logoutUser: () => {
-      sharedObject.sessionStorage = {};
       clear().catch((error) => log(`[webSession] something of web pages is left: ${error}`));
       return true;
     },
