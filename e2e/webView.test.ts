@@ -6,7 +6,7 @@ import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
-import type { WebFrameMessage } from "../src/bridge/webView.ts";
+import type { NewWebWindow, WebFrameMessage } from "../src/bridge/webView.ts";
 import { colourAt, listWindows } from "./desktop.ts";
 import { click, movePointer, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
@@ -186,6 +186,7 @@ test("a page posts into a new window, which the client opens; other programs' ad
   const shop = await site({
     "/": `<form method="post" action="/order" target="_blank"><input name="what" value="tea">
       <button style="position: fixed; inset: 0">order</button></form>`,
+    "/pay": `<button style="position: fixed; inset: 0" onclick="open('/card#new', 'Card', 'width=400,height=300')">`,
     "/mail": `<a href="mailto:lin@example.com" style="position: fixed; inset: 0">write</a>`,
   });
   const page = await openViews(`${shop}/`);
@@ -194,7 +195,15 @@ test("a page posts into a new window, which the client opens; other programs' ad
   await click(MIDDLE);
   const body = Buffer.from("what=tea").toString("base64");
   const post = { body, contentType: "application/x-www-form-urlencoded", origin: shop };
-  await expect.poll(() => told(page)).toContainEqual(["newWindow", { url: `${shop}/order`, post, opener: `${shop}/` }]);
+  const opened = (wanted: Partial<NewWebWindow>) => ["newWindow", expect.objectContaining(wanted)];
+  await expect.poll(() => told(page)).toContainEqual(opened({ url: `${shop}/order`, post, opener: `${shop}/` }));
+
+  await page.evaluate((url) => webView.views[0]?.load(url), `${shop}/pay`);
+  await expect.poll(() => told(page)).toContainEqual(["committed", `${shop}/pay`]);
+  await painted(page);
+  await click(MIDDLE);
+  const wants = { title: "Card", width: 400, height: 300 };
+  await expect.poll(() => told(page)).toContainEqual(opened({ url: `${shop}/card#new`, wants }));
 
   await page.evaluate((url) => webView.views[0]?.load(url), `${shop}/mail`);
   await expect.poll(() => told(page)).toContainEqual(["committed", `${shop}/mail`]);
