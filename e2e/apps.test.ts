@@ -24,7 +24,7 @@ async function atWorkbench(page: Page) {
 
 const TEXT = "document.querySelector('main').innerText";
 
-test("leave is asked for with a picture; the superior sees it at once, and the decision comes back", {
+test("leave is asked for with a colleague and a picture; the superior sees it at once, and the decision comes back", {
   timeout: 150_000,
 }, async () => {
   const { app, page } = await signedIn();
@@ -44,11 +44,16 @@ test("leave is asked for with a picture; the superior sees it at once, and the d
   await rooms.read("document.querySelector('table').tagName");
   await page.getByRole("tab", { name: "请假申请" }).click();
 
+  await leave.click("#choose-deputy");
+  await page.getByRole("combobox", { name: "搜索" }).fill("czy");
+  await page.locator(".picker-frame").getByRole("treeitem", { name: "陈志远" }).first().click();
+  await button(page, "确定").click();
+  await expect.poll(() => leave.read("document.querySelector('#deputy-name').textContent")).toBe("陈志远");
   await leave.click("#choose-picture");
   await expect.poll(() => leave.read("document.querySelector('#picture-shown').naturalWidth")).toBe(40);
   await expect.poll(() => leave.read("document.querySelector('#picture-state').textContent")).toBe("已添加");
   await leave.click("form button:not([type])");
-  await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*搬家[\s\S]*沈嘉树/);
+  await expect.poll(() => leave.read(TEXT)).toMatch(/审批中[\s\S]*搬家[\s\S]*陈志远/);
 
   await button(superior, "1 待我审批").click();
   await decided.leave.click("ul a");
@@ -63,7 +68,7 @@ test("leave is asked for with a picture; the superior sees it at once, and the d
   await page.getByRole("button", { name: /年假已批准/ }).waitFor();
 });
 
-test("of two who book a room at the same moment one gets it; an application that is taken away leaves the workbench", {
+test("of two who book a room at the same moment one gets it, and shares it; an application that is taken away leaves the workbench", {
   timeout: 150_000,
 }, async () => {
   const { app, page } = await signedIn();
@@ -84,14 +89,27 @@ test("of two who book a room at the same moment one gets it; an application that
     .poll(async () => (await told()).sort())
     .toEqual([expect.stringMatching(/刚刚被(林晓雨|陈志远)预订/), expect.stringContaining("分享到聊天")].sort());
 
+  const winner = String((await told())[0]).includes("分享到聊天") ? 0 : 1;
+  const loser = both[1 - winner]!;
+  await sites[winner]!.click("#share");
+  const picker = both[winner]!.getByRole("dialog");
+  await picker.getByText("平台迁移专项组").first().click();
+  await picker.getByRole("button", { name: "确认" }).click();
+  await tab(loser, "消息").click();
+  await loser.getByRole("option", { name: /平台迁移专项组/ }).click();
+  await loser
+    .getByText(/10:00–11:00 松涛厅/)
+    .first()
+    .waitFor();
+  await tab(loser, "工作台").click();
+
   const { commit, close } = openOrganisation(organisationIn(app.dataDir));
   commit((change) => {
     change.run`UPDATE apps SET is_for_all = 0 WHERE id = ${SampleApp.rooms}`;
     change.announce("appsChanged", {});
   });
   close();
-  await page.getByRole("tab", { name: "工作台" }).click();
-  await expect.poll(() => button(page, "会议室预订").count()).toBe(0);
-  await sites[1]!.click("header a");
-  await expect.poll(() => sites[1]!.read(TEXT)).toContain("无权访问");
+  await expect.poll(() => loser.getByRole("tab").allInnerTexts()).toEqual(["工作台"]);
+  await button(loser, "考勤打卡").waitFor();
+  expect(await button(loser, "会议室预订").count()).toBe(0);
 });

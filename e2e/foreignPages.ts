@@ -32,8 +32,11 @@ export async function followPages(window: Page): Promise<(address: string) => Fo
       },
       [address, script] as const,
     );
+  // Before that its own scripts do not hear of clicks.
+  const whenLoaded = (script: string) =>
+    `if (document.readyState !== "complete") throw new Error("It is still loading"); ${script}`;
   return (address) => {
-    const read = (script: string) => vi.waitFor(() => run(address, script), PATIENCE);
+    const read = (script: string) => vi.waitFor(() => run(address, whenLoaded(script)), PATIENCE);
     const element = (selector: string) => `document.querySelector(${JSON.stringify(selector)})`;
     return {
       read,
