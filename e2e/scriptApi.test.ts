@@ -132,6 +132,14 @@ test("every function answers its application as it should", async () => {
     ...[{}, { scheme: "steal" }, { scheme: "file" }, { scheme: "-tel" }, { scheme: "tel", param: "a\nb" }].map(
       (params): [string, object, object] => ["request3rdApp", params, { errMsg: "request3rdApp:fail" }],
     ),
+    ["openEnterpriseChat", {}, { errMsg: "openEnterpriseChat:fail", error: 3 }],
+    ["openChatWithMsg", { userIds: "nobody" }, { errMsg: "openChatWithMsg:fail", error: 3 }],
+    [
+      "selectEnterpriseContact",
+      {},
+      { errMsg: "selectEnterpriseContact:fail", err_code: "parameter fromDepartmentId error" },
+    ],
+    ["openUserProfile", { type: 1, userid: "nobody" }, { errMsg: "openUserProfile:fail" }],
     ["setClipboardData", {}, { errMsg: "setClipboardData:fail" }],
     ["setClipboardData", { data: "词".repeat(200_000) }, { errMsg: "setClipboardData:ok" }],
     ["getClipboardData", {}, { errMsg: "getClipboardData:ok", data: "词".repeat(200_000) }],
@@ -161,6 +169,24 @@ test("every function answers its application as it should", async () => {
   await startAgain(app, `dezaziduze://requst3rdapp_result?seq=${Number(seq) + 1}`);
   await startAgain(app, `dezaziduze://requst3rdapp_result?seq=${seq}`);
   expect(await own.run("/app", "answered")).toEqual({ errMsg: "request3rdApp:ok" });
+
+  const header = page.getByRole("toolbar", { name: "网页" }).getByRole("button");
+  const [copyLink, all] = ["复制链接地址", ["复制链接地址", "转发", "用系统默认浏览器打开", "收藏"]];
+  const changes: [name: string, params: object, offered: string[]][] = [
+    ["hideOptionMenu", {}, []],
+    ["showOptionMenu", {}, all],
+    ["hideMenuItems", { menuList: ["menuItem:copyUrl", "toString"] }, all.filter((name) => name !== copyLink)],
+    ["hideAllNonBaseMenuItem", {}, []],
+    ["showMenuItems", { menuList: ["menuItem:copyUrl"] }, [copyLink]],
+    ["showAllNonBaseMenuItem", {}, all],
+  ];
+  for (const [name, params, offered] of changes) {
+    await own.run("/app", `void call("${name}", ${JSON.stringify(params)})`);
+    await eventually(async () => {
+      const names = await header.evaluateAll((buttons) => buttons.map((button) => button.getAttribute("aria-label")));
+      expect(names.filter((name) => all.includes(name ?? ""))).toEqual(offered);
+    });
+  }
 
   const isMarked = "document.querySelector('kelvo-watermark') !== null";
   for (const [name, expected] of [["showWatermark", true] as const, ["hideWatermark", false] as const]) {
