@@ -1,12 +1,26 @@
 /** The chat of an application, among the messages and in the workbench. */
+import { isDeepStrictEqual } from "node:util";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { AppMenuItem } from "../src/bridge/workbench.ts";
 import { BrowserFromType } from "../src/common/browserWindows.ts";
-import type { Organisation } from "../src/engine/data/organisation.ts";
-import { distanceToEnd, field, listOf, messages, openChat, sayMany, TOGETHER } from "./chatting.ts";
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { organisationIn } from "./app.ts";
+import {
+  createGroup,
+  distanceToEnd,
+  field,
+  LIN,
+  listOf,
+  messages,
+  openChat,
+  recordOf,
+  sayMany,
+  TOGETHER,
+} from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
+import { ask, callsOf } from "./engine.ts";
 import { choose, tab } from "./frame.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
@@ -41,18 +55,40 @@ test("an application's menu stands in its chat, asks for answers, and gives way 
   await choose(app, "扫一扫");
   await listOf(page).getByText("请在手机端操作").waitFor();
 
-  await menuBar(page).getByRole("button", { name: "输入消息" }).click();
+  await menuBar(page).getByRole("button", { name: "切换到输入框" }).click();
   await page.keyboard.type("在吗");
   await openChat(page, TOGETHER);
   await field(page).waitFor();
   expect(await menuBar(page).count()).toBe(0);
   await openChat(page, ASSISTANT);
   await expect.poll(() => field(page).innerText()).toBe("在吗");
+  const use = { appId: 3001, eventType: 3, landingType: 1 };
+  const reports = await callsOf(page, "workbench/reportAppEvent");
+  expect(reports.filter((report) => isDeepStrictEqual(report, use))).toHaveLength(2);
   await page.getByRole("button", { name: "应用菜单" }).click();
   await menuBar(page).waitFor();
+
+  // It changes both while the chat is open.
+  const picture = () => page.locator(`[role=option][id="${ASSISTANT}"] img`).first().getAttribute("src");
+  const before = await picture();
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  organisation.commit((change) => {
+    const menu = JSON.stringify([item("常见问题", { key: "help" })]);
+    change.run`UPDATE apps SET menu = ${menu}, icon = (SELECT icon FROM apps WHERE id = 3003) WHERE id = 3001`;
+    change.announce("appsChanged", {});
+  });
+  organisation.close();
+  await menuBar(page).getByRole("button", { name: "常见问题" }).waitFor();
+  await expect.poll(picture).not.toBe(before);
 });
 
 const tag = { tagId: 3001, appId: 3001, name: "青禾助手", conversationId: ASSISTANT };
+
+async function showInWorkbench(page: Page) {
+  await tab(page, "工作台").click();
+  await page.getByRole("button", { name: "青禾助手" }).first().click();
+  await listOf(page).getByText("你好，我是青禾助手").waitFor();
+}
 
 test("going between messages and workbench, each keeps its chat, what is being written, and the place", async () => {
   const { app, page } = await signedIn();
@@ -66,12 +102,7 @@ test("going between messages and workbench, each keeps its chat, what is being w
   const place = () => messages(page).filter({ hasText: "第 20" }).boundingBox();
   const left = await place();
 
-  await tab(page, "工作台").click();
-  await page.evaluate((tag) => {
-    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
-    config.globalProperties.$pinia._s.get("Workbench").setCurrTag({ type: "local", tag });
-  }, tag);
-  await listOf(page).getByText("你好，我是青禾助手").waitFor();
+  await showInWorkbench(page);
   await field(page).click();
   await page.keyboard.type("在吗");
 
@@ -83,14 +114,62 @@ test("going between messages and workbench, each keeps its chat, what is being w
   await expect.poll(() => field(page).innerText()).toBe("在吗");
 });
 
-test("an application's chat in two windows has each message once, and counts as read where it was seen", async () => {
+test("an application's chat in two windows has each message and the draft in both, and counts as read where it is seen", async () => {
   const { app, page } = await signedIn({ change: withMenu });
+  const askForBus = () => ask(page, "workbench/reportAppEvent", { appId: 3001, eventType: 1, key: "bus" });
+  const unread = async () =>
+    (await ask(page, "conversation/getConversationUnreadCount", { conversationId: ASSISTANT })).data.unreadCount;
   await openChat(page, ASSISTANT);
-  await open(page, "showBrowserWin", { params: { browserWinData: { from: BrowserFromType.default, tag } } });
+  const show = (tag: object) =>
+    open(page, "showBrowserWin", { params: { browserWinData: { from: BrowserFromType.default, tag } } });
+  await show(tag);
   await theWindow("青禾助手");
   const window = await pageOf(app, "青禾助手");
   await menuBar(window).getByRole("button", { name: "今日班车" }).click();
-  await listOf(window).getByText("17:40").waitFor();
-  await listOf(page).getByText("17:40").waitFor();
-  for (const each of [page, window]) expect(await listOf(each).getByText("17:40").count()).toBe(1);
+  for (const each of [window, page]) await listOf(each).getByText("17:40").waitFor();
+  for (const each of [window, page]) expect(await listOf(each).getByText("17:40").count()).toBe(1);
+
+  await menuBar(window).getByRole("button", { name: "切换到输入框" }).click();
+  await window.keyboard.type("明天呢");
+  await expect.poll(() => field(page).innerText()).toBe("明天呢");
+
+  // Here it lies behind another chat, there behind another tab.
+  await openChat(page, TOGETHER);
+  await field(page).waitFor();
+  await askForBus();
+  await expect.poll(() => listOf(window).getByText("17:40").count()).toBe(2);
+  await window.evaluate(() => ipcInvoke("invoke_current_window", { focus: [] }));
+  await expect.poll(unread).toBe(0);
+  await show({ tagId: 3002, appId: 3002, name: "班车通知" });
+  await listOf(window).getByText("今日班车：").first().waitFor();
+  await askForBus();
+  await expect.poll(unread).toBe(1);
+  await window.getByRole("tab", { name: "青禾助手" }).click();
+  await expect.poll(() => listOf(window).getByText("17:40").count()).toBe(3);
+  await expect.poll(unread).toBe(0);
+});
+
+test("from an application's chat a message goes to three chats, the second of which refuses it: that one is named", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const names = ["第一组", "第二组", "第三组"];
+  const groups = [];
+  for (const name of names) groups.push(await createGroup(chen, name));
+  await showInWorkbench(page);
+  await listOf(page).getByText("你好，我是青禾助手").click({ button: "right" });
+  await choose(app, "转发");
+  const picker = page.getByRole("dialog", { name: "选择聊天" });
+  for (const name of names) await picker.getByRole("option").filter({ hasText: name }).first().click();
+  await ask(chen, "conversation/removeConversationMembers", { conversationId: groups[1]!, userIds: [LIN] });
+  await picker.getByRole("button", { name: "确认" }).click();
+  const report = page.getByRole("dialog", { name: "提示" });
+  await report.getByText("第二组").waitFor();
+  expect(await report.getByText(/第[一三]组/).count()).toBe(0);
+  await report.getByRole("button", { name: "取消" }).click();
+  await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+  for (const [at, arrived] of [true, false, true].entries()) {
+    const { lastMessageId } = await recordOf(chen, groups[at]!);
+    const { data } = await ask(chen, "message/getMessages", { messageIds: [lastMessageId] });
+    expect(JSON.stringify(data.messages).includes("我是青禾助手")).toBe(arrived);
+  }
 });

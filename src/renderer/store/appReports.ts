@@ -1,7 +1,10 @@
+import type { ConversationRecord } from "../../bridge/conversation.ts";
 import { request } from "../../bridge/ipcBridge.ts";
 import type { WorkbenchTag } from "../../bridge/workbench.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { COMMON_GROUP, WorkbenchAppId } from "../../common/workbench.ts";
+import { getAppIdFromAppConv, isAppConversation } from "../lib/conversation/rules.ts";
+import { useWorkbench } from "./modules/Workbench.ts";
 import { isConversationTag } from "./modules/workbench/tags.ts";
 
 // The organisation counts how its applications are used.
@@ -29,4 +32,12 @@ export function reportAppOpen(app: App, source: OpenSource = OpenSource.workbenc
   if (appId === WorkbenchAppId.KELVOAPPHome) return;
   const landingType = isConversationTag(app) ? 1 : 2;
   request("workbench/reportAppEvent", { eventType: 3, appId: Number(appId), landingType });
+}
+
+/** A chat opens among the messages. That of an application is a use of it. */
+export async function reportEnterApp(chat: Readonly<ConversationRecord>, source: OpenSource): Promise<void> {
+  const appId = isAppConversation(chat) ? getAppIdFromAppConv(chat) : 0;
+  const app = await useWorkbench().getCorpAppInfo({ appId });
+  if (app) reportAppOpen(app, source);
+  else latest = undefined;
 }

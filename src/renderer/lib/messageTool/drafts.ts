@@ -46,6 +46,14 @@ export function deleteConversationExtInfoFromDb(conversationId: ConversationId, 
   keptTexts.set(keyOf(userId, conversationId), undefined);
 }
 
+/** Somebody writes or sends one in another window. */
+export function onDraftElsewhere(userId: () => UserId | undefined, hear: (id: ConversationId) => void): void {
+  globalThis.addEventListener?.("storage", ({ key }) => {
+    const own = `${userId()}:`;
+    if (key?.startsWith(own)) hear(key.slice(own.length) as ConversationId);
+  });
+}
+
 /** Brings back what the program's sudden end has cost. Answers the conversations of this person that it concerns. */
 export async function restoreConversationExtInfos(userId: UserId): Promise<ConversationId[]> {
   const own = (await keptTexts.restore()).filter((key) => key.startsWith(`${userId}:`));

@@ -2,6 +2,7 @@ import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { EXTERNAL_FOLDER } from "../../../common/conversationKind.ts";
 import { mayGather, mayVisit } from "../../lib/permission/visiting.ts";
+import { OpenSource } from "../appReports.ts";
 import { useMessage } from "../modules/Message.ts";
 import { useUser } from "../modules/User.ts";
 import { openConversation, openExternalFolder } from "./opening.ts";
@@ -11,7 +12,7 @@ import { showRow } from "./steps.ts";
 
 export async function openFound(id: ConversationId): Promise<boolean> {
   if (id === EXTERNAL_FOLDER) openExternalFolder();
-  else if (await openConversation(id)) moveUp(id);
+  else if (await openConversation(id, OpenSource.search)) moveUp(id);
   else return false;
   return true;
 }

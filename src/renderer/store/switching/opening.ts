@@ -8,6 +8,7 @@ import { Event } from "../../lib/event.ts";
 import { ipcClearConversationUnreadCountByConversationId } from "../../lib/messageTool/conversations.ts";
 import { ACTION, CODE } from "../../lib/permission/constant.ts";
 import { $permission } from "../../lib/permission/permission.ts";
+import { OpenSource, reportEnterApp } from "../appReports.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../externalFolder.ts";
 import { useMessage } from "../modules/Message.ts";
 import type { ConversationEntry } from "../modules/message/state.ts";
@@ -22,7 +23,7 @@ export function openEntry(entry: ConversationEntry): void {
 }
 
 /** Whether it is open then. A refusal has been explained, and has changed nothing. */
-export async function openConversation(id: ConversationId): Promise<boolean> {
+export async function openConversation(id: ConversationId, from: OpenSource = OpenSource.message): Promise<boolean> {
   const store = useMessage();
   lastAsked = id;
   if (id === store.currentConversationId) {
@@ -33,6 +34,7 @@ export async function openConversation(id: ConversationId): Promise<boolean> {
     showListOf(conversation);
     await store.setCurrConversation(id);
     if (store.currentConversationId !== id) return false;
+    reportEnterApp(conversation, from);
   }
   clearMarks(id);
   return true;

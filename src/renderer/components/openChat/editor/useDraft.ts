@@ -70,6 +70,13 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
     { flush: "sync" },
   );
   watch(() => store.draftsRestored, load);
+  // A chat may be open in two windows. What is written in one of them shows in both.
+  watch(
+    () => store.draftElsewhere,
+    (changed) => {
+      if (changed?.conversationId === shownId && !store.winIsFocused) load();
+    },
+  );
   onScopeDispose(leave);
 
   return { needConfirmMsg, isEmpty, askForReceipt, load, keep, drop };

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, shallowRef, watch } from "vue";
+import { computed, onMounted, onScopeDispose, shallowRef, watch } from "vue";
 import { ipcGetCurrentWinId, ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { log } from "../../../lib/log.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -27,7 +27,7 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
     clearTimeout(timer);
     timer = setTimeout(() => {
       look();
-      if (!store.winIsFocused) checkFocus();
+      checkFocus();
     }, AT_REST_AFTER_MS);
   }
 
@@ -40,13 +40,16 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
     store.confirmMessage(visible.value);
   }
 
-  /** Somebody scrolls: the news that the window has the focus may have been lost. */
+  /** The news that the window has the focus may have been lost, or have come before the state of the main window. */
   async function checkFocus(): Promise<void> {
+    if (store.winIsFocused) return;
     const [own, focused] = await Promise.all([ipcGetCurrentWinId(), ipcInvoke("get_cur_window")]);
     if (own !== focused || store.winIsFocused) return;
     log("[wait msg readconfirm focus status adjust]");
     store.SET_WIN_FOCUSED(true);
   }
+
+  onMounted(checkFocus);
 
   // What was read without a connection is told once that is back.
   watch(

@@ -194,6 +194,24 @@ test("the conversation that was asked for last is open, however late the answers
   expect(store.currentConversationId).toBe(known);
 });
 
+test("what the workbench shows goes with it, what is opened for the page of messages meanwhile stays", async () => {
+  const store = useMessage();
+  const [open, app, found] = ids("R:open", "O:1", "R:found");
+  push(conversation("R:open"), conversation("O:1"), conversation("R:found"));
+  await store.setCurrConversation(open!);
+  store.rememberOpenConversation();
+  await store.setCurrentWorkbenchConversationId(app!);
+  store.rememberOpenConversation();
+  expect([store.currentConversationId, store.preConversationId]).toEqual([app, open]);
+  store.CLEAR_WORKBENCHINFO();
+  expect(store.currentConversationId).toBe("");
+
+  await store.setCurrentWorkbenchConversationId(app!);
+  await store.setCurrConversation(found!);
+  store.CLEAR_WORKBENCHINFO();
+  expect(store.currentConversationId).toBe(found);
+});
+
 test.each([
   ["the open one closes it", "R:1", ""],
   ["another leaves it open", "R:2", "R:1"],

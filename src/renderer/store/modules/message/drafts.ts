@@ -6,6 +6,7 @@ import { escapeHTML } from "../../../lib/markup.ts";
 import {
   deleteConversationExtInfoFromDb,
   getConversationExtInfoFromDb,
+  onDraftElsewhere,
   restoreConversationExtInfos,
   setConversationExtInfoToDb,
 } from "../../../lib/messageTool/drafts.ts";
@@ -23,6 +24,8 @@ export function draftActions() {
   const givenBack = shallowRef<Draft & { conversationId: ConversationId }>();
   /** Grows when drafts were brought back whole: boxes read theirs again. */
   const draftsRestored = shallowRef(0);
+  /** The latest that has changed in another window. */
+  const draftElsewhere = shallowRef<{ conversationId: ConversationId }>();
 
   function readDraft(conversationId: ConversationId): Draft {
     const { userId } = useUser().currUserInfo;
@@ -35,12 +38,19 @@ export function draftActions() {
   function updateConversationDraft(conversationId: ConversationId, { content, needConfirmMsg }: Draft): void {
     const { userId } = useUser().currUserInfo;
     if (!userId) return;
-    const draftText = displayText(content);
-    const draft = { draftText, draftContent: escapeHTML(draftText), draftContents: content };
-    if (draftText) setConversationExtInfoToDb(conversationId, { ...draft, needConfirmMsg }, userId);
+    const draft = asShown(content);
+    if (draft.draftText) setConversationExtInfoToDb(conversationId, { ...draft, needConfirmMsg }, userId);
     else deleteConversationExtInfoFromDb(conversationId, userId);
     Event.$emit("updatechatItemDraft", { conversationId, ...draft });
   }
+
+  onDraftElsewhere(
+    () => useUser().currUserInfo.userId,
+    (conversationId) => {
+      Event.$emit("updatechatItemDraft", { conversationId, ...asShown(readDraft(conversationId).content) });
+      draftElsewhere.value = { conversationId };
+    },
+  );
 
   /** It could not be sent, and stands before what was written since. */
   function giveBackToDraft(conversationId: ConversationId, given: Draft): void {
@@ -59,5 +69,18 @@ export function draftActions() {
     if (restored.length > 0) draftsRestored.value += 1;
   }
 
-  return { readDraft, updateConversationDraft, giveBackToDraft, givenBack, restoreDrafts, draftsRestored };
+  return {
+    readDraft,
+    updateConversationDraft,
+    giveBackToDraft,
+    givenBack,
+    restoreDrafts,
+    draftsRestored,
+    draftElsewhere,
+  };
+}
+
+function asShown(content: Content) {
+  const draftText = displayText(content);
+  return { draftText, draftContent: escapeHTML(draftText), draftContents: content };
 }
