@@ -87,7 +87,7 @@ test("of two who book a room at the same moment one gets it, and shares it; an a
   const told = () => Promise.all(sites.map((rooms) => rooms.read(TEXT)));
   await expect
     .poll(async () => (await told()).sort())
-    .toEqual([expect.stringMatching(/刚刚被(林晓雨|陈志远)预订/), expect.stringContaining("分享到聊天")].sort());
+    .toEqual([expect.stringContaining("分享到聊天"), expect.stringMatching(/刚刚被(林晓雨|陈志远)预订/)]);
 
   const winner = String((await told())[0]).includes("分享到聊天") ? 0 : 1;
   const loser = both[1 - winner]!;
