@@ -43,6 +43,7 @@ import { followWishes, PERMISSIONS } from "./wishes.ts";
 const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-access"];
 const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
 const SPARE_AFTER_MS = 1000;
+const KEEPS_WITHIN_MS = 500;
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
 
 const { devtools } = browser;
@@ -250,8 +251,12 @@ const operations: {
     places.delete(view.id);
     openings.delete(view.id);
     endVisit(view);
+    // Many pages keep what somebody has written when they hear this. It asks nobody.
+    const expression = `void dispatchEvent(new Event("beforeunload", { cancelable: true }))`;
+    const told = view.page && devtools.send("Runtime.evaluate", { expression }, view.page.session).catch(ignore);
     // At once, however long the page takes to end.
     regions.close(view.region);
+    await Promise.race([told, sleep(KEEPS_WITHIN_MS)]);
     if (view.options.session === "side") await sideSessions.end(view);
     else if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
   },
