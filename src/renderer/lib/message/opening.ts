@@ -5,6 +5,8 @@ import { withFirstOfRecord } from "../../../common/largeRecords.ts";
 import { isDriveLink } from "../../../common/serverHost.ts";
 import { toast } from "../appHelper.ts";
 import { openBrowser } from "../browserWindows.ts";
+import { isExternalConv } from "../conversation/rules.ts";
+import { conversation_cache } from "../conversationCache.ts";
 import { openNotaroMsg } from "../drive/messages.ts";
 import { fileInLocal, relativeToAbsolute } from "../filePathUtil.ts";
 import { isFileExist } from "../files.ts";
@@ -94,8 +96,9 @@ export async function openOtherMsg(message: SomeMessage): Promise<void> {
   else if (isNotaroMsg(message)) await openNotaroMsg(message);
   else if (isLinkMsg(message)) await openLink(message);
   else if (isArticleMsg(message) || isEmergencyMsg(message) || isAppTextCardMsg(message)) {
-    const { title, imageUrl: previewImageUrl } = linkBehind(message) ?? {};
-    await openLink({ url: addressOf(message), title, previewImageUrl });
+    const { title, imageUrl: previewImageUrl, description } = linkBehind(message) ?? {};
+    const { sender, conversationId } = message;
+    await openLink({ url: addressOf(message), title, previewImageUrl, description, sender, conversationId });
   } else if ((isFileMsg(message) || isVideoMsg(message)) && message.fileLocalPath)
     await openFile(message.fileLocalPath);
 }
@@ -113,11 +116,17 @@ export function addressOf(message: SomeMessage): string {
 const withoutMark = (address: string) => address.replace(/^!=!=:/, "");
 
 /** Whoever sends a card chooses its address: paths of this machine are none. */
-export async function openLink({ url: given = "", title, previewImageUrl = "" }: Partial<PageMessage>): Promise<void> {
+export async function openLink(message: Partial<PageMessage>): Promise<void> {
+  const { url: given = "", title, previewImageUrl = "", description, sender, conversationId } = message;
   const address = withoutMark(given);
   if (!isLink(address)) return;
   const url = checkUrlHost(address);
-  const page = { url, title, previewImageUrl: withoutMark(previewImageUrl), showFixedTitle: true };
+  const page = {
+    ...{ url, title, description, previewImageUrl: withoutMark(previewImageUrl), showFixedTitle: true },
+    // Whoever keeps the page finds it again by these. From chats with people outside nothing is kept.
+    ...{ senderUserId: sender, conversationId },
+    isFromOutConv: isExternalConv(conversationId && conversation_cache.peekConv(conversationId)),
+  };
   const show = async () => void (await openBrowser(page).catch(tellFailure));
   if (isDriveLink(url)) return openDriveLink(url).catch(tellFailure);
   if (!URL.parse(url)?.pathname.startsWith(FULL_GROUP_PAGE)) return show();
