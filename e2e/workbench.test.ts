@@ -11,6 +11,7 @@ import { askToClose } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab as entry } from "./frame.ts";
 import { click, press } from "./input.ts";
+import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { type Site, site } from "./webSite.ts";
 
@@ -31,7 +32,8 @@ const withApps =
 const field = (title: string) => `<title>${title}</title><style>* { margin: 0 }</style>
   <textarea style="width: 100%; height: 200px" onclick="fetch('/clicked')"
     oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>
-  <script>onpagehide = () => navigator.sendBeacon("/left" + location.pathname);</script>`;
+  <script>onbeforeunload = () => navigator.sendBeacon("/leaving" + location.pathname);
+    onpagehide = () => navigator.sendBeacon("/left" + location.pathname);</script>`;
 
 const tabs = (window: Page) => window.getByRole("tab").allInnerTexts();
 const current = (window: Page) => window.getByRole("tab", { selected: true }).innerText();
@@ -86,6 +88,7 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
   await tab(page, "/b").getByRole("button", { name: "关闭标签页" }).click();
   await expect.poll(() => current(page)).toBe("c1");
   await expect.poll(() => apps.asked).toContain("POST /left/b");
+  expect(apps.asked).toContain("POST /leaving/b");
   await press("Control+w");
   await expect.poll(() => current(page)).toBe("c2");
   await press("Control+Shift+t");
@@ -103,18 +106,19 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
 
 test("a workbench moves into a window of its own and comes back as it was, whoever closes that", async () => {
   const apps = await site({ "/a": field("A"), "/clicked": "", "/typed": "" });
-  const { app, page } = await signedIn({ change: withApps(apps, "/a", "chat") });
-  const all = ["工作台", "/a", "chat"];
+  const { app, page } = await signedIn({ change: withApps(apps, "/a", "chat", "last") });
+  const all = ["工作台", "/a", "chat", "last"];
   await entry(page, "工作台").click();
   await openApp(page, "/a");
   await openApp(page, "chat");
-  await tab(page, "/a").click();
+  await openApp(page, "last");
+  await tab(page, "chat").click();
 
   const moveOut = async () => {
     await page.getByRole("button", { name: "在独立窗口打开" }).first().click();
-    const window = await eventually(() => pageOf(app, "A"));
+    const window = await eventually(() => pageOf(app, "chat"));
     await expect.poll(() => tabs(window)).toEqual(all);
-    expect(await current(window)).toBe("/a");
+    expect(await current(window)).toBe("chat");
     await expect.poll(() => page.url()).toContain("#/home/message");
     return window;
   };
@@ -124,11 +128,11 @@ test("a workbench moves into a window of its own and comes back as it was, whoev
   expect(await titles()).toHaveLength(2);
   await window.getByRole("button", { name: "退出独立窗口" }).click();
   await expect.poll(() => tabs(page)).toEqual(all);
-  expect(await current(page)).toBe("/a");
+  expect(await current(page)).toBe("chat");
   await expect.poll(titles).toEqual(["Kelvo"]);
 
   await moveOut();
-  await askToClose((await theWindow("A")).id);
+  await askToClose((await theWindow("chat")).id);
   await expect.poll(titles).toEqual(["Kelvo"]);
   expect(page.url()).toContain("#/home/message");
   await entry(page, "工作台").click();
@@ -166,9 +170,11 @@ test("pages of the organisation's own stand in the rail, and open applications b
     call("openEnterpriseApp", { agentid: "3007000", extended_param: "a=1" });`;
   const apps = await site({
     "/home": `<title>Home</title>`,
-    "/portal": `<title>Portal</title><script>${script}</script>`,
+    "/portal": `<title>Portal</title><script>${script}</script>
+      <a href="/out?target=out" style="display: block; height: 300px">Out</a>`,
     "/a": field("A"),
   });
+  const outside = listeningBrowser();
   const set = (change: Writer, key: string, value: object) =>
     change.run`UPDATE policies SET value = ${JSON.stringify(value)} WHERE key = ${key}`;
   const { app, page } = await signedIn({
@@ -183,6 +189,16 @@ test("pages of the organisation's own stand in the rail, and open applications b
   await entry(page, "门户").click();
   await expect.poll(() => tabs(page)).toEqual(["门户", "/a"]);
   await expect.poll(() => apps.asked.some((path) => path.startsWith("/a?a=1"))).toBe(true);
+
+  await tab(page, "门户").click();
+  await eventually(async () => {
+    await clickInPage(page);
+    await expect.poll(outside, { timeout: 1000 }).toBe(`${apps.origin}/out?target=out`);
+  });
+  await expect.poll(() => page.url()).toContain("#/home/message");
+  const before = apps.asked.length;
+  await entry(page, "门户").click();
+  await expect.poll(() => apps.asked.slice(before).some((path) => path.startsWith("/portal"))).toBe(true);
 
   await entry(page, "工作台").click();
   await expect.poll(() => isAsked(apps, "/home")).toBe(true);
