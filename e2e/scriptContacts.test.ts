@@ -4,45 +4,77 @@ import { expect, test } from "vitest";
 import { messages } from "./chatting.ts";
 import { open, pageOf } from "./childWindows.ts";
 import { eventually } from "./eventually.ts";
+import { dialogPage } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
-import { site } from "./webSite.ts";
+import { talkingSite } from "./talkingSite.ts";
 
-/** Its script calls by `call`, and what it tells the test comes back as `told`. */
-async function openPage(script: string) {
-  const bridge = `
-    const call = (name, params) => new Promise((done) => MivoraJSBridge.invoke(name, params, done));
-    const tell = (answer) => fetch("/told", { method: "POST", body: JSON.stringify(answer) });`;
-  const shop = await site({
-    "/": `<title>Shop</title><script>(async () => { ${bridge} ${script} })()</script>`,
-    "/told": "",
-  });
+/** A stranger's page in a window of its own. */
+async function openPage() {
+  const shop = await talkingSite({ "/": " " });
   const situation = await signedIn();
-  const tag = { tagId: shop.origin, homeUrl: `${shop.origin}/`, name: "Shop" };
+  const tag = { tagId: shop.origin, homeUrl: `${shop.origin}/`, name: "Page" };
   await open(situation.page, "showBrowserWin", { params: { browserWinData: { tag } } });
-  const window = await eventually(() => pageOf(situation.app, "Shop"));
-  const told = () =>
-    shop.asked.flatMap((asked) => (asked.startsWith("POST /told ") ? JSON.parse(asked.slice(11)) : []));
-  return { ...situation, window, told, origin: shop.origin };
+  const call = (name: string, params: object) =>
+    shop.run("/", `call(${JSON.stringify(name)}, ${JSON.stringify(params)})`);
+  return { ...situation, call, window: await eventually(() => pageOf(situation.app, "Page")) };
 }
 
 const answer = (window: Page, name: string) =>
   window.getByRole("dialog").getByRole("button", { name, exact: true }).click();
 
 test("a page has a group made and sends a link there, once the person agrees", async () => {
-  const { page, window, told, origin } = await openPage(`
-    await tell(await call("openEnterpriseChat", { userIds: "nobody" }));
-    const { errMsg, chatId } = await call("openEnterpriseChat", { userIds: "chenzhiyuan;shenjiashu", groupName: "采购" });
-    await tell({ errMsg });
-    call("openChatWithMsg", { chatId, msg: { desc: "三台" } });`);
-  await expect.poll(told).toEqual([{ errMsg: "openEnterpriseChat:fail", error: 3 }]);
-  const dialog = window.getByRole("dialog", { name: "创建群聊" });
-  expect(await dialog.innerText()).toContain("3");
+  const { page, window, call } = await openPage();
+  expect(await call("openEnterpriseChat", { userIds: "nobody" })).toEqual({
+    errMsg: "openEnterpriseChat:fail",
+    error: 3,
+  });
+  const made = call("openEnterpriseChat", { userIds: "chenzhiyuan;shenjiashu", groupName: "采购" });
+  expect(await window.getByRole("dialog", { name: "创建群聊" }).innerText()).toContain("3");
   await answer(window, "确定");
+  const { errMsg, chatId } = (await made) as Record<string, string>;
+  expect(errMsg).toBe("openEnterpriseChat:ok");
   await page.getByRole("heading", { name: "采购" }).waitFor();
-  await expect.poll(told).toContainEqual({ errMsg: "openEnterpriseChat:ok" });
 
-  await window.getByRole("dialog", { name: "发送给" }).getByText("[链接]Shop").waitFor();
+  call("openChatWithMsg", { chatId, msg: { desc: "三台" } }).catch(() => {}); // is not answered
+  await window.getByRole("dialog", { name: "发送给" }).getByText("[链接]Page").waitFor();
   await answer(window, "确定");
   await messages(page).filter({ hasText: "三台" }).waitFor();
-  expect(origin).toBeTruthy();
+});
+
+test("people are picked for a page, which gets them by its own ids; it shares and calls only as the person likes", async () => {
+  const { app, window, call } = await openPage();
+  const given = { fromDepartmentId: 0, mode: "multi", type: ["user"] };
+  for (const [wrong, name] of [
+    [{ fromDepartmentId: undefined }, "fromDepartmentId"],
+    [{ mode: "all" }, "mode"],
+    [{ type: "user" }, "type"],
+    [{ mode: "single", selectedUserIds: ["a", "b"] }, "mode"],
+    [{ includeExternalContact: 2 }, "includeExternalContact"],
+  ] as const) {
+    const answered = { errMsg: "selectEnterpriseContact:fail", err_code: `parameter ${name} error` };
+    expect(await call("selectEnterpriseContact", { ...given, ...wrong })).toEqual(answered);
+  }
+
+  const picking = call("selectEnterpriseContact", { ...given, selectedUserIds: ["chenzhiyuan"] });
+  const picked = window.getByRole("listbox", { name: "已选择的联系人" });
+  await picked.getByText("陈志远").waitFor();
+  await window.keyboard.type("shenjiashu");
+  await window.getByRole("treeitem").filter({ hasText: "沈嘉树" }).first().click();
+  await picked.getByText("沈嘉树").waitFor();
+  await answer(window, "确定");
+  expect(await picking).toMatchObject({
+    err_msg: "selectEnterpriseContact:ok",
+    result: { departmentList: [], userList: [{ id: "chenzhiyuan", name: "陈志远" }, { id: "shenjiashu" }] },
+  });
+
+  const shared = call("shareAppMessage", { title: "A" });
+  const picker = await eventually(() => pageOf(app, "选择聊天"));
+  await picker.getByRole("button", { name: "取消", exact: true }).click();
+  expect(await shared).toEqual({ errMsg: "shareAppMessage:cancle" });
+
+  const called = call("openUserVoip", { mode: "multi" });
+  await (await dialogPage(app)).getByRole("button", { name: "允许" }).click();
+  expect(await called).toEqual({ errMsg: "openUserVoip:fail", err_info: "接收人为空" });
+  expect(await call("openUserProfile", { type: 1, userid: "chenzhiyuan" })).toEqual({ errMsg: "openUserProfile:ok" });
+  await expect.poll(() => window.evaluate(() => ipcInvoke("invoke_profile_manager", "isProfileWinShow"))).toBe(true);
 });
