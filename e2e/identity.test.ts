@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { test } from "vitest";
-import { button, dialogPage, frameOf, PASSWORD, passCode, signIn, signOut } from "./signIn.ts";
+import { button, chooseMethod, dialogPage, frameOf, PASSWORD, passCode, signIn, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 
 test("a new device is let in by a code to the bound number, not by a guess", async () => {
@@ -29,7 +29,7 @@ test("whoever has bound nothing names a colleague and binds a number", async () 
 
 test("a phone alone is not enough where the organisation wants its password too", async () => {
   const { page } = await atSignIn();
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001047");
   await passCode(page, "15400001047");
   await button(page, "开始验证").click();
@@ -81,7 +81,7 @@ test("a number is bound, or skipped once and for all; an invitation is followed 
   await signIn(page, "unbound");
   await signOut(page);
 
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001003");
   await passCode(page, "15400001003");
   await button(page, "北塔实验室").click();

@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { newBrowser } from "../src/engine/testing/webBrowser.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { button, frameOf, PASSWORD, signOut } from "./signIn.ts";
+import { button, chooseMethod, frameOf, PASSWORD, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 
 /** As a phone does, from the picture of the window. */
@@ -23,7 +23,7 @@ function readCode(page: Page): Promise<string> {
 
 test("a phone lets its person in by a code, and without one the next time", async () => {
   const { page } = await atSignIn();
-  await button(page, "扫码登录").click();
+  await chooseMethod(page, "扫码登录");
   const phone = newBrowser();
   const first = await readCode(page);
   const form = await phone.open(first);

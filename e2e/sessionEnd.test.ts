@@ -6,7 +6,7 @@ import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { button, dialogPage, frameOf, passCode, signIn, signOut } from "./signIn.ts";
+import { button, chooseMethod, dialogPage, frameOf, passCode, signIn, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
 
 const push = (page: Page, eventName: string, eventData: object) =>
@@ -70,7 +70,7 @@ test("each push is heard once: on the forms, over a profile and in the frame", a
     await eventually(async () => expect(await callsOf(page, "voip/getCurrentRoom")).toHaveLength(rings));
   };
   await ring();
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001003");
   await passCode(page, "15400001003");
   await button(page, "青禾研究院").click();

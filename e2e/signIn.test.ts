@@ -9,6 +9,7 @@ import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
 import {
   button,
+  chooseMethod,
   DOMAIN,
   dialogPage,
   frameOf,
@@ -186,7 +187,7 @@ test("a phone number signs in with its code, to the one organisation or to the c
     await page.locator("#codeInput").fill(/(\d{6})，/.exec(notice)![1]!);
     await page.keyboard.press("Enter");
   };
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await signInByPhone("15400001002");
   await frameOf(page, "陈志远").waitFor();
 
@@ -201,15 +202,15 @@ test("a phone number signs in with its code, to the one organisation or to the c
 
 test("the wait for another code goes on while its form is left", async () => {
   const { page } = await atSignIn();
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001002");
   await letPass(page, 0);
   await button(page, "获取验证码").click();
   await letPass(page, 20);
   await page.getByText("(40)秒后重新获取").waitFor();
-  await button(page, "帐号登录").click();
+  await chooseMethod(page, "帐号登录");
   await letPass(page, 10);
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await page.getByText("(30)秒后重新获取").waitFor();
 });
 
@@ -218,7 +219,7 @@ test("the 37th code of a day is refused; no code, password or proxy password sta
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   const { data: proxy } = await ask(page, "setting/getProxyInfo");
   await ask(page, "setting/setProxy", { ...proxy, proxyType: "http", proxyPassword: "through-the-wall" });
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001002");
   // Refusals count too, and each frees the button at once.
   const refusal = { command: "profile/getDynamicVerifyCode", code: 1, times: 35 };

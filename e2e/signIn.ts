@@ -77,6 +77,12 @@ export async function signOut(page: Page, open?: Page): Promise<void> {
 
 export const button = (page: Page | Locator, name: string) => page.getByRole("button", { name, exact: true });
 
+/** There is no room for all of them at once. */
+export async function chooseMethod(page: Page, name: string): Promise<void> {
+  await button(page, "更多登录方式").click();
+  await button(page, name).click();
+}
+
 /** Dialogs of the small window open in a window of their own. */
 export function dialogPage(app: App): Promise<Page> {
   return eventually(async () => {

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { button, DOMAIN, frameOf, signIn } from "./signIn.ts";
+import { button, chooseMethod, DOMAIN, frameOf, signIn } from "./signIn.ts";
 import { atSignIn, withoutServer } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, unsent, unsentTexts } from "./writing.ts";
 
@@ -60,13 +60,13 @@ test("each form says that no answer has come, keeps what was typed and can be us
   await shows("加载中...");
   await page.evaluate(() => ipcSend("reloadLogin"));
 
-  await button(page, "手机号登录").click();
+  await chooseMethod(page, "手机号登录");
   await page.locator("#phoneInput").fill("15400001002");
   await runOut(page, () => button(page, "获取验证码").click(), "profile/getDynamicVerifyCode");
   await shows(NO_ANSWER);
   await button(page, "获取验证码").waitFor();
 
-  await button(page, "帐号登录").click();
+  await chooseMethod(page, "帐号登录");
   await runOut(page, () => signIn(page, "linxiaoyu"), "profile/login");
   await shows(NO_ANSWER);
   await runOut(page, () => button(page, "登录").click(), "profile/getUser");
@@ -87,7 +87,7 @@ test("a session that does not go on leads to the forms, with every way to sign i
   await ask(page, "debug/disturb", { command: "profile/getUser", code: 1 });
   await page.evaluate(() => ipcSend("reloadLogin"));
   await page.getByText(NO_RECORD).waitFor();
-  await button(page, "手机号登录").waitFor();
+  await button(page, "更多登录方式").waitFor();
   await eventually(async () => expect((await ask(page, "profile/IsCurrentUserLogin")).data.result).toBe(false));
 });
 

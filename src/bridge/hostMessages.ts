@@ -43,6 +43,8 @@ export interface HostMessages
   /** The main window's page follows links of the app scheme from now on, until nobody is signed in. */
   sideNavListenerReady: [];
   sideNavListenerGone: [];
+  /** Somebody has gone to sign in elsewhere: the next link with a code is for them. */
+  awaitLoginLink: [isAwaited: boolean];
   /** How many messages nobody has read; empty for none. */
   "unread-message-update": [count: string];
   /** The name of whoever is signed in. */

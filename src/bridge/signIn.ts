@@ -33,13 +33,19 @@ export interface AdminServerConfig {
   /** The account used last. */
   account: string;
   userLoginWording?: { userAccountWording: string; typeAccountName: string; userPasswordWording: string };
-  thirdParty?: {
-    thirdPartyLoginAppName: string;
-    thirdPartyLoginUrlName: string;
-    thirdPartyLoginScheme: string;
-    thirdPartyLoginH5Url: string;
-    thirdPartyLoginAppDownloadUrl: string;
-  };
+  thirdParty?: ThirdParty;
+}
+
+/** An identity provider of the organisation's. */
+export interface ThirdParty {
+  thirdPartyLoginAppName: string;
+  /** On the button. Empty: made from the name. */
+  thirdPartyLoginUrlName: string;
+  /** Opens the provider's program, or its page in the system's browser. */
+  thirdPartyLoginScheme: string;
+  /** Its page, to be shown inside. */
+  thirdPartyLoginH5Url: string;
+  thirdPartyLoginAppDownloadUrl: string;
 }
 
 /** What a sign-in answers, refused ones too: the code says which fields are there. */

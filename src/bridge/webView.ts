@@ -7,8 +7,11 @@ export type WebViewId = number;
 /** Names a frame of a view's page for as long as its document is there. */
 export type WebFrameId = string;
 
-/** Whose cookies and storage it has. Each side view has its own, which go with it. */
-export type WebSessionName = "webview" | "side";
+/**
+ * Whose cookies and storage it has. Each side view has its own, which go with it, and so has the page of an identity
+ * provider: nothing of the client reaches these two.
+ */
+export type WebSessionName = "webview" | "side" | "signIn";
 
 export interface WebViewOptions {
   session: WebSessionName;
@@ -69,6 +72,20 @@ export interface WebDownload {
   total: number;
 }
 
+/** As the host takes it for another session. */
+export interface WebViewCookie {
+  url: string;
+  name: string;
+  value: string;
+  domain: string;
+  path: string;
+  secure: boolean;
+  httpOnly: boolean;
+  sameSite: string;
+  /** Seconds. Without it the cookie ends with the browser. */
+  expirationDate?: number;
+}
+
 /** What is asked of a view, with its answer. */
 export interface WebViewOperations {
   load: { args: [url: string, options?: LoadOptions]; answer: void };
@@ -82,6 +99,8 @@ export interface WebViewOperations {
   run: { args: [script: string]; answer: unknown };
   /** A message on a channel of the script that runs before the page's own. A frame that has gone hears nothing. */
   send: { args: [frame: WebFrameId, channel: string, ...args: unknown[]]; answer: void };
+  /** Of the identity provider, for the organisation's sites. Others are not told. */
+  cookies: { args: []; answer: WebViewCookie[] };
   cancelDownload: { args: [id: string]; answer: void };
   /** The keys go to the page. */
   focus: { args: []; answer: void };
@@ -145,7 +164,7 @@ export interface WebViewEvents {
   faviconChanged: [urls: string[]];
   newWindow: [wanted: NewWebWindow];
   /** The page goes to an address that no page has: of a mail, of another program. It stays where it is. */
-  willNavigate: [url: string];
+  willNavigate: [url: string, isPage: boolean];
   message: [message: WebFrameMessage];
   downloadChanged: [download: WebDownload];
   /** The page wants the whole screen for a part of it, or no longer. */

@@ -27,6 +27,7 @@ export function serveStartLinks(surroundings: Surroundings): void {
   let pending = surroundings.link;
   let startsHidden = pending === HIDDEN_START;
   let frameReady = false;
+  let isLoginAwaited = false;
   if (pending) log(` [first blood] ${JSON.stringify(withoutQuery(pending))}`);
 
   function deliver(): void {
@@ -40,6 +41,9 @@ export function serveStartLinks(surroundings: Surroundings): void {
   };
 
   table.listen({
+    awaitLoginLink: (_, isAwaited) => {
+      isLoginAwaited = isAwaited;
+    },
     sideNavListenerReady: ({ window }) => {
       frameReady = true;
       window.once("dom-ready", frameGone); // the page was loaded anew
@@ -57,6 +61,11 @@ export function serveStartLinks(surroundings: Surroundings): void {
     const link = lastArgument ?? "";
     if (!isReadable(link) || !link.includes(APP_SCHEME) || link.includes(DRIVE_MARK)) return;
     log(`[2rd]${JSON.stringify(withoutQuery(link))}`);
+    if (isLoginAwaited && URL.parse(link)?.searchParams.has("code")) {
+      isLoginAwaited = false; // anybody can make more of them
+      mainWindow()?.send("urljump", link);
+      return;
+    }
     pending = link;
     deliver();
   });

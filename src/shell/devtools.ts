@@ -104,9 +104,10 @@ interface Commands {
   };
   "Runtime.releaseObject": { params: { objectId: string }; result: void };
   "Runtime.runIfWaitingForDebugger": { params: Record<string, never>; result: void };
+  "Storage.getCookies": { params: { browserContextId: string }; result: { cookies: BrowserCookie[] } };
   "Storage.setCookies": { params: { cookies: readonly object[] }; result: void };
   "Target.attachToTarget": { params: { targetId: string; flatten: true }; result: { sessionId: string } };
-  "Target.createBrowserContext": { params: { proxyServer: string }; result: { browserContextId: string } };
+  "Target.createBrowserContext": { params: { proxyServer?: string }; result: { browserContextId: string } };
   "Target.createTarget": {
     params: { url: string; browserContextId: string; newWindow: true };
     result: { targetId: string };
@@ -125,6 +126,19 @@ interface Commands {
 export interface HeaderEntry {
   name: string;
   value: string;
+}
+
+export interface BrowserCookie {
+  name: string;
+  value: string;
+  domain: string;
+  path: string;
+  secure: boolean;
+  httpOnly: boolean;
+  sameSite?: string;
+  expires: number;
+  /** It ends with the browser. */
+  session: boolean;
 }
 
 export interface TargetInfo {

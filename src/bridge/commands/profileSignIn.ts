@@ -53,7 +53,8 @@ export interface SessionCommands {
   "profile/login": {
     args:
       | { account: string; password: string; loginType?: undefined }
-      | { loginType: "auto" | "qrcode" }
+      | { loginType: "auto" }
+      | { loginType: "qrcode" }
       | { loginType: "third_app_auth_code"; code: string };
     /** `taskId` of a code that is shown: for "utils/abortTask". */
     data: LoginResult & { taskId?: number };

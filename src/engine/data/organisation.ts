@@ -14,6 +14,7 @@ import { addMapService, addServices, addTestEnvironments } from "../setting/tabl
 import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
 import { leaveTables } from "../sites/leave/requests.ts";
 import { meetingRoomTables } from "../sites/meetingRooms/bookings.ts";
+import { addProvider } from "../sites/provider/accounts.ts";
 import { webSignInTable } from "../sites/signIns.ts";
 import { addSites } from "../sites/tables.ts";
 import { attendanceTable } from "../workbench/attendance.ts";
@@ -85,6 +86,7 @@ const versions = [
   attendanceTable,
   addSamplePages,
   addPhoneRequests,
+  addProvider,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -1,4 +1,4 @@
-import type { LoginTypeRecord } from "../../bridge/signIn.ts";
+import type { LoginTypeRecord, ThirdParty } from "../../bridge/signIn.ts";
 import type { Reader } from "../data/database.ts";
 import type { ServicePolicies } from "../setting/tables.ts";
 
@@ -10,6 +10,9 @@ export interface Policies extends ServicePolicies {
   inner: { ip: string; port: number };
   outer: { ip: string; port: number };
   loginType: LoginTypeRecord;
+  /** Another company that tells who somebody is. */
+  thirdParty: ThirdParty;
+  providerSecret: string;
   /** How long a code to be scanned can be used. */
   loginCodeSeconds: number;
   helpUrl: string;

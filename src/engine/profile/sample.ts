@@ -127,7 +127,7 @@ const englishNames: Record<string, string> = {
   姚佳音: "Jiayin Yao",
 };
 
-const policies: Omit<Policies, keyof ServicePolicies | "loginCodeSeconds"> = {
+const policies: Omit<Policies, keyof ServicePolicies | "loginCodeSeconds" | "thirdParty" | "providerSecret"> = {
   agencyName: "qinghe",
   home: HOME,
   inner: { ip: "10.20.0.8", port: 8443 },

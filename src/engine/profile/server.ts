@@ -71,6 +71,7 @@ export const server: Handlers<ServerCommands> = {
       loginType: policy(organisation, "loginType"),
       lastLoginType: onlyMethod(last?.method),
       account: last?.account ?? "",
+      thirdParty: policy(organisation, "loginType").thirdApp ? policy(organisation, "thirdParty") : undefined,
     };
   },
 

@@ -2,8 +2,6 @@ import type { SessionCommands } from "../../bridge/commands/profileSignIn.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { LoginCorpRecord, LoginResult } from "../../bridge/signIn.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
-import { i18n } from "../../common/translator.ts";
-import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { personWith, wrongPassword } from "./accounts.ts";
 import { choosePassword } from "./changePassword.ts";
@@ -12,6 +10,7 @@ import { forget } from "./facts.ts";
 import { askKnownPhone, knownPhone, showLoginCode } from "./phone.ts";
 import { pictureFile } from "./pictures.ts";
 import { policy } from "./policies.ts";
+import { signInByProvider } from "./provider.ts";
 import { closeSession, resumable, resumeSession } from "./session.ts";
 import { proceed, type SignIn, signInLost, stateOfSignIn } from "./signIn.ts";
 
@@ -19,7 +18,7 @@ export const signInCommands: Handlers<SessionCommands> = {
   "profile/login": async (args, context) => {
     if (args.loginType === "auto") return resume(context);
     if (args.loginType === "qrcode") return showLoginCode(context);
-    if (args.loginType !== undefined) throw new Refusal(FAILED, i18n.t("暂不支持此登录方式"));
+    if (args.loginType === "third_app_auth_code") return signInByProvider(context, args.code);
     const { account, password } = args;
     const userId = await personWith(context.organisation, account, password);
     context.session.signIn = { userId, account, method: "account", isProven: true, knowsPassword: true };

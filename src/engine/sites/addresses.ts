@@ -10,6 +10,7 @@ export const SITES = {
   news: { address: "127.0.0.4", placeholder: `news.${SERVER_PLACEHOLDER}` },
   leave: { address: "127.0.0.5", placeholder: `leave.${SERVER_PLACEHOLDER}` },
   rooms: { address: "127.0.0.6", placeholder: `rooms.${SERVER_PLACEHOLDER}` },
+  provider: { address: "127.0.0.21", placeholder: `provider.${SERVER_PLACEHOLDER}` },
   phone: { address: "127.0.0.20", placeholder: `phone.${SERVER_PLACEHOLDER}` },
 } as const;
 
@@ -29,9 +30,13 @@ export const hasPlaceholder = (url: string): boolean => placeholderIn(URL.parse(
 export const mayBeSite = (url: string): boolean =>
   hasPlaceholder(url) || siteNames.some((name) => SITES[name].address === URL.parse(url)?.hostname);
 
+/** Another company's: the organisation's people are strangers there. */
+const FOREIGN: SiteName = "provider";
+
+/** Which of the organisation's own it is. */
 export function siteAt(url: string, port: number): SiteName | undefined {
   const address = URL.parse(realAddress(url, port));
-  return siteNames.find((name) => address?.origin === `http://${SITES[name].address}:${port}`);
+  return siteNames.find((name) => name !== FOREIGN && address?.origin === `http://${SITES[name].address}:${port}`);
 }
 
 /** Only placeholders are replaced: any other text comes back as it was. */

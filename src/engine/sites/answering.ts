@@ -10,6 +10,7 @@ import { leaveSite } from "./leave/leaveSite.ts";
 import { roomsSite } from "./meetingRooms/roomsSite.ts";
 import { newsSite } from "./newsSite.ts";
 import { phoneSite } from "./phoneSite.ts";
+import { providerSite } from "./provider/providerSite.ts";
 import { scriptAt } from "./scripts.ts";
 import { signInSite } from "./signInSite.ts";
 import { page, type Reply, type Site, type Visit } from "./visit.ts";
@@ -21,6 +22,7 @@ const SITES: Record<SiteName, Site> = {
   leave: leaveSite,
   rooms: roomsSite,
   phone: phoneSite,
+  provider: providerSite,
 };
 /** Pictures of their own machine, which the client shows people in the page. */
 const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");

@@ -81,7 +81,13 @@ const STYLE = new Markup(`
   button:disabled { opacity: 0.5; cursor: default }
   .choices { display: flex; gap: 12px }
   :focus-visible { outline: 2px solid #27777d; outline-offset: 2px }
-  [role=alert] { margin: 0; color: #b3261e }`);
+  [role=alert] { margin: 0; color: #b3261e }
+  @media (max-width: 400px) {
+    body { padding: 10px 24px }
+    header { margin-bottom: 6px }
+    h1 { font-size: 17px }
+    form { gap: 6px; margin-top: 6px }
+  }`);
 
 /** A whole page of the organisation's. */
 export function pageOf(title: string, organisation: string, content: Markup, person = ""): string {

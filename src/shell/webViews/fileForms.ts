@@ -52,6 +52,7 @@ export function followFileForms(devtools: DevTools) {
         devtools.send("Target.closeTarget", { targetId: window }).catch(ignore);
       }
     },
+    isSending: (window: string): boolean => answers.has(window),
     async hear(window: string, requestId: string, response: Response): Promise<void> {
       const answer = answers.get(window);
       if (response.responseErrorReason) answer?.reject(new Error(response.responseErrorReason));

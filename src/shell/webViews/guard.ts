@@ -32,7 +32,8 @@ function guard(name: string) {
     const { url } = event.destination;
     if (ofPages.includes(new URL(url).protocol)) return;
     event.preventDefault();
-    tellHost(`${navigator.userActivation.isActive ? "led" : "goes"} ${url}`);
+    const isPage = window === window.top;
+    tellHost(`${isPage ? "page" : "frame"} ${navigator.userActivation.isActive ? "led" : "goes"} ${url}`);
   });
 }
 
@@ -57,13 +58,13 @@ export function guardPages(devtools: DevTools, { filledScreen, moved }: Listener
     hear(view: View, text: string): void {
       if (text === "moved") moved(view);
       if (text === "moved" || !isAllowed()) return;
-      const [, what, url] = /^(led|goes) (.*)$/s.exec(text) ?? [];
+      const [, from, what, url] = /^(page|frame) (led|goes) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
       else if (url === undefined) filledScreen(view, text === "full");
       else if (what === "led" || !view.hasLeft) {
         // By itself it may do so once: each time somebody is asked.
         view.hasLeft = true;
-        tell(view, "willNavigate", url);
+        tell(view, "willNavigate", url, from === "page");
       }
     },
   };

@@ -2,12 +2,12 @@ import { readFile } from "node:fs/promises";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { isLocalId, LOCAL_ID_PREFIX } from "../../common/localIds.ts";
 import type { DevTools } from "../devtools.ts";
-import type { followFileForms } from "./fileForms.ts";
+import type { followFileForms, Response } from "./fileForms.ts";
 import type { PageWindows } from "./pageWindows.ts";
 import { refusePopUps } from "./popUps.ts";
 import type { Targets } from "./targets.ts";
 import type { followVerdicts } from "./verdicts.ts";
-import { type View, viewOfTarget } from "./views.ts";
+import { tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
 /** Of whatever kind: browsers look into pictures themselves, and take no script for one. */
@@ -30,7 +30,10 @@ export async function judgeRequests(surroundings: Surroundings) {
   const refusePopUp = refusePopUps({ devtools, fileForms, targets });
   devtools.on("Fetch.requestPaused", (paused) => {
     const { requestId, frameId, request, resourceType, responseStatusCode, responseErrorReason } = paused;
-    if (responseStatusCode !== undefined || responseErrorReason) return fileForms.hear(frameId, requestId, paused);
+    if (responseStatusCode !== undefined || responseErrorReason) {
+      if (fileForms.isSending(frameId)) return fileForms.hear(frameId, requestId, paused);
+      return followAnswer(requestId, frameId, request.url, paused);
+    }
     const { url, method, headers } = request;
     if (isLocalId(url)) return showFile(requestId, lentTo(frameId, url));
     const { origin, pathname } = new URL(url);
@@ -39,11 +42,30 @@ export async function judgeRequests(surroundings: Surroundings) {
     if (!view && targets.isPage(frameId)) return refusePopUp(paused);
     const isPage = resourceType === "Document";
     const kind = !isPage ? "script" : view ? "page" : "document";
-    const isSide = viewOfFrame(frameId)?.options.session === "side";
+    const isSide = (viewOfFrame(frameId)?.options.session ?? "webview") !== "webview";
     const asked = { requestId, url: url + (request.urlFragment ?? ""), kind, method, headers, isSide } as const;
     if (isPage || isScriptSdk(url)) verdicts.obeyHost(asked, view);
     else verdicts.goOn(asked);
   });
+
+  /** By a redirect too a page may lead to another program. The browser would ask about it. */
+  function followAnswer(
+    requestId: string,
+    frameId: string,
+    asked: string,
+    { responseStatusCode, responseHeaders }: Response,
+  ) {
+    const isRedirect = Math.floor((responseStatusCode ?? 0) / 100) === 3;
+    const location = responseHeaders?.find(({ name }) => name.toLowerCase() === "location")?.value ?? "";
+    const next = isRedirect ? URL.parse(location, asked) : null;
+    const isOfPages = !next || /^https?:$/.test(next.protocol);
+    const done = isOfPages
+      ? devtools.send("Fetch.continueRequest", { requestId })
+      : devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    done.catch(() => {}); // it was given up
+    const view = viewOfTarget(frameId);
+    if (view && next && !isOfPages) tell(view, "willNavigate", next.href, true);
+  }
 
   function answerKeeper(requestId: string, document: string | undefined) {
     const body = document === undefined ? undefined : Buffer.from(document).toString("base64");
@@ -70,7 +92,9 @@ export async function judgeRequests(surroundings: Surroundings) {
     const sdk = { urlPattern: `*://${customizationConfig.scriptSdkHost}/*`, resourceType: "Script" };
     const local = { urlPattern: `${LOCAL_ID_PREFIX.toLowerCase()}*` };
     const few = [{ urlPattern: `${KEEPER_ORIGIN}/*` }, { urlPattern: "*", resourceType: "Document" }, sdk, local];
-    await devtools.send("Fetch.enable", { patterns: isAll ? [{ urlPattern: "*" }] : few, handleAuthRequests: true });
+    const answers = { urlPattern: "*", resourceType: "Document", requestStage: "Response" };
+    const patterns = [...(isAll ? [{ urlPattern: "*" }] : few), answers];
+    await devtools.send("Fetch.enable", { patterns, handleAuthRequests: true });
   }
   await hold(false);
   return hold;

@@ -1,21 +1,35 @@
+import type { WebViewCookie } from "../../bridge/webView.ts";
 import type { DevTools } from "../devtools.ts";
 import type { View } from "./views.ts";
 
-/** What its page leaves behind goes with each side view: the next may open before the last has closed. No proxy. */
+/** What its page leaves behind goes with each such view: the next may open before the last has closed. */
 export function createSideSessions(devtools: DevTools, limit: (context: string) => Promise<unknown>) {
   const contexts = new Map<View, Promise<string>>();
 
-  async function begin(): Promise<string> {
-    const { browserContextId } = await devtools.send("Target.createBrowserContext", { proxyServer: "direct://" });
+  async function begin({ options }: View): Promise<string> {
+    // A provider may be out of reach without the proxy.
+    const proxy = options.session === "side" ? { proxyServer: "direct://" } : {};
+    const { browserContextId } = await devtools.send("Target.createBrowserContext", proxy);
     await limit(browserContextId);
     return browserContextId;
   }
 
   return {
     contextOf(view: View): Promise<string> {
-      const context = contexts.get(view) ?? begin();
+      const context = contexts.get(view) ?? begin(view);
       contexts.set(view, context);
       return context;
+    },
+    async cookiesOf(view: View): Promise<WebViewCookie[]> {
+      const browserContextId = await contexts.get(view);
+      if (!browserContextId) return [];
+      const { cookies } = await devtools.send("Storage.getCookies", { browserContextId });
+      return cookies.map(({ name, value, domain, path, secure, httpOnly, sameSite = "", expires, session }) => ({
+        ...{ name, value, domain, path, secure, httpOnly },
+        url: `http${secure ? "s" : ""}://${domain.replace(/^\./, "")}${path}`,
+        sameSite: sameSite === "None" ? "no_restriction" : sameSite.toLowerCase(),
+        expirationDate: session ? undefined : expires,
+      }));
     },
     async end(view: View): Promise<void> {
       const context = await contexts.get(view);

@@ -83,7 +83,7 @@ export function followWishes(devtools: DevTools) {
     async hear(view: View, payload: string, context: number, session: string | undefined): Promise<void> {
       const [id, wanted] = readWish(payload);
       const origin = URL.parse(view.state.url)?.origin ?? "null";
-      if (wanted.length > 0 && view.options.session !== "side" && origin !== "null") {
+      if (wanted.length > 0 && view.options.session === "webview" && origin !== "null") {
         const mayUse = await askHost("mayUse", { view: view.id, origin, permissions: wanted }).catch(() => false);
         if (mayUse && URL.parse(view.state.url)?.origin === origin) {
           const known = granted.get(view) ?? { origin, permissions: new Set() };

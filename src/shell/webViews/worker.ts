@@ -178,7 +178,7 @@ async function open(id: WebViewId, ours: XWindow, options: WebViewOptions): Prom
 }
 
 async function givePage(view: View): Promise<string> {
-  const context = view.options.session === "side" ? await sideSessions.contextOf(view) : undefined;
+  const context = view.options.session !== "webview" ? await sideSessions.contextOf(view) : undefined;
   const page = (await pageWindows?.take(context)) ?? Promise.reject(new Error("There is no browser"));
   view.page = await page;
   view.shows = "nothing";
@@ -242,6 +242,7 @@ const operations: {
     return result.value;
   },
   send: (_view, _session, frame, channel, message) => frames.send(frame, channel, message),
+  cookies: async (view) => (view.options.session === "signIn" ? sideSessions.cookiesOf(view) : []),
   cancelDownload: async (_view, _session, id) => downloads.cancel(id),
   focus: async ({ region }) => regions.giveKeys(region),
   openDevTools: async ({ page }) => page && tools.open(page),
@@ -257,7 +258,7 @@ const operations: {
     // At once, however long the page takes to end.
     regions.close(view.region);
     await Promise.race([told, sleep(KEEPS_WITHIN_MS)]);
-    if (view.options.session === "side") await sideSessions.end(view);
+    if (view.options.session !== "webview") await sideSessions.end(view);
     else if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
   },
 };

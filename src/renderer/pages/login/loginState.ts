@@ -1,7 +1,6 @@
-import type { LoginCorpRecord } from "../../../bridge/signIn.ts";
+import type { LoginCorpRecord, ThirdParty } from "../../../bridge/signIn.ts";
 
-/** The methods that exist. Others that a server may offer are left out of the choice. */
-export type LoginForm = "qrcodeLogin" | "accountLogin" | "phoneLogin";
+export type LoginForm = "qrcodeLogin" | "accountLogin" | "phoneLogin" | "thirdLogin";
 export type LoginView = "autoLogin" | LoginForm | "corpList";
 
 export interface LoginMethod {
@@ -21,6 +20,7 @@ export interface LoginState {
   /** What the server calls account and password. */
   hint: { account?: string; pass?: string };
   loginMethods: LoginMethod[];
+  thirdInfo?: ThirdParty;
   corpList: LoginCorpRecord[];
   /** Who is being signed in again. */
   loginConfig?: { userName: string; userAvatarPath: string };

@@ -4,7 +4,7 @@ import { type PushListener, request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
 import { ipcGetAllWinIds, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
-import type { AdminServerConfig, LoginTypeRecord } from "../../../bridge/signIn.ts";
+import type { AdminServerConfig, LoginTypeRecord, SignInMethod } from "../../../bridge/signIn.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { corpConfig } from "../../lib/corpConfig.ts";
@@ -26,6 +26,13 @@ import { toSignInSize } from "./windowSize.ts";
 const WAIT_SHOWS_AFTER_MS = 200;
 /** The main window, and one that waits to be opened. */
 const ENOUGH_WINDOWS = 2;
+
+const KEYS: Record<SignInMethod, LoginForm> = {
+  qrcode: "qrcodeLogin",
+  account: "accountLogin",
+  dynamicVerifyCode: "phoneLogin",
+  thirdApp: "thirdLogin",
+};
 
 /** The page that everybody begins with: finds out what can be done there, and does it. */
 export function useLogin() {
@@ -109,11 +116,17 @@ export function useLogin() {
       page.hint.account = wording.userAccountWording || wording.typeAccountName;
       page.hint.pass = wording.userPasswordWording;
     }
+    page.thirdInfo = answer.data.thirdParty;
     setLoginType(loginType, lastLoginType);
     if (page.type === "phoneLogin") page.phoneInfo.phone ||= account;
     else page.account ||= account;
     page.content = "login";
     setAgency(answer.data);
+  }
+
+  function thirdName(): string {
+    const a = page.thirdInfo?.thirdPartyLoginAppName;
+    return a ? t("{a}登录", { a }) : t("第三方登录");
   }
 
   /** Keeps the form that is shown as long as the server offers it. */
@@ -122,14 +135,15 @@ export function useLogin() {
       { key: "qrcodeLogin", value: t("扫码登录"), isOffered: loginType.qrcode },
       { key: "accountLogin", value: t("帐号登录"), isOffered: loginType.account },
       { key: "phoneLogin", value: t("手机号登录"), isOffered: loginType.dynamicVerifyCode },
+      { key: "thirdLogin", value: thirdName(), isOffered: loginType.thirdApp && page.thirdInfo !== undefined },
     ];
     page.loginMethods = methods.filter(({ isOffered }) => isOffered);
     if (!last || page.loginMethods.some(({ key }) => key === page.type)) return;
-    const lastKey = last.qrcode ? "qrcodeLogin" : last.dynamicVerifyCode ? "phoneLogin" : "accountLogin";
+    const used = (Object.keys(KEYS) as SignInMethod[]).find((method) => last[method]);
+    const lastKey = used && KEYS[used];
     const isOffered = page.loginMethods.some(({ key }) => key === lastKey);
-    page.type = isOffered
-      ? lastKey
-      : (page.loginMethods.find(({ key }) => key !== "qrcodeLogin")?.key ?? "qrcodeLogin");
+    const usual = page.loginMethods.find(({ key }) => key === "accountLogin") ?? page.loginMethods[0];
+    page.type = (isOffered && lastKey) || (usual?.key ?? "accountLogin");
   }
 
   async function setAgency(config: AdminServerConfig): Promise<void> {

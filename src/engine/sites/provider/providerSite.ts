@@ -1,0 +1,46 @@
+import { timingSafeEqual } from "node:crypto";
+import { policy } from "../../profile/policies.ts";
+import { html, pageOf } from "../html.ts";
+import { goTo, type Reply, type Site, type Visit } from "../visit.ts";
+import { codeFor, redeem } from "./accounts.ts";
+
+const NAME = "统一认证";
+/** The client waits for it. */
+const WAY_BACK = "dezaziduze://login";
+
+/** The page of an identity provider, and where the organisation redeems what that has given to somebody. */
+export const providerSite: Site = async (visit) => {
+  const { address, form } = visit;
+  if (address.pathname === "/token") return tokenFor(visit);
+  if (address.pathname !== "/") return undefined;
+  if (!form) return signInPage(visit);
+  const code = await codeFor(visit.organisation, form.get("name") ?? "", form.get("password") ?? "");
+  if (!code) return { ...signInPage(visit, "帐号或密码不正确"), status: 403 };
+  const state = address.searchParams.get("state") ?? "1";
+  return goTo(`${WAY_BACK}?${new URLSearchParams({ code, state })}`, {
+    "Set-Cookie": "provider=known; Path=/; HttpOnly",
+  });
+};
+
+function signInPage({ form }: Visit, trouble = ""): Reply {
+  const content = html`<h1>登录</h1>
+<form method="post">
+  ${trouble && html`<p role="alert">${trouble}</p>`}
+  <label>帐号 <input name="name" value="${form?.get("name") ?? ""}" autocomplete="username" required autofocus></label>
+  <label>密码 <input name="password" type="password" autocomplete="current-password" required></label>
+  <button>登录并授权</button>
+</form>`;
+  return { headers: { "Content-Type": "text/html; charset=utf-8" }, body: pageOf("登录", NAME, content) };
+}
+
+function tokenFor({ form, organisation }: Visit): Reply {
+  const given = Buffer.from(form?.get("secret") ?? "");
+  const secret = Buffer.from(policy(organisation, "providerSecret"));
+  const isOrganisation = given.length === secret.length && timingSafeEqual(given, secret);
+  const account = isOrganisation ? redeem(organisation, form?.get("code") ?? "") : undefined;
+  return {
+    status: account ? 200 : 403,
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ account }),
+  };
+}
