@@ -1,12 +1,9 @@
-import { afterAll, expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ApplicationState } from "../../common/codes/signIn.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation, PASSWORD } from "../testing/client.ts";
 
 const { approved, refused, expired } = ApplicationState;
-const organisation = createOrganisation();
-afterAll(() => organisation.close());
-
 async function applications(reader: Client) {
   const { data } = await reader.ask("message/getDeviceCheckStat", { limit: 10 });
   return data.deviceList ?? [];
@@ -18,6 +15,8 @@ async function decideNewest(reader: Client, isPass: boolean): Promise<number> {
 }
 
 test("administrators, and nobody else, let new devices in; all concerned hear of it", async () => {
+  const organisation = createOrganisation();
+  onTestFinished(() => organisation.close());
   const gao = await organisation.signedIn("gaoyuanhang");
   const file = openOrganisation(organisation.file);
   file.commit((change) => change.run`UPDATE people SET is_administrator = 1 WHERE name = '陈志远'`);
