@@ -2,9 +2,11 @@
 import { cpSync, mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import type { Page } from "playwright-core";
 import { inject, onTestFinished } from "vitest";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { newPort } from "../src/engine/sites/tables.ts";
 import { type Client, startClient } from "../src/engine/testing/client.ts";
 import { type App, type AppOptions, organisationIn, startApp } from "./app.ts";
 import { renewedApp } from "./reuse.ts";
@@ -60,13 +62,21 @@ export async function colleagueOf({ dataDir }: App, account = "chenzhiyuan"): Pr
 /** A new data folder, as a client leaves it. */
 export function dataOf(template: Template): string {
   const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
-  cpSync(join(inject("runFolder"), template), dataDir, { recursive: true });
+  fillWith(template, dataDir);
   return dataDir;
+}
+
+/** Each copy has its web sites on a port of its own, else those of tests that run beside each other would be mixed up. */
+function fillWith(template: Template, dataDir: string): void {
+  cpSync(join(inject("runFolder"), template), dataDir, { recursive: true });
+  const organisation = new DatabaseSync(organisationIn(dataDir));
+  organisation.prepare("UPDATE policies SET value = ? WHERE key = 'sitesPort'").run(String(newPort()));
+  organisation.close();
 }
 
 async function begin(template: Template, { env, change }: Options = {}): Promise<Situation> {
   async function fill(dataDir: string): Promise<string> {
-    cpSync(join(inject("runFolder"), template), dataDir, { recursive: true });
+    fillWith(template, dataDir);
     if (change) {
       const organisation = openOrganisation(organisationIn(dataDir));
       await change(organisation);

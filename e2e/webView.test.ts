@@ -209,7 +209,7 @@ test("a page posts into a new window, which the client opens; other programs' ad
   await expect.poll(() => told(page)).toContainEqual(["committed", `${shop}/mail`]);
   await painted(page);
   await click(MIDDLE);
-  await expect.poll(() => told(page)).toContainEqual(["willNavigate", "mailto:lin@example.com"]);
+  await expect.poll(() => told(page)).toContainEqual(["willNavigate", "mailto:lin@example.com", true]);
   expect(await run(page, "location.pathname")).toBe("/mail");
 });
 
