@@ -82,6 +82,11 @@ export function focusedWindow(): Promise<number> {
   return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_ACTIVE_WINDOW")).readUInt32LE());
 }
 
+/** The same to the display itself, which also knows the window of a foreign page in one of ours. */
+export function typedInto(): Promise<number> {
+  return onDisplay(async ({ client }) => (await promisify(client.GetInputFocus).call(client)).focus);
+}
+
 export function isOnAllWorkspaces(window: number): Promise<boolean> {
   return onDisplay(
     async ({ client }) => (await property(client, window, "_NET_WM_DESKTOP")).readUInt32LE() === 2 ** 32 - 1,

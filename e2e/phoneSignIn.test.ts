@@ -1,12 +1,15 @@
+import { renameSync } from "node:fs";
 import jsqr from "jsqr";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { newBrowser } from "../src/engine/testing/webBrowser.ts";
+import { organisationIn } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button, chooseMethod, frameOf, PASSWORD, signOut } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
+import { traces } from "./traces.ts";
 
 /** As a phone does, from the picture of the window. */
 function readCode(page: Page): Promise<string> {
@@ -22,10 +25,17 @@ function readCode(page: Page): Promise<string> {
 }
 
 test("a phone lets its person in by a code, and without one the next time", async () => {
-  const { page } = await atSignIn();
+  const { app, page } = await atSignIn();
+  await ask(page, "debug/OpenDebugMode", { open_debug: true });
   await chooseMethod(page, "扫码登录");
   const phone = newBrowser();
+  const lost = await readCode(page);
+  const organisation = organisationIn(app.dataDir);
+  renameSync(organisation, `${organisation}.away`);
+  await page.getByText("网络连接错误，请检查网络").waitFor();
+  renameSync(`${organisation}.away`, organisation);
   const first = await readCode(page);
+  expect(first).not.toBe(lost);
   const form = await phone.open(first);
   const choice = await phone.open(form.at, { account: "linxiaoyu", password: PASSWORD });
   await page.getByText("请在手机上确认登录").waitFor();
@@ -42,4 +52,8 @@ test("a phone lets its person in by a code, and without one the next time", asyn
   const asked = (await ask(page, "debug/lastNotice")).data.url!;
   await phone.open((await phone.open(asked)).at, { decision: "allow" });
   await frameOf(page, "林晓雨").waitFor();
+
+  await app.quit();
+  const secrets = [lost, first, second, asked].map((address) => new URL(address).searchParams.get("ask")!);
+  expect(secrets.filter((secret) => traces(app).includes(secret))).toEqual([]);
 });

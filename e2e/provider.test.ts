@@ -1,12 +1,28 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ThirdParty } from "../src/bridge/signIn.ts";
-import { listWindows } from "./desktop.ts";
+import { startAgain } from "./app.ts";
+import { listWindows, typedInto } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 import { click, press } from "./input.ts";
+import { listeningBrowser } from "./programs.ts";
 import { button, chooseMethod, frameOf, PASSWORD } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
+import { traces } from "./traces.ts";
 import { site } from "./webSite.ts";
+
+const REFUSED = "登录授权已失效，请重新登录";
+const linkWith = (code: string) => `dezaziduze://login?code=${code}&state=1`;
+const signInWith = (code: string) => ({ loginType: "third_app_auth_code", code });
+
+const atSignInWith = (provider: Partial<ThirdParty>) =>
+  atSignIn({
+    change: (organisation) =>
+      organisation.commit((change) => {
+        change.run`UPDATE policies SET value = json_patch(value, ${JSON.stringify(provider)}) WHERE key = 'thirdParty'`;
+      }),
+  });
 
 /** Into the provider's page, once it has come. */
 async function clickPage(page: Page): Promise<void> {
@@ -16,34 +32,68 @@ async function clickPage(page: Page): Promise<void> {
   await click({ x: x + width / 2, y: y + 130 });
 }
 
-test("an identity provider's page signs somebody in", async () => {
-  const { page } = await atSignIn();
+test("an identity provider's page signs somebody in, by keyboard alone", async () => {
+  const { app, page } = await atSignIn();
+  await ask(page, "debug/OpenDebugMode", { open_debug: true });
   await chooseMethod(page, "统一认证登录");
+  const ours = await typedInto();
   await button(page, "统一认证登录").click();
-  await clickPage(page);
-  await press("Control+a", ..."linxiaoyu", "Shift+2", "i", "d", "Tab", ...PASSWORD, "Enter");
+  await eventually(async () => expect(await typedInto()).not.toBe(ours));
+  await press(..."linxiaoyu", "Shift+2", "i", "d", "Tab", ...PASSWORD, "Enter");
   await frameOf(page, "林晓雨").waitFor();
+  const [signIn] = await callsOf(page, "profile/login");
+  await app.quit();
+  expect(signIn).toHaveProperty("code");
+  const { code } = signIn as { code: string };
+  expect(traces(app).includes(code)).toBe(false);
 });
 
 test("only the page itself leads back, once, and its person is told when that was not enough", async () => {
-  const { origin } = await site({
-    "/": `<iframe src="/advertisement"></iframe><a style="position:fixed;inset:0" href="dezaziduze://login?code=abc&state=1">`,
-    "/advertisement": `<script>location.href = "dezaziduze://login?code=stolen"</script>`,
-  });
-  const provider: Partial<ThirdParty> = { thirdPartyLoginH5Url: `${origin}/` };
-  const { page } = await atSignIn({
-    change: (organisation) =>
-      organisation.commit((change) => {
-        change.run`UPDATE policies SET value = json_patch(value, ${JSON.stringify(provider)}) WHERE key = 'thirdParty'`;
-      }),
-  });
+  const pages = {
+    "/": `<iframe src="/advertisement" onload="setTimeout(() => { location.href = '${linkWith("script")}' }, 100)"></iframe>`,
+    "/advertisement": `<script>location.href = "${linkWith("stolen")}"</script>`,
+  };
+  const { origin } = await site(pages);
+  const { page } = await atSignInWith({ thirdPartyLoginH5Url: `${origin}/` });
   await chooseMethod(page, "统一认证登录");
   await button(page, "统一认证登录").click();
+  await page.getByText(REFUSED).waitFor();
+  pages["/"] = `<a style="position:fixed;inset:0" href="${linkWith("link")}">`;
+  await button(page, "统一认证登录").click();
   await clickPage(page);
-  await page.getByText("登录授权已失效，请重新登录").waitFor();
-  expect(await callsOf(page, "profile/login")).toEqual([{ loginType: "third_app_auth_code", code: "abc" }]);
+  await page.getByText(REFUSED).waitFor();
+  expect(await callsOf(page, "profile/login")).toEqual([signInWith("script"), signInWith("link")]);
   await button(page, "统一认证登录").click();
   await button(page, "返回").click();
   await button(page, "统一认证登录").waitFor();
   expect((await ask(page, "profile/IsCurrentUserLogin")).data.result).toBe(false);
+});
+
+test("from the system's browser a link leads back only to somebody who waits for it, and once", async () => {
+  const opened = listeningBrowser();
+  const address = "https://id.example/start";
+  const { app, page } = await atSignInWith({ thirdPartyLoginH5Url: "", thirdPartyLoginScheme: `${address}?for=lin` });
+  const follow = (code: string) => startAgain(app, linkWith(code));
+  await follow("before");
+  await chooseMethod(page, "统一认证登录");
+  await follow("unasked");
+  await button(page, "统一认证登录").click();
+  await eventually(async () => expect(opened()).toBe(address));
+  await follow("first");
+  await page.getByText(REFUSED).waitFor();
+  await follow("second");
+
+  await button(page, "统一认证登录").click();
+  await chooseMethod(page, "帐号登录");
+  await chooseMethod(page, "统一认证登录");
+  await follow("left");
+  await button(page, "统一认证登录").click();
+  await page.evaluate(() => void ipcInvoke("invoke_current_window", "reload"));
+  await page.locator("#accountInput").waitFor();
+  await chooseMethod(page, "统一认证登录");
+  await follow("reloaded");
+  await button(page, "统一认证登录").click();
+  await follow("last");
+  await page.getByText(REFUSED).waitFor();
+  expect(await callsOf(page, "profile/login")).toEqual([signInWith("first"), signInWith("last")]);
 });

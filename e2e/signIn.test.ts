@@ -1,8 +1,6 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type App, organisationIn, startApp, WITH_RESERVE } from "./app.ts";
+import { organisationIn, startApp, WITH_RESERVE } from "./app.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -21,6 +19,7 @@ import {
   startAtLogin,
 } from "./signIn.ts";
 import { atSignIn, withoutServer } from "./situations.ts";
+import { traces } from "./traces.ts";
 
 const SIGN_IN = { width: 300, height: 420 };
 const FRAME = { width: 1000, height: 710 };
@@ -35,12 +34,6 @@ const letPass = (page: Page, seconds: number) =>
     const now = Date.now() + seconds * 1000;
     Date.now = () => now;
   }, seconds);
-
-/** Everything that the client has written in its folder or printed. */
-function traces({ dataDir, output }: App): string {
-  const files = readdirSync(dataDir, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
-  return files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), "latin1")).join("\n") + output();
-}
 
 test("a first start by mouse: organisation, account, password, frame", async () => {
   const page = (await startApp(WITH_RESERVE)).mainPage();

@@ -40,9 +40,14 @@ export function serveStartLinks(surroundings: Surroundings): void {
     frameReady = false;
   };
 
+  const loginGone = () => {
+    isLoginAwaited = false;
+  };
+
   table.listen({
-    awaitLoginLink: (_, isAwaited) => {
+    awaitLoginLink: ({ window }, isAwaited) => {
       isLoginAwaited = isAwaited;
+      if (isAwaited) window.once("dom-ready", loginGone);
     },
     sideNavListenerReady: ({ window }) => {
       frameReady = true;

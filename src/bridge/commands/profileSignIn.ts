@@ -63,7 +63,7 @@ export interface SessionCommands {
     args: void | object;
     data: { canAutoQrcodeLogin: boolean; userName: string; userAvatarPath: string };
   };
-  "profile/autoQrcodeLogin": { args: void | object; data: void };
+  "profile/autoQrcodeLogin": { args: void | object; data: { taskId: number } };
   "profile/getDynamicVerifyCode": { args: { phoneInternationCode: string; getCodeAlias: string }; data: void };
   /** Only tells who has the phone: `profile/SidGetCorpList` follows. */
   "profile/loginByDynamicVerifyCode": {

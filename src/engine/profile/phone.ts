@@ -73,10 +73,11 @@ export function knownPhone(context: Context): { userId: UserId; userName: string
       WHERE kind = 'visit' AND host = ${SITES.phone.address} AND person = people.id AND session = '' AND runs_out > unixepoch())`;
 }
 
-export async function askKnownPhone(context: Context): Promise<void> {
+export async function askKnownPhone(context: Context): Promise<{ taskId: number }> {
   const person = knownPhone(context);
   if (!person) throw new Refusal(UNREACHABLE);
-  await request(context, person.userId);
+  const { taskId } = await request(context, person.userId);
+  return { taskId };
 }
 
 async function request(context: Context, person: UserId | "", picture?: string) {

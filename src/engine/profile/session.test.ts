@@ -43,6 +43,15 @@ test("a session survives a restart, and not a logout", async () => {
   expect((await later.ask("profile/login", { loginType: "auto" })).code).toBe(1);
 });
 
+test("who wants another account at the start ends the session that could have gone on", async () => {
+  const evening = await organisation.client("anna");
+  await evening.signIn("linxiaoyu");
+  await evening.stop();
+  const morning = await organisation.client("anna");
+  await morning.ask("profile/logout");
+  expect((await morning.ask("profile/login", { loginType: "auto" })).code).toBe(1);
+});
+
 test("guessing somebody's password elsewhere does not keep them out the next morning", async () => {
   const [evening, guesser] = await Promise.all([organisation.client("anna"), organisation.client("guesser")]);
   await evening.signIn("linxiaoyu");

@@ -143,9 +143,10 @@ function enter(context: Context, userId: UserId, token: string, isNewDevice: boo
   loadInitialData(context);
 }
 
-/** Signs out: first here, whatever the organisation answers. */
+/** Signs out: first here, whatever the organisation answers. Also whom this client has not gone on with since its start. */
 export function closeSession(context: Context): void {
-  const { userId, fingerprint = "" } = context.session;
+  const stored = recall(context.installation, "session");
+  const { userId = stored?.userId, fingerprint = fingerprintOf(stored?.token ?? "") } = context.session;
   if (userId === undefined) return;
   forgetPerson(context);
   context.organisation.commit((change) => {

@@ -61,8 +61,8 @@ export function guardPages(devtools: DevTools, { filledScreen, moved }: Listener
       const [, from, what, url] = /^(page|frame) (led|goes) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
       else if (url === undefined) filledScreen(view, text === "full");
-      else if (what === "led" || !view.hasLeft) {
-        // By itself it may do so once: each time somebody is asked.
+      else if (what === "led" || !view.hasLeft || view.options.session === "signIn") {
+        // By itself it may do so once: each time somebody is asked. An identity provider's page leads back to us.
         view.hasLeft = true;
         tell(view, "willNavigate", url, from === "page");
       }

@@ -12,7 +12,6 @@ import { usePushes } from "../../lib/listening.ts";
 import { localPicture } from "../../lib/localPicture.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
-import { useMessage } from "../../store/modules/Message.ts";
 import { useUser } from "../../store/modules/User.ts";
 
 interface PhoneSignIn {
@@ -31,7 +30,9 @@ interface PhoneSignIn {
 export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void) {
   const user = useUser();
   const page = reactive<PhoneSignIn>({ step: "loading", picture: "", name: "", avatar: "", errMsg: "" });
+  /** What the engine waits for. */
   let taskId: number | undefined;
+  let isLeft = false;
 
   async function start(): Promise<void> {
     const known = mayKnow ? await requestInTime("profile/canAutoQrcodeLogin", {}) : undefined;
@@ -45,11 +46,21 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     page.step = user.isNetWorkUnavailable ? "offline" : "loading";
     if (page.step === "offline") return;
     const { code, data, message } = await requestInTime("profile/login", { loginType: "qrcode" });
-    if (code === 0) taskId = data.taskId;
-    else {
+    awaitTask(data?.taskId);
+    if (code !== 0) {
       page.errMsg = code === UNREACHABLE ? "" : (message ?? "");
       page.step = "offline";
     }
+  }
+
+  /** Whoever goes on to another way before the answer has come is not signed in by this one any more. */
+  function awaitTask(id: number | undefined): void {
+    taskId = id;
+    if (isLeft) abortTask();
+  }
+
+  function abortTask(): void {
+    if (taskId !== undefined) request("utils/abortTask", { taskId });
   }
 
   /** On the phone that was used last. */
@@ -57,22 +68,23 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
     if (page.step !== "known") return;
     page.step = "asking";
     page.errMsg = "";
-    const { code } = await requestInTime("profile/autoQrcodeLogin", {});
+    const { code, data } = await requestInTime("profile/autoQrcodeLogin", {});
+    awaitTask(data?.taskId);
+    if (page.step !== "asking") return; // the phone was quicker
     if (code === 0) page.step = "scanned";
     else await showCode();
   }
 
-  /** Nobody is signed in who has not just agreed to it. */
+  /** Nobody is signed in who has not just agreed to it, nor will be at the next start. */
   async function backToCode(): Promise<void> {
-    const { code, data } = await request("profile/IsCurrentUserLogin");
-    if (code === 0 && data.result) useMessage().logout();
+    request("profile/logout");
     page.avatar = "";
     await showCode();
   }
 
   async function finish({ code, loginUserId, data = {} }: Pushes["profile/finishLogining"]): Promise<void> {
     // A sign-in by password may end late: it was given up for this one.
-    if (page.step !== "scanned") return backToCode();
+    if (page.step !== "scanned" && page.step !== "asking") return backToCode();
     if (!code && loginUserId) {
       page.step = "done";
       taskId = undefined;
@@ -142,7 +154,8 @@ export function usePhoneSignIn(mayKnow: boolean, enter: (userId: UserId) => void
   );
 
   onBeforeUnmount(() => {
-    if (taskId !== undefined) request("utils/abortTask", { taskId });
+    isLeft = true;
+    abortTask();
   });
   start();
 
