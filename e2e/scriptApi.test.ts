@@ -9,8 +9,10 @@ import { signatureOf } from "../src/engine/workbench/signatures.ts";
 import { startAgain } from "./app.ts";
 import { LIN } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
+import { listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
+import { click, press } from "./input.ts";
 import { listeningBrowser, program } from "./programs.ts";
 import { dialogPage } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
@@ -82,6 +84,13 @@ async function show(page: Page, url: string): Promise<void> {
   }, url);
 }
 
+/** As somebody who turns to the page in the tab. The keys are its own from then on. */
+async function clickIn(page: Page): Promise<void> {
+  const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
+  const { bounds } = (await listWindows()).find(({ title }) => title === "Kelvo")!;
+  await click({ x: bounds.x + place.x + place.width / 2, y: bounds.y + place.y + place.height / 2 });
+}
+
 /** A picture, and a desktop whose person always chooses it. */
 async function chosenPicture(): Promise<string> {
   const file = join(mkdtempSync(join(tmpdir(), "chosen-")), "车间.png");
@@ -97,7 +106,7 @@ const widthOf = (id: unknown) => `new Promise((shown) => {
   image.src = ${JSON.stringify(id)};
 })`;
 
-test("every function answers its application as it should", async () => {
+test("every function answers its application as it should", { timeout: 150_000 }, async () => {
   const opened = listeningBrowser();
   const file = await chosenPicture();
   const { app, page, own, agent, verify, identify } = await withApp();
@@ -152,8 +161,11 @@ test("every function answers its application as it should", async () => {
       },
     ]),
   ];
-  for (const [name, params, answer] of cases)
+  await clickIn(page);
+  for (const [name, params, answer] of cases) {
+    await press("a"); // a page that nobody uses may not go on like this
     expect(await call(own, "/app", name, params), `${name} ${JSON.stringify(params)}`.slice(0, 200)).toEqual(answer);
+  }
   expect(opened().split("\n")).toEqual(["https://a.example/", "https://b.example/?c=d%20e", "mailto:e@f.example"]);
 
   const { localData } = (await call(own, "/app", "getLocalImgData", { localId })) as { localData: string };
@@ -253,4 +265,30 @@ test("what a page was given is its own, and ends when the view goes elsewhere", 
   const link = { url: "mailto:a@b.example" };
   expect(await call(stranger, "/evil", "openDefaultBrowser", link)).toEqual({ errMsg: "openDefaultBrowser:fail" });
   expect(opened()).toBe("");
+});
+
+test("keys that are meant for a page agree to nothing, and one that asks without end is not heard", async () => {
+  const opened = listeningBrowser();
+  const { page } = await signedIn();
+  const evil = await talkingSite({ "/": "<input style='position: fixed; inset: 0'>" });
+  await show(page, `${evil.origin}/`);
+  await evil.run("/", "void (agreed = false)");
+  await clickIn(page);
+  await press("a");
+  await expect.poll(() => evil.run("/", "document.querySelector('input').value")).toBe("a");
+
+  await evil.run("/", "void call('openEnterpriseChat', { userIds: 'chenzhiyuan' }).then(() => (agreed = true))");
+  const dialog = page.getByRole("dialog", { name: "打开会话" });
+  await dialog.waitFor();
+  await press("Enter");
+  await dialog.waitFor({ state: "detached" });
+
+  const ask = "call('openUrl', { url: 'https://a.example/', type: 1 })";
+  const isOk = "({ errMsg }) => errMsg === 'openUrl:ok'";
+  const many = `Promise.all(Array.from({ length: 50 }, () => ${ask})).then((all) => all.filter(${isOk}).length)`;
+  expect(await evil.run("/", many)).toBe(9);
+  expect(opened().split("\n")).toHaveLength(9);
+  expect(await evil.run("/", "agreed")).toBe(false);
+  await clickIn(page);
+  expect(await evil.run("/", ask)).toEqual({ errMsg: "openUrl:ok" });
 });

@@ -146,6 +146,8 @@ export interface WebFrameMessage extends FramePlace {
   origin: string;
   /** It is the page itself, not one that stands in it. */
   isPage: boolean;
+  /** How often somebody has clicked or typed in the view by then. */
+  uses: number;
 }
 
 /** What happens to a view. */

@@ -42,6 +42,7 @@ export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   return {
     async mayUse(wish: WebWish): Promise<boolean> {
       const { view, origin, permissions } = wish;
+      if (!URL.canParse(origin)) return false; // it hides whose it is
       if (await isTrusted(origin)) return true;
       if (permissions.some((permission) => !NAMES[permission] && !DEEDS[permission])) return false;
       const known = answers.get(view) ?? new Map<string, Promise<boolean>>();

@@ -24,7 +24,7 @@ function start(answers: Record<string, unknown> = {}) {
     "workbench/checkOAuth": () => ({ code: 0, data: { needOAuth: false, redirectUrl: "" } }),
     "workbench/getWorkbenchApps": () => ({
       code: 0,
-      data: { groupAppMap: { 1: [{ homeUrl: "https://app.example/home" }] } },
+      data: { groupAppMap: { 1: [{ homeUrl: "https://app.example/home" }, { homeUrl: "zipapp://phones/only" }] } },
     }),
     "cabora/notaroSession": () => ({ code: 0, data: { skey: "k", sid: "s", vid: "v", corpId: "c" } }),
     "profile/replaceAdminIpOrDomain": ({ url }: { url: string }) => ({
@@ -185,6 +185,7 @@ test("the organisation's sites use camera and place, others when the person agre
 
   const stranger = "https://a.example";
   expect(await mayUse(stranger, ["notifications"])).toBe(false);
+  expect(await mayUse("null")).toBe(false);
   expect(await Promise.all([mayUse(stranger), mayUse(stranger)])).toEqual([true, true]);
   expect(ask).toHaveBeenCalledTimes(1);
   expect(await mayUse(stranger, ["camera", "microphone"])).toBe(true);

@@ -13,6 +13,8 @@ function guard(name: string) {
   const tellHost = Reflect.get(globalThis, name) as (text: string) => void;
   // Before the page hears of it, and only what a person has done: pages can make such events themselves.
   addEventListener("contextmenu", ({ isTrusted }) => isTrusted && tellHost("menu"), { capture: true });
+  for (const name of ["pointerdown", "keydown"])
+    addEventListener(name, ({ isTrusted }) => isTrusted && tellHost("used"), { capture: true });
   // After the page's own listeners: it may have a menu of its own, and take what is dropped.
   addEventListener("contextmenu", (event) => event.preventDefault());
   addEventListener("drop", (event) => event.preventDefault());
@@ -57,7 +59,8 @@ export function guardPages(devtools: DevTools, { filledScreen, moved }: Listener
     },
     hear(view: View, text: string): void {
       if (text === "moved") moved(view);
-      if (text === "moved" || !isAllowed()) return;
+      if (text === "used") view.uses += 1;
+      if (text === "moved" || text === "used" || !isAllowed()) return;
       const [, from, what, url] = /^(page|frame) (led|goes) (.*)$/s.exec(text) ?? [];
       if (text === "menu") view.isMenuWanted = true;
       else if (url === undefined) filledScreen(view, text === "full");

@@ -34,15 +34,17 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     if (view && view.shows !== "nothing") tell(view, "loadStarted");
   });
 
-  devtools.on("Page.frameNavigated", async ({ frame }, session) => {
+  devtools.on("Page.frameNavigated", ({ frame }, session) => {
     const view = ofTop(frame.id, session);
     if (!view || frame.url.startsWith(KEEPER_ORIGIN)) return;
     view.shows = frame.unreachableUrl === undefined ? "page" : "failure";
     shownAgain(view);
     if (frame.unreachableUrl !== undefined) return failed(view, frame.unreachableUrl);
     view.state = { ...view.state, url: frame.url };
-    await readHistory(view);
-    tell(view, "committed", frame.url);
+    view.arrival = view.arrival
+      .then(() => readHistory(view))
+      .catch(() => {}) // it has gone meanwhile
+      .then(() => tell(view, "committed", frame.url));
   });
 
   async function failed(view: View, url: string) {

@@ -15,6 +15,10 @@ export interface View {
   loads?: LoadOptions & { url: string };
   /** It begins with an empty page of ours, which nobody hears of. */
   shows: "nothing" | "nothingYet" | "page" | "failure";
+  /** Ends when our page has heard which page is there by now. What that one says has to wait. */
+  arrival: Promise<void>;
+  /** How often a person has clicked or typed in it. */
+  uses: number;
   /** A person has asked for a menu there, and has not got it yet. */
   isMenuWanted?: boolean;
   /** Since our page has loaded it, it has led to another program. */

@@ -171,7 +171,16 @@ const openings = new Map<WebViewId, Promise<View>>();
 async function open(id: WebViewId, ours: XWindow, options: WebViewOptions): Promise<View> {
   const region = await regions.open(ours);
   const state = { url: "", title: "", canGoBack: false, canGoForward: false };
-  const view: View = { id, options, region, page: undefined, state, shows: "nothing" };
+  const view: View = {
+    id,
+    options,
+    region,
+    page: undefined,
+    state,
+    shows: "nothing",
+    arrival: Promise.resolve(),
+    uses: 0,
+  };
   views.set(id, view);
   await givePage(view);
   return view;

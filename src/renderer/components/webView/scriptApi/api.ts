@@ -10,6 +10,8 @@ import type { PageQuestion } from "./questions.ts";
 export interface ScriptApi {
   /** Also for pages that have not shown the signature of an application. */
   isFree: boolean;
+  /** It puts something before the person, outside the page. */
+  isNoticed?: boolean;
   /** Where its answers have their status. */
   statusIn: StatusField;
   /** Where those about a failure have it, if elsewhere. */
@@ -45,8 +47,12 @@ export interface ScriptCall extends FramePlace {
   origin: string;
   /** The view's own page calls, not one that stands in it. */
   isPage: boolean;
+  /** How often somebody had clicked or typed in the view by then. */
+  uses: number;
   /** Whether this site may call it as long as the page stands where it stands. */
   mayCall(name: string): boolean;
+  /** Whether the view still shows the page that this came from. */
+  isThere(): boolean;
   /** Those that it has got as long as the page stands where it stands. */
   files: LocalFiles;
   /** Comes to nothing once the view has gone elsewhere. */

@@ -24,11 +24,8 @@ export const openChatWithMsg = async (call: ScriptCall, host: ScriptHost) =>
   openChat(call, host, call.params.msg ? await linkIn(call.params.msg, host) : undefined);
 
 /** Somebody sees whom the page means, and agrees. The page gets the id of a new chat, and no other answer. */
-async function openChat(
-  { params, origin }: ScriptCall,
-  host: ScriptHost,
-  link?: OutgoingLink,
-): Promise<ScriptAnswer | undefined> {
+async function openChat(call: ScriptCall, host: ScriptHost, link?: OutgoingLink): Promise<ScriptAnswer | undefined> {
+  const { params, origin } = call;
   const agentId = await host.agents.idFor(origin);
   if (agentId === undefined) return refused();
   const chatId = textOf(params.chatId);
@@ -38,7 +35,7 @@ async function openChat(
   const isHasMsg = link !== undefined;
   const shown = known ? knownChat(known, isHasMsg) : await newChat(members, isHasMsg);
   const msgInfo = link && t("[链接]{a}", { a: link.title });
-  if (!(await askToOpen(host, { ...shown, isHasMsg, msgInfo }))) return undefined;
+  if (!(await askToOpen(call, host, { ...shown, isHasMsg, msgInfo }))) return undefined;
 
   const made = known ? undefined : await create(params, members);
   const conversationId = known?.conversationId ?? made?.conversationId;

@@ -19,12 +19,13 @@ type Params = ScriptCall["params"];
 const MOST = 5000;
 
 /** Has somebody pick people and departments, which the page gets by the ids of its application. */
-export async function selectEnterpriseContact({ params, origin }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
+export async function selectEnterpriseContact(call: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
+  const { params, origin } = call;
   const agentId = await host.agents.idFor(origin);
   if (agentId === undefined) return failed("need_agent_config");
   const wrong = wrongIn(params);
   if (wrong) return failed(`parameter ${wrong} error`);
-  const picked = await askForPeople(host, await optionsFor(params, agentId));
+  const picked = await askForPeople(call, host, await optionsFor(params, agentId));
   return picked ? ok({ result: await named(picked, agentId) }) : { status: "cancel" };
 }
 

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
+import { shallowRef } from "vue";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { WebFrameMessage } from "../../../../bridge/webView.ts";
 import { Event } from "../../../lib/event.ts";
@@ -7,6 +8,7 @@ import { pellix } from "../../../lib/pellix.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { createAgents } from "./agents.ts";
 import type { ScriptHost } from "./api.ts";
+import type { PageQuestion } from "./questions.ts";
 import { createScriptApi } from "./scriptApi.ts";
 
 vi.mock("../../../../bridge/ipcBridge.ts");
@@ -34,15 +36,17 @@ function open() {
     },
   };
   const loadUrl = vi.fn(async () => {});
-  const api = createScriptApi({ view: () => view, loadUrl, option: {} } as unknown as Omit<ScriptHost, "agents">);
+  const question = shallowRef<PageQuestion>();
+  const surroundings = { view: () => view, loadUrl, option: {}, nav: {}, question };
+  const api = createScriptApi(surroundings as unknown as Omit<ScriptHost, "agents">);
   return {
-    ...{ heard, loadUrl },
+    ...{ heard, loadUrl, question, leave: api.leave },
     goTo(address: string) {
       [url, visit] = [address, `${Number(visit) + 1}`];
     },
     call(jsApiName: string, params: object = {}, frame: Partial<WebFrameMessage> = {}) {
       const message = { cmdName: "invoke", jsApiName, params, invokeSeq: ++seq };
-      const place = { frame: "page", isPage: true, origin: new URL(url).origin, visit, ...frame };
+      const place = { frame: "page", isPage: true, uses: 0, origin: new URL(url).origin, visit, ...frame };
       api.hear({ channel: "workbenchEvent", args: [message], ...place });
       return seq;
     },
@@ -67,6 +71,25 @@ test("a check that ends after the page has gone gives nothing to the next one", 
   call("checkJsApi", { jsApiList: ["chooseImage"] }, { frame: "advert", origin: EVIL, isPage: false });
   await vi.waitFor(() => expect(heard.advert).toEqual([mayChoose(false)]));
   expect([heard.page?.[2], heard.page?.[4]]).toEqual([mayChoose(false), mayChoose(true)]);
+});
+
+test("what a page has somebody asked never shows over the next one", async () => {
+  const people = Promise.withResolvers<unknown>();
+  engine["profile/exchangeUserId2Vid"] = people.promise;
+  const { call, goTo, leave, question, heard } = open();
+  const wanted = { fromDepartmentId: 0, mode: "multi", type: ["user"] };
+  call("selectEnterpriseContact", { ...wanted, selectedUserIds: ["chen"] });
+  await vi.waitFor(() => expect(request).toHaveBeenCalledWith("profile/exchangeUserId2Vid", expect.anything()));
+  goTo(`${EVIL}/`);
+  leave();
+  people.resolve({ code: 0, data: { zorbinUserId2UserId: [] } });
+  call("checkJsApi");
+  await vi.waitFor(() => expect(heard.page).toHaveLength(1));
+  expect(question.value).toBeUndefined();
+  call("selectEnterpriseContact", wanted);
+  await vi.waitFor(() => expect(question.value).toBeDefined());
+  leave();
+  expect(question.value).toBeUndefined();
 });
 
 test("nobody but its own site acts as an application", async () => {

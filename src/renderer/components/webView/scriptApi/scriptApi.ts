@@ -2,8 +2,9 @@ import type { WebFrameMessage } from "../../../../bridge/webView.ts";
 import { warn } from "../../../lib/log.ts";
 import { createAgents } from "./agents.ts";
 import { failed, type ScriptAnswer, type ScriptApi, type ScriptCall, type ScriptHost } from "./api.ts";
+import { limitAttention } from "./attention.ts";
 import { showEditMenu } from "./editMenu.ts";
-import { fieldsOf } from "./fields.ts";
+import { fieldsOf, textOf } from "./fields.ts";
 import { scriptApis } from "./table.ts";
 import { startVisit } from "./visit.ts";
 
@@ -14,11 +15,13 @@ const UNKNOWN: ScriptApi = { isFree: false, statusIn: "errMsg" };
 export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   const host: ScriptHost = { ...surroundings, agents: createAgents() };
   let visit = startVisit("", scriptApis);
+  let page = {};
+  const mayBeNoticed = limitAttention();
 
   async function serve(isListener: boolean, call: ScriptCall, answer: (given: ScriptAnswer) => void): Promise<void> {
     const api = call.mayCall(call.name) ? scriptApis[call.name] : undefined;
     try {
-      if (!api) answer(failed());
+      if (!api || (api.isNoticed && !mayBeNoticed(call.uses))) answer(failed());
       else if (isListener) api.listen?.(call, host, answer);
       else {
         const given = await api.run?.(call, host);
@@ -31,18 +34,27 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
   }
 
   return {
-    hear({ channel, args, frame, origin, isPage, visit: id }: WebFrameMessage): void {
+    /** What the page has asked for is nothing to the next one. */
+    leave(): void {
+      page = {};
+      host.nav.forward = undefined;
+      host.question.value = undefined;
+    },
+    hear({ channel, args, frame, origin, isPage, visit: id, uses }: WebFrameMessage): void {
       if (channel !== CHANNEL) return;
       if (visit.id !== id) visit = startVisit(id, scriptApis);
       const { cmdName, jsApiName, params, invokeSeq, onSeq, menuItems } = fieldsOf(args[0]);
-      const name = String(jsApiName);
+      const name = textOf(jsApiName);
+      const from = page;
       const send = (message: object) => host.view()?.send(frame, CHANNEL, message);
       const call = {
         name,
-        seq: Number(invokeSeq ?? onSeq),
+        seq: Number(textOf(invokeSeq ?? onSeq)),
         params: fieldsOf(params),
         frame,
         isPage,
+        uses,
+        isThere: () => page === from,
         ...visit.of(origin, frame),
       };
       switch (cmdName) {

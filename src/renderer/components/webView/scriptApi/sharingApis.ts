@@ -15,12 +15,14 @@ export async function linkIn(value: unknown, { facts }: ScriptHost): Promise<Out
 }
 
 export async function shareAppMessage({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer> {
-  return (await sendToChats(() => linkIn(params, host))) ? ok() : { status: "cancle" };
+  const link = linkIn(params, host);
+  return (await sendToChats(() => link)) ? ok() : { status: "cancle" };
 }
 
 /** Answered only when the page has asked to be told of forwarding. */
 export async function sendAppMessage({ params }: ScriptCall, host: ScriptHost): Promise<ScriptAnswer | undefined> {
-  const isSent = await sendToChats(() => linkIn(params, host));
+  const link = linkIn(params, host);
+  const isSent = await sendToChats(() => link);
   if (!host.nav.forward) return undefined;
   return isSent ? ok() : { status: "cancel" };
 }

@@ -22,6 +22,7 @@ import {
 } from "./viewApis.ts";
 
 const free = { isFree: true, statusIn: "errMsg" } as const;
+const noticed = { ...free, isNoticed: true } as const;
 /** Only with the signature of an application. */
 const signed = { isFree: false, statusIn: "errMsg" } as const;
 /** Answers as the older functions do. */
@@ -44,30 +45,30 @@ export const scriptApis: Readonly<Record<string, ScriptApi>> = {
   hideAllNonBaseMenuItem: { ...free, run: hideItems },
   showAllNonBaseMenuItem: { ...free, run: showItems },
   closeWindow: { ...free, run: closeWindow },
-  "qzapp.openRealNameVerifyPage": { ...free, run: openRealNameVerifyPage },
+  "qzapp.openRealNameVerifyPage": { ...noticed, run: openRealNameVerifyPage },
   /** Accepted, and never told. */
   onHistoryBack: free,
 
-  chooseImage: { ...signed, run: chooseImage },
+  chooseImage: { ...signed, isNoticed: true, run: chooseImage },
   getLocalImgData: { ...free, run: getLocalImgData },
   uploadImage: { ...signed, run: upload },
   uploadVideo: { ...free, run: upload },
   downloadImage: { ...signed, run: download },
   downloadVideo: { ...free, run: download },
 
-  openUrl: { ...free, run: openUrl },
-  openDefaultBrowser: { ...free, run: openDefaultBrowser },
-  openEnterpriseApp: { ...free, run: openEnterpriseApp },
-  request3rdApp: { ...free, run: request3rdApp },
+  openUrl: { ...noticed, run: openUrl },
+  openDefaultBrowser: { ...noticed, run: openDefaultBrowser },
+  openEnterpriseApp: { ...noticed, run: openEnterpriseApp },
+  request3rdApp: { ...noticed, run: request3rdApp },
   setClipboardData: { ...free, run: setClipboardData },
   getClipboardData: { ...free, run: getClipboardData },
 
-  openEnterpriseChat: { ...free, run: openEnterpriseChat },
-  openChatWithMsg: { ...free, run: openChatWithMsg },
-  selectEnterpriseContact: { ...older, failureIn: "errMsg", run: selectEnterpriseContact },
-  openUserProfile: { ...free, run: openUserProfile },
-  openUserVoip: { ...free, run: openUserVoip },
-  shareAppMessage: { ...free, run: shareAppMessage },
-  sendAppMessage: { ...free, run: sendAppMessage },
+  openEnterpriseChat: { ...noticed, run: openEnterpriseChat },
+  openChatWithMsg: { ...noticed, run: openChatWithMsg },
+  selectEnterpriseContact: { ...older, isNoticed: true, failureIn: "errMsg", run: selectEnterpriseContact },
+  openUserProfile: { ...noticed, run: openUserProfile },
+  openUserVoip: { ...noticed, run: openUserVoip },
+  shareAppMessage: { ...noticed, run: shareAppMessage },
+  sendAppMessage: { ...noticed, run: sendAppMessage },
   "menu:share:appmessage": { ...free, listen: takeForwarding },
 };
