@@ -16,14 +16,14 @@ async function openPage() {
   await open(situation.page, "showBrowserWin", { params: { browserWinData: { tag } } });
   const call = (name: string, params: object) =>
     shop.run("/", `call(${JSON.stringify(name)}, ${JSON.stringify(params)})`);
-  return { ...situation, call, window: await eventually(() => pageOf(situation.app, "Page")) };
+  return { ...situation, shop, call, window: await eventually(() => pageOf(situation.app, "Page")) };
 }
 
 const answer = (window: Page, name: string) =>
   window.getByRole("dialog").getByRole("button", { name, exact: true }).click();
 
 test("a page has a group made and sends a link there, once the person agrees", async () => {
-  const { page, window, call } = await openPage();
+  const { app, page, shop, window, call } = await openPage();
   expect(await call("openEnterpriseChat", { userIds: "nobody" })).toEqual({
     errMsg: "openEnterpriseChat:fail",
     error: 3,
@@ -35,10 +35,28 @@ test("a page has a group made and sends a link there, once the person agrees", a
   expect(errMsg).toBe("openEnterpriseChat:ok");
   await page.getByRole("heading", { name: "采购" }).waitFor();
 
-  call("openChatWithMsg", { chatId, msg: { desc: "三台" } }).catch(() => {}); // is not answered
+  const withMessage = JSON.stringify({ chatId, msg: { desc: "三台" } });
+  await shop.run("/", `void call("openChatWithMsg", ${withMessage})`); // is not answered
   await window.getByRole("dialog", { name: "发送给" }).getByText("[链接]Page").waitFor();
   await answer(window, "确定");
   await messages(page).filter({ hasText: "三台" }).waitFor();
+
+  // From now on the page says what is forwarded.
+  await shop.run("/", "void (wanted = hear('menu:share:appmessage').then(() => 'forward'))");
+  const before = await shop.run("/", "Promise.race([wanted, call('agentConfig')])");
+  expect(before).toEqual({ err_msg: "agentConfig:fail" });
+  await window.getByRole("button", { name: "转发" }).click();
+  expect(await shop.run("/", "wanted")).toBe("forward");
+  const choose = async (answer: string) => {
+    const sent = call("sendAppMessage", { title: "报价", link: "https://a.example/" });
+    const picker = await eventually(() => pageOf(app, "选择聊天"));
+    if (answer === "确认") await picker.getByText("采购").first().click();
+    await picker.getByRole("button", { name: answer, exact: true }).click();
+    return sent;
+  };
+  expect(await choose("取消")).toEqual({ errMsg: "sendAppMessage:cancel" });
+  expect(await choose("确认")).toEqual({ errMsg: "sendAppMessage:ok" });
+  await messages(page).filter({ hasText: "报价" }).waitFor();
 });
 
 test("people are picked for a page, which gets them by its own ids; it shares and calls only as the person likes", async () => {
