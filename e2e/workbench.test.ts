@@ -1,8 +1,9 @@
 /** The organisation's applications in tabs, as a person uses them. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import type { Point } from "../src/bridge/geometry.ts";
 import type { Writer } from "../src/engine/data/database.ts";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { organisationIn } from "./app.ts";
@@ -10,7 +11,7 @@ import { pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab as entry } from "./frame.ts";
-import { click, press } from "./input.ts";
+import { click, doubleClick, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { type Site, site } from "./webSite.ts";
@@ -47,11 +48,16 @@ async function openApp(page: Page, name: string): Promise<void> {
   await expect.poll(() => current(page)).toBe(name);
 }
 
+/** On the display. */
+async function middleOf(element: Locator): Promise<Point> {
+  const { x, y, width, height } = (await element.boundingBox())!;
+  const [left, top] = await element.page().evaluate(() => [screenX, screenY] as const);
+  return { x: left + x + width / 2, y: top + y + height / 2 };
+}
+
 async function clickInPage(window: Page): Promise<void> {
-  const header = window.getByRole("toolbar", { name: "网页" }).locator("visible=true");
-  const { x, y, height } = (await header.boundingBox())!;
-  const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
-  await click({ x: left + x + 50, y: top + y + height + 50 });
+  const { x, y } = await middleOf(window.getByRole("toolbar", { name: "网页" }).locator("visible=true"));
+  await click({ x, y: y + 70 });
 }
 
 /** A page takes no clicks before it is painted, which it does not tell. */
@@ -65,6 +71,13 @@ async function type(window: Page, key: string, { asked }: Site, then: string): P
   await press(key);
   await expect.poll(() => asked).toContain(`POST /typed ${then}`);
 }
+
+/** The page gets the keys soon after somebody has turned to it. */
+const typeOn = (key: string, { asked }: Site) =>
+  eventually(async () => {
+    await press(key);
+    await expect.poll(() => asked.some((path) => path.startsWith("POST /typed x") && path.endsWith(key))).toBe(true);
+  });
 
 /** One that a page has, with what the sign-in has put behind it. */
 const isAsked = ({ asked }: Site, path: string) => asked.some((address) => address.startsWith(`${path}?`));
@@ -94,10 +107,19 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
   await press("Control+Shift+t");
   await expect.poll(() => current(page)).toBe("c1");
 
+  await tab(page, "c4").click();
+  await doubleClick(await middleOf(tab(page, "c4").getByRole("button", { name: "关闭标签页" })));
+  await expect.poll(() => tabs(page)).toEqual(["工作台", "/a", "c2", "c3", "c5", "c6", "c7", "c1"]);
+
   await entry(page, "消息").click();
   await entry(page, "工作台").click();
   await tab(page, "/a").click();
-  await type(page, "y", apps, "xy");
+  await typeOn("y", apps);
+  await press("F6");
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(true);
+  await page.getByRole("toolbar", { name: "网页" }).getByRole("button").locator("visible=true").last().focus();
+  await press("Tab");
+  await typeOn("z", apps);
   await tab(page, "/a").click({ button: "right" });
   await choose(app, "关闭其他标签页");
   await expect.poll(() => tabs(page)).toEqual(["工作台", "/a"]);

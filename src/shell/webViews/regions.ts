@@ -27,7 +27,12 @@ const WITHOUT_GROUND = { backgroundPixmap: NOTHING };
 const GOT_ITSELF = [0, 2, 3];
 
 /** Keys of the client's own, whatever a page would do with them. */
-const WINDOW_KEYS: Record<string, WindowKey> = { "Ctrl+W": "close", F5: "reload", "Ctrl+Shift+T": "reopenTab" };
+const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
+  "Ctrl+W": "close",
+  F5: "reload",
+  "Ctrl+Shift+T": "reopenTab",
+  F6: "leave",
+};
 /** A key that is held is released and pressed again in the same moment. */
 const REPEATED_WITHIN_MS = 20;
 
@@ -44,6 +49,10 @@ export interface Region {
   /** The bar has gone then. */
   isFull: boolean;
   hasKeys: boolean;
+  /** Somebody has turned to the page before it is seen. */
+  awaitsKeys: boolean;
+  /** A dialog of ours is open. */
+  isBarred: boolean;
   bounds: Bounds;
   isMapped: boolean;
 }
@@ -56,7 +65,7 @@ export class Regions {
   readonly #regions = new Map<XWindow, Region>();
   readonly #keyPressed: (region: Region, key: WindowKey) => void;
   /** By code and modifiers. */
-  readonly #keys = new Map<string, WindowKey>();
+  readonly #keys = new Map<string, WindowKey | "leave">();
   #released: NodeJS.Timeout | undefined;
 
   constructor(
@@ -97,7 +106,8 @@ export class Regions {
     await ask((reply) => this.#x.GetGeometry(frame, reply));
     const bounds = { x: 0, y: 0, width: 1, height: 1 };
     const bar = { barHeight: 0, isFull: false };
-    const region: Region = { frame, ours, lid, ...bar, hasKeys: false, bounds, isMapped: false };
+    const keys = { hasKeys: false, awaitsKeys: false, isBarred: false };
+    const region: Region = { frame, ours, lid, ...bar, ...keys, bounds, isMapped: false };
     this.#regions.set(frame, region);
     this.#followKeys(region);
     return region;
@@ -138,7 +148,10 @@ export class Regions {
       this.#x.UnmapWindow(region.frame);
     }
     region.isMapped = isSeen;
+    region.isBarred = isBarred;
     if (region.hasKeys && (!isSeen || isBarred)) this.takeKeys(region.ours);
+    if (!isShown) region.awaitsKeys = false;
+    else if (region.awaitsKeys) this.turnTo(region);
   }
 
   /** Written here, as no window manager sees the page's window: else the browser would not let the page back. */
@@ -201,7 +214,20 @@ export class Regions {
     const region = this.#regions.get(wid);
     const key = this.#keys.get(`${keycode} ${heldModifiers(buttons)}`);
     clearTimeout(this.#released);
-    if (region && key) this.#released = setTimeout(() => this.#keyPressed(region, key), REPEATED_WITHIN_MS);
+    if (!region || !key) return;
+    const act = () => (key === "leave" ? this.takeKeys(region.ours) : this.#keyPressed(region, key));
+    this.#released = setTimeout(act, REPEATED_WITHIN_MS);
+  }
+
+  /** Gives a page the keys that nobody has clicked: at once, or when it is seen. */
+  turnTo(region: Region) {
+    region.awaitsKeys = !region.page || !region.isMapped;
+    if (region.awaitsKeys || region.isBarred) return;
+    this.#x.GetInputFocus((_, found) => {
+      const lieInOurs = [...this.#regions.values()].filter(({ ours }) => ours === region.ours);
+      // Not while the person uses another program.
+      if (found && [region.ours, ...lieInOurs.map(({ page }) => page)].includes(found.focus)) this.giveKeys(region);
+    });
   }
 
   giveKeys(region: Region) {
@@ -219,7 +245,9 @@ export class Regions {
   /** From now on the keys are our own page's again. */
   takeKeys(ours: XWindow) {
     for (const region of this.#regions.values()) {
-      if (region.ours !== ours || !region.hasKeys) continue;
+      if (region.ours !== ours) continue;
+      region.awaitsKeys = false;
+      if (!region.hasKeys) continue;
       this.#setKeys(region, false);
       this.#x.GetInputFocus((_, found) => {
         // Not while the person uses another program.

@@ -253,7 +253,7 @@ const operations: {
   send: (_view, _session, frame, channel, message) => frames.send(frame, channel, message),
   cookies: async (view) => (view.options.session === "signIn" ? sideSessions.cookiesOf(view) : []),
   cancelDownload: async (_view, _session, id) => downloads.cancel(id),
-  focus: async ({ region }) => regions.giveKeys(region),
+  focus: async ({ region }) => regions.turnTo(region),
   openDevTools: async ({ page }) => page && tools.open(page),
   closeDevTools: async ({ page }) => page && tools.close(page),
   close: async (view) => {

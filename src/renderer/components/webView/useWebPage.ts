@@ -96,6 +96,12 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     nav.canGoForward = Boolean(held?.canGoForward());
   }
 
+  /** The browser calls a page without a title by its address. What that says behind "?" is for the site alone. */
+  function isAddress(title: string): boolean {
+    const host = URL.parse(view()?.currentUrl() ?? "")?.host;
+    return Boolean(host) && title.startsWith(`${host}/`);
+  }
+
   const events = {
     attached: () => loadUrl(),
     loadStarted() {
@@ -125,7 +131,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     },
     navigatedInPage: readHistory,
     titleChanged(title: string) {
-      if (title && !option.showFixedTitle) nav.title = title;
+      if (title && !option.showFixedTitle) nav.title = isAddress(title) ? option.title || withoutQuery(title) : title;
       readHistory();
     },
     async newWindow(wanted: NewWebWindow) {
