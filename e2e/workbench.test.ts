@@ -111,10 +111,11 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
   await doubleClick(await middleOf(tab(page, "c4").getByRole("button", { name: "关闭标签页" })));
   await expect.poll(() => tabs(page)).toEqual(["工作台", "/a", "c2", "c3", "c5", "c6", "c7", "c1"]);
 
-  await entry(page, "消息").click();
-  await entry(page, "工作台").click();
   await tab(page, "/a").click();
   await typeOn("y", apps);
+  await entry(page, "消息").click();
+  await entry(page, "工作台").click();
+  await typeOn("w", apps);
   await press("F6");
   await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(true);
   await page.getByRole("toolbar", { name: "网页" }).getByRole("button").locator("visible=true").last().focus();
@@ -221,6 +222,7 @@ test("pages of the organisation's own stand in the rail, and open applications b
   const before = apps.asked.length;
   await entry(page, "门户").click();
   await expect.poll(() => apps.asked.slice(before).some((path) => path.startsWith("/portal"))).toBe(true);
+  await expect.poll(() => current(page)).toBe("/a"); // else its script would open that wherever somebody is by then
 
   await entry(page, "工作台").click();
   await expect.poll(() => isAsked(apps, "/home")).toBe(true);
