@@ -16,12 +16,15 @@ test("whoever cannot pass the check of a new device asks the administrators, and
         }
       }),
   });
-  await signIn(page, "code145");
-  await button(page, "向管理员申请登录新设备").click();
-  await page.getByLabel("申请原因").fill("<b>办公室</b>换了新电脑");
-  await page.getByText("龙天佑").waitFor();
-  await button(page, "确定").click();
-  await page.getByText("等待管理员审批").waitFor();
+  const apply = async (reason: string) => {
+    await signIn(page, "code145");
+    await button(page, "向管理员申请登录新设备").click();
+    await page.getByLabel("申请原因").fill(reason);
+    await page.getByText("龙天佑").waitFor();
+    await button(page, "确定").click();
+    await page.getByText("等待管理员审批").waitFor();
+  };
+  await apply("<b>办公室</b>换了新电脑");
 
   const { app: other, page: desk } = await signedInBeside(app, "gaoyuanhang");
   await openChat(desk, "ADMIN");
@@ -35,9 +38,14 @@ test("whoever cannot pass the check of a new device asks the administrators, and
     await rows.last().scrollIntoViewIfNeeded();
     expect(await rows.count()).toBe(25);
   });
+  await button(card, "拒绝").click();
+  await rows.first().getByText("已拒绝").waitFor();
+
+  await button(page, "返回登录页").click();
+  await apply("又换了");
   await button(rows.first(), "通过").click();
   await rows.first().getByText("已通过").waitFor();
-  await card.getByText("已通过").waitFor();
+  await messages(desk).filter({ hasText: "又换了" }).getByText("已通过").waitFor();
 
   await button(page, "返回登录页").click();
   await signIn(page, "code145");

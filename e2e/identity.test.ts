@@ -16,6 +16,33 @@ test("a new device is let in by a code to the bound number, not by a guess", asy
   await frameOf(page, "龙天佑").waitFor();
 });
 
+test("whoever goes back from the new password finds the check of the device as it was", async () => {
+  const { page } = await atSignIn({
+    change: (organisation) =>
+      organisation.commit(
+        (change) => change.run`
+          UPDATE accounts SET password_state = 'reset'
+          WHERE person = (SELECT id FROM people WHERE account = 'code145')`,
+      ),
+  });
+  const start = page.getByText("你正在新设备登录");
+  await page.locator("#accountInput").fill("code145");
+  await page.locator("#pwdInput").fill(PASSWORD);
+  await page.keyboard.down("Enter");
+  await start.waitFor();
+  await page.keyboard.down("Enter"); // still held
+  await page.keyboard.up("Enter");
+  await start.click();
+  for (const _ of ["first", "again"]) {
+    await page.keyboard.press("Enter");
+    await page.getByText(/\+86 \d{3}\*{4}\d{4}$/).waitFor();
+    await passCode(page, "+86");
+    await page.getByLabel("请再次输入新密码").waitFor();
+    await button(page, "返回").click();
+    await start.waitFor();
+  }
+});
+
 test("whoever has bound nothing names a colleague and binds a number", async () => {
   const { page } = await atSignIn();
   await signIn(page, "code150");

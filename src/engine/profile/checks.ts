@@ -11,7 +11,15 @@ import { type Account, accountOf } from "./accounts.ts";
 import { digitsOf, isCode, phoneTarget, sendCode, wrongCode } from "./codes.ts";
 import { policy } from "./policies.ts";
 import { deviceOf } from "./session.ts";
-import { DEVICE_CHECKS, deviceLocked, isDeviceLocked, obstacleOf, proceed, provenSignIn } from "./signIn.ts";
+import {
+  DEVICE_CHECKS,
+  deviceLocked,
+  isDeviceLocked,
+  obstacleOf,
+  proceed,
+  provenSignIn,
+  type SignIn,
+} from "./signIn.ts";
 
 const DAY_MS = 24 * 60 * 60_000;
 
@@ -74,8 +82,10 @@ export const binding: Handlers<Pick<CheckCommands, BindingCommand>> = {
 function whoBinds(context: Context): UserId {
   if (context.session.userId) return context.session.userId;
   const signIn = provenSignIn(context);
-  const obstacle = obstacleOf(context, signIn, accountOf(context.organisation, signIn.userId));
-  const mayBind = obstacle?.code === Obstacle.binding || (signIn.knowsColleague && isDeviceCheck(obstacle));
+  const account = accountOf(context.organisation, signIn.userId);
+  const obstacle = obstacleOf(context, signIn, account);
+  const passesByBinding = signIn.knowsColleague && isDeviceCheck(obstacleBeforeCheck(context, signIn, account));
+  const mayBind = obstacle?.code === Obstacle.binding || passesByBinding;
   if (obstacle && !mayBind) throw obstacle;
   return signIn.userId;
 }
@@ -147,9 +157,14 @@ export const identityChecks: Handlers<Pick<CheckCommands, IdentityCommand>> = {
 function boundTo(context: Context): Account {
   const signIn = provenSignIn(context);
   const account = accountOf(context.organisation, signIn.userId);
-  const obstacle = obstacleOf(context, signIn, account);
+  const obstacle = obstacleBeforeCheck(context, signIn, account);
   if (obstacle && !isDeviceCheck(obstacle)) throw obstacle;
   return account;
+}
+
+/** Who has passed the check may come back to it from the step after it. */
+function obstacleBeforeCheck(context: Context, signIn: SignIn, account: Account): Refusal | undefined {
+  return obstacleOf(context, { ...signIn, isChecked: false }, account);
 }
 
 function isDeviceCheck(obstacle: Refusal | undefined): boolean {

@@ -53,3 +53,14 @@ test("administrators, and nobody else, let new devices in; all concerned hear of
   expect(await login()).toBe(0);
   file.close();
 });
+
+test("an administrator also opens a device that wrong checks have locked", async () => {
+  const organisation = createOrganisation();
+  onTestFinished(() => organisation.close());
+  const deng = await organisation.signedIn("dengbeichen");
+  const ben = await organisation.client("ben");
+  const login = () => ben.ask("profile/login", { account: "code147", password: PASSWORD });
+  expect(await login()).toMatchObject({ code: 147, data: { userName: "莫知秋" } });
+  await ben.ask("profile/AskForAdminCheckDevice", { requestReason: "记错了号码" });
+  expect([await decideNewest(deng, true), (await login()).code]).toEqual([0, 0]);
+});

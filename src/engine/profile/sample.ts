@@ -283,7 +283,9 @@ function addAcquaintances(organisation: Writer): void {
   organisation.run`
     UPDATE people SET hides = ${Hidden.mobile}, chat_rule = 'ask' WHERE id = ${person("yuqinghe")}`;
   organisation.run`UPDATE people SET sees_directory = 0 WHERE id = ${person("guest")}`;
-  organisation.run`UPDATE people SET is_administrator = 1 WHERE id = ${person("gaoyuanhang")}`;
+  for (const account of ["gaoyuanhang", "dengbeichen"]) {
+    organisation.run`UPDATE people SET is_administrator = 1 WHERE id = ${person(account)}`;
+  }
   organisation.run`UPDATE people SET cloud_id = '0' WHERE id = ${person("tangyutong")}`;
   organisation.run`UPDATE people SET status = 'left' WHERE id = ${person("shisongnian")}`;
   organisation.run`DELETE FROM members WHERE person = ${person("shisongnian")}`;

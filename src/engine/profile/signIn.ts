@@ -89,7 +89,7 @@ export function obstacleOf(context: Context, signIn: SignIn, account: Account): 
     return refusal(account.phoneRefusal, i18n.t("请验证登录密码"));
   }
   if (account.checksDevices && !signIn.isChecked && !isKnownDevice(context, account)) {
-    if (isDeviceLocked(context, account.userId)) return deviceLocked();
+    if (isDeviceLocked(context, account.userId)) return refusal(Obstacle.deviceLocked, deviceLocked().message);
     const check = account.mobile ? "newDeviceWithPhone" : account.email ? "newDeviceWithMail" : "newDevice";
     return refusal(Obstacle[check], i18n.t("请先进行安全验证"));
   }

@@ -26,3 +26,15 @@ export function useEnterKey(submit: () => void) {
     },
   };
 }
+
+/** For a page with one thing to do: Enter does it wherever the focus is not on something of its own. */
+export function useEnterAnywhere(submit: () => void): void {
+  function hear(event: KeyboardEvent): void {
+    if (event.key !== "Enter") return;
+    // Held since the page before, where it was meant: the focused button would press itself.
+    if (event.repeat) event.preventDefault();
+    else if (event.target === document.body) submit();
+  }
+  addEventListener("keydown", hear);
+  onBeforeUnmount(() => removeEventListener("keydown", hear));
+}

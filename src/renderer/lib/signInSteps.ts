@@ -11,6 +11,8 @@ export interface SignInSteps {
     user?: LoginResult;
     code?: number;
     isUnlockReset?: boolean;
+    /** Whose identity was checked before. Whoever goes back checks it again. */
+    device?: SignInSteps["loginEquip"];
   };
   verifyInfo: /** `account`: what was typed, where no organisation says who it is. */
     | { type: "account"; corp?: LoginCorpRecord; account: string; sms3rdLogin: true }

@@ -43,6 +43,7 @@ test.each<[what: string, fields: object, expected: string]>([
   ["a card without the field that is read", { contentType: 601 }, ""],
   ["a call", { contentType: 40, word: "Missed" }, "Missed"],
   ["an event", { contentType: 1001, controlContent: "Renamed" }, "Renamed"],
+  ["a notice of the service", { contentType: 502, content: "<div>New<br> number</div>" }, "New number"],
   ["a red packet", { contentType: 26 }, "[红包]"],
   ["a kind from the future", { contentType: 9999 }, "[暂不支持此消息类型]"],
   ["something revoked", { ...text("x"), ...revoked }, "撤回了一条消息"],

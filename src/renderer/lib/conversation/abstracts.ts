@@ -2,6 +2,7 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { GroupEvent, MessageAbstract, PageMessage, RichTextItem } from "../../../bridge/pageMessage.ts";
 import { conversation_cache } from "../conversationCache.ts";
+import { removeHTML } from "../markup.ts";
 import { replaceEmoji } from "../message/emotions.ts";
 import { getIsControlMsg, shouldRenderWithUserCorpMessage } from "../message/events.ts";
 import * as is from "../message/kinds.ts";
@@ -47,7 +48,7 @@ const DESCRIPTIONS: [rule: is.MessageRule, describe: Describe][] = [
   [is.isPersonalCardMsg, ({ name }) => t("[个人名片]{a}", { a: name })],
   [is.isForwardMsg, ({ forwardMessage }) => (forwardMessage?.isShareHistory ? t("[历史消息]") : t("[聊天记录]"))],
   [(message) => is.isAdminMsg(message) || is.isAppTextCardMsg(message), ({ title }) => title],
-  [is.isBRIXTeamMsg, ({ content }) => content],
+  [is.isBRIXTeamMsg, ({ content }) => content && removeHTML(content)],
   [is.isArticleMsg, ({ articles }) => articles?.[0]?.title ?? t("图文消息")],
   [is.isEmergencyMsg, ({ mainTitle }) => mainTitle],
   [is.isLinkMsg, ({ title }) => t("[链接]{a}", { a: title })],

@@ -196,5 +196,12 @@ export function useModify() {
     if ((await enter(userId)) && skipsBinding) await setSkipedBind(true);
   }
 
-  return { page, modPasswordAndLogin, onSendCode, onBind, onJumpOver, onEnter, goBack: () => backToLogin(router) };
+  async function goBack(): Promise<void> {
+    if (page.type === "verifyProfile") showBinding(answer);
+    // After the first step the person is signed in, which only the forms end.
+    else if (given?.device && page.type === given.type) await goToStep(router, "loginEquip", given.device);
+    else await backToLogin(router);
+  }
+
+  return { page, modPasswordAndLogin, onSendCode, onBind, onJumpOver, onEnter, goBack };
 }

@@ -113,7 +113,7 @@ export function useVerifyInfo() {
     const { isNeedChangePassword, isNeedBindMobile, loginUserId } = answer.data;
     if (isNeedChangePassword || isAfterPhone) return toNewPassword(answer.data);
     if (isNeedBindMobile && !(await isSkipedBind(loginUserId))) {
-      return goToStep(router, "modify", { type: "verifyMobile", corp: corpany, user: answer.data });
+      return goToStep(router, "modify", { type: "verifyMobile", corp: corpany, user: answer.data, device });
     }
     if (!corpany) return void (await enter(loginUserId));
     const signedIn = await busy(request("profile/SidLoginByCorp", { corpany }));
@@ -131,7 +131,8 @@ export function useVerifyInfo() {
   /** After a sign-in by phone the new password belongs to the account, not to one organisation. */
   function toNewPassword(user: LoginResult, code = 0): Promise<void> {
     const { password: pass, corp: corpany } = page;
-    return goToStep(router, "modify", { type: "resetPassword", pass, corp: isAfterPhone ? null : corpany, user, code });
+    const corp = isAfterPhone ? null : corpany;
+    return goToStep(router, "modify", { type: "resetPassword", pass, corp, user, code, device });
   }
 
   async function handleError(
@@ -151,7 +152,7 @@ export function useVerifyInfo() {
       case Obstacle.deviceLocked:
         return goToStep(router, "verifyResult", { type: "fail", name: device?.name ?? data?.userName ?? "" });
       case Obstacle.binding:
-        return goToStep(router, "modify", { type: "verifyMobile", user: data, code });
+        return goToStep(router, "modify", { type: "verifyMobile", user: data, code, device });
       default:
         page.errMsg = message || failure;
     }
