@@ -33,14 +33,20 @@ test("whoever goes back from the new password finds the check of the device as i
   await page.keyboard.down("Enter"); // still held
   await page.keyboard.up("Enter");
   await start.click();
-  for (const _ of ["first", "again"]) {
-    await page.keyboard.press("Enter");
-    await page.getByText(/\+86 \d{3}\*{4}\d{4}$/).waitFor();
-    await passCode(page, "+86");
-    await page.getByLabel("请再次输入新密码").waitFor();
-    await button(page, "返回").click();
-    await start.waitFor();
-  }
+  await page.keyboard.press("Enter");
+  await passCode(page, "+86");
+  await page.getByLabel("请再次输入新密码").waitFor();
+  await button(page, "返回").click();
+  await start.waitFor();
+
+  await page.keyboard.press("Enter");
+  await page.getByText(/\+86 \d{3}\*{4}\d{4}$/).waitFor();
+  await button(page, "获取验证码").waitFor();
+  await button(page, "切换为邮箱验证").click();
+  await passCode(page, "@");
+  await choosePassword(page, "qinghe456");
+  await button(page, "进入").click();
+  await frameOf(page, "龙天佑").waitFor();
 });
 
 test("whoever has bound nothing names a colleague and binds a number", async () => {

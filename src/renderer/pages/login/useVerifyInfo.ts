@@ -89,6 +89,8 @@ export function useVerifyInfo() {
             isLogin: false,
           }),
     );
+    // It is used up. Whoever comes back, or binds another number next, need not wait.
+    useUser().destroyedVerifyPausedPayload(page.kind === "phone");
     await finish(answer);
   }
 
