@@ -61,7 +61,8 @@ test("an application's menu stands in its chat, asks for answers, and gives way 
   await field(page).waitFor();
   expect(await menuBar(page).count()).toBe(0);
   await openChat(page, ASSISTANT);
-  await expect.poll(() => field(page).innerText()).toBe("在吗");
+  await field(page).and(page.locator(":focus")).waitFor();
+  expect(await field(page).innerText()).toBe("在吗");
   const use = { appId: 3001, eventType: 3, landingType: 1 };
   const reports = await callsOf(page, "workbench/reportAppEvent");
   expect(reports.filter((report) => isDeepStrictEqual(report, use))).toHaveLength(2);
