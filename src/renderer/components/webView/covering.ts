@@ -44,10 +44,15 @@ export function useCovering() {
   return covering;
 }
 
+/** The line around it belongs to it. */
+const LINE = 1;
+
 function partOf(element: Element): CoveringPart {
   const { x, y, width, height } = element.getBoundingClientRect();
   const { visibility, borderTopLeftRadius } = getComputedStyle(element);
   if (visibility === "hidden") return { x, y, width: 0, height: 0, corner: 0 };
   const isClear = element.getAttribute("data-covers-pages") === "clear";
-  return { x, y, width, height, corner: Number.parseFloat(borderTopLeftRadius) || 0, isClear };
+  const corner = Number.parseFloat(borderTopLeftRadius) || 0;
+  if (width === 0 || !element.matches("dialog, [popover]")) return { x, y, width, height, corner, isClear };
+  return { x: x - LINE, y: y - LINE, width: width + 2 * LINE, height: height + 2 * LINE, corner: corner + LINE };
 }
