@@ -90,6 +90,7 @@ test("a page loads, goes on, back and forward, and tells of it", async () => {
       return [view?.currentUrl(), view?.title(), view?.canGoBack(), view?.canGoForward()];
     });
   expect(await state()).toEqual([`${shop}/`, "Shop", false, false]);
+  expect(await run(page, "navigator.language")).toBe("zh-CN"); // sites answer in it
 
   await painted(page);
   await click(MIDDLE);
