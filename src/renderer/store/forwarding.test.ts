@@ -94,7 +94,7 @@ test("articles keep their place among the others; a file too large for people ou
   expect(await forwardMessages([first, article, file], "oneByOne")).toBe(false);
   expect(await arrived()).toMatchObject([
     { richMessage: [{ text: "先看这个" }] },
-    { contentType: ContentType.LINK, title: "新规" },
+    { contentType: ContentType.LINK, title: "新规", description: "https://a.example" },
     { richMessage: [{ text: "再看这个" }] },
   ]);
   expect(show).toHaveBeenCalledExactlyOnceWith(

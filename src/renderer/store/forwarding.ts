@@ -8,6 +8,7 @@ import { ipcInvoke, ipcInvokeWindowIsDestroyed, ipcSendMsgByWinId } from "../../
 import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import type { ChatTarget, ForwardingToChats } from "../../bridge/relayedMessages.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
+import { isValidHttpUrl } from "../../common/urlHelper.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { askInWindow } from "../lib/askingWindows.ts";
 import { getConvName } from "../lib/conversation/conversationNames.ts";
@@ -237,7 +238,7 @@ function parcelOf(message: PageMessage & Partial<FavoriteMessage>, origin: Origi
       ...(!isForwardChatPermission && names),
     });
   if (!link) return passOn;
-  const sendLink = sendingLink(link);
+  const sendLink = sendingLink(link, { namesSite: isArticleMsg(message) });
   // What is a link already stays as it is, unless its address has to be one that others can reach.
   return (chat, clientId) => (isLinkMsg(message) && !isExternalConv(chat) ? passOn : sendLink)(chat, clientId);
 }
@@ -265,10 +266,12 @@ const sending =
   ({ conversationId }, clientId) =>
     requestInTime("message/sendMessage", { conversationId, clientId, ...content });
 
-function sendingLink(link: OutgoingLink): Parcel {
+/** What has no description may say at least where it leads. */
+function sendingLink(link: OutgoingLink, { namesSite = false } = {}): Parcel {
   return async (chat, clientId) => {
     const url = isExternalConv(chat) && link.url ? await addressOutside(link.url) : link.url;
-    return sending({ link: { ...link, url } })(chat, clientId);
+    const description = link.description || (namesSite && isValidHttpUrl(url) ? new URL(url).origin : "");
+    return sending({ link: { ...link, url, description } })(chat, clientId);
   };
 }
 
