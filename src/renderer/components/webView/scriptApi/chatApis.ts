@@ -78,8 +78,9 @@ async function newChat(members: UserId[], isHasMsg: boolean): Promise<ChatToOpen
   const [first, ...others] = members;
   if (others.length > 0) {
     const title = isHasMsg ? t("创建群聊并发送链接") : t("创建群聊");
-    const me = useUser().currUserInfo.userId!;
-    return { title, topInfo: String(members.length + 1), userIds: [me, ...members] };
+    // The page may have named the person too.
+    const userIds = [...new Set([useUser().currUserInfo.userId!, ...members])];
+    return { title, topInfo: String(userIds.length), userIds };
   }
   const a = (await userPool.getByUserId(first!))?.name ?? "";
   const [title, topInfo] = isHasMsg
