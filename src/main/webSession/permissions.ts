@@ -18,6 +18,8 @@ const DEEDS: Partial<Record<Use, (site: string) => string>> = {
   programs: (a) => i18n.t("“{a}”想要打开其他程序", { a }),
 };
 const ALLOW = 0;
+/** Two sites that lead to each other could ask for ever, and nobody would get past them. */
+const MOST_REFUSALS = 5;
 
 interface Surroundings {
   /** Whether a site is one of the organisation's, or of its applications. */
@@ -29,14 +31,21 @@ interface Surroundings {
 export function createPagePermissions({ isTrusted, ask }: Surroundings) {
   const answers = new Map<WebViewId, Map<string, Promise<boolean>>>();
 
-  async function askPerson({ window, origin }: WebWish, permissions: Use[]): Promise<boolean> {
+  /** In a row, whatever the view has shown. */
+  const refusals = new Map<WebViewId, number>();
+
+  async function askPerson({ window, origin, view }: WebWish, permissions: Use[]): Promise<boolean> {
+    const refused = refusals.get(view) ?? 0;
+    if (refused >= MOST_REFUSALS) return false;
     const site = URL.parse(origin)?.host ?? origin;
     const names = permissions.map((permission) => NAMES[permission]?.());
     const deed = permissions.map((permission) => DEEDS[permission]).find(Boolean);
     const message = deed?.(site) ?? i18n.t("“{a}”想要使用你的{b}", { a: site, b: names.join("、") });
     // A page can ask while somebody types. Enter presses the last one.
     const result = await ask(window, { title: i18n.t("提示"), message, buttons: [i18n.t("允许"), i18n.t("拒绝")] });
-    return result !== undefined && "index" in result && result.index === ALLOW;
+    const isAllowed = result !== undefined && "index" in result && result.index === ALLOW;
+    refusals.set(view, isAllowed ? 0 : refused + 1);
+    return isAllowed;
   }
 
   return {

@@ -199,4 +199,12 @@ test("the organisation's sites use camera and place, others when the person agre
   ask.mockResolvedValueOnce({ index: 1 });
   expect([await mayUse(stranger), await mayUse(stranger)]).toEqual([false, false]);
   expect(ask).toHaveBeenCalledTimes(3);
+
+  // Sites that lead to each other begin a new visit each time.
+  ask.mockResolvedValue({ index: 1 });
+  for (let visit = 0; visit < 20; visit++) {
+    judges.visitEnded(1);
+    expect(await mayUse(stranger)).toBe(false);
+  }
+  expect(ask).toHaveBeenCalledTimes(7);
 });
