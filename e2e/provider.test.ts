@@ -37,8 +37,14 @@ test("an identity provider's page signs somebody in, by keyboard alone", async (
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   await chooseMethod(page, "统一认证登录");
   const ours = await typedInto();
-  await button(page, "统一认证登录").click();
-  await eventually(async () => expect(await typedInto()).not.toBe(ours));
+  const pageHasKeys = () => eventually(async () => expect(await typedInto()).not.toBe(ours));
+  await press("Enter");
+  await pageHasKeys();
+  await press("Control+w");
+  await eventually(async () => expect(await typedInto()).toBe(ours));
+  await page.locator("button:focus").getByText("统一认证登录").waitFor();
+  await press("Enter");
+  await pageHasKeys();
   await press(..."linxiaoyu", "Shift+2", "i", "d", "Tab", ...PASSWORD, "Enter");
   await frameOf(page, "林晓雨").waitFor();
   const [signIn] = await callsOf(page, "profile/login");
@@ -50,7 +56,8 @@ test("an identity provider's page signs somebody in, by keyboard alone", async (
 
 test("only the page itself leads back, once, and its person is told when that was not enough", async () => {
   const pages = {
-    "/": `<iframe src="/advertisement" onload="setTimeout(() => { location.href = '${linkWith("script")}' }, 100)"></iframe>`,
+    "/": `<iframe src="/advertisement" onload="setTimeout(lead, 100)"></iframe>
+      <script>function lead() { document.cookie = "known=yes"; location.href = "${linkWith("script")}" }</script>`,
     "/advertisement": `<script>location.href = "${linkWith("stolen")}"</script>`,
   };
   const { origin } = await site(pages);
@@ -58,7 +65,9 @@ test("only the page itself leads back, once, and its person is told when that wa
   await chooseMethod(page, "统一认证登录");
   await button(page, "统一认证登录").click();
   await page.getByText(REFUSED).waitFor();
-  pages["/"] = `<a style="position:fixed;inset:0" href="${linkWith("link")}">`;
+  // What the page has kept has gone with it.
+  pages["/"] = `<a style="position:fixed;inset:0"></a>
+    <script>document.querySelector("a").href = "${linkWith("link")}".replace("link", "link" + document.cookie)</script>`;
   await button(page, "统一认证登录").click();
   await clickPage(page);
   await page.getByText(REFUSED).waitFor();
