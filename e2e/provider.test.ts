@@ -5,7 +5,7 @@ import { startAgain } from "./app.ts";
 import { listWindows, typedInto } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { click, press } from "./input.ts";
+import { click, hold, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { button, chooseMethod, frameOf, PASSWORD } from "./signIn.ts";
 import { atSignIn } from "./situations.ts";
@@ -35,7 +35,10 @@ async function clickPage(page: Page): Promise<void> {
 test("an identity provider's page signs somebody in, by keyboard alone", async () => {
   const { app, page } = await atSignIn();
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
-  await chooseMethod(page, "统一认证登录");
+  await button(page, "更多登录方式").click();
+  await button(page, "统一认证登录").focus();
+  await hold("Enter"); // meant for that page only
+  expect(await button(page, "返回").count()).toBe(0);
   const ours = await typedInto();
   const pageHasKeys = () => eventually(async () => expect(await typedInto()).not.toBe(ours));
   await press("Enter");
