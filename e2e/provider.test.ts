@@ -43,8 +43,9 @@ test("an identity provider's page signs somebody in, by keyboard alone", async (
   const pageHasKeys = () => eventually(async () => expect(await typedInto()).not.toBe(ours));
   await press("Enter");
   await pageHasKeys();
-  await press("Control+w");
+  await press("F6");
   await eventually(async () => expect(await typedInto()).toBe(ours));
+  await press("Tab", "Enter");
   await page.locator("button:focus").getByText("统一认证登录").waitFor();
   await press("Enter");
   await pageHasKeys();
