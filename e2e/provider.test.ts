@@ -24,12 +24,16 @@ const atSignInWith = (provider: Partial<ThirdParty>) =>
       }),
   });
 
-/** Into the provider's page, once it has come. */
-async function clickPage(page: Page): Promise<void> {
-  await page.locator("section[aria-busy=false]").waitFor();
+/** On the link that fills the provider's page, until that follows it: one that is not painted yet takes no clicks. */
+async function followLink(page: Page): Promise<void> {
+  const provider = page.locator("section[aria-busy=false]");
+  await provider.waitFor();
   const [window] = await listWindows();
   const { x, y, width } = window!.bounds;
-  await click({ x: x + width / 2, y: y + 130 });
+  await eventually(async () => {
+    await click({ x: x + width / 2, y: y + 130 });
+    expect(await provider.count()).toBe(0);
+  });
 }
 
 test("an identity provider's page signs somebody in, by keyboard alone", async () => {
@@ -73,7 +77,7 @@ test("only the page itself leads back, once, and its person is told when that wa
   pages["/"] = `<a style="position:fixed;inset:0"></a>
     <script>document.querySelector("a").href = "${linkWith("link")}".replace("link", "link" + document.cookie)</script>`;
   await button(page, "统一认证登录").click();
-  await clickPage(page);
+  await followLink(page);
   await page.getByText(REFUSED).waitFor();
   expect(await callsOf(page, "profile/login")).toEqual([signInWith("script"), signInWith("link")]);
   await button(page, "统一认证登录").click();
