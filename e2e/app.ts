@@ -101,8 +101,9 @@ interface Successor {
   quit(): Promise<void>;
 }
 
-/** For what ends the client: the page may go before it has told that it was clicked. */
+/** For what ends a page: it may go before it has told of the click or the key. */
 export const clickLast = (button: Locator): Promise<void> => button.click().catch(() => {});
+export const escapeLast = (page: Page): Promise<void> => page.keyboard.press("Escape").catch(() => {});
 
 /** The client that this one starts by itself when it ends. */
 export async function successorOf(app: App): Promise<Successor> {

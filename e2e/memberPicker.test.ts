@@ -37,8 +37,8 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
   await page.keyboard.press("Enter");
   await page.getByRole("heading", { name: "唐雨桐" }).waitFor();
   await hasFocus(field(page));
-  await page.keyboard.type("在吗\n");
-  await messages(page).filter({ hasText: "在吗" }).waitFor();
+  await page.keyboard.type("午饭吃了没\n");
+  await messages(page).filter({ hasText: "午饭吃了没" }).waitFor();
   expect(await callsOf(page, MADE)).toHaveLength(1);
 
   // Hands that are quicker than the search, and than the leave to pick somebody.

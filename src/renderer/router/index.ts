@@ -1,6 +1,8 @@
 import { createRouter, createWebHashHistory } from "vue-router";
-import { loadMessagePage, tabPages } from "./tabPages.ts";
+import { loadMessagePage, loadWorkbench, tabPages } from "./tabPages.ts";
 import { windowPages } from "./windowPages.ts";
+
+const LOADED_AHEAD_AFTER_MS = 3000;
 
 /** Each page's code is loaded when its route is entered. */
 export const router = createRouter({
@@ -38,5 +40,7 @@ export const router = createRouter({
 /** With the page that it opens on: that would be asked for only when the frame is drawn. */
 async function loadFrame() {
   const [frame] = await Promise.all([import("../pages/home/SideNav.vue"), loadMessagePage()]);
+  // Once nothing else is going on, so that the first click on it need not wait.
+  setTimeout(() => requestIdleCallback(loadWorkbench), LOADED_AHEAD_AFTER_MS);
   return frame;
 }

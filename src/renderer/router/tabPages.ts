@@ -1,6 +1,7 @@
 import { defineAsyncComponent } from "vue";
 
-const WorkbenchPage = defineAsyncComponent(() => import("../pages/workbench/WorkbenchPage.vue"));
+export const loadWorkbench = () => import("../pages/workbench/WorkbenchPage.vue");
+const WorkbenchPage = defineAsyncComponent(loadWorkbench);
 
 export const loadMessagePage = () => import("../pages/message/MessagePage.vue");
 
