@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { NewWebWindow, PostedForm } from "../../bridge/webView.ts";
 import type { DevTools, PausedRequest } from "../devtools.ts";
 import type { followFileForms } from "./fileForms.ts";
@@ -5,6 +6,7 @@ import type { Targets } from "./targets.ts";
 import { tell, viewOfTarget } from "./views.ts";
 
 const LONGEST_NAME = 200;
+const HEARD_WITHIN_MS = 500;
 
 interface Surroundings {
   devtools: DevTools;
@@ -14,8 +16,9 @@ interface Surroundings {
 
 /** A page wants a new window. The client opens it, in the way in which it opens everything. */
 export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
-  /** What was said last, before its window has asked for the address. */
+  /** What was said last. The window asks for its address at the same time: either may be heard first. */
   let said: { url: string; wants: NewWebWindow["wants"] } | undefined;
+  let heard = Promise.withResolvers<void>();
   devtools.on("Page.windowOpen", ({ url, windowName, windowFeatures }) => {
     const numberOf = (name: string) => {
       const feature = windowFeatures.find((feature) => feature.startsWith(`${name}=`));
@@ -29,9 +32,18 @@ export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
     };
     const title = windowName.startsWith("_") ? undefined : windowName.slice(0, LONGEST_NAME);
     said = { url, wants: { ...bounds, title } };
+    heard.resolve();
+    heard = Promise.withResolvers();
   });
 
-  return ({ requestId, frameId: target, request }: PausedRequest) => {
+  async function wantsOf(url: string): Promise<NewWebWindow["wants"]> {
+    if (said?.url !== url) await Promise.race([heard.promise, sleep(HEARD_WITHIN_MS)]);
+    const wants = said?.url === url ? said.wants : undefined;
+    said = undefined;
+    return wants;
+  }
+
+  return async ({ requestId, frameId: target, request }: PausedRequest) => {
     // It may have been opened by one that nobody has seen yet.
     let opener = targets.openerOf(target);
     while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
@@ -46,8 +58,9 @@ export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
       devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
     }
     const url = request.url + (request.urlFragment ?? "");
-    const wants = said?.url === url ? said.wants : undefined;
-    if (view) tell(view, "newWindow", { url, post, opener: view.state.url, wants });
+    const from = view?.state.url ?? "";
+    const wants = await wantsOf(url);
+    if (view) tell(view, "newWindow", { url, post, opener: from, wants });
   };
 }
 
