@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import type { NewWebWindow, PostedForm } from "../../bridge/webView.ts";
 import type { DevTools, PausedRequest } from "../devtools.ts";
 import type { followFileForms } from "./fileForms.ts";
@@ -6,7 +5,8 @@ import type { Targets } from "./targets.ts";
 import { tell, viewOfTarget } from "./views.ts";
 
 const LONGEST_NAME = 200;
-const HEARD_WITHIN_MS = 500;
+/** Many are never asked for. */
+const MOST_WAITING = 20;
 
 interface Surroundings {
   devtools: DevTools;
@@ -16,9 +16,8 @@ interface Surroundings {
 
 /** A page wants a new window. The client opens it, in the way in which it opens everything. */
 export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
-  /** What was said last. The window asks for its address at the same time: either may be heard first. */
-  let said: { url: string; wants: NewWebWindow["wants"] } | undefined;
-  let heard = Promise.withResolvers<void>();
+  /** What was said of each address, until its window asks for that. Our own spare windows open in between. */
+  const said = new Map<string, NewWebWindow["wants"]>();
   devtools.on("Page.windowOpen", ({ url, windowName, windowFeatures }) => {
     const numberOf = (name: string) => {
       const feature = windowFeatures.find((feature) => feature.startsWith(`${name}=`));
@@ -31,19 +30,11 @@ export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
       height: numberOf("height"),
     };
     const title = windowName.startsWith("_") ? undefined : windowName.slice(0, LONGEST_NAME);
-    said = { url, wants: { ...bounds, title } };
-    heard.resolve();
-    heard = Promise.withResolvers();
+    said.set(url, { ...bounds, title });
+    if (said.size > MOST_WAITING) said.delete(said.keys().next().value!);
   });
 
-  async function wantsOf(url: string): Promise<NewWebWindow["wants"]> {
-    if (said?.url !== url) await Promise.race([heard.promise, sleep(HEARD_WITHIN_MS)]);
-    const wants = said?.url === url ? said.wants : undefined;
-    said = undefined;
-    return wants;
-  }
-
-  return async ({ requestId, frameId: target, request }: PausedRequest) => {
+  return ({ requestId, frameId: target, request }: PausedRequest) => {
     // It may have been opened by one that nobody has seen yet.
     let opener = targets.openerOf(target);
     while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
@@ -58,9 +49,9 @@ export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
       devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
     }
     const url = request.url + (request.urlFragment ?? "");
-    const from = view?.state.url ?? "";
-    const wants = await wantsOf(url);
-    if (view) tell(view, "newWindow", { url, post, opener: from, wants });
+    const wants = said.get(url);
+    said.delete(url);
+    if (view) tell(view, "newWindow", { url, post, opener: view.state.url, wants });
   };
 }
 
