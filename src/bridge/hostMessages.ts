@@ -5,6 +5,7 @@ import type { DialogMessages } from "./fileDialogs.ts";
 import type { Edges, Point, Size } from "./geometry.ts";
 import type { HotKeyMessages } from "./hotKeys.ts";
 import type { WindowId } from "./ids.ts";
+import type { MediaHolder } from "./media.ts";
 import type { MenuMessages } from "./menu.ts";
 import type { ArgsOf, Command } from "./native.ts";
 import type { RelayedMessages, WindowOrderMessages } from "./relayedMessages.ts";
@@ -73,4 +74,6 @@ export interface HostMessages
   setBeRemoteWinId: [id: WindowId];
   setRemoteCallingWinId: [id: WindowId];
   setRemoteWinId: [id: WindowId];
+  /** This window has the sound and pictures of the room. */
+  holdMedia: [holder: MediaHolder];
 }

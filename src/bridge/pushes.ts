@@ -3,6 +3,7 @@ import type { TypingStatus } from "./commands/conversation.ts";
 import type { MessageRestrictions } from "./commands/setting.ts";
 import type { ConversationRecord } from "./conversation.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
+import type { MediaPushes } from "./media.ts";
 import type { FileFindings, MessageRecord } from "./message.ts";
 import type { MsgKvsUpdate } from "./pageMessage.ts";
 import type { DepartmentChain, DepartmentId, UserRecord } from "./people.ts";
@@ -27,7 +28,7 @@ export interface FileTransfer {
 }
 
 /** Every event that pages can get, with its payload. A page filters by name. */
-export interface Pushes {
+export interface Pushes extends MediaPushes {
   "network/change": { isNetworkReachable: boolean };
   "voip/voipCaptureVideo": {
     code: 0;

@@ -1,5 +1,6 @@
 import type { Commands } from "../bridge/commands/index.ts";
 import { application } from "./application.ts";
+import { media } from "./calls/media.ts";
 import { calls } from "./calls.ts";
 import type { Handlers } from "./context.ts";
 import { conversation } from "./conversation/commands.ts";
@@ -20,6 +21,7 @@ export const commands: Handlers<Omit<Commands, TrialOrder>> = {
   ...debug,
   ...drive,
   ...features,
+  ...media,
   ...message,
   ...profile,
   ...setting,

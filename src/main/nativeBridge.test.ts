@@ -114,6 +114,17 @@ test("events reach the windows they concern, numbered from 1", () => {
   ]);
 });
 
+test("what is ordered of a call's devices reaches the window that has said it holds them", () => {
+  const [main, call, bar] = [fakeWindow(1), fakeWindow(2, false), fakeWindow(3)];
+  const { events, order } = start([main, call, bar]);
+  order(call, "holdMedia", "voip");
+  order(bar, "holdMedia", "beRemote");
+  const eventData = { holder: "voip", orderId: 1, order: { do: "end" } };
+  events.emit("kelvoSdkEvent", event("media/order", eventData));
+  expect([main.sent, bar.sent]).toEqual([[], []]);
+  expect(call.sent).toMatchObject([["ipc-channel-main-2-renderers", { eventData }]]);
+});
+
 test.each([
   ["data of a success stays text", event("a/b", { code: 0, data: "[1]" }), { code: 0, data: "[1]" }],
   ["data of a failure is read", event("a/b", { code: 3, data: "[1]" }), { code: 3, data: [1] }],

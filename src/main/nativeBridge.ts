@@ -55,7 +55,7 @@ export function createNativeBridge(
 
   function push(event: AnyPush): void {
     const numbered = { ...event, pushSeq: ++pushCount };
-    const targets = CALL_EVENTS.get(event.eventName);
+    const targets = event.eventName === "media/order" ? [event.eventData.holder] : CALL_EVENTS.get(event.eventName);
     if (targets) for (const target of targets) sendToWindowId(callWindows[target], numbered);
     else broadcastToVisibleWindows(numbered);
   }
@@ -84,6 +84,9 @@ export function createNativeBridge(
       },
       setRemoteWinId: (_, id) => {
         callWindows.remote = id;
+      },
+      holdMedia: ({ window }, holder) => {
+        callWindows[holder] = window.id;
       },
     });
 

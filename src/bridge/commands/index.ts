@@ -1,3 +1,4 @@
+import type { MediaCommands } from "../media.ts";
 import type { ApplicationCommands } from "./application.ts";
 import type { CallCommands } from "./calls.ts";
 import type { ConversationCommands } from "./conversation.ts";
@@ -21,6 +22,7 @@ export interface Commands
     DebugCommands,
     DriveCommands,
     FeaturesCommands,
+    MediaCommands,
     MessageCommands,
     MessageFilesCommands,
     MessageKeepingCommands,

@@ -31,3 +31,17 @@ export const PVMergeSingleRecordType = {
   kSingle_Record_Finish: 5,
 } as const;
 export type PVMergeSingleRecordType = ValueOf<typeof PVMergeSingleRecordType>;
+
+/** Why a camera or microphone cannot be used. */
+export const DeviceError = {
+  kCameraMissing: 163,
+  kCameraRefused: 164,
+  kCameraBusy: 165,
+  kCameraFailed: 167,
+  kMicrophoneMissing: 168,
+  kMicrophoneRefused: 169,
+  kMicrophoneFailed: 170,
+  /** This machine has neither. */
+  kNoDevice: 171,
+} as const;
+export type DeviceError = ValueOf<typeof DeviceError>;
