@@ -3,6 +3,8 @@ import type { Pushes } from "../bridge/pushes.ts";
 import type { Context } from "./context.ts";
 import { type ChatEvents, chatHearing } from "./conversation/events.ts";
 import { type ProfileEvents, profileHearing } from "./profile/events.ts";
+import { timedWorks } from "./timedWorks.ts";
+import { doDueWork } from "./timekeeping.ts";
 import { appNews } from "./workbench/news.ts";
 
 /** A push with the record that belongs to its name. */
@@ -16,6 +18,8 @@ export interface Events extends ProfileEvents, ChatEvents {
   pushTo: { userIds: UserId[]; push: Push };
   /** Applications, their groups, their key figures, or who may use them. */
   appsChanged: Record<never, never>;
+  /** A trial has moved the clock of calls and meetings. */
+  clockMoved: Record<never, never>;
 }
 
 /** What this client gets to hear of an event: nothing when its person is not concerned. */
@@ -27,6 +31,10 @@ export const hearing: Hearing<Events> = {
   ...profileHearing,
   ...chatHearing,
   appsChanged: (_, context) => appNews(context),
+  clockMoved: (_, context) => {
+    doDueWork(context, timedWorks);
+    return [];
+  },
   // Whoever comes into a department gets its applications too.
   directoryChanged: (change, context) => [...profileHearing.directoryChanged(change, context), ...appNews(context)],
 };

@@ -3,6 +3,7 @@ import { type Answer, answerWith, hasEntry } from "./answers.ts";
 import type { Context, Handlers } from "./context.ts";
 import type { Push } from "./events.ts";
 import { changePushes, synchronise } from "./profile/directory.ts";
+import { moveClock } from "./timekeeping.ts";
 
 export type TrialOrder =
   | "debug/pushEvent"
@@ -15,7 +16,8 @@ export type TrialOrder =
   | "debug/lastNotice"
   | "debug/wakeColleagues"
   | "debug/synchronise"
-  | "debug/awaitDepartments";
+  | "debug/awaitDepartments"
+  | "debug/moveClock";
 
 type Disturbance = Omit<DebugCommands["debug/disturb"]["args"], "command">;
 
@@ -75,6 +77,8 @@ export function obeyTrialOrders(answer: Answer, context: Context, openAgain: () 
       context.session.awaitedDepartments = new Set(departmentIds);
       for (const push of changePushes(context, { departmentIds: arrived })) context.push(push);
     },
+
+    "debug/moveClock": ({ seconds }) => context.organisation.commit((change) => moveClock(change, seconds * 1000)),
 
     "debug/lastNotice": () => context.session.notice ?? { title: "", text: "" },
   };

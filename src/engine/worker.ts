@@ -23,6 +23,8 @@ import { restoreServer } from "./profile/server.ts";
 import { newSession } from "./profile/session.ts";
 import { openSites } from "./sites/sites.ts";
 import { type EngineMessage, type EngineThreadData, type HostMessage, type OpenOutcome, wakeHost } from "./thread.ts";
+import { timedWorks } from "./timedWorks.ts";
+import { keepTime } from "./timekeeping.ts";
 import { obeyTrialOrders } from "./trial.ts";
 import { warnOfTrouble } from "./warnings.ts";
 
@@ -141,10 +143,12 @@ function openStores(version: string, installation: Installation): Context {
     push,
     release() {
       released = true;
+      endTimekeeping();
       sites.close();
       follower?.stop();
     },
   };
+  const endTimekeeping = keepTime(context, timedWorks);
   return context;
 }
 

@@ -44,5 +44,7 @@ export interface DebugCommands {
   "debug/synchronise": { args: { percent: number; code?: number }; data: void };
   /** From now on these departments and units are on their way, with all below them. The others have arrived. */
   "debug/awaitDepartments": { args: { departmentIds: DepartmentId[] }; data: void };
+  /** Moves the clock by which calls ring and meetings begin, for all clients of the organisation. */
+  "debug/moveClock": { args: { seconds: number }; data: void };
   "debug/listCalls": { args: void | { command?: string }; data: { calls: { command: string; args: unknown }[] } };
 }

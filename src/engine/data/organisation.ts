@@ -17,6 +17,7 @@ import { meetingRoomTables } from "../sites/meetingRooms/bookings.ts";
 import { addProvider } from "../sites/provider/accounts.ts";
 import { webSignInTable } from "../sites/signIns.ts";
 import { addSites } from "../sites/tables.ts";
+import { clockTable } from "../timekeeping.ts";
 import { attendanceTable } from "../workbench/attendance.ts";
 import { mediaTable } from "../workbench/media.ts";
 import { addSampleApps } from "../workbench/sampleApps.ts";
@@ -87,6 +88,7 @@ const versions = [
   addSamplePages,
   addPhoneRequests,
   addProvider,
+  clockTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

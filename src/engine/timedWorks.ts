@@ -1,0 +1,4 @@
+import type { TimedWork } from "./timekeeping.ts";
+
+/** All that happens by itself when its time has come. */
+export const timedWorks: readonly TimedWork[] = [];
