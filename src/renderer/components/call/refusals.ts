@@ -1,0 +1,22 @@
+import { VoipErrorType } from "../../../common/codes/call.ts";
+import { t } from "../../lib/translator.ts";
+
+/** What engines answer in place of `kSendMessageYouNotOtherFriend`. */
+const NO_CONTACT = 60;
+
+/** Why nobody could be rung. */
+export function whyNotRung(code: number): string {
+  switch (code) {
+    case VoipErrorType.kMultiTerminalTalking:
+      return t("其他终端已在通话中");
+    case NO_CONTACT:
+    case VoipErrorType.kSendMessageOtherNotYourFriend:
+      return t("对方不是你的联系人，无法呼叫");
+    case VoipErrorType.kSendMessageYouCloseExt:
+      return t("无外部联系人权限，无法呼叫, 如需权限请联系管理员");
+    case VoipErrorType.kSendMessageOtherCloseExt:
+      return t("对方无外部联系人权限，发起通话失败");
+    default:
+      return t("呼叫失败");
+  }
+}
