@@ -1,4 +1,5 @@
 import type { LogoutPushCode } from "../common/codes/user.ts";
+import type { DocumentStroke, SharedDocument, VoipMember } from "./commands/calls.ts";
 import type { TypingStatus } from "./commands/conversation.ts";
 import type { MessageRestrictions } from "./commands/setting.ts";
 import type { ConversationRecord } from "./conversation.ts";
@@ -27,6 +28,13 @@ export interface FileTransfer {
   isSuccess: boolean;
 }
 
+export interface MemberChange {
+  /** 1 people were rung, 2 the room is closed, 3 a camera, 4 a voice, 5 somebody came or left. */
+  eventType: 1 | 2 | 3 | 4 | 5;
+  /** Always everybody. */
+  memberList: VoipMember[];
+}
+
 /** Every event that pages can get, with its payload. A page filters by name. */
 export interface Pushes extends MediaPushes {
   "network/change": { isNetworkReachable: boolean };
@@ -37,9 +45,47 @@ export interface Pushes extends MediaPushes {
   "voip/voipCaptureAudio": { code: 0; data: { voiceData: Uint8Array } };
   /** A document is to be shown, and the drive has no program of its own here. */
   "cabora/caboraOpenUrl": { data: { url: string } };
-  /** `data` is the JSON text of an `Invitation`. */
-  "voip/invite": { data?: string };
-  "voip/memberChange": { code: number; data?: unknown };
+  // Of calls and remote help. What has a code carries its data as JSON text.
+
+  /** `data`: an `Invitation`. */
+  "voip/invite": { code?: 0; data?: string };
+  /** `data`: a `MemberChange`. */
+  "voip/memberChange": { code: number; data?: string | MemberChange };
+  /** The call ended while this person was still ringing. */
+  "voip/roomClearWithId": { roomId: string };
+  /** This person has answered on another device. */
+  "voip/roomHasHandle": { roomId: string };
+  "voip/roomInviteTimeOut": { roomId: string };
+  /** The other side of a call between two has closed or opened its camera, and with it this one. */
+  "voip/transferToAudio": { isCameraOn: boolean };
+  /** Somebody's connection got weak. */
+  "voip/networkChanged": { isSelf: boolean; networkTips: string };
+  /** The call that runs in a conversation has begun, ended, or has other people in it. */
+  "meeting/bannerDidUpdated": { conversationId: ConversationId };
+  "voip/shareDesktopStart": { userId: UserId };
+  "voip/shareDesktopEnd": Nothing;
+  /** The other side's screen can no longer be had. */
+  "voip/assistFetchDataFailed": Nothing;
+  "voip/assistOperationsDidReceived": Nothing;
+
+  // Of a document in a call, to whoever presents it.
+
+  /** Bytes. */
+  "voip/docShareUploadProgress": { current: number; total: number };
+  "voip/docShareUploadFinish": Nothing;
+  "voip/docShareConvertFinish": { topic: string; pageCount: number };
+  /** 12 cannot be opened, 41 was not uploaded, 45 is too large, 46 somebody else presents. */
+  "voip/docShareError": { code: number; data: { message: string } };
+
+  // To everybody else.
+
+  "voip/docShareStarted": SharedDocument;
+  "voip/docShareStopped": Nothing;
+  "voip/docShareJumpToPage": { pageIndex: number };
+  "voip/docShareDrawLine": DocumentStroke & { userId: UserId };
+  /** To whoever asked for pages: absolute paths, by rising index. */
+  "voip/docSharePageDownloadFinished": { images: { pageIndex: number; path: string }[] };
+
   "meeting/onMemberChange": { code: number; data?: unknown };
 
   /** With a code other than 0 the sign-in failed, and `data` says why. */

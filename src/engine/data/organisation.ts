@@ -1,3 +1,4 @@
+import { callTables } from "../calls/tables.ts";
 import { addConversations } from "../conversation/sample.ts";
 import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
@@ -89,6 +90,7 @@ const versions = [
   addPhoneRequests,
   addProvider,
   clockTable,
+  callTables,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -1,0 +1,245 @@
+import { randomInt } from "node:crypto";
+import type { VoipMember, VoipRoom } from "../../bridge/commands/calls.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { MemberChange } from "../../bridge/pushes.ts";
+import { VoipRoomType } from "../../common/codes/call.ts";
+import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Reader } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import type { Push } from "../events.ts";
+
+export interface CallRoom {
+  id: string;
+  type: VoipRoomType;
+  name: string;
+  conversation: ConversationId;
+  creator: UserId;
+  /** When somebody came to the one who has called. */
+  answered: number | null;
+  /** Who shows the others a document, or without one the screen. */
+  presenter: UserId | null;
+  document: string | null;
+}
+
+/** What clients know computers by: their pictures lie, those of phones stand. */
+const DESKTOP = { platform: 1400, device: 64 } as const;
+export const MOST_PEOPLE = 16;
+const RINGS_FOR_MS = 60_000;
+/** By then the window of the one who calls listens. */
+const TOLD_AFTER_MS = 1000;
+
+const { kSingleVideoType, kSingleVoiceType, kMultiVideoType, kMultiVoiceType } = VoipRoomType;
+export const isRemote = (type: VoipRoomType) =>
+  type === VoipRoomType.kRemoteAssistAsk || type === VoipRoomType.kRemoteAssistInvite;
+export const isMeeting = (type: VoipRoomType) =>
+  type === VoipRoomType.kConference || type === VoipRoomType.kConferenceVideo;
+export const isGroupCall = (type: VoipRoomType) => type === kMultiVideoType || type === kMultiVoiceType;
+export const isVideo = (type: VoipRoomType) =>
+  type === kSingleVideoType || type === kMultiVideoType || type === VoipRoomType.kConferenceVideo;
+
+export function roomById(organisation: Reader, roomId: string | number): CallRoom | undefined {
+  return organisation.row<CallRoom>`SELECT * FROM call_rooms WHERE id = ${String(roomId)}`;
+}
+
+/** The call in which somebody is; ringing is not enough. */
+export function roomWith(organisation: Reader, person: UserId): CallRoom | undefined {
+  return organisation.row<CallRoom>`
+    SELECT call_rooms.* FROM call_members JOIN call_rooms ON id = room
+    WHERE person = ${person} AND status = ${Status.kEnterStatus}`;
+}
+
+/** Refused to whoever is in none: nobody else learns or changes anything of it. */
+export function ownRoom(organisation: Reader, me: UserId): CallRoom {
+  const room = roomWith(organisation, me);
+  if (!room) throw new Refusal(FAILED);
+  return room;
+}
+
+interface Seat {
+  userId: UserId;
+  status: VoipMember["status"];
+  exitReason: number;
+  hasVideo: number;
+  isTalking: number;
+}
+
+export function memberList(organisation: Reader, roomId: string): VoipMember[] {
+  const seats = organisation.rows<Seat>`
+    SELECT person AS userId, status, exit_reason AS exitReason, has_video AS hasVideo, is_talking AS isTalking
+    FROM call_members WHERE room = ${roomId} ORDER BY place`;
+  return seats.map(({ userId, status, exitReason, hasVideo, isTalking }) => ({
+    userId,
+    status,
+    exitReason: status === Status.kExitStatus ? exitReason : 0,
+    isOpenVideo: hasVideo === 1,
+    video: hasVideo === 1,
+    mute: isTalking === 0,
+    platform: DESKTOP.platform,
+    isPstn: false,
+    isInsyscall: false,
+  }));
+}
+
+export function recordOf(organisation: Reader, { id, type, name, conversation, creator }: CallRoom): VoipRoom {
+  return {
+    roomId: id,
+    roomType: type,
+    name,
+    conversationId: conversation,
+    creatorId: creator,
+    memberList: memberList(organisation, id),
+    otherDevice: type === kSingleVideoType || type === kSingleVoiceType ? DESKTOP.device : 0,
+    pvConference: { presenterId: isMeeting(type) ? creator : "" },
+  };
+}
+
+export interface NewRoom extends Pick<CallRoom, "type" | "name" | "conversation" | "creator"> {
+  /** Without the creator, who is in it from the start. */
+  others: readonly UserId[];
+}
+
+export function openRoom(change: Change, { type, name, conversation, creator, others }: NewRoom): string {
+  const id = String(randomInt(1e12, 2 ** 48 - 1));
+  change.run`
+    INSERT INTO call_rooms (id, type, name, conversation, creator)
+    VALUES (${id}, ${type}, ${name}, ${conversation}, ${creator})`;
+  takePlace(change, { id, type }, creator, Status.kEnterStatus);
+  ring(change, { id, type, conversation }, creator, others);
+  return id;
+}
+
+function takePlace(change: Change, { id, type }: Pick<CallRoom, "id" | "type">, person: UserId, status: number): void {
+  change.run`
+    INSERT INTO call_members (room, person, place, status, rung, has_video)
+    VALUES (${id}, ${person}, (SELECT count(*) FROM call_members WHERE room = ${id}), ${status}, ${Date.now()}, ${Number(isVideo(type))})
+    ON CONFLICT DO UPDATE SET status = excluded.status, exit_reason = 0, rung = excluded.rung,
+      has_video = excluded.has_video, is_talking = 0, is_ready = 0`;
+}
+
+/** Also those again who have left. Whoever cannot be reached is told of by `endVainRings`. */
+export function ring(
+  change: Change,
+  room: Pick<CallRoom, "id" | "type" | "conversation">,
+  inviter: UserId,
+  people: readonly UserId[],
+): void {
+  const reached: UserId[] = [];
+  const here = memberList(change, room.id).filter(({ status }) => status !== Status.kExitStatus);
+  for (const person of new Set(people).difference(new Set(here.map(({ userId }) => userId)))) {
+    const hindrance = hindranceOf(change, person);
+    takePlace(change, room, person, Status.kWaitStatus);
+    if (!hindrance) reached.push(person);
+    else change.run`UPDATE call_members SET exit_reason = ${hindrance} WHERE room = ${room.id} AND person = ${person}`;
+  }
+  const invitation = { invitorId: inviter, roomId: room.id, conversationId: room.conversation };
+  tell(change, reached, { eventName: "voip/invite", eventData: { code: 0, data: JSON.stringify(invitation) } });
+}
+
+function hindranceOf(organisation: Reader, person: UserId): number {
+  if (!organisation.row`SELECT 1 FROM sessions JOIN presences USING (person) WHERE person = ${person}`) {
+    return ExitReason.kLogout;
+  }
+  const isBusy = organisation.row`
+    SELECT 1 FROM call_members WHERE person = ${person} AND status IN (${Status.kWaitStatus}, ${Status.kEnterStatus})`;
+  return isBusy ? ExitReason.kBusy : ExitReason.kNone;
+}
+
+/** Ends the ringing of those who do not answer, or cannot. */
+export function endVainRings(change: Change): void {
+  const now = Date.now();
+  const vain = change.rows<{ room: string; person: UserId; exitReason: number }>`
+    SELECT room, person, exit_reason AS exitReason FROM call_members
+    WHERE status = ${Status.kWaitStatus}
+      AND (rung <= ${now - RINGS_FOR_MS} OR exit_reason <> 0 AND rung <= ${now - TOLD_AFTER_MS})`;
+  for (const { room: roomId, person, exitReason } of vain) {
+    const reason = exitReason || ExitReason.kREJECT_WAITE_TIMEOUT_SVR;
+    if (!exitReason) tell(change, [person], { eventName: "voip/roomInviteTimeOut", eventData: { roomId } });
+    leave(change, roomId, person, reason);
+  }
+}
+
+export const VAIN_RINGS_END_AFTER_MS = TOLD_AFTER_MS;
+
+/** Whoever was not invited joins as a new member. */
+export function enter(change: Change, room: CallRoom, person: UserId, withVideo: boolean): void {
+  if (!change.row`SELECT 1 FROM call_members WHERE room = ${room.id} AND person = ${person}`) {
+    refuseCrowd(change, room.id, 1);
+  }
+  takePlace(change, room, person, Status.kEnterStatus);
+  change.run`
+    UPDATE call_members SET has_video = ${Number(withVideo)} WHERE room = ${room.id} AND person = ${person}`;
+  if (person !== room.creator) {
+    change.run`UPDATE call_rooms SET answered = coalesce(answered, ${Date.now()}) WHERE id = ${room.id}`;
+  }
+  growWithMembers(change, room.id);
+  tellMembers(change, room.id, 5);
+}
+
+export function refuseCrowd(organisation: Reader, roomId: string, coming: number): void {
+  const { count } = organisation.row<{ count: number }>`
+    SELECT count(*) AS count FROM call_members WHERE room = ${roomId}`!;
+  if (count + coming > MOST_PEOPLE) throw new Refusal(FAILED);
+}
+
+/** A third one makes a group of two people, and it stays one. */
+export function growWithMembers(change: Change, roomId: string): void {
+  change.run`
+    UPDATE call_rooms SET type = type + 2
+    WHERE id = ${roomId} AND type IN (${kSingleVideoType}, ${kSingleVoiceType})
+      AND (SELECT count(*) FROM call_members WHERE room = ${roomId}) > 2`;
+}
+
+/** Does nothing for whoever has left already, or was never there. */
+export function leave(change: Change, roomId: string, person: UserId, reason: number): void {
+  const left = change.row`
+    UPDATE call_members SET status = ${Status.kExitStatus}, exit_reason = ${reason}, is_talking = 0, is_ready = 0
+    WHERE room = ${roomId} AND person = ${person} AND status IN (${Status.kWaitStatus}, ${Status.kEnterStatus})
+    RETURNING person`;
+  const room = roomById(change, roomId);
+  if (!left || !room) return;
+  if (isOver(change, room)) return close(change, room);
+  tellMembers(change, roomId, 5);
+}
+
+function isOver(organisation: Reader, { id, type }: CallRoom): boolean {
+  if (isMeeting(type)) return false;
+  const isSomebodyIn = organisation.row`
+    SELECT 1 FROM call_members WHERE room = ${id} AND status = ${Status.kEnterStatus}`;
+  const hasSomebodyLeft = organisation.row`
+    SELECT 1 FROM call_members WHERE room = ${id} AND status = ${Status.kExitStatus}`;
+  return !isSomebodyIn || (isRemote(type) && hasSomebodyLeft !== undefined);
+}
+
+function close(change: Change, { id }: CallRoom): void {
+  const members = memberList(change, id);
+  const those = (wanted: number) => members.filter(({ status }) => status === wanted).map(({ userId }) => userId);
+  tell(change, those(Status.kWaitStatus), { eventName: "voip/roomClearWithId", eventData: { roomId: id } });
+  tell(change, those(Status.kEnterStatus), memberChange({ eventType: 2, memberList: members }));
+  change.run`DELETE FROM call_rooms WHERE id = ${id}`;
+}
+
+/** Whoever signs out or in, or ends the client, is in no call any more. */
+export function leaveAll(change: Change, person: UserId): void {
+  const places = change.rows<{ room: string; status: number }>`
+    SELECT room, status FROM call_members
+    WHERE person = ${person} AND status IN (${Status.kWaitStatus}, ${Status.kEnterStatus})`;
+  for (const { room, status } of places) {
+    leave(change, room, person, status === Status.kEnterStatus ? ExitReason.kQUIT_HANGSUP : ExitReason.kLogout);
+  }
+}
+
+export function tellMembers(change: Change, roomId: string, eventType: MemberChange["eventType"]): void {
+  const members = memberList(change, roomId);
+  const concerned = members.filter(({ status }) => status !== Status.kExitStatus).map(({ userId }) => userId);
+  tell(change, concerned, memberChange({ eventType, memberList: members }));
+}
+
+const memberChange = (data: MemberChange): Push => ({
+  eventName: "voip/memberChange",
+  eventData: { code: 0, data: JSON.stringify(data) },
+});
+
+export function tell(change: Change, userIds: UserId[], push: Push): void {
+  if (userIds.length > 0) change.announce("pushTo", { userIds, push });
+}

@@ -1,0 +1,157 @@
+import type { CallCommands } from "../../bridge/commands/calls.ts";
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { VoipErrorType, VoipRoomType } from "../../common/codes/call.ts";
+import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { Beside, FAILED, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import { isGroup } from "../conversation/rooms.ts";
+import type { Reader } from "../data/database.ts";
+import { policy } from "../profile/policies.ts";
+import { homeOf, isMember, refuseUnreachable } from "./reaching.ts";
+import {
+  type CallRoom,
+  endVainRings,
+  enter,
+  growWithMembers,
+  isGroupCall,
+  isMeeting,
+  leave,
+  memberList,
+  MOST_PEOPLE,
+  openRoom,
+  recordOf,
+  refuseCrowd,
+  ring,
+  roomById,
+  roomWith,
+  tellMembers,
+  VAIN_RINGS_END_AFTER_MS,
+} from "./rooms.ts";
+
+type TalkingCommand =
+  | "voip/createVoipRoom"
+  | "voip/enterVoipRoom"
+  | "voip/rejectEnterVoipRoom"
+  | "voip/getCurrentRoom"
+  | "voip/closeVoipRoom"
+  | "voip/voipAddMember"
+  | "voip/checkVoipMeetingBar";
+
+export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
+  "voip/createVoipRoom": ({ conversationId, userIds, voipType }, context) => {
+    const { organisation, me } = context;
+    const others = [...new Set(userIds)].filter((userId) => userId !== me);
+    if (!policy(organisation, "allowsCalls") || others.length === 0 || others.length >= MOST_PEOPLE) {
+      throw new Refusal(FAILED);
+    }
+    const type = typeFor(voipType, others.length);
+    const created = organisation.commit((change) => {
+      refuseSecondCall(change, me);
+      refuseUnreachable(change, me, others, conversationId);
+      const conversation = homeOf(change, me, others, conversationId);
+      const name = nameFor(change, type, conversation, me);
+      return openRoom(change, { type, name, conversation, creator: me, others });
+    });
+    endVainRingsSoon(context);
+    return new Beside({ roomId: created, roomType: type }, undefined);
+  },
+
+  "voip/enterVoipRoom": ({ roomId, reenter, isOpenVideo }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const room = roomById(change, roomId);
+      if (!room || !mayEnter(change, room, me, reenter)) throw new Refusal(FAILED);
+      const current = roomWith(change, me);
+      if (current && current.id !== room.id) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
+      if (!current) enter(change, room, me, isOpenVideo);
+      return new Beside({ roomType: roomById(change, room.id)!.type }, undefined);
+    }),
+
+  "voip/rejectEnterVoipRoom": ({ roomId }, { organisation, me }) =>
+    organisation.commit((change) => {
+      if (statusIn(change, String(roomId), me) === Status.kWaitStatus) {
+        leave(change, String(roomId), me, ExitReason.kREJECT_HANGSUP);
+      }
+    }),
+
+  "voip/getCurrentRoom": (args, { organisation, me }) => {
+    const roomId = args?.roomId;
+    const room = roomId ? roomById(organisation, roomId) : roomWith(organisation, me);
+    const isOther = !roomId && room && isMeeting(room.type);
+    if (!room || isOther || !statusIn(organisation, room.id, me)) throw new Refusal(FAILED);
+    return new Beside(recordOf(organisation, room), undefined);
+  },
+
+  "voip/closeVoipRoom": ({ roomId }, { organisation, session }) => {
+    const { userId: me } = session;
+    if (!me || !statusIn(organisation, String(roomId), me)) return;
+    organisation.commit((change) => {
+      const isIn = statusIn(change, String(roomId), me) === Status.kEnterStatus;
+      leave(change, String(roomId), me, isIn ? ExitReason.kQUIT_HANGSUP : ExitReason.kREJECT_HANGSUP);
+    });
+  },
+
+  "voip/voipAddMember": ({ userIds, roomId }, context) => {
+    const { organisation, me } = context;
+    organisation.commit((change) => {
+      const room = roomById(change, roomId);
+      if (!room || statusIn(change, room.id, me) !== Status.kEnterStatus) throw new Refusal(FAILED);
+      const known = memberList(change, room.id).map(({ userId }) => userId);
+      const added = userIds.filter((userId) => !known.includes(userId));
+      refuseCrowd(change, room.id, new Set(added).size);
+      refuseUnreachable(change, me, added, room.conversation);
+      ring(change, room, me, userIds);
+      growWithMembers(change, room.id);
+      tellMembers(change, room.id, 1);
+    });
+    endVainRingsSoon(context);
+  },
+
+  "voip/checkVoipMeetingBar": () => {
+    throw new Refusal(FAILED);
+  },
+};
+
+function typeFor(voipType: 0 | 1 | 2 | 3, others: number): VoipRoomType {
+  if (voipType > 1 && others > 1) throw new Refusal(FAILED);
+  switch (voipType) {
+    case 0:
+      return others > 1 ? VoipRoomType.kMultiVoiceType : VoipRoomType.kSingleVoiceType;
+    case 1:
+      return others > 1 ? VoipRoomType.kMultiVideoType : VoipRoomType.kSingleVideoType;
+    case 2:
+      return VoipRoomType.kRemoteAssistAsk;
+    case 3:
+      return VoipRoomType.kRemoteAssistInvite;
+    default:
+      throw new Refusal(FAILED);
+  }
+}
+
+function nameFor(organisation: Reader, type: VoipRoomType, conversation: ConversationId, creator: UserId): string {
+  const group = isGroupCall(type)
+    ? organisation.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${conversation} AND name <> ''`
+    : undefined;
+  return (group ?? organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${creator}`)?.name ?? "";
+}
+
+function refuseSecondCall(organisation: Reader, me: UserId): void {
+  if (roomWith(organisation, me)) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
+}
+
+/** Whoever was invited, and into a group's call everybody of the group. */
+function mayEnter(organisation: Reader, room: CallRoom, me: UserId, reenter: boolean): boolean {
+  const status = statusIn(organisation, room.id, me);
+  if (status === Status.kWaitStatus || status === Status.kEnterStatus) return true;
+  if (isMeeting(room.type)) return status !== undefined;
+  if (!reenter || !isGroupCall(room.type)) return false;
+  return isGroup(room.conversation) && isMember(organisation, room.conversation, me);
+}
+
+function statusIn(organisation: Reader, roomId: string, person: UserId): number | undefined {
+  return organisation.row<{ status: number }>`
+    SELECT status FROM call_members WHERE room = ${roomId} AND person = ${person}`?.status;
+}
+
+function endVainRingsSoon({ organisation }: Context): void {
+  setTimeout(() => organisation.commit(endVainRings), VAIN_RINGS_END_AFTER_MS);
+}
