@@ -61,7 +61,7 @@ export interface Pushes extends MediaPushes {
   /** Somebody's connection got weak. */
   "voip/networkChanged": { isSelf: boolean; networkTips: string };
   /** The call that runs in a conversation has begun, ended, or has other people in it. */
-  "meeting/bannerDidUpdated": { conversationId: ConversationId };
+  "meeting/bannerDidUpdated": Nothing;
   "voip/shareDesktopStart": { userId: UserId };
   "voip/shareDesktopEnd": Nothing;
   /** The other side's screen can no longer be had. */

@@ -4,6 +4,7 @@ import { parentPort, workerData } from "node:worker_threads";
 import { i18n } from "../common/translator.ts";
 import { failureOf } from "../common/trouble.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
+import { watchRooms } from "./calls/upkeep.ts";
 import { commands } from "./commands.ts";
 import { condensed, type ReadEvent } from "./condensing.ts";
 import type { Context } from "./context.ts";
@@ -126,6 +127,7 @@ function openStores(version: string, installation: Installation): Context {
     if (isNetworkReachable) renewLoginCode(context).catch(() => {});
   });
   const sites = openSites(organisation, log);
+  const endWatch = watchRooms({ organisation, session, log });
   const context: Context = {
     log,
     dataDir,
@@ -145,6 +147,7 @@ function openStores(version: string, installation: Installation): Context {
       released = true;
       endTimekeeping();
       sites.close();
+      endWatch();
       follower?.stop();
     },
   };

@@ -1,5 +1,6 @@
 import type { VoipRoomType } from "../../common/codes/call.ts";
 import type { ConversationId, UserId } from "../ids.ts";
+import type { RemoteOperation } from "../media.ts";
 
 export interface Invitation {
   invitorId: UserId;
@@ -70,14 +71,6 @@ export interface SharedDocument {
   shareUserId: UserId;
   pageCount: number;
 }
-
-/**
- * Positions are pixels of the remote screen. `mouseOp`: 0 move, 1 wheel, then left, middle and right button, each down
- * and up. `keyOp`: 0 down, 1 up.
- */
-export type RemoteOperation =
-  | { opType: 0; mouseOp: number; xPos: number; yPos: number; wheelData?: number }
-  | { opType: 1; keyOp: 0 | 1; keyCode: number };
 
 /** Some pages know the id as a number. */
 type RoomId = string | number;

@@ -8,6 +8,9 @@ import type { Change } from "../data/organisation.ts";
 import { chatRules } from "../profile/permissions.ts";
 import { policy } from "../profile/policies.ts";
 
+/** The table of codes has another number for it, which no text belongs to. */
+const NOT_MY_CONTACT = 60;
+
 interface Outsider {
   mayGoOutside: number;
   isMyContact: number;
@@ -31,10 +34,12 @@ export function refuseUnreachable(
   if (outsiders.length > 0 && !mayGoOutside(organisation, me)) throw new Refusal(VoipErrorType.kSendMessageYouCloseExt);
   for (const { mayGoOutside, isMyContact, hasMe } of outsiders) {
     if (!mayGoOutside) throw new Refusal(VoipErrorType.kSendMessageOtherCloseExt);
-    if (!isMyContact) throw new Refusal(VoipErrorType.kSendMessageYouNotOtherFriend);
+    if (!isMyContact) throw new Refusal(NOT_MY_CONTACT);
     if (!hasMe) throw new Refusal(VoipErrorType.kSendMessageOtherNotYourFriend);
   }
-  const strangers = isGroup(conversation) ? others.filter((other) => !isMember(organisation, conversation, other)) : others;
+  const strangers = isGroup(conversation)
+    ? others.filter((other) => !isMember(organisation, conversation, other))
+    : others;
   if (chatRules({ organisation, me }, strangers).some(({ rule }) => rule !== "open")) throw new Refusal(FAILED);
 }
 

@@ -126,7 +126,8 @@ export function ring(
 ): void {
   const reached: UserId[] = [];
   const here = memberList(change, room.id).filter(({ status }) => status !== Status.kExitStatus);
-  for (const person of new Set(people).difference(new Set(here.map(({ userId }) => userId)))) {
+  for (const person of new Set(people)) {
+    if (here.some(({ userId }) => userId === person)) continue;
     const hindrance = hindranceOf(change, person);
     takePlace(change, room, person, Status.kWaitStatus);
     if (!hindrance) reached.push(person);
@@ -198,8 +199,8 @@ export function leave(change: Change, roomId: string, person: UserId, reason: nu
     RETURNING person`;
   const room = roomById(change, roomId);
   if (!left || !room) return;
-  if (isOver(change, room)) return close(change, room);
-  tellMembers(change, roomId, 5);
+  if (isOver(change, room)) close(change, room);
+  else tellMembers(change, roomId, 5);
 }
 
 function isOver(organisation: Reader, { id, type }: CallRoom): boolean {

@@ -187,7 +187,7 @@ function newGroupId(isOutside: boolean): ConversationId {
 }
 
 /** Everybody asked for but oneself, once. */
-export function othersIn({ organisation, me }: Context, userIds: readonly UserId[]): UserId[] {
+export function othersIn({ organisation, me }: Inviter, userIds: readonly UserId[]): UserId[] {
   const asked = [...new Set(userIds)].filter((userId) => userId !== me);
   const people = organisation.rows<{ id: UserId }>`
     SELECT people.id FROM json_each(${JSON.stringify(asked)}) AS asked

@@ -1,5 +1,6 @@
 import type { SettingsCommands } from "../../bridge/commands/profileSettings.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { leaveAll } from "../calls/rooms.ts";
 import type { Context, Handlers } from "../context.ts";
 import { endTyping } from "../conversation/typing.ts";
 import type { Change } from "../data/organisation.ts";
@@ -19,7 +20,10 @@ export interface PresenceChange {
 
 export function stayPresent(context: Context): void {
   const { session, organisation, me } = context;
-  organisation.commit((change) => setPresence(change, me, Presence.online));
+  organisation.commit((change) => {
+    leaveAll(change, me); // of a client that was killed
+    setPresence(change, me, Presence.online);
+  });
   clearInterval(session.heartbeat);
   session.heartbeat = setInterval(() => {
     organisation.commit((change) => {
@@ -36,7 +40,9 @@ export function leave({ session, organisation }: Context): void {
   if (!userId) return;
   organisation.commit((change) => {
     const isOpen = change.row`SELECT 1 FROM sessions WHERE person = ${userId} AND token = ${fingerprint}`;
-    if (isOpen) setPresence(change, userId, Presence.offline);
+    if (!isOpen) return;
+    leaveAll(change, userId);
+    setPresence(change, userId, Presence.offline);
   });
 }
 

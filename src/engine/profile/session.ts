@@ -4,6 +4,7 @@ import type { Notice } from "../../bridge/native.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
+import { leaveAll } from "../calls/rooms.ts";
 import type { Context } from "../context.ts";
 import type { Installation } from "../data/installation.ts";
 import type { Change } from "../data/organisation.ts";
@@ -105,6 +106,7 @@ function join(change: Change, userId: UserId): void {
 export function endSessions(change: Change, userId: UserId, reason: LogoutPushCode): void {
   const open = change.row<{ token: string }>`DELETE FROM sessions WHERE person = ${userId} RETURNING token`;
   if (!open) return;
+  leaveAll(change, userId);
   // Whoever has just signed in elsewhere is not offline in between.
   if (reason !== LogoutPushCode.OUT_BY_PC) setPresence(change, userId, Presence.offline);
   change.announce("sessionEnded", { fingerprint: open.token, reason });
@@ -152,7 +154,9 @@ export function closeSession(context: Context): void {
   context.organisation.commit((change) => {
     const open = change.row`
       DELETE FROM sessions WHERE person = ${userId} AND token = ${fingerprint} RETURNING person`;
-    if (open) setPresence(change, userId, Presence.offline);
+    if (!open) return;
+    leaveAll(change, userId);
+    setPresence(change, userId, Presence.offline);
   });
 }
 

@@ -1,0 +1,123 @@
+import type { CallCommands } from "../../bridge/commands/calls.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import type { Push } from "../events.ts";
+import { type CallRoom, memberList, ownRoom, tell } from "./rooms.ts";
+
+type PresentingCommand =
+  | "voip/startShareDesktop"
+  | "voip/endShareDesktop"
+  | "voip/getDesktopSharer"
+  | "voip/captureScreen"
+  | "voip/getDocShareInfo"
+  | "voip/docShareJumpToPage"
+  | "voip/docShareDrawLine";
+
+const SOMEBODY_PRESENTS = 46;
+
+/** What the others of a call may fetch the pages of. */
+export interface PresentedDocument {
+  id: string;
+  topic: string;
+  pageCount: number;
+}
+
+/** One person at a time shows the others a screen or a document. */
+export const presenting: Handlers<Pick<CallCommands, PresentingCommand>> = {
+  "voip/startShareDesktop": (_, { organisation, me }) =>
+    organisation.commit((change) => {
+      const room = ownRoom(change, me);
+      if (isTaken(room, me)) throw new Refusal(FAILED);
+      endPresentation(change, room, me);
+      change.run`UPDATE call_rooms SET presenter = ${me} WHERE id = ${room.id}`;
+      tellOthers(change, room, me, { eventName: "voip/shareDesktopStart", eventData: { userId: me } });
+    }),
+
+  "voip/endShareDesktop": (_, { organisation, me }) =>
+    organisation.commit((change) => {
+      const room = ownRoom(change, me);
+      if (!room.document) endPresentation(change, room, me);
+    }),
+
+  "voip/getDesktopSharer": (_, { organisation, me }) => {
+    const room = ownRoom(organisation, me);
+    if (!isTaken(room, me) || room.document) throw new Refusal(FAILED);
+    return { userId: room.presenter! };
+  },
+
+  "voip/captureScreen": () => {},
+
+  "voip/getDocShareInfo": (_, { organisation, me }) => {
+    const { presenter, document } = documentShownTo(organisation, me);
+    if (presenter === me) throw new Refusal(FAILED);
+    return { topic: document.topic, shareUserId: presenter, pageCount: document.pageCount };
+  },
+
+  "voip/docShareJumpToPage": ({ pageIndex }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const { room, presenter, document } = documentShownTo(change, me);
+      if (presenter !== me || !isPage(pageIndex, document)) throw new Refusal(FAILED);
+      tellOthers(change, room, me, { eventName: "voip/docShareJumpToPage", eventData: { pageIndex } });
+    }),
+
+  "voip/docShareDrawLine": ({ color, lines, complete }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const { room } = documentShownTo(change, me);
+      const stroke = { color, lines, ...(complete && { complete }) };
+      tellOthers(change, room, me, { eventName: "voip/docShareDrawLine", eventData: { userId: me, ...stroke } });
+    }),
+};
+
+const isTaken = ({ presenter }: CallRoom, me: UserId) => presenter !== null && presenter !== me;
+const isPage = (index: number, { pageCount }: PresentedDocument) =>
+  Number.isInteger(index) && index >= 0 && index < pageCount;
+
+/** Refused to whoever is in no call in which somebody shows a document. */
+export function documentShownTo(organisation: Reader, me: UserId) {
+  const room = ownRoom(organisation, me);
+  if (!room.presenter || !room.document) throw new Refusal(FAILED);
+  const document: PresentedDocument = JSON.parse(room.document);
+  return { room, presenter: room.presenter, document };
+}
+
+/** Takes the place of what this person has shown before. When somebody else presents, this client hears why not. */
+export function presentDocument({ organisation, me, push }: Context, document: PresentedDocument): void {
+  organisation.commit((change) => {
+    const room = ownRoom(change, me);
+    if (isTaken(room, me)) {
+      const eventData = { code: SOMEBODY_PRESENTS, data: { message: "" } };
+      return push({ eventName: "voip/docShareError", eventData });
+    }
+    endPresentation(change, room, me);
+    change.run`
+      UPDATE call_rooms SET presenter = ${me}, document = ${JSON.stringify(document)} WHERE id = ${room.id}`;
+    const { topic, pageCount } = document;
+    tellOthers(change, room, me, {
+      eventName: "voip/docShareStarted",
+      eventData: { topic, shareUserId: me, pageCount },
+    });
+  });
+}
+
+/** Whatever this person shows. Does nothing when it is nothing. */
+export function endPresentation(change: Change, room: CallRoom, person: UserId): void {
+  if (room.presenter !== person) return;
+  change.run`UPDATE call_rooms SET presenter = NULL, document = NULL WHERE id = ${room.id}`;
+  const eventName = room.document ? "voip/docShareStopped" : "voip/shareDesktopEnd";
+  tellOthers(change, room, person, { eventName, eventData: {} });
+}
+
+function tellOthers(change: Change, { id }: CallRoom, person: UserId, push: Push): void {
+  const others = memberList(change, id).filter(
+    ({ userId, status }) => userId !== person && status === Status.kEnterStatus,
+  );
+  tell(
+    change,
+    others.map(({ userId }) => userId),
+    push,
+  );
+}
