@@ -2,11 +2,10 @@
  * Draws the videos that people in the sample organisation send, each with the picture that stands for it:
  * `node_modules/.bin/node scripts/drawVideos.ts`. They are kept with the code: wanted again only when this file changes.
  */
-import { execFileSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "playwright-core";
+import { fileOfPackage } from "./fileOfPackage.ts";
 
 const MUXER = "webm-muxer@5.1.4";
 const FOLDER = "src/engine/message/videos";
@@ -25,7 +24,7 @@ const page = await browser.newPage();
 // The encoder is there for secure pages only.
 await page.route("https://video.invalid/", (route) => route.fulfill({ contentType: "text/html", body: "" }));
 await page.goto("https://video.invalid/");
-await page.addScriptTag({ content: fetchMuxer() });
+await page.addScriptTag({ content: fileOfPackage(MUXER, "build/webm-muxer.js") });
 for (const video of videos) {
   const { film, still } = await page.evaluate(draw, video);
   writeFileSync(join(FOLDER, `${video.name}.webm`), film, "base64");
@@ -98,15 +97,4 @@ async function draw({ width, height, seconds, sky, hills }: Video): Promise<{ fi
   const still = await canvas.convertToBlob({ type: "image/webp", quality: 0.85 });
   const asText = (bytes: ArrayBuffer) => new Uint8Array(bytes).toBase64();
   return { film: asText(target.buffer), still: asText(await still.arrayBuffer()) };
-}
-
-function fetchMuxer(): string {
-  const folder = mkdtempSync(join(tmpdir(), "muxer-"));
-  try {
-    const archive = execFileSync("npm", ["pack", "--silent", MUXER], { cwd: folder, encoding: "utf8" }).trim();
-    execFileSync("tar", ["-xzf", archive], { cwd: folder });
-    return readFileSync(join(folder, "package/build/webm-muxer.js"), "utf8");
-  } finally {
-    rmSync(folder, { recursive: true });
-  }
 }

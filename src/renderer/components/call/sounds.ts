@@ -1,0 +1,26 @@
+import type { ValueOf } from "../../../common/valueOf.ts";
+
+export const VoipSound = { CALL: "call", HANG_UP: "hangup", HOLD: "hold" } as const;
+export type VoipSound = ValueOf<typeof VoipSound>;
+
+const SOUNDS: Record<VoipSound, { file: string; isRepeated?: true }> = {
+  call: { file: "call.wav", isRepeated: true },
+  hangup: { file: "closecall.mp3" },
+  hold: { file: "holdsyscall.wav" },
+};
+
+/** One for the whole page: whoever hangs up hears no ringing below it. */
+let player: HTMLAudioElement | undefined;
+
+export function playVoipSound(sound: VoipSound = VoipSound.CALL): void {
+  const { file, isRepeated = false } = SOUNDS[sound];
+  player ??= new Audio();
+  player.pause();
+  player.src = `/static/voice/${file}`;
+  player.loop = isRepeated;
+  player.play().catch(() => {}); // a machine without sound, or stopped before it began
+}
+
+export function stopVoipSound(): void {
+  player?.pause();
+}
