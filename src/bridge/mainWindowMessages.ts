@@ -25,6 +25,8 @@ export interface MainWindowMessages {
   forwordMessageWithItems: [forwarding: ForwardingToChats, asker?: WindowId];
   switchWorkbenchInlineMode: [docking: Docking];
 
+  /** The person is in no call any more. */
+  voipWindowClosed: [];
   showAllRedPoint: [show: boolean];
   updateWindow_will_close: [];
   /** Who asks is told by "hiddenUserDepartments". */

@@ -6,7 +6,7 @@ import type {
   AuthorisationParams,
   ContactRequestParams,
 } from "../../bridge/permissionWindows.ts";
-import type { ChatSelection } from "../../bridge/selectors.ts";
+import type { ChatSelection, ContactSelection } from "../../bridge/selectors.ts";
 import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts";
 import type { WindowOperations } from "../../bridge/windowOperations.ts";
 import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
@@ -45,6 +45,7 @@ export const windowManager = {
   showAuthWin: (options: AuthorisationParams) => ask("showAuthWin", options),
   showContactAddWin: (options: ContactRequestParams) => ask("showContactAddWin", options),
   showChatSelector: (param: ChatSelection) => ask("showChatSelector", { param }),
+  showContactSelector: (param: ContactSelection) => ask("showContactSelector", { param }),
   showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
   showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>
     ask("showCaboraSelectWin", { closeCb: callback(closeCb) }),

@@ -43,5 +43,6 @@ export const windowPages: WindowPages = {
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
   trayMessage: () => import("../pages/trayMessage/TrayMessageWindow.vue"),
   updateApplication: () => import("../pages/update/UpdatePage.vue"),
+  voip: () => import("../pages/voip/CallWindow.vue"),
   unitInfo: () => import("../components/profileCard/UnitWindow.vue"),
 };

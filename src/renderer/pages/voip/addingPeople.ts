@@ -1,0 +1,62 @@
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
+import type { PickedRecord } from "../../../bridge/selectors.ts";
+import { UserType } from "../../../common/codes/user.ts";
+import { ask } from "../../lib/appHelper.ts";
+import { conversation_cache } from "../../lib/conversationCache.ts";
+import { t } from "../../lib/translator.ts";
+import { windowManager } from "../../lib/windowManager.ts";
+import type { CallState } from "./callState.ts";
+import { isOnMessenger, isSame } from "./members.ts";
+
+const MOST = 16;
+
+/** Has somebody choose who joins the call. */
+export async function onAddMember(call: CallState): Promise<void> {
+  if (isAmongOutsiders(call.convId)) {
+    const message = t("暂不支持企业外部的多人语音/视频通话");
+    await ask({ title: t("提示"), message, buttons: [t("确定")] });
+    return;
+  }
+  const present = call.plist.map(({ userId }) => ({ id: userId, userId, isChecked: true, disabled: true }));
+  const { name } = ipcFunctionWarp(({ data }: { data: PickedRecord[] | null }) => {
+    if (data) onMemberPickerSubmit(call, data);
+  });
+  await windowManager.showContactSelector({
+    title: t("选择联系人"),
+    cbChannel: name,
+    memberPickerOption: {
+      pickerType: "voipInviteType",
+      isDefaultEditable: false,
+      mode: "multi",
+      excludeExternalContact: true,
+      notforconversation: true,
+      defaultCheckedDepartments: [],
+      defaultCheckedUsers: present,
+      defaultDisabledUsers: [],
+    },
+  });
+}
+
+const isAmongOutsiders = (id: ConversationId | undefined) =>
+  id !== undefined && conversation_cache.peekConv(id)?.externalType === "outerConv";
+
+/** `picked`: everybody, those who are in the call as well. */
+export async function onMemberPickerSubmit(call: CallState, picked: readonly PickedRecord[]): Promise<void> {
+  const people = picked.filter((record) => "userId" in record);
+  if (people.length > MOST) return refuse(t("最多支持16人同时通话"), t("确定"));
+  if (people.some((person) => isOutsideCustomer(person) || isOnMessenger(person))) {
+    return refuse(t("暂不支持和Mivora联系人发起多人语音/视频通话"), t("我知道了"));
+  }
+  const isNew = (id: UserId) => !call.plist.some(({ userId }) => isSame(userId, id));
+  const userIds = people.map(({ userId }) => userId).filter(isNew);
+  if (userIds.length > 0) await request("voip/voipAddMember", { userIds, roomId: call.roomId });
+}
+
+const isOutsideCustomer = (person: { isExternal?: boolean; userType?: UserType }) =>
+  person.isExternal === true && person.userType === UserType.kOuterUser;
+
+async function refuse(message: string, button: string): Promise<void> {
+  await ask({ type: "warning", message, buttons: [button], showMask: false });
+}

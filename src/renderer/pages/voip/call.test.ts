@@ -1,0 +1,274 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope } from "vue";
+import type { CallParams } from "../../../bridge/callWindows.ts";
+import type { VoipMember } from "../../../bridge/commands/calls.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
+import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
+import { playVoipSound } from "../../components/call/sounds.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { type CallCore, useCall } from "./useCall.ts";
+
+vi.mock("../../../bridge/pageHelpers.ts");
+vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../../components/call/sounds.ts", async (original) => ({
+  ...(await original<object>()),
+  playVoipSound: vi.fn(),
+  stopVoipSound: vi.fn(),
+}));
+
+const ME = "1" as UserId;
+const $toast = vi.fn();
+appHelper.init({ $toast } as never);
+const close = vi.fn();
+
+const listeners = new Set<PushListener>();
+vi.mocked(onPush).mockImplementation((hear) => void listeners.add(hear));
+vi.mocked(removePushListener).mockImplementation((hear) => void listeners.delete(hear));
+const push = (eventName: string, eventData: object = {}) => {
+  for (const hear of listeners) hear({ eventName, eventData } as never);
+  return vi.advanceTimersByTimeAsync(0);
+};
+
+type Place = Partial<Omit<VoipMember, "userId">> & { userId: string };
+const member = (fields: Place) => ({
+  status: 2,
+  exitReason: 0,
+  isOpenVideo: false,
+  video: false,
+  mute: true,
+  ...fields,
+});
+const change = (eventType: number, ...members: Place[]) =>
+  push("voip/memberChange", { code: 0, data: JSON.stringify({ eventType, memberList: members.map(member) }) });
+const gone = (userId: string, exitReason: number): Place => ({ userId, status: 3, exitReason });
+
+/** What the engine answers, where it is more than code 0. */
+let answers: Record<string, (args: never) => unknown>;
+const asked = (command: string) =>
+  vi.mocked(request).mock.calls.flatMap(([name, args]) => (name === command ? [args] : []));
+const said = () => $toast.mock.calls.map(([{ tips }]) => tips);
+
+let page: EffectScope;
+let core: CallCore;
+
+async function open(params: object): Promise<void> {
+  page = effectScope();
+  core = page.run(() => useCall(params as CallParams, close))!;
+  core.initVoipRoom();
+  await vi.advanceTimersByTimeAsync(0);
+}
+const begin = (meetingType: number, ...userIds: string[]) =>
+  open({ convId: "R:1", meetingType, userIds: [ME, ...userIds] });
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
+  setActivePinia(createPinia());
+  useUser().SET_CURRUSER({ userId: ME, name: "我" } as never);
+  vi.mocked(ipcInvokeCurrentWindow).mockImplementation(async (spec) => (spec === "getSize" ? [300, 300] : true));
+  vi.mocked(ipcGetGlobalAttr).mockResolvedValue({ x: 100, y: 100, width: 1000, height: 700 } as never);
+  answers = {
+    "profile/getUserList": ({ userIds }: { userIds: string[] }) => ({
+      data: { users: userIds.map((userId) => ({ userId, name: `n${userId}`, saasUserId: userId })) },
+    }),
+    "profile/getUser": ({ userId }: { userId: string }) => ({ data: { userId, name: `n${userId}` } }),
+    "voip/createVoipRoom": () => ({ roomId: "9" }),
+  };
+  vi.mocked(request).mockImplementation(
+    async (command, ...[args]) => ({ code: 0, ...(answers[command]?.(args as never) as object) }) as never,
+  );
+});
+afterEach(() => {
+  page.stop();
+  vi.useRealTimers();
+});
+
+test("whoever calls rings everybody, opens the devices, and talks as soon as somebody comes", async () => {
+  await begin(2, "2");
+  expect(asked("voip/createVoipRoom")).toEqual([
+    { conversationId: "R:1", userIds: ["1", "2"], voipType: 0, roomId: 0 },
+  ]);
+  expect(core.call.plist.map(({ userId, status }) => [userId, status])).toEqual([
+    ["1", 2],
+    ["2", 1],
+  ]);
+  expect([asked("voip/openVideo"), asked("voip/openAudio")]).toEqual([[], [{ isEnd: false }]]);
+  expect(ipcInvoke).toHaveBeenCalledWith(
+    "invoke_set_bounds_on_mult_displays",
+    { x: 420, y: 129, width: 360, height: 642 },
+    { insideScreen: true },
+  );
+
+  await change(5, { userId: "1" }, { userId: "2" });
+  await vi.advanceTimersByTimeAsync(65_000);
+  expect(core.call).toMatchObject({ roomStatus: true, timeStr: "01:05" });
+  expect(asked("voip/pullVoipStream")).toHaveLength(1);
+  expect(asked("voip/openAudio")).toHaveLength(1);
+});
+
+test.each([
+  [1, "对方已拒绝"],
+  [2, "对方未接听"],
+  [5001, "对方正在通话中"],
+  [5003, "对方未登录"],
+  [100, "对方已挂断"],
+])("the end of a call between two by reason %i says %s, and leaves the room once", async (reason, text) => {
+  await begin(1, "2");
+  await change(5, { userId: "1", video: true }, gone("2", reason));
+  expect(said()).toEqual([text]);
+  expect(close).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1500 + 800);
+  expect(asked("voip/closeVoipRoom")).toEqual([{ roomId: "9", talkSecends: 0, reason: 1 }]);
+  expect(close).toHaveBeenCalledOnce();
+});
+
+test.each<[string, number[], boolean]>([
+  ["nobody answers", [2, 2], true],
+  ["nobody is signed in", [5003, 5003], true],
+  ["one says no", [2, 1], false],
+  ["one is busy", [5001, 2], false],
+])("of a group call that fails because %s", async (_, [one = 0, other = 0], isAskedAgain) => {
+  await begin(4, "2", "3");
+  await change(5, { userId: "1" }, gone("2", one), gone("3", other));
+  expect(core.call).toMatchObject({ showReinviteAll: isAskedAgain, endFlag: !isAskedAgain });
+  if (!isAskedAgain) return;
+  core.reinviteAll();
+  expect(asked("voip/voipAddMember")).toEqual([{ userIds: ["2", "3"], roomId: "9" }]);
+  expect(playVoipSound).toHaveBeenLastCalledWith("call");
+});
+
+test("why somebody has left a group shows for three seconds, and whoever joins gets a name", async () => {
+  await begin(4, "2", "3");
+  await change(5, { userId: "1" }, { userId: "2" }, gone("3", 100), { userId: "4" });
+  const shows = () => core.call.plist.find(({ userId }) => userId === "3")?.isShowCloseReason;
+  expect(shows()).toBe(true);
+  expect(core.call.plist.at(-1)).toMatchObject({ userId: "4", status: 2, name: "n4" });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(shows()).toBeFalsy();
+});
+
+test.each([
+  ["a third person makes a group", 2, [{ userId: "1" }, { userId: "2" }, { userId: "3" }], 4],
+  ["a third person makes a group that sees each other", 1, [{ userId: "1" }, { userId: "2" }, { userId: "3" }], 3],
+  ["one closed camera makes a voice call", 1, [{ userId: "1", video: true }, { userId: "2" }], 2],
+  [
+    "two open cameras make a video call",
+    2,
+    [
+      { userId: "1", video: true },
+      { userId: "2", video: true },
+    ],
+    1,
+  ],
+])("%s", async (_, kind, members, expected) => {
+  await begin(kind, "2");
+  await change(5, ...members);
+  expect(core.call.meetingType).toBe(expected);
+});
+
+test.each([
+  [34, "其他终端已在通话中"],
+  [61, "对方不是你的联系人，无法呼叫"],
+  [1, "呼叫失败"],
+])("a call refused with code %i says why and closes", async (code, text) => {
+  answers["voip/createVoipRoom"] = () => ({ code });
+  await begin(2, "2");
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([said(), asked("voip/closeVoipRoom"), close.mock.calls.length]).toEqual([[text], [], 1]);
+});
+
+test("hung up before the room is there, it is left as soon as it is", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  answers["voip/createVoipRoom"] = () => promise.then(() => ({ code: 0, roomId: "9" }));
+  vi.mocked(request).mockImplementation(
+    async (command, ...[args]) => ({ code: 0, ...((await answers[command]?.(args as never)) as object) }) as never,
+  );
+  await begin(2, "2");
+  core.onEndVoip();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(close).not.toHaveBeenCalled();
+  resolve();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked("voip/closeVoipRoom")).toEqual([{ roomId: "9", talkSecends: 0, reason: 1 }]);
+  expect(asked("voip/openAudio")).toEqual([{ isEnd: true }]);
+  expect(close).toHaveBeenCalledOnce();
+});
+
+test("a room that cannot be read is said to be over, and its window closes", async () => {
+  answers["voip/getCurrentRoom"] = () => ({ code: 1 });
+  await open({ roomId: "7", roomType: 4 });
+  await vi.advanceTimersByTimeAsync(1500 + 800);
+  expect([said(), close.mock.calls.length]).toEqual([["通话已结束"], 1]);
+});
+
+test.each<[string, string, object, boolean]>([
+  ["its room is closed", "voip/roomClearWithId", { roomId: "9" }, true],
+  ["another room is closed", "voip/roomClearWithId", { roomId: "8" }, false],
+  ["an invitation runs out", "voip/roomInviteTimeOut", { roomId: "9" }, false],
+  ["a call was missed here", "message/receiveEnd", { messages: [record("R:1", 3)] }, true],
+  ["a call was missed elsewhere", "message/receiveEnd", { messages: [record("R:2", 3)] }, false],
+])("whether a call ends when %s", async (_, name, data, ends) => {
+  await begin(2, "2");
+  await push(name, data);
+  expect(core.call.endFlag).toBe(ends);
+});
+
+function record(conversationId: string, recordType: number) {
+  return { conversationId, contentType: 40, recordType };
+}
+
+// Devices
+
+test.each([
+  [
+    "the camera",
+    { "voip/openVideo": 164, "voip/openAudio": 169 },
+    "打开视频失败，请检查你的摄像头或者摄像头权限是否开启",
+    2,
+    false,
+  ],
+  ["the microphone", { "voip/openAudio": 168 }, "打开音频失败，请检查你的麦克风或者麦克风权限是否开启", 1, false],
+  ["everything", { "voip/openVideo": 171, "voip/openAudio": 171 }, "打开视频和音频失败，未检测到你的设备", 2, false],
+  ["nothing but a remark", { "voip/openVideo": 162, "voip/openAudio": -3 }, undefined, 1, true],
+])("without %s a video call says so once and goes on", async (_, codes, text, kind, isHeard) => {
+  for (const [command, code] of Object.entries(codes)) answers[command] = () => ({ code });
+  await begin(1, "2");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(said()).toEqual(text ? [text] : []);
+  expect(core.call).toMatchObject({ meetingType: kind, audio: isHeard, endFlag: false });
+});
+
+test("a microphone that fails both ways gets its button back, and nothing more is sent", async () => {
+  await begin(2, "2");
+  answers["voip/mute"] = () => ({ code: 169 });
+  core.onControlPV({ key: "audio", value: false });
+  expect(core.call.audio).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(core.call.audio).toBe(true);
+  expect(asked("voip/mute")).toEqual([{ mute: true }]);
+});
+
+test("two quick clicks on the camera send one order", async () => {
+  await begin(3, "2", "3");
+  vi.mocked(request).mockClear();
+  core.onControlPV({ key: "video", value: true });
+  core.onControlPV({ key: "video", value: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(asked("voip/openVideo")).toEqual([{ isEnd: true }]);
+  expect(core.call).toMatchObject({ meetingType: 4, isVideoOpen: false });
+});
+
+test("without a network nothing is sent, and microphone and camera stay as they are", async () => {
+  await begin(3, "2", "3");
+  vi.mocked(request).mockClear();
+  useUser().UPDATE_NET_UNAVAILABLE(true);
+  for (const key of ["audio", "video"] as const) core.onControlPV({ key, value: key === "video" });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(request).not.toHaveBeenCalled();
+  expect(core.call).toMatchObject({ audio: true, isVideoOpen: true });
+  expect(ipcSend).toHaveBeenCalledWith("showNoNetworkTips");
+});

@@ -1,0 +1,82 @@
+import type { VoipMember } from "../../../bridge/commands/calls.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { ExitReason, VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
+import { kMvCorpId } from "../../../common/codes/user.ts";
+import type { CallMember } from "../../components/call/members.ts";
+import { type CallState, isKindForTwo } from "./callState.ts";
+
+const { kWaitStatus, kEnterStatus, kExitStatus } = VoipRoomMemberStatus;
+
+/** Ids come as texts and as numbers. */
+export const isSame = (one: UserId, other: UserId | ""): boolean => String(one) === String(other);
+
+/** Before the engine says anything of them, whoever begins a call is in it, and all others ring. */
+export const invited = (user: UserRecord, myId: UserId): CallMember => ({
+  ...user,
+  status: isSame(user.userId, myId) ? kEnterStatus : kWaitStatus,
+  exitReason: 0,
+  isOpenVideo: false,
+  video: false,
+  mute: true,
+  platform: 0,
+  isPstn: false,
+  isInsyscall: false,
+});
+
+/** Oneself comes first, and nobody counts as talking yet. */
+export function inOrder(members: readonly CallMember[], myId: UserId): CallMember[] {
+  const isMe = ({ userId }: CallMember) => isSame(userId, myId);
+  const quiet = members.map((member) => ({ ...member, mute: true, video: member.video || member.isOpenVideo }));
+  return [...quiet.filter(isMe), ...quiet.filter((member) => !isMe(member))];
+}
+
+/** Writes from the consumer messenger. */
+export const isOnMessenger = ({ isExternal, corpany, corpanyId }: Partial<UserRecord>): boolean =>
+  (isExternal === true && corpany?.corpanyId === kMvCorpId) || corpanyId === kMvCorpId;
+
+/** What a pushed list has changed. */
+export interface MemberNews {
+  hasOtherEntered: boolean;
+  /** All others have left, or never came. */
+  isAlone: boolean;
+  /** Why the last of the others has left. */
+  exitReason: number;
+  /** These were in the list, and have left just now. */
+  left: UserId[];
+  /** Only the ids of these are known. */
+  newcomers: UserId[];
+}
+
+/** These have decided something: nobody of a group is rung again then. */
+const DECIDED: readonly number[] = [
+  ExitReason.kREJECT_HANGSUP,
+  ExitReason.kQUIT_HANGSUP,
+  ExitReason.kAddLOGOUT,
+  ExitReason.kBusy,
+];
+
+/** Lays what the engine says over the members of the call. */
+export function takeMembers(call: CallState, pushed: readonly VoipMember[], myId: UserId): MemberNews {
+  const news: MemberNews = { hasOtherEntered: false, isAlone: false, exitReason: 0, left: [], newcomers: [] };
+  let goneCount = 0;
+  for (const member of pushed) {
+    const isMe = isSame(member.userId, myId);
+    const known = call.plist.find(({ userId }) => isSame(userId, member.userId));
+    if (known) {
+      if (known.status !== kExitStatus && member.status === kExitStatus) news.left.push(known.userId);
+      Object.assign(known, member);
+    } else {
+      call.plist.splice(isMe ? 0 : call.plist.length, 0, { ...member });
+      news.newcomers.push(member.userId);
+    }
+    if (isMe) continue;
+    if (member.status === kEnterStatus) news.hasOtherEntered = true;
+    if (member.status !== kExitStatus) continue;
+    goneCount += 1;
+    news.exitReason = member.exitReason;
+    if (!isKindForTwo(call.meetingType) && DECIDED.includes(member.exitReason)) call.isMemberStatusChange = true;
+  }
+  news.isAlone = goneCount >= pushed.length - 1;
+  return news;
+}

@@ -1,0 +1,23 @@
+import { VoipRoomType } from "../../../common/codes/call.ts";
+import { customizationConfig } from "../../../common/customizationConfig.ts";
+import { i18n, t } from "../../lib/translator.ts";
+import { type CallState, isKindForTwo } from "./callState.ts";
+
+/** What stands above the views of a call. Undefined where there is no such line at all. */
+export function titleStrip(call: CallState, sharerName: string): string | undefined {
+  const { timeStr } = call;
+  if (call.screenMiniShowVisible) return undefined;
+  if (call.screenShowVisible) {
+    if (call.screenShowType !== "window") return t("正在演示-屏幕 {a}", { a: timeStr });
+    const { appName } = customizationConfig[i18n.locale];
+    return t("{a}正在演示-{b} {c}", { a: sharerName, b: appName, c: timeStr });
+  }
+  if (call.documentShowVisible) {
+    const { isDocShareInitiate, docShareFileName: name, docShareUserName } = call;
+    if (isDocShareInitiate) return t("正在演示-{a} {b}", { a: name, b: timeStr });
+    return t("{a}正在演示-{b} {c}", { a: docShareUserName, b: name, c: timeStr });
+  }
+  if (call.meetingType === VoipRoomType.kSingleVoiceType) return undefined;
+  if (call.roomStatus) return timeStr;
+  return isKindForTwo(call.meetingType) || call.meetingType === 0 ? "" : t("正在呼叫");
+}

@@ -1,0 +1,328 @@
+import { onScopeDispose } from "vue";
+import type { CallParams } from "../../../bridge/callWindows.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { AnyPush } from "../../../bridge/native.ts";
+import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import type { MemberChange } from "../../../bridge/pushes.ts";
+import { PVMergeSingleRecordType, VoipErrorType, VoipRoomType } from "../../../common/codes/call.ts";
+import { ContentType } from "../../../common/codes/message.ts";
+import { exitText, voipDisplayName } from "../../components/call/members.ts";
+import { playVoipSound, stopVoipSound, VoipSound } from "../../components/call/sounds.ts";
+import { toast } from "../../lib/appHelper.ts";
+import { usePushes } from "../../lib/listening.ts";
+import { error } from "../../lib/log.ts";
+import { getGroupMember } from "../../lib/messageTool/conversations.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
+import { diffTime, getMsDiffTime } from "../../lib/times.ts";
+import { t } from "../../lib/translator.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
+import { inOrder, invited, isOnMessenger, isSame, takeMembers } from "./members.ts";
+import { useDevices } from "./useDevices.ts";
+import { resizeWinSize } from "./windowSize.ts";
+
+const REASON_SHOWS_MS = 3000;
+const TEXT_SHOWS_MS = 1500;
+const REFUSAL_SHOWS_MS = 2000;
+const TONE_SOUNDS_MS = 800;
+const DEVICES_REST_MS = 100;
+
+/** The view of a call between two: it blanks its pictures when the call turns into a voice call. */
+export interface PictureView {
+  clearAllCanvas(): void;
+}
+
+export type CallCore = ReturnType<typeof useCall>;
+
+/** One call, from ringing to its end. `close` takes the window away. */
+export function useCall(params: CallParams, close: () => void) {
+  const call = createCallState();
+  let pictures: PictureView | null = null;
+  const user = useUser();
+  const myId = user.currUserInfo.userId!;
+  let talkTimer: ReturnType<typeof setInterval> | undefined;
+  /** Until the engine has answered, nobody can leave the room that it is making. */
+  let creation: Promise<unknown> | undefined;
+
+  const { onControlPV, controlMedia } = useDevices(call, { changeKind, handleOnVideoToAudioPush, fallBackToVoice });
+
+  // Beginning
+
+  async function initVoipRoom(): Promise<void> {
+    if ("roomId" in params) await initRoomByData(params);
+    else await initRoomByCreate(params);
+  }
+
+  async function initRoomByCreate({ convId, meetingType, userIds }: Extract<CallParams, { convId: unknown }>) {
+    call.convId = convId;
+    const ids = userIds ?? (await getGroupMember(convId)).users.map(({ userId }) => userId);
+    const people = await user.getUsers({ userIds: ids, needRefreshSelf: false, arraytype: true, needAvatar: true });
+    call.plist = inOrder(
+      people.map((person) => invited(person, myId)),
+      myId,
+    );
+    handleWithMeetingType(meetingType);
+    checkHasOutUser();
+    playVoipSound(VoipSound.CALL);
+    const saasIds = people.map(({ saasUserId }) => saasUserId as UserId);
+    await request("profile/getUserList", { userIds: saasIds, isSaasUsers: true });
+    await user.getExternalUser(people.filter(({ saasUserId }) => saasUserId === "0").map(({ userId }) => userId));
+    if (call.endFlag) return;
+
+    const voipType = isVideoKind(meetingType) ? 1 : 0;
+    const asked = requestInTime("voip/createVoipRoom", { conversationId: convId, userIds: ids, voipType, roomId: 0 });
+    creation = asked;
+    const { code, roomId = "" } = await asked;
+    call.roomId = code === 0 ? roomId : "";
+    if (call.endFlag) return;
+    if (!call.roomId) {
+      stopVoipSound();
+      toast(errorMessage(code));
+      setTimeout(close, REFUSAL_SHOWS_MS);
+      return;
+    }
+    call.isVoipInitiate = true;
+    ipcSetGlobalAttr("voipRoomId", roomId);
+    call.captureFlag = true;
+    await controlMedia(false);
+  }
+
+  async function initRoomByData({ roomId, roomType }: Extract<CallParams, { roomId: unknown }>): Promise<void> {
+    ipcSetGlobalAttr("voipRoomId", roomId);
+    call.roomStatus = true;
+    call.isMemberStatusChange = true;
+    call.roomId = roomId;
+    const { code, memberList = [] } = await request("voip/getCurrentRoom", { roomId });
+    if (code !== 0) {
+      toast(t("通话已结束"));
+      setTimeout(onEndVoip, TEXT_SHOWS_MS);
+      return;
+    }
+    const userIds = memberList.map(({ userId }) => userId);
+    const people = await userPool.getsByUserIdArr(userIds, { needAvatar: true });
+    call.plist = inOrder(
+      memberList.map((member) => ({ ...people[member.userId], ...member })),
+      myId,
+    );
+    handleWithMeetingType(roomType);
+    checkHasOutUser();
+    initRoomTimeCount();
+    await pullStream();
+  }
+
+  // What kind of call it is
+
+  function changeKind(kind: VoipRoomType): void {
+    if (kind !== call.meetingType) handleWithMeetingType(kind);
+  }
+
+  function handleWithMeetingType(kind: VoipRoomType): void {
+    call.meetingType = call.plist.length > 2 ? callKind(false, isVideoKind(kind)) : kind;
+    call.isVideoOpen = isVideoKind(kind);
+    const me = call.plist.find(({ userId }) => isSame(userId, myId));
+    if (me) me.video = call.isVideoOpen;
+    resizeWinSize(call);
+  }
+
+  function checkHasOutUser(): void {
+    call.hasMvUser = call.plist.some(isOnMessenger);
+    call.hasOutUser = call.plist.some(({ isExternal }) => isExternal);
+  }
+
+  function handleOnVideoToAudioPush(isCameraOn: boolean): void {
+    const me = call.plist.find(({ userId }) => isSame(userId, myId));
+    if (me) me.isOpenVideo = isCameraOn;
+    changeKind(callKind(isKindForTwo(call.meetingType), isCameraOn));
+    if (me) me.video = isCameraOn;
+    if (!isCameraOn) pictures?.clearAllCanvas();
+  }
+
+  function fallBackToVoice(): void {
+    call.winFocus = true;
+    call.changeVoice = true;
+    changeKind(VoipRoomType.kSingleVoiceType);
+    pictures?.clearAllCanvas();
+  }
+
+  // While they talk
+
+  async function pullStream(): Promise<void> {
+    const userIds = call.plist.map(({ userId }) => userId);
+    await request("voip/pullVoipStream", { userIds, needVideo: isVideoKind(call.meetingType) });
+    if (!call.captureFlag) setTimeout(() => call.endFlag || controlMedia(false, true), DEVICES_REST_MS);
+  }
+
+  function initRoomTimeCount(): void {
+    clearInterval(talkTimer);
+    call.beginTime = Date.now();
+    talkTimer = setInterval(() => {
+      call.timeStr = diffTime(call.beginTime);
+    }, 1000);
+  }
+
+  function handleMemberVoiceChange({ memberList }: MemberChange): void {
+    for (const { userId, mute } of memberList) {
+      const member = call.plist.find((known) => isSame(known.userId, userId));
+      if (member) member.mute = mute;
+    }
+  }
+
+  function handleMemberChange({ memberList }: MemberChange): void {
+    const news = takeMembers(call, memberList, myId);
+    if (news.newcomers.length > 0) introduce(news.newcomers);
+    if (news.hasOtherEntered && !call.roomStatus) {
+      call.roomStatus = true;
+      call.isMemberStatusChange = true;
+      stopVoipSound();
+      initRoomTimeCount();
+      pullStream();
+    }
+    if (!isKindForTwo(call.meetingType)) for (const userId of news.left) showCloseReason(userId);
+    if (news.isAlone) handleAlone(isKindForTwo(call.meetingType) ? exitText(news.exitReason) : "");
+    else if (memberList.length === 2) followPictures(memberList.every(({ video }) => video));
+    else call.changeVoice = false;
+    if (memberList.length > 2 && isKindForTwo(call.meetingType))
+      changeKind(callKind(false, isVideoKind(call.meetingType)));
+  }
+
+  /** The engine has said only who they are by their ids. */
+  async function introduce(userIds: UserId[]): Promise<void> {
+    const people = await userPool.getsByUserIdArr(userIds, { needAvatar: true });
+    call.plist = call.plist.map((member) => ({ ...people[member.userId], ...member }));
+    checkHasOutUser();
+  }
+
+  function showCloseReason(userId: UserId): void {
+    const find = () => call.plist.find((member) => isSame(member.userId, userId));
+    const member = find();
+    if (!member) return;
+    member.isShowCloseReason = true;
+    setTimeout(() => {
+      const left = find();
+      if (left) left.isShowCloseReason = false;
+    }, REASON_SHOWS_MS);
+  }
+
+  function handleAlone(why: string): void {
+    if (!call.isMemberStatusChange && call.plist.length > 2 && call.isVoipInitiate) {
+      call.showReinviteAll = true;
+      stopVoipSound();
+    } else if (why) {
+      toast(why);
+      setTimeout(onEndVoip, TEXT_SHOWS_MS);
+    } else {
+      onEndVoip();
+    }
+  }
+
+  /** Two people either see each other or only talk. */
+  function followPictures(haveBothPictures: boolean): void {
+    if (call.meetingType === VoipRoomType.kSingleVideoType && !haveBothPictures) {
+      fallBackToVoice();
+      return;
+    }
+    call.changeVoice = false;
+    if (call.meetingType === VoipRoomType.kSingleVoiceType && haveBothPictures) {
+      changeKind(VoipRoomType.kSingleVideoType);
+    }
+  }
+
+  function reinviteAll(): void {
+    call.showReinviteAll = false;
+    playVoipSound(VoipSound.CALL);
+    const userIds = call.plist.map(({ userId }) => userId).filter((userId) => !isSame(userId, myId));
+    request("voip/voipAddMember", { userIds, roomId: call.roomId });
+  }
+
+  // The end
+
+  async function onEndVoip(): Promise<void> {
+    if (call.endFlag) return;
+    call.endFlag = true;
+    playVoipSound(VoipSound.HANG_UP);
+    clearInterval(talkTimer);
+    const isLeft = leave();
+    await new Promise((resolve) => setTimeout(resolve, TONE_SOUNDS_MS));
+    ipcInvokeCurrentWindow("hide"); // however long the engine takes
+    await isLeft;
+    close();
+  }
+
+  async function leave(): Promise<void> {
+    const talkSecends = call.beginTime ? getMsDiffTime(call.beginTime) : 0;
+    await creation;
+    await requestInTime("voip/openAudio", { isEnd: true });
+    if (call.roomId) await requestInTime("voip/closeVoipRoom", { roomId: call.roomId, talkSecends, reason: 1 });
+    await ipcSetGlobalAttr("voipRoomId", null);
+  }
+
+  // What the engine tells
+
+  function hear(push: AnyPush): unknown {
+    if (call.endFlag) return;
+    switch (push.eventName) {
+      case "voip/memberChange": {
+        const { data } = push.eventData;
+        if (!data) return;
+        const change: MemberChange = typeof data === "string" ? JSON.parse(data) : data;
+        return change.eventType === 4 ? handleMemberVoiceChange(change) : handleMemberChange(change);
+      }
+      case "voip/transferToAudio":
+        return handleOnVideoToAudioPush(push.eventData.isCameraOn);
+      case "voip/roomClearWithId": {
+        const { roomId } = push.eventData;
+        if (!roomId || String(roomId) === String(call.roomId)) onEndVoip();
+        return;
+      }
+      case "voip/networkChanged": {
+        const { isSelf, networkTips } = push.eventData;
+        if (!isSelf && networkTips) toast(networkTips);
+        return;
+      }
+      case "message/receiveEnd": {
+        const record = push.eventData.messages.find(({ conversationId }) => conversationId === call.convId);
+        if (record?.contentType !== ContentType.kPVMergeSingleMsg) return;
+        ipcInvokeCurrentWindow({ setAlwaysOnTop: true });
+        if (record.recordType === PVMergeSingleRecordType.kSingle_Record_Missed && call.plist.length < 3) onEndVoip();
+      }
+    }
+  }
+
+  usePushes((push) => {
+    try {
+      hear(push);
+    } catch (cause) {
+      error(`[call] ${push.eventName}: ${cause}`);
+    }
+  });
+  onScopeDispose(() => {
+    clearInterval(talkTimer);
+    stopVoipSound();
+  });
+
+  const getShareUserName = () => voipDisplayName(call.plist.find(({ userId }) => isSame(userId, call.shareUserId)));
+
+  const showPictures = (view: PictureView | null) => {
+    pictures = view;
+  };
+
+  return { call, showPictures, myId, initVoipRoom, onControlPV, onEndVoip, reinviteAll, getShareUserName };
+}
+
+function errorMessage(code: number): string {
+  switch (code) {
+    case VoipErrorType.kMultiTerminalTalking:
+      return t("其他终端已在通话中");
+    case 60:
+    case VoipErrorType.kSendMessageOtherNotYourFriend:
+      return t("对方不是你的联系人，无法呼叫");
+    case VoipErrorType.kSendMessageYouCloseExt:
+      return t("无外部联系人权限，无法呼叫, 如需权限请联系管理员");
+    case VoipErrorType.kSendMessageOtherCloseExt:
+      return t("对方无外部联系人权限，发起通话失败");
+    default:
+      return t("呼叫失败");
+  }
+}

@@ -1,0 +1,97 @@
+import { computed, nextTick, onMounted, onScopeDispose } from "vue";
+import type { CallParams } from "../../../bridge/callWindows.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import {
+  ipcCloseCurrentWindow,
+  ipcGetCurrentWinId,
+  ipcGetMainWinId,
+  ipcSend,
+  ipcSendMsgByWinId,
+  ipcSetGlobalAttr,
+} from "../../../bridge/pageHelpers.ts";
+import { setTopBarStatus, setTopBarWithConfig } from "../../../bridge/windowEvent.ts";
+import { VoipRoomType } from "../../../common/codes/call.ts";
+import { WindowType } from "../../../common/windowConfig.ts";
+import { useBus, useWindowMessage } from "../../lib/listening.ts";
+import { windowManager } from "../../lib/windowManager.ts";
+import { onAddMember } from "./addingPeople.ts";
+import { useDocumentShow } from "./documentShow/useDocumentShow.ts";
+import { watchNetwork } from "./networkWatch.ts";
+import { createPostponed } from "./postponed.ts";
+import { useScreenShow } from "./screenShow/useScreenShow.ts";
+import { titleStrip } from "./titleStrip.ts";
+import { useCall } from "./useCall.ts";
+
+export type CallWindow = ReturnType<typeof useCallWindow>;
+
+/** The call with all that its window adds: presentations, title, closing, and what the desktop does to it. */
+export function useCallWindow(params: CallParams) {
+  const core = useCall(params, closeVoipWin);
+  const { call, onEndVoip, initVoipRoom, getShareUserName } = core;
+  const documents = useDocumentShow(core);
+  const screens = useScreenShow(core, documents);
+
+  setTopBarWithConfig({ showTopBar: true, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn: false });
+  ipcGetCurrentWinId().then((id) => ipcSetGlobalAttr("meetingWebContentId", id));
+  // Whoever closes the window hangs up first.
+  ipcSend("decidesClosing", true);
+  useWindowMessage("onWinClose", onEndVoip);
+  useBus("onWinClose", onEndVoip);
+  useBus("onShowMiniClick", screens.screenMiniShow);
+  watchNetwork(call, onEndVoip);
+  watchFocus();
+
+  onMounted(async () => {
+    await initVoipRoom();
+    if ("roomId" in params && !call.endFlag) await findPresentation();
+  });
+
+  /** Somebody may present since before this person came. */
+  async function findPresentation(): Promise<void> {
+    await nextTick();
+    const [document, sharer] = await Promise.all([request("voip/getDocShareInfo"), request("voip/getDesktopSharer")]);
+    if (document.code === 0) documents.handleDocShareStarted(document.data);
+    else if (sharer.code === 0) screens.handleShareDesktopStartPush(sharer.data);
+  }
+
+  /** The control bar leaves the picture alone while somebody works elsewhere. */
+  function watchFocus(): void {
+    const change = createPostponed();
+    const follow = (isShown: boolean, ms: number) => () => {
+      const isHideable = call.roomStatus && call.changeVoice && call.meetingType !== VoipRoomType.kSingleVoiceType;
+      if (!isHideable || call.winFocus === isShown) return;
+      change.in(ms, () => {
+        call.winFocus = isShown;
+      });
+    };
+    const blur = follow(false, 1500);
+    const focus = follow(true, 1000);
+    const released = ({ key }: KeyboardEvent) => key === "Escape" && setTopBarStatus("unmax");
+    addEventListener("blur", blur);
+    addEventListener("focus", focus);
+    addEventListener("keyup", released);
+    onScopeDispose(() => {
+      change.drop();
+      removeEventListener("blur", blur);
+      removeEventListener("focus", focus);
+      removeEventListener("keyup", released);
+    });
+  }
+
+  return {
+    ...core,
+    documents,
+    screens,
+    title: computed(() => titleStrip(call, getShareUserName())),
+    onAddMember: () => onAddMember(call),
+  };
+}
+
+async function closeVoipWin(): Promise<void> {
+  const mainId = await ipcGetMainWinId();
+  if (mainId) ipcSendMsgByWinId(mainId, "voipWindowClosed");
+  windowManager.closeWinWithType(WindowType.contactSelector);
+  await ipcSetGlobalAttr("meetingWebContentId", null);
+  ipcSend("decidesClosing", false);
+  ipcCloseCurrentWindow();
+}

@@ -1,0 +1,116 @@
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { DeviceError, VoipRoomType } from "../../../common/codes/call.ts";
+import { playVoipSound, VoipSound } from "../../components/call/sounds.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { t } from "../../lib/translator.ts";
+import { useUser } from "../../store/modules/User.ts";
+import type { CallState } from "./callState.ts";
+
+/** What the control bar asks for. Of a video `true` closes the camera; of the others it opens what is closed. */
+export interface Control {
+  key: "video" | "audio" | "speaker";
+  value: boolean;
+}
+
+interface Kinds {
+  changeKind(kind: VoipRoomType): void;
+  /** As the engine says it, when it has changed the camera itself. */
+  handleOnVideoToAudioPush(isCameraOn: boolean): void;
+  /** The other side is not seen any more. */
+  fallBackToVoice(): void;
+}
+
+/** Camera, microphone and loudspeaker of whoever is signed in. */
+export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPush, fallBackToVoice }: Kinds) {
+  let isSwitchingCamera = false;
+
+  function onControlPV({ key, value }: Control): void {
+    if (key === "speaker") call.speaker = value;
+    if (useUser().isNetWorkUnavailable) {
+      playVoipSound(VoipSound.HANG_UP);
+      ipcSend("showNoNetworkTips");
+    } else if (key === "speaker") request("voip/setSpeaker", { speakerOn: value });
+    else if (key === "audio") handleAudio(value);
+    else handleVideoToAudio(value);
+  }
+
+  async function handleAudio(isOpen: boolean): Promise<void> {
+    call.audio = isOpen;
+    const { code } = await request("voip/mute", { mute: !isOpen });
+    if (code !== 0 && code !== UNCHANGED) {
+      call.audio = !isOpen;
+      handleAudioVideoError(code);
+    } else if (!isOpen && call.plist[0]) {
+      call.plist[0].mute = true;
+    }
+  }
+
+  async function handleVideoToAudio(isEnd: boolean, hasBeenSaid = false): Promise<void> {
+    if (isSwitchingCamera) return;
+    isSwitchingCamera = true;
+    try {
+      await new Promise((resolve) => setTimeout(resolve, CAMERA_RESTS_MS));
+      const { code } = await request("voip/openVideo", { isEnd });
+      if (!hasFailed(code) || hasBeenSaid) handleOnVideoToAudioPush(!isEnd);
+      else handleAudioVideoError(code);
+    } finally {
+      isSwitchingCamera = false;
+    }
+  }
+
+  function handleAudioVideoError(code: number): void {
+    appHelper.getContext().$toast({ tips: deviceErrorText(code), iconSrc: "/static/image/icons/failed.svg" });
+    if (code === DeviceError.kNoDevice) call.audio = false;
+    if (code !== DeviceError.kNoDevice && !CAMERA_ERRORS.includes(code)) return;
+    changeKind(VoipRoomType.kSingleVoiceType);
+    handleVideoToAudio(true, true);
+  }
+
+  /** Opens or closes both, one after the other: what is wrong with them is said once. */
+  async function controlMedia(isEnd: boolean, hasFallback = false): Promise<void> {
+    let isCameraOut = false;
+    if (call.meetingType !== VoipRoomType.kSingleVoiceType && call.meetingType !== VoipRoomType.kMultiVoiceType) {
+      const { code } = await request("voip/openVideo", { isEnd });
+      isCameraOut = hasFailed(code);
+      if (isCameraOut) handleAudioVideoError(code);
+      if (isCameraOut && hasFallback && call.meetingType === VoipRoomType.kSingleVideoType) fallBackToVoice();
+    }
+    const { code } = await request("voip/openAudio", { isEnd });
+    if (!hasFailed(code)) return;
+    call.audio = false;
+    if (!isCameraOut) handleAudioVideoError(code);
+  }
+
+  return { onControlPV, controlMedia };
+}
+
+/** Whoever clicks again at once means the same click. */
+const CAMERA_RESTS_MS = 100;
+
+/** It is so already. */
+const UNCHANGED = 162;
+
+/** Opening a device: below 0 the engine only remarks something. */
+const hasFailed = (code: number): boolean => code > 0 && code !== UNCHANGED;
+
+const CAMERA_ERRORS: readonly number[] = [
+  DeviceError.kCameraMissing,
+  DeviceError.kCameraRefused,
+  DeviceError.kCameraBusy,
+  DeviceError.kCameraFailed,
+];
+
+function deviceErrorText(code: number): string {
+  if (CAMERA_ERRORS.includes(code)) return t("打开视频失败，请检查你的摄像头或者摄像头权限是否开启");
+  switch (code) {
+    case DeviceError.kNoDevice:
+      return t("打开视频和音频失败，未检测到你的设备");
+    case DeviceError.kMicrophoneMissing:
+    case DeviceError.kMicrophoneRefused:
+    case DeviceError.kMicrophoneFailed:
+      return t("打开音频失败，请检查你的麦克风或者麦克风权限是否开启");
+    default:
+      return t("打开失败，未检测到你的设备");
+  }
+}

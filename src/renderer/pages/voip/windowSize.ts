@@ -1,0 +1,51 @@
+import type { Size } from "../../../bridge/geometry.ts";
+import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { VoipRoomType } from "../../../common/codes/call.ts";
+import type { CallState } from "./callState.ts";
+
+/** Below the panel that desktops have at the top. */
+const HIGHEST = 34;
+
+/** Puts the window before the main one. Nobody can pull it larger. */
+export async function setWinSize(size: Size): Promise<void> {
+  const width = Math.min(size.width, screen.availWidth);
+  const height = Math.min(size.height, screen.availHeight);
+  const home = (await ipcGetGlobalAttr("homeWinBounds")) ?? {
+    x: 0,
+    y: 0,
+    width: screen.availWidth,
+    height: screen.availHeight,
+  };
+  const x = Math.ceil(home.x + (home.width - width) / 2);
+  const y = Math.max(HIGHEST, Math.ceil(home.y + (home.height - height) / 2));
+  await ipcInvokeCurrentWindow({ setResizable: true });
+  await ipcInvoke("invoke_set_bounds_on_mult_displays", { x, y, width, height }, { insideScreen: true });
+  await ipcInvokeCurrentWindow({ setResizable: false });
+}
+
+/** A video call between two keeps the size that its picture has chosen. */
+function sizeOf({ meetingType, isShareDesktop, documentShowVisible }: CallState): Size | undefined {
+  if (isShareDesktop || documentShowVisible) return undefined;
+  switch (meetingType) {
+    case VoipRoomType.kSingleVoiceType:
+      return { width: 360, height: 642 };
+    case VoipRoomType.kMultiVideoType:
+    case VoipRoomType.kMultiVoiceType:
+      return { width: 540, height: 650 };
+    default:
+      return undefined;
+  }
+}
+
+async function resizeWithMeetingType(call: CallState): Promise<void> {
+  const size = sizeOf(call);
+  if (size) await setWinSize(size);
+}
+
+/** Gives the window the size of its kind of call; one that fills the screen gets it when it no longer does. */
+export async function resizeWinSize(call: CallState): Promise<void> {
+  const isNormal = await ipcInvokeCurrentWindow("isNormal");
+  const [width] = (await ipcInvokeCurrentWindow("getSize")) as number[];
+  if (isNormal && width !== screen.availWidth) return resizeWithMeetingType(call);
+  addEventListener("resize", () => resizeWithMeetingType(call), { once: true });
+}
