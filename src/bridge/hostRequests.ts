@@ -1,5 +1,6 @@
 import type { WindowType } from "../common/windowConfig.ts";
 import type { CallbackObject, CallSpec } from "./callSpec.ts";
+import type { CaptureSourceRequests } from "./captureSources.ts";
 import type { DialogQuestion, MainWindowDialog } from "./dialog.ts";
 import type { DialogCall, DialogResult, SaveDialogOptions, SaveDialogResult } from "./fileDialogs.ts";
 import type { Bounds, Display, Point, Size } from "./geometry.ts";
@@ -37,7 +38,12 @@ export interface KeptPicture {
 export type BrowserChoice = "chrome" | "ie";
 
 /** What a page can ask the host and wait for: arguments and answer of each request. */
-export interface HostRequests extends SettingsRequests, HotKeyRequests, ScreenshotRequests, WebViewRequests {
+export interface HostRequests
+  extends SettingsRequests,
+    HotKeyRequests,
+    ScreenshotRequests,
+    CaptureSourceRequests,
+    WebViewRequests {
   "ipc-channel-main-2-renderers": { args: [push: AnyPush]; answer: void };
   get_global_attribute: { args: [path: string]; answer: unknown };
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };

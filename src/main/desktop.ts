@@ -72,6 +72,13 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   serveDownloads({ table, dialogs: shell.dialogs, invoke: addonInvoke, log });
   serveUpdates({ table, dataDir, invoke: addonInvoke, log });
   serveWebViews(table, shell.webViews);
+  table.answer({
+    get_capture_sources: ({ window }) => shell.listCaptureSources(window),
+    draw_capture_source: async (_, id) => {
+      const picture = await shell.drawCaptureSource(id);
+      return picture ? `data:image/png;base64,${picture.toString("base64")}` : "";
+    },
+  });
   if (isPersonsOwn) registerAppScheme(log);
 }
 

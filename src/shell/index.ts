@@ -21,6 +21,9 @@ import type { MenuListeners, PageRequests, Sender, Shell, ShellDialogs, ShellWin
 import { createWebViews } from "./webViews/index.ts";
 import type { XWindow } from "./xConnection.ts";
 
+/** Nobody needs them at the start. */
+const captureSources = () => import("./captureSources.ts");
+
 /** Starts the browser. Windows can be opened at once, displays asked for when the shell is ready. */
 export function startShell({ worker, start }: ShellThread, options: WorkerOptions): Shell {
   start.postMessage(options);
@@ -180,6 +183,8 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       displaysListener = listener;
     },
     dialogs,
+    listCaptureSources: async (asker) => (await captureSources()).listCaptureSources(await handleOf(asker)),
+    drawCaptureSource: async (id) => (await captureSources()).drawCaptureSource(id),
     copyFile: (file) => order("copyFile", file),
     writeClipboard: (text) => order("writeClipboard", text),
     readClipboard: () => ask((question) => order("readClipboard", question)),

@@ -18,10 +18,15 @@ export async function takeScreenPicture({ x, y, width, height }: Bounds): Promis
     );
     const colours = depths[depth]?.[visualId];
     if (!colours) throw new Error(`The display has no colours of ${depth} bits`);
-    return await pngOf(rowsOf(data, { width, height }, colours), { width, height });
+    return await pictureOfPixels(data, { width, height }, colours);
   } finally {
     client.terminate();
   }
+}
+
+/** PNG of points as the display gives them. */
+export function pictureOfPixels(data: Buffer, size: Size, colours: VisualType): Promise<Buffer> {
+  return pngOf(rowsOf(data, size, colours), size);
 }
 
 /** Red, green and blue, a byte each. Every row begins with the name of its filter: none. */
@@ -68,7 +73,8 @@ function levelsOf(mask: number): Levels {
 const deflated = promisify<Buffer, object, Buffer>(deflate);
 const SIGNATURE = Buffer.from("\x89PNG\r\n\x1a\n", "latin1");
 
-async function pngOf(rows: Buffer, { width, height }: Size): Promise<Buffer> {
+/** Of rows that each begin with the name of their filter, 0 for none. */
+export async function pngOf(rows: Buffer, { width, height }: Size): Promise<Buffer> {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);

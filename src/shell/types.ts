@@ -1,3 +1,4 @@
+import type { CaptureSource } from "../bridge/captureSources.ts";
 import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowKey } from "../bridge/hotKeys.ts";
@@ -229,6 +230,10 @@ export interface Shell {
   dialogs: ShellDialogs;
   /** Of a pasted or dropped file that the window's page holds out under this number. Empty when it lies on no disk. */
   pathOfFile(window: ShellWindow, file: number): Promise<string>;
+  /** What can be shown to others: all screens, then the windows of all programs but this one. Without pictures. */
+  listCaptureSources(asker: ShellWindow): Promise<CaptureSource[]>;
+  /** PNG, or nothing when there is no such source any more or the display shows nothing of it. */
+  drawCaptureSource(id: string): Promise<Buffer | undefined>;
   /** Puts a file on the clipboard, for every program that takes files. */
   copyFile(file: CopiedFile): void;
   writeClipboard(text: string): void;

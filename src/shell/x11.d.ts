@@ -59,7 +59,7 @@ declare module "x11" {
       values: Record<string, number>,
     ): void;
     DestroyWindow(window: number): void;
-    GetWindowAttributes(window: number, reply: Reply<{ visual: number; colormap: number }>): void;
+    GetWindowAttributes(window: number, reply: Reply<{ visual: number; colormap: number; mapState: number }>): void;
     CreatePixmap(id: number, drawable: number, depth: number, width: number, height: number): void;
     FreePixmap(pixmap: number): void;
     CreateGC(id: number, drawable: number, values: { subwindowMode?: 0 | 1; graphicsExposures?: 0 | 1 }): void;
@@ -193,6 +193,8 @@ declare module "x11" {
     require(name: "xinerama", reply: Reply<Xinerama>): void;
     require(name: "screen-saver", reply: Reply<ScreenSaver>): void;
     require(name: "shape", reply: Reply<Shape>): void;
+    require(name: "composite", reply: Reply<Composite>): void;
+    require(name: "render", reply: Reply<Render>): void;
     terminate(): void;
   }
 
@@ -205,6 +207,39 @@ declare module "x11" {
       x: number,
       y: number,
       rectangles: [x: number, y: number, width: number, height: number][],
+    ): void;
+  }
+
+  export interface Composite {
+    RedirectWindow(window: number, update: 0 | 1): void;
+    /** All that the window draws, as it is now. */
+    NameWindowPixmap(window: number, pixmap: number): void;
+  }
+
+  /** A way in which colours are kept. */
+  type PictureFormat = number;
+
+  export interface Render {
+    rgb24: PictureFormat;
+    findVisualFormat(visual: number): PictureFormat | undefined;
+    CreatePicture(id: number, drawable: number, format: PictureFormat, values?: { subwindowMode: 0 | 1 }): void;
+    /** From a place in the picture to the one that it is made from, row by row. */
+    SetPictureTransform(picture: number, matrix: number[]): void;
+    SetPictureFilter(picture: number, name: "convolution", kernel: number[]): void;
+    FillRectangles(operation: number, picture: number, colour: number[], rectangles: number[]): void;
+    Composite(
+      operation: number,
+      from: number,
+      mask: number,
+      to: number,
+      fromX: number,
+      fromY: number,
+      maskX: number,
+      maskY: number,
+      toX: number,
+      toY: number,
+      width: number,
+      height: number,
     ): void;
   }
 

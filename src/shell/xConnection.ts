@@ -12,6 +12,7 @@ const ATOMS = [
   "_NET_CLIENT_LIST",
   "_NET_CURRENT_DESKTOP",
   "_NET_SUPPORTING_WM_CHECK",
+  "_NET_WM_ICON",
   "_NET_WM_NAME",
   "_NET_WM_STATE",
   "_NET_WM_STATE_FULLSCREEN",
@@ -24,6 +25,9 @@ const ATOMS = [
   "_NET_WM_USER_TIME",
   "_NET_WM_PID",
   "_NET_WM_DESKTOP",
+  "_NET_WM_WINDOW_TYPE",
+  "_NET_WM_WINDOW_TYPE_DESKTOP",
+  "_NET_WM_WINDOW_TYPE_DOCK",
   "_NET_WORKAREA",
 ] as const;
 export type Atoms = Record<(typeof ATOMS)[number], number>;
@@ -43,8 +47,8 @@ export async function internAtoms(x: XClient): Promise<Atoms> {
 }
 
 /** A property that is made of 32-bit numbers. Empty when it is not set, or its window is gone. */
-export async function readNumbers(x: XClient, window: XWindow, name: number): Promise<number[]> {
-  const data = await readProperty(x, window, name);
+export async function readNumbers(x: XClient, window: XWindow, name: number, most = 1024): Promise<number[]> {
+  const data = await readProperty(x, window, name, most);
   return Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4));
 }
 
@@ -53,8 +57,8 @@ export async function readText(x: XClient, window: XWindow, name: number): Promi
   return String(await readProperty(x, window, name));
 }
 
-function readProperty(x: XClient, window: XWindow, name: number): Promise<Buffer> {
-  return ask<{ data: Buffer }>((reply) => x.GetProperty(0, window, name, 0, 0, 1024, reply)).then(
+function readProperty(x: XClient, window: XWindow, name: number, most = 1024): Promise<Buffer> {
+  return ask<{ data: Buffer }>((reply) => x.GetProperty(0, window, name, 0, 0, most, reply)).then(
     ({ data }) => data,
     () => Buffer.alloc(0),
   );

@@ -6,7 +6,7 @@ import type {
   AuthorisationParams,
   ContactRequestParams,
 } from "../../bridge/permissionWindows.ts";
-import type { ChatSelection, ContactSelection } from "../../bridge/selectors.ts";
+import type { ChatSelection, ContactSelection, Selection } from "../../bridge/selectors.ts";
 import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts";
 import type { WindowOperations } from "../../bridge/windowOperations.ts";
 import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
@@ -46,6 +46,8 @@ export const windowManager = {
   showContactAddWin: (options: ContactRequestParams) => ask("showContactAddWin", options),
   showChatSelector: (param: ChatSelection) => ask("showChatSelector", { param }),
   showContactSelector: (param: ContactSelection) => ask("showContactSelector", { param }),
+  /** Somebody chooses what to show to others. `cbChannel` hears the `CaptureSource`. */
+  showScreenSelect: (param: Selection) => ask("showScreenSelect", { param }),
   showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
   showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>
     ask("showCaboraSelectWin", { closeCb: callback(closeCb) }),

@@ -38,6 +38,7 @@ export const windowPages: WindowPages = {
   newDeviceCheck: () => import("../pages/newDevices/NewDevicesPage.vue"),
   notice: () => import("../pages/notice/NoticePage.vue"),
   profile: () => import("../components/profileCard/CardWindow.vue"),
+  screenSelect: () => import("../pages/screenSelect/ScreenSelectPage.vue"),
   setting: () => import("../pages/settings/SettingsPage.vue"),
   sharehistorymsg: () => import("../pages/forwardedRecord/RecordWindow.vue"),
   tipsWin: () => import("../components/tipsWin/TipsWin.vue"),
