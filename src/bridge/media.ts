@@ -1,3 +1,4 @@
+import type { Size } from "./geometry.ts";
 import type { UserId } from "./ids.ts";
 
 /** The window that holds a room's sound and pictures: call window, controller window, controlled bar. */
@@ -62,6 +63,6 @@ export interface MediaCommands {
     };
     data: void;
   };
-  /** Input from the other side, for this computer. */
-  "media/operations": { args: { connectionId: string; operations: RemoteOperation[] }; data: void };
+  /** Input from the other side, for this computer. `picture`: the size in which that person saw the screen. */
+  "media/operations": { args: { connectionId: string; operations: RemoteOperation[]; picture: Size }; data: void };
 }
