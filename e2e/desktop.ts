@@ -77,6 +77,28 @@ export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
     });
 }
 
+/** What the browser says by itself while the screen is being sent: a box with a button that ends it. */
+export function screenNotice(): Promise<{ isSeen: boolean; end(): Promise<void> }> {
+  return onDisplay(async ({ client, root }) => {
+    const [unmapped, viewable] = [0, 2];
+    for (const outer of [root, ...(await promisify(client.QueryTree).call(client, root)).children]) {
+      for (const window of (await promisify(client.QueryTree).call(client, outer)).children) {
+        if (!String(await property(client, window, "_NET_WM_NAME")).includes("sharing your screen")) continue;
+        const { mapState } = await promisify(client.GetWindowAttributes).call(client, window);
+        if (mapState !== unmapped) return { isSeen: mapState === viewable, end: () => pressClose(window) };
+      }
+    }
+    throw new Error("The browser says nothing");
+  });
+}
+
+const pressClose = (window: number) =>
+  onDisplay(async ({ client }) => {
+    const [protocols, deletion] = await Promise.all([atom(client, "WM_PROTOCOLS"), atom(client, "WM_DELETE_WINDOW")]);
+    client.SendClientMessage(window, window, protocols, 32, [deletion, 0, 0, 0, 0], 0);
+    await property(client, window, "WM_PROTOCOLS"); // answered after that
+  });
+
 /** The window that gets the keys, as the window manager says. */
 export function focusedWindow(): Promise<number> {
   return onDisplay(async ({ client, root }) => (await property(client, root, "_NET_ACTIVE_WINDOW")).readUInt32LE());

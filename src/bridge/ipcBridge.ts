@@ -50,6 +50,11 @@ export class ipcBridge {
     if (key) takenKeys.delete(key);
   }
 
+  /** Tells this page alone, without a way through the host: for what is made here and too heavy to travel. */
+  deliver(push: AnyPush): void {
+    for (const delivery of [...deliveries.values()]) delivery(push);
+  }
+
   /** Tells every window that shows, this one included, and the main window. */
   broadcast(push: AnyPush): void {
     ipcBroadcast(push);
@@ -57,4 +62,4 @@ export class ipcBridge {
 }
 
 /** The state is the page's, so one bridge serves all its modules. */
-export const { request, onPush, removePushListener, broadcast } = new ipcBridge();
+export const { request, onPush, removePushListener, deliver, broadcast } = new ipcBridge();

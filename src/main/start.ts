@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { failureOf } from "../common/trouble.ts";
 import { startShell } from "../shell/index.ts";
 import type { ShellThread } from "../shell/thread.ts";
+import { callDevices } from "./callDevices.ts";
 import { gpuMode } from "./gpuMode.ts";
 import { claimInstance } from "./instance.ts";
 import { readOptions, type StartOptions } from "./options.ts";
@@ -22,6 +23,7 @@ export async function start(args: string[], shellThread: ShellThread): Promise<v
     localDir: options.dataDir,
     crashDir: options.crashDir,
     switches: gpuMode.switches,
+    callDevices: callDevices(options.trial, process.env),
     debuggingPort: options.trial,
   });
   const { startClient } = await import("./client.ts");

@@ -1,5 +1,7 @@
 import x11, { type XClient, type XDisplay } from "x11";
-import { type Atoms, readNumbers, treeOf, type XWindow } from "./xConnection.ts";
+import { type Atoms, readNumbers, readText, treeOf, type XWindow } from "./xConnection.ts";
+
+const WM_CLASS = 67;
 
 type IsOwn = (pid: number) => boolean;
 
@@ -53,8 +55,12 @@ export class NewWindows {
 
   async appeared(window: XWindow, overrideRedirect = false) {
     // The browser's tooltips look the same, but no window manager sees them. One may appear at any moment.
-    if (!this.#expected || overrideRedirect) return;
+    if (overrideRedirect) return;
     const isBrowsers = this.#owner.windows().some((known) => ((known ^ window) & ~this.#idMask) === 0);
+    if (!this.#expected) {
+      if (isBrowsers) this.#owner.take(window); // a box of its own, such as "… is sharing your screen"
+      return;
+    }
     this.#candidates.add(window);
     this.#x.ChangeWindowAttributes(window, {
       eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
@@ -68,12 +74,16 @@ export class NewWindows {
 
   /** It has said which frame it wants. Other browsers open windows too: the person's own, that of a second client. */
   async frameNamed(window: XWindow) {
-    const [pid] = await readNumbers(this.#x, window, this.#atoms._NET_WM_PID);
+    const [[pid], className] = await Promise.all([
+      readNumbers(this.#x, window, this.#atoms._NET_WM_PID),
+      readText(this.#x, window, WM_CLASS),
+    ]);
     const expected = this.#expected;
     if (!expected || !this.#candidates.has(window) || pid === undefined) return;
     if (!expected.isOwn(pid)) return this.#giveUp(window);
     this.#owner.take(window);
     this.#candidates.delete(window);
+    if (!className) return; // a box of the browser's own came between
     if (expected.isLast) {
       this.#expected = undefined;
       for (const other of this.#candidates) this.#giveUp(other);

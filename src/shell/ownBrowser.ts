@@ -10,5 +10,15 @@ export const [options] = (await once(workerData as MessagePort, "message")) as [
 // Without a folder of its own the browser would use that of the person's own one, and obey the settings there.
 process.env.BREAKPAD_DUMP_LOCATION = options.crashDir;
 
+/** The browser of foreign pages has none of these: any page there would get the screen unasked. */
+const FOR_CALLS = [
+  "--allow-loopback-in-peer-connection", // without any network there is no other address
+  "--auto-select-desktop-capture-source=creen", // "Entire screen", or "Screen 1" of several, without a question
+];
+
 // An address of our own from the start: otherwise later windows would show an address bar.
-export const browser = startBrowser({ ...options, firstPage: `${PAGE_ORIGIN}${KEEPER_PATH}` });
+export const browser = startBrowser({
+  ...options,
+  switches: [...options.switches, ...FOR_CALLS, ...options.callDevices.switches],
+  firstPage: `${PAGE_ORIGIN}${KEEPER_PATH}`,
+});

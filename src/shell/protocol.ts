@@ -118,6 +118,14 @@ export type FromPage =
   | { name: string; args: unknown[] } // one way
   | { request: number; name: string; args: unknown[] };
 
+/** Camera and microphone. */
+export interface CallDevices {
+  /** Our pages may use them. */
+  areAllowed: boolean;
+  /** For others than those of the machine. */
+  switches: string[];
+}
+
 export interface WorkerOptions {
   profileDir: string;
   crashDir: string;
@@ -125,5 +133,6 @@ export interface WorkerOptions {
   /** Pages may show the pictures in it, and play what can be played. */
   localDir: string;
   switches: string[];
+  callDevices: CallDevices;
   debuggingPort: boolean;
 }

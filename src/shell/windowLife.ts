@@ -24,11 +24,12 @@ interface Surroundings {
   system: WindowSystem;
   requests: PageRequests;
   profileDir: string;
+  permissions: string[];
   displays(): Promise<Display[]>;
 }
 
 /** How windows come and go. */
-export function createWindowLife({ devtools, system, requests, profileDir, displays }: Surroundings) {
+export function createWindowLife({ devtools, system, requests, profileDir, permissions, displays }: Surroundings) {
   // ---------- Opening ----------
 
   /** The one that the browser starts with. The first window asked for is made of it: another would cost time. */
@@ -51,8 +52,8 @@ export function createWindowLife({ devtools, system, requests, profileDir, displ
       devtools.send("Target.getTargets", {}),
       devtools.send("Fetch.enable", { patterns }),
       devtools.send("Target.setDiscoverTargets", { discover: true }),
-      // What is copied by a menu is no press inside the page itself.
-      devtools.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions: ["clipboardSanitizedWrite"] }),
+      // All others are refused from now on.
+      devtools.send("Browser.grantPermissions", { origin: PAGE_ORIGIN, permissions }),
     ]);
     const first = targetInfos.find(({ type }) => type === "page");
     if (!first) throw new Error("it has no window");

@@ -52,6 +52,10 @@ const life = createWindowLife({
   system,
   requests,
   profileDir: options.profileDir,
+  permissions: [
+    "clipboardSanitizedWrite", // what is copied by a menu is no press inside the page itself
+    ...(options.callDevices.areAllowed ? ["audioCapture", "videoCapture"] : []),
+  ],
   displays: () => displays,
 });
 const menus = createMenuOrders(system, messages);

@@ -1,0 +1,32 @@
+import type { Page } from "playwright-core";
+
+/** How loud the others are in this window, from 0 to 1 for each connection that it has. */
+export async function levelsHeard(page: Page): Promise<number[]> {
+  return inConnections(page, async function (this: RTCPeerConnection[]) {
+    const levels = this.map(async (connection) => {
+      for (const [, { type, kind, audioLevel }] of await connection.getStats()) {
+        if (type === "inbound-rtp" && kind === "audio") return audioLevel ?? 0;
+      }
+      return 0;
+    });
+    return Promise.all(levels);
+  });
+}
+
+/** Runs with all connections that the page has not let go, without a hook in it. */
+async function inConnections<Result>(page: Page, look: (this: RTCPeerConnection[]) => Promise<Result>) {
+  const devtools = await page.context().newCDPSession(page);
+  try {
+    const { result } = await devtools.send("Runtime.evaluate", { expression: "RTCPeerConnection.prototype" });
+    const { objects } = await devtools.send("Runtime.queryObjects", { prototypeObjectId: result.objectId! });
+    const answer = await devtools.send("Runtime.callFunctionOn", {
+      objectId: objects.objectId!,
+      functionDeclaration: `function() { return (${look}).call(this.filter((one) => one.connectionState !== "closed")); }`,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    return answer.result.value as Result;
+  } finally {
+    await devtools.detach();
+  }
+}

@@ -1,0 +1,43 @@
+import type { UserId } from "../../../bridge/ids.ts";
+import { deliver, onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
+import type { MediaHolder } from "../../../bridge/media.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { ipcWriteLog } from "../log.ts";
+import { RoomMedia } from "./roomMedia.ts";
+
+const FAILED = 1;
+
+/**
+ * Sound and pictures of the room that this window shows come and go here, as the engine orders it. The page gets the
+ * pictures as the push "voip/voipCaptureVideo", its own person's under `me`. The function that comes back ends it.
+ */
+export function holdCallMedia(holder: MediaHolder, me: UserId): () => void {
+  const media = new RoomMedia({
+    show: (picture, userId = me) =>
+      deliver({ eventName: "voip/voipCaptureVideo", eventData: { code: 0, data: { ...picture, userId, zoom: 1 } } }),
+    signal: (connectionId, signal) => void request("media/signal", { connectionId, signal }),
+    report: (report) => void request("media/report", report),
+    operations: (connectionId, operations) => void request("media/operations", { connectionId, operations }),
+  });
+
+  const hear: PushListener = async ({ eventName, eventData }) => {
+    if (eventName !== "media/order" || eventData.holder !== holder) return;
+    const { orderId, order } = eventData;
+    const code = await media.carryOut(order).then(
+      () => 0,
+      (reason) => {
+        if (typeof reason === "number") return reason;
+        ipcWriteLog(`[media] ${order.do} failed: ${reason}`); // never the order itself: it may hold what somebody types
+        return FAILED;
+      },
+    );
+    request("media/done", { orderId, code });
+  };
+  onPush(hear);
+  ipcSend("holdMedia", holder);
+
+  return () => {
+    removePushListener(hear);
+    media.end();
+  };
+}

@@ -1,0 +1,53 @@
+import { DeviceError } from "../../../common/codes/call.ts";
+
+export type Device = "camera" | "microphone";
+
+const CAMERA: MediaTrackConstraints = { width: 640, height: 480, frameRate: 15 };
+/** With many faces on the screen each of them is small. */
+const SMALL_CAMERA: MediaTrackConstraints = { ...CAMERA, width: 320, height: 240 };
+
+const ERRORS = {
+  camera: {
+    NotFoundError: DeviceError.kCameraMissing,
+    NotAllowedError: DeviceError.kCameraRefused,
+    NotReadableError: DeviceError.kCameraBusy,
+    other: DeviceError.kCameraFailed,
+  },
+  microphone: {
+    NotFoundError: DeviceError.kMicrophoneMissing,
+    NotAllowedError: DeviceError.kMicrophoneRefused,
+    NotReadableError: DeviceError.kMicrophoneFailed,
+    other: DeviceError.kMicrophoneFailed,
+  },
+};
+
+/** Fails with one of the codes of `DeviceError`. */
+export async function openDevice(device: Device): Promise<MediaStreamTrack> {
+  try {
+    const wanted = device === "camera" ? { video: CAMERA } : { audio: true };
+    const [track] = (await navigator.mediaDevices.getUserMedia(wanted)).getTracks();
+    return track!;
+  } catch (error) {
+    throw await codeOf(device, error);
+  }
+}
+
+export const fitCamera = (camera: MediaStreamTrack, isOneOfMany: boolean) =>
+  camera.applyConstraints(isOneOfMany ? SMALL_CAMERA : CAMERA);
+
+async function codeOf(device: Device, error: unknown): Promise<DeviceError> {
+  const name = error instanceof DOMException ? error.name : "";
+  const codes = ERRORS[device];
+  if (name !== "NotFoundError") return name in codes ? codes[name as keyof typeof codes] : codes.other;
+  const found = await navigator.mediaDevices.enumerateDevices();
+  return found.some(({ kind }) => kind.endsWith("input")) ? codes.NotFoundError : DeviceError.kNoDevice;
+}
+
+/** The browser asks nobody: it is told which screen to take. */
+export async function openScreen(drawMouse: boolean): Promise<MediaStreamTrack> {
+  const cursor = drawMouse ? "always" : "never";
+  const video = { frameRate: 15, cursor } as MediaTrackConstraints;
+  const [track] = (await navigator.mediaDevices.getDisplayMedia({ video })).getVideoTracks();
+  track!.contentHint = "detail"; // letters stay sharp, and positions in the picture right
+  return track!;
+}

@@ -1,0 +1,139 @@
+import type { ConnectionReport, RemoteOperation, Signal } from "../../../bridge/media.ts";
+import { type Picture, readFrames } from "./frames.ts";
+
+/** What goes out to everybody. */
+export interface Outgoing {
+  sound: MediaStreamTrack | null;
+  picture: MediaStreamTrack | null;
+  isLow: boolean;
+}
+
+interface Heard {
+  signal(signal: Signal): void;
+  picture(picture: Picture): void;
+  operations(operations: RemoteOperation[]): void;
+}
+
+/** Without any network there is no other way, and between clients of one machine none is needed. */
+const STAYS_HERE = / (127\.0\.0\.1|::1) /;
+const WEAK_AFTER_MS = 2000;
+const LOW = { maxBitrate: 300_000, maxFramerate: 5 };
+/** It is not shown, and says only that this side is there. */
+const SIGN_OF_LIFE = "";
+/** More than anybody's hands can do between two messages. */
+const LONGEST_MESSAGE = 64_000;
+
+/** Sound, pictures and input between this window and that of one other member. */
+export class MemberConnection {
+  readonly #peer = new RTCPeerConnection();
+  readonly #channel = this.#peer.createDataChannel("operations", { negotiated: true, id: 0 });
+  readonly #loudspeaker = new Audio();
+  readonly #heard: Heard;
+  #outgoing: Outgoing;
+  #stopReading: (() => void) | undefined;
+  #packets = 0;
+  #heardAt = performance.now();
+
+  constructor(calls: boolean, volume: number, outgoing: Outgoing, heard: Heard) {
+    this.#heard = heard;
+    this.#outgoing = outgoing;
+    this.setVolume(volume);
+    this.#peer.onicecandidate = ({ candidate }) => {
+      if (!candidate || !STAYS_HERE.test(candidate.candidate)) return;
+      const { sdpMid, sdpMLineIndex } = candidate;
+      heard.signal({ kind: "candidate", candidate: candidate.candidate, sdpMid, sdpMLineIndex });
+    };
+    this.#peer.ontrack = ({ track }) => this.#receive(track);
+    this.#channel.onmessage = ({ data }) => this.#readOperations(data);
+    if (!calls) return;
+    // With a place for each from the start, nothing that is opened later needs a new offer.
+    this.#peer.addTransceiver("audio");
+    this.#peer.addTransceiver("video");
+    this.#say().catch(reportError);
+  }
+
+  async hear(signal: Signal): Promise<void> {
+    if (signal.kind === "candidate") {
+      if (STAYS_HERE.test(signal.candidate)) await this.#peer.addIceCandidate(signal);
+      return;
+    }
+    await this.#peer.setRemoteDescription({ type: signal.kind, sdp: signal.sdp });
+    if (signal.kind === "offer") await this.#say();
+  }
+
+  /** The first description is an offer, the one that follows another's an answer. */
+  async #say() {
+    for (const transceiver of this.#peer.getTransceivers()) transceiver.direction = "sendrecv";
+    await this.send(this.#outgoing);
+    await this.#peer.setLocalDescription();
+    const { type, sdp } = this.#peer.localDescription!;
+    this.#heard.signal({ kind: type as "offer" | "answer", sdp });
+  }
+
+  async send(outgoing: Outgoing): Promise<void> {
+    this.#outgoing = outgoing;
+    const [sound, picture] = this.#peer.getTransceivers();
+    await Promise.all([sound?.sender.replaceTrack(outgoing.sound), picture?.sender.replaceTrack(outgoing.picture)]);
+    await this.#setQuality(picture?.sender);
+  }
+
+  async #setQuality(sender: RTCRtpSender | undefined) {
+    const parameters = sender?.getParameters();
+    const [encoding] = parameters?.encodings ?? [];
+    const { isLow } = this.#outgoing;
+    if (!sender || !parameters || !encoding || "maxBitrate" in encoding === isLow) return;
+    const { maxBitrate, maxFramerate, ...usual } = encoding;
+    await sender.setParameters({ ...parameters, encodings: [isLow ? { ...usual, ...LOW } : usual] });
+  }
+
+  #receive(track: MediaStreamTrack) {
+    if (track.kind === "video") {
+      this.#stopReading = readFrames(track, this.#heard.picture);
+    } else {
+      this.#loudspeaker.srcObject = new MediaStream([track]);
+      this.#loudspeaker.play().catch(() => {}); // let go before it began
+    }
+  }
+
+  /** 0 to 100. */
+  setVolume(volume: number): void {
+    this.#loudspeaker.volume = Math.min(Math.max(volume / 100, 0), 1);
+  }
+
+  operate(operations: RemoteOperation[]): void {
+    this.#channel.send(JSON.stringify(operations));
+  }
+
+  #readOperations(text: unknown) {
+    if (typeof text !== "string" || text === SIGN_OF_LIFE || text.length > LONGEST_MESSAGE) return;
+    const operations = JSON.parse(text);
+    if (Array.isArray(operations)) this.#heard.operations(operations); // each is checked by the engine
+  }
+
+  /** Also tells the other side that this one is there, whether or not it has any device. */
+  async look(): Promise<{ state: ConnectionReport["state"]; ownLevel: number }> {
+    if (this.#channel.readyState === "open") this.#channel.send(SIGN_OF_LIFE);
+    let ownLevel = 0;
+    let packets = 0;
+    for (const [, stats] of await this.#peer.getStats()) {
+      if (stats.type === "transport") packets = stats.packetsReceived;
+      if (stats.type === "media-source" && stats.kind === "audio") ownLevel = stats.audioLevel ?? 0;
+    }
+    const now = performance.now();
+    if (packets !== this.#packets) this.#heardAt = now;
+    this.#packets = packets;
+    const isGone = ["disconnected", "failed", "closed"].includes(this.#peer.connectionState);
+    const isWeak = packets > 0 && now - this.#heardAt > WEAK_AFTER_MS;
+    return { state: isGone ? "gone" : isWeak ? "weak" : "good", ownLevel };
+  }
+
+  get isConnected(): boolean {
+    return this.#peer.connectionState === "connected";
+  }
+
+  close(): void {
+    this.#stopReading?.();
+    this.#loudspeaker.srcObject = null;
+    this.#peer.close();
+  }
+}

@@ -1,0 +1,228 @@
+import type { UserId } from "../../../bridge/ids.ts";
+import type { ConnectionReport, MediaCommands, MediaOrder, RemoteOperation, Signal } from "../../../bridge/media.ts";
+import { type Device, fitCamera, openDevice, openScreen } from "./devices.ts";
+import { type Picture, readFrames } from "./frames.ts";
+import { MemberConnection } from "./memberConnection.ts";
+
+export type MediaReport = MediaCommands["media/report"]["args"];
+
+/** Whoever holds the media of a room hears from it. */
+export interface Surroundings {
+  /** Without `userId` it is what this side sends. */
+  show(picture: Picture, userId?: UserId): void;
+  signal(connectionId: string, signal: Signal): void;
+  report(report: MediaReport): void;
+  operations(connectionId: string, operations: RemoteOperation[]): void;
+}
+
+const LOOK_EACH_MS = 500;
+/** Of 1. Breath and fans are softer. */
+const VOICE_LEVEL = 0.01;
+/** Nobody stops talking between two words. */
+const SILENT_AFTER_MS = 1000;
+
+type Carried = { [Name in MediaOrder["do"]]: (order: Extract<MediaOrder, { do: Name }>) => Promise<unknown> | void };
+
+/** The devices of this computer and the connections to the others, as long as a room is open. */
+export class RoomMedia {
+  readonly #around: Surroundings;
+  readonly #connections = new Map<string, MemberConnection>();
+  readonly #states = new Map<string, ConnectionReport["state"]>();
+  #microphone: MediaStreamTrack | undefined;
+  #camera: MediaStreamTrack | undefined;
+  #screen: MediaStreamTrack | undefined;
+  #shown: MediaStreamTrack | undefined;
+  #stopShowing: (() => void) | undefined;
+  #isMuted = false;
+  #isLow = false;
+  #volume = 100;
+  #isTalking = false;
+  #heardVoiceAt = -SILENT_AFTER_MS;
+  #isScreenSent = false;
+  #looking: ReturnType<typeof setInterval> | undefined;
+  /** A device that is being opened has to be there before it can be closed. */
+  #lastChange: Promise<unknown> = Promise.resolve();
+  /** Counts the rooms: what was begun for one that is over is let go at once. */
+  #room = 0;
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  /** Fails with the code of a device that cannot be used. */
+  async carryOut<Name extends MediaOrder["do"]>(order: Extract<MediaOrder, { do: Name }>): Promise<void> {
+    const carried = this.#carried as Carried;
+    await carried[order.do as Name](order);
+  }
+
+  readonly #carried: Carried = {
+    device: ({ device, isOpen }) => this.#inTurn(() => (isOpen ? this.#open(device) : this.#close(device))),
+    mute: ({ isMuted }) => {
+      this.#isMuted = isMuted;
+      if (this.#microphone) this.#microphone.enabled = !isMuted;
+      else if (!isMuted) return this.#inTurn(() => this.#open("microphone"));
+    },
+    speaker: ({ volume }) => {
+      this.#volume = volume;
+      for (const connection of this.#connections.values()) connection.setVolume(volume);
+    },
+    connect: ({ connectionId, userId, calls }) => this.#connect(connectionId, userId, calls),
+    signal: ({ connectionId, signal }) => this.#connections.get(connectionId)?.hear(signal),
+    disconnect: ({ connectionId }) => this.#disconnect(connectionId),
+    screen: ({ isOpen, drawMouse }) => this.#inTurn(() => (isOpen ? this.#openScreen(drawMouse) : this.#closeScreen())),
+    quality: ({ isLow }) => {
+      this.#isLow = isLow;
+      return this.#send();
+    },
+    operate: ({ operations }) => {
+      for (const connection of this.#connections.values()) connection.operate(operations);
+    },
+    end: () => this.end(),
+  };
+
+  #inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
+    const room = this.#room;
+    const changed = this.#lastChange.then(() => {
+      if (room !== this.#room) throw new Error("The room is over");
+      return change();
+    });
+    this.#lastChange = changed.catch(() => {});
+    return changed;
+  }
+
+  // ---------- Devices ----------
+
+  async #open(device: Device) {
+    if (device === "camera" ? this.#camera : this.#microphone) return;
+    const track = await this.#ofThisRoom(openDevice(device));
+    track.onended = () => this.#close(device); // unplugged
+    if (device === "camera") {
+      this.#camera = track;
+      await this.#fitCamera();
+    } else {
+      this.#microphone = track;
+      track.enabled = !this.#isMuted;
+    }
+    await this.#send();
+  }
+
+  async #close(device: Device) {
+    const track = device === "camera" ? this.#camera : this.#microphone;
+    if (device === "camera") this.#camera = undefined;
+    else this.#microphone = undefined;
+    track?.stop();
+    await this.#send();
+  }
+
+  async #openScreen(drawMouse: boolean) {
+    if (this.#screen) return;
+    this.#screen = await this.#ofThisRoom(openScreen(drawMouse));
+    this.#screen.onended = () => this.#closeScreen(); // by the browser or the system
+    await this.#send();
+  }
+
+  async #closeScreen() {
+    this.#screen?.stop();
+    this.#screen = undefined;
+    this.#tellScreen(false);
+    await this.#send();
+  }
+
+  async #ofThisRoom(opening: Promise<MediaStreamTrack>): Promise<MediaStreamTrack> {
+    const room = this.#room;
+    const track = await opening;
+    if (room === this.#room) return track;
+    track.stop();
+    throw new Error("The room is over");
+  }
+
+  async #fitCamera() {
+    if (this.#camera) await fitCamera(this.#camera, this.#connections.size > 1);
+  }
+
+  /** The screen stands in the camera's place. What goes out is also what the person sees of themselves. */
+  async #send() {
+    const picture = this.#screen ?? this.#camera;
+    if (picture !== this.#shown) {
+      this.#stopShowing?.();
+      this.#shown = picture;
+      this.#stopShowing = picture && readFrames(picture, (frame) => this.#showOwn(frame));
+    }
+    await Promise.all([...this.#connections.values()].map((connection) => connection.send(this.#outgoing)));
+  }
+
+  get #outgoing() {
+    return {
+      sound: this.#microphone ?? null,
+      picture: this.#screen ?? this.#camera ?? null,
+      isLow: this.#isLow,
+    };
+  }
+
+  #showOwn(picture: Picture) {
+    this.#around.show(picture);
+    if (this.#screen && [...this.#connections.values()].some(({ isConnected }) => isConnected)) this.#tellScreen(true);
+  }
+
+  #tellScreen(isScreenSent: boolean) {
+    if (isScreenSent === this.#isScreenSent) return;
+    this.#isScreenSent = isScreenSent;
+    this.#around.report({ isScreenSent });
+  }
+
+  // ---------- The others ----------
+
+  #connect(connectionId: string, userId: UserId, calls: boolean) {
+    this.#disconnect(connectionId);
+    const connection = new MemberConnection(calls, this.#volume, this.#outgoing, {
+      signal: (signal) => this.#around.signal(connectionId, signal),
+      picture: (picture) => this.#around.show(picture, userId),
+      operations: (operations) => this.#around.operations(connectionId, operations),
+    });
+    this.#connections.set(connectionId, connection);
+    this.#looking ??= setInterval(() => this.#look(), LOOK_EACH_MS);
+    this.#fitCamera().catch(() => {}); // a camera that knows one size only
+  }
+
+  #disconnect(connectionId: string) {
+    this.#connections.get(connectionId)?.close();
+    this.#connections.delete(connectionId);
+    this.#states.delete(connectionId);
+    this.#fitCamera().catch(() => {});
+  }
+
+  /** Tells the engine what has changed since the last look. */
+  async #look() {
+    const room = this.#room;
+    const seen = await Promise.all(
+      [...this.#connections].map(async ([id, connection]) => ({ id, ...(await connection.look()) })),
+    );
+    if (room !== this.#room) return;
+    const now = performance.now();
+    if (seen.some(({ ownLevel }) => ownLevel > VOICE_LEVEL)) this.#heardVoiceAt = now;
+    const isTalking = now - this.#heardVoiceAt < SILENT_AFTER_MS;
+    const connections = seen
+      .filter(({ id, state }) => this.#connections.has(id) && state !== (this.#states.get(id) ?? "good"))
+      .map(({ id, state }) => ({ connectionId: id, state }));
+    for (const { connectionId, state } of connections) this.#states.set(connectionId, state);
+    const report: MediaReport = {
+      ...(isTalking !== this.#isTalking && { isTalking }),
+      ...(connections.length > 0 && { connections }),
+    };
+    this.#isTalking = isTalking;
+    if (Object.keys(report).length > 0) this.#around.report(report);
+  }
+
+  /** Nothing of the room stays open. Another one may follow. */
+  end(): void {
+    this.#room++;
+    clearInterval(this.#looking);
+    for (const id of [...this.#connections.keys()]) this.#disconnect(id);
+    for (const track of [this.#microphone, this.#camera, this.#screen]) track?.stop();
+    this.#stopShowing?.();
+    this.#microphone = this.#camera = this.#screen = this.#shown = this.#stopShowing = this.#looking = undefined;
+    this.#isMuted = this.#isLow = this.#isTalking = this.#isScreenSent = false;
+    this.#volume = 100;
+    this.#lastChange = Promise.resolve();
+  }
+}
