@@ -342,6 +342,8 @@ export interface SystemContent {
 export type ControlContent =
   | { contentType: Kind["kChangeRoomName"] | Kind["kKickMember"] | Kind["kExitRoom"]; controlContent: string }
   | { contentType: Kind["kContentRoomDismissGeneral"]; controlContent: string }
+  /** A group's call has begun or ended. Both texts are the same. */
+  | { contentType: Kind["kPVMergeMultiMsg"]; controlContent: string; word: string }
   | MembersContent
   | {
       contentType: Kind["kContentTextControl"];

@@ -1,5 +1,6 @@
 import type { UserId } from "../bridge/ids.ts";
 import type { Pushes } from "../bridge/pushes.ts";
+import { type CallEvents, callHearing } from "./calls/events.ts";
 import type { Context } from "./context.ts";
 import { type ChatEvents, chatHearing } from "./conversation/events.ts";
 import { type ProfileEvents, profileHearing } from "./profile/events.ts";
@@ -11,7 +12,7 @@ import { appNews } from "./workbench/news.ts";
 export type Push = { [Name in keyof Pushes]: { eventName: Name; eventData: Pushes[Name] } }[keyof Pushes];
 
 /** Everything that can be announced to the organisation, with what it says. */
-export interface Events extends ProfileEvents, ChatEvents {
+export interface Events extends ProfileEvents, ChatEvents, CallEvents {
   /** The same for every client. */
   push: Push;
   /** The same for every client on which one of these people is signed in. */
@@ -30,6 +31,7 @@ export const hearing: Hearing<Events> = {
   pushTo: ({ userIds, push }, { session }) => (session.userId && userIds.includes(session.userId) ? [push] : []),
   ...profileHearing,
   ...chatHearing,
+  ...callHearing,
   appsChanged: (_, context) => appNews(context),
   clockMoved: (_, context) => {
     doDueWork(context, timedWorks);

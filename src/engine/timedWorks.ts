@@ -1,4 +1,5 @@
+import { keepRooms } from "./calls/upkeep.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
 /** All that happens by itself when its time has come. */
-export const timedWorks: readonly TimedWork[] = [];
+export const timedWorks: readonly TimedWork[] = [keepRooms];

@@ -4,7 +4,6 @@ import { parentPort, workerData } from "node:worker_threads";
 import { i18n } from "../common/translator.ts";
 import { failureOf } from "../common/trouble.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
-import { watchRooms } from "./calls/upkeep.ts";
 import { commands } from "./commands.ts";
 import { condensed, type ReadEvent } from "./condensing.ts";
 import type { Context } from "./context.ts";
@@ -127,7 +126,6 @@ function openStores(version: string, installation: Installation): Context {
     if (isNetworkReachable) renewLoginCode(context).catch(() => {});
   });
   const sites = openSites(organisation, log);
-  const endWatch = watchRooms({ organisation, session, log });
   const context: Context = {
     log,
     dataDir,
@@ -147,7 +145,6 @@ function openStores(version: string, installation: Installation): Context {
       released = true;
       endTimekeeping();
       sites.close();
-      endWatch();
       follower?.stop();
     },
   };

@@ -1,10 +1,10 @@
 import type { CallCommands } from "../../bridge/commands/calls.ts";
-import type { UserId } from "../../bridge/ids.ts";
-import { VoipRoomType } from "../../common/codes/call.ts";
-import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
-import type { Handlers } from "../context.ts";
-import type { Change } from "../data/organisation.ts";
-import { memberList, ownRoom, tell, tellMembers } from "./rooms.ts";
+import type { MediaOrder } from "../../bridge/media.ts";
+import { Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import { getReady, mediaOf, order } from "./media.ts";
+import { sendDesktop } from "./remoteHelp.ts";
+import { isVideo, ownRoom, roomWith, setTalking, setVideo, tellMembers } from "./rooms.ts";
 
 type DeviceCommand =
   | "voip/mute"
@@ -16,32 +16,56 @@ type DeviceCommand =
   | "voip/videoSwitchLocalToBig";
 
 export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
-  "voip/mute": () => {},
-  "voip/openAudio": () => {},
-
-  "voip/openVideo": ({ isEnd, isScreenShare }, { organisation, me }) => {
-    if (!isScreenShare) organisation.commit((change) => showVideo(change, me, !isEnd));
+  "voip/mute": async ({ mute }, context) => {
+    await carryOut(context, { do: "mute", isMuted: mute });
+    if (mute) fallSilent(context);
   },
 
-  "voip/pullVoipStream": () => {},
-  "voip/setSpeaker": () => {},
-  "voip/setSpeakerVolume": () => {},
-  "voip/videoSwitchLocalToBig": () => {},
+  "voip/openAudio": async ({ isEnd }, context) => {
+    // A window closes it also after its room is over.
+    if (isEnd && !roomWith(context.organisation, context.me)) return;
+    await carryOut(context, { do: "device", device: "microphone", isOpen: !isEnd });
+    if (isEnd) fallSilent(context);
+  },
+
+  "voip/openVideo": async ({ isEnd, isScreenShare }, context) => {
+    const { organisation, me } = context;
+    const current = mediaOf(context);
+    const wasVideo = isVideo(ownRoom(organisation, me).type);
+    const isPause = isScreenShare && { isPause: true as const };
+    await carryOut(context, { do: "device", device: "camera", isOpen: !isEnd, ...isPause });
+    current.isCameraOpen = !isEnd;
+    if (isScreenShare) return;
+    const hasOtherClosed = wasVideo && !isVideo(ownRoom(organisation, me).type);
+    if (hasOtherClosed && !isEnd) {
+      current.isCameraOpen = false;
+      return carryOut(context, { do: "device", device: "camera", isOpen: false });
+    }
+    organisation.commit((change) => {
+      const room = ownRoom(change, me);
+      setVideo(change, room, me, !isEnd);
+      tellMembers(change, room.id, 3);
+    });
+  },
+
+  "voip/pullVoipStream": async (_, context) => {
+    getReady(context);
+    if (mediaOf(context).holder === "beRemote") await sendDesktop(context);
+  },
+
+  "voip/setSpeaker": ({ speakerOn }, context) => carryOut(context, { do: "speaker", volume: speakerOn ? 100 : 0 }),
+  "voip/setSpeakerVolume": ({ volume }, context) => carryOut(context, { do: "speaker", volume }),
+
+  // Both pictures reach the page as large as they are sent.
+  "voip/videoSwitchLocalToBig": (_, { organisation, me }) => void ownRoom(organisation, me),
 };
 
-/** Two people see each other, or talk without pictures: one camera closes the other. */
-export function showVideo(change: Change, me: UserId, isOn: boolean): void {
-  const room = ownRoom(change, me);
-  const { kSingleVideoType, kSingleVoiceType } = VoipRoomType;
-  change.run`UPDATE call_members SET has_video = ${Number(isOn)} WHERE room = ${room.id} AND person = ${me}`;
-  const members = memberList(change, room.id);
-  if (room.type === kSingleVideoType && !isOn) {
-    change.run`UPDATE call_rooms SET type = ${kSingleVoiceType} WHERE id = ${room.id}`;
-    change.run`UPDATE call_members SET has_video = 0 WHERE room = ${room.id}`;
-    const other = members.find(({ userId, status }) => userId !== me && status === Status.kEnterStatus);
-    if (other) tell(change, [other.userId], { eventName: "voip/transferToAudio", eventData: { isCameraOn: false } });
-  } else if (room.type === kSingleVoiceType && members.every(({ video }) => video)) {
-    change.run`UPDATE call_rooms SET type = ${kSingleVideoType} WHERE id = ${room.id}`;
-  }
-  tellMembers(change, room.id, 3);
+export async function carryOut(context: Context, wanted: MediaOrder): Promise<void> {
+  const code = await order(context, wanted);
+  if (code !== 0) throw new Refusal(code);
+}
+
+function fallSilent({ organisation, session }: Context): void {
+  const { userId, callMedia } = session;
+  if (userId && callMedia) organisation.commit((change) => setTalking(change, callMedia.room, userId, false));
 }

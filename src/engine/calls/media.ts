@@ -1,15 +1,199 @@
-import type { MediaCommands } from "../../bridge/media.ts";
+import { randomUUID } from "node:crypto";
+import type { UserId } from "../../bridge/ids.ts";
+import type { ConnectionReport, MediaCommands, MediaHolder, MediaOrder } from "../../bridge/media.ts";
+import { VoipRoomType } from "../../common/codes/call.ts";
+import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
-import type { Handlers } from "../context.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Push } from "../events.ts";
+import { endPresentation } from "./presenting.ts";
+import { checkOperations, tellLostDesktop } from "./remoteHelp.ts";
+import { type CallRoom, isRemote, memberList, ownRoom, roomWith, setTalking } from "./rooms.ts";
 
-/** No room is open, so nobody has been ordered anything. */
-const refuse = () => {
-  throw new Refusal(FAILED);
-};
+/** What this client has to do with the sound and the pictures of the room in which its person is. */
+export interface CallMedia {
+  room: string;
+  holder: MediaHolder;
+  /** With whom. */
+  connections: Map<string, UserId>;
+  isCameraOpen: boolean;
+  isScreenOpen: boolean;
+  /** In remote help: this person lets the other see it. */
+  isDesktopOffered: boolean;
+  /** The others have got a first picture of it. */
+  isScreenSent: boolean;
+}
+
+/** What one client has the window of another do, as far as both are in the room. */
+export interface MediaMessage {
+  room: string;
+  from: UserId;
+  to: UserId;
+  order: Extract<MediaOrder, { do: "connect" | "signal" | "quality" }>;
+}
+
+/** A window that is gone answers nothing. */
+const LONGEST_WORK_MS = 10_000;
+
+const waiting = new Map<number, (code: number) => void>();
+let orders = 0;
+
+function pushOf(holder: MediaHolder, order: MediaOrder): Push & { eventName: "media/order" } {
+  orders += 1;
+  return { eventName: "media/order", eventData: { holder, orderId: orders, order } };
+}
+
+/** Has the window that holds the room do something, and answers 0 or what is wrong. */
+export function order(context: Context, wanted: MediaOrder): Promise<number> {
+  const push = pushOf(mediaOf(context).holder, wanted);
+  const { orderId } = push.eventData;
+  return new Promise((resolve) => {
+    const settle = (code: number) => {
+      clearTimeout(limit);
+      waiting.delete(orderId);
+      resolve(code);
+    };
+    const limit = setTimeout(settle, LONGEST_WORK_MS, FAILED);
+    waiting.set(orderId, settle);
+    context.push(push);
+  });
+}
+
+/** Refused to whoever is in no room. */
+export function mediaOf({ organisation, session, me }: Context): CallMedia {
+  const room = roomWith(organisation, me);
+  if (!room) throw new Refusal(FAILED);
+  if (session.callMedia?.room === room.id) return session.callMedia;
+  session.callMedia = {
+    room: room.id,
+    holder: isRemote(room.type) ? (controls(room, me) ? "remote" : "beRemote") : "voip",
+    connections: new Map(),
+    isCameraOpen: false,
+    isScreenOpen: false,
+    isDesktopOffered: false,
+    isScreenSent: false,
+  };
+  return session.callMedia;
+}
+
+/** Of the two in a session of remote help, the one who sees the other's desktop. */
+export const controls = ({ type, creator }: CallRoom, person: UserId) =>
+  (type === VoipRoomType.kRemoteAssistAsk) === (creator === person);
+
+/** From now on this client gets what the others send. Whoever gets ready calls those who are. */
+export function getReady(context: Context): void {
+  const { organisation, me, push } = context;
+  const { room, holder, connections } = mediaOf(context);
+  const begun = organisation.commit((change) => {
+    const isNew = change.row`
+      UPDATE call_members SET is_ready = 1 WHERE room = ${room} AND person = ${me} AND NOT is_ready RETURNING person`;
+    if (!isNew) return [];
+    const ready = change.rows<{ userId: UserId }>`
+      SELECT person AS userId FROM call_members
+      WHERE room = ${room} AND is_ready AND person <> ${me} AND status = ${Status.kEnterStatus}`;
+    return ready.map(({ userId }) => {
+      const connectionId = randomUUID();
+      const wanted = { do: "connect", connectionId, userId: me, calls: false } as const;
+      change.announce("mediaMessage", { room, from: me, to: userId, order: wanted });
+      return { connectionId, userId };
+    });
+  });
+  for (const { connectionId, userId } of begun) {
+    connections.set(connectionId, userId);
+    push(pushOf(holder, { do: "connect", connectionId, userId, calls: true }));
+  }
+}
+
+/** A client that was away hears old events too: only what belongs to its present room counts. */
+export function hearMediaMessage({ room, from, to, order: wanted }: MediaMessage, context: Context): Push[] {
+  const { session, organisation } = context;
+  const media = session.callMedia;
+  if (session.userId !== to || media?.room !== room) return [];
+  const isIn = memberList(organisation, room).some(
+    ({ userId, status }) => userId === from && status === Status.kEnterStatus,
+  );
+  if (!isIn) return [];
+  switch (wanted.do) {
+    case "connect": {
+      const former = [...media.connections].filter(([, userId]) => userId === from);
+      media.connections.set(wanted.connectionId, from);
+      return [...former.map(([connectionId]) => end(media, connectionId)), pushOf(media.holder, wanted)];
+    }
+    case "signal":
+      return media.connections.get(wanted.connectionId) === from ? [pushOf(media.holder, wanted)] : [];
+    case "quality":
+      return media.holder === "beRemote" ? [pushOf(media.holder, wanted)] : [];
+  }
+}
+
+function end(media: CallMedia, connectionId: string): Push {
+  media.connections.delete(connectionId);
+  return pushOf(media.holder, { do: "disconnect", connectionId });
+}
+
+/** After each change of the room: whatever no longer belongs to it is let go, whoever has changed it. */
+export function settleMedia({ session, organisation }: Pick<Context, "session" | "organisation">): Push[] {
+  const { callMedia: media, userId: me } = session;
+  if (!media) return [];
+  const present = memberList(organisation, media.room).filter(({ status }) => status === Status.kEnterStatus);
+  const own = present.find(({ userId }) => userId === me);
+  if (!own) {
+    session.callMedia = undefined;
+    return [pushOf(media.holder, { do: "end" })];
+  }
+  const left = [...media.connections].filter(([, other]) => !present.some(({ userId }) => userId === other));
+  const pushes = left.map(([connectionId]) => end(media, connectionId));
+  if (media.isCameraOpen && !own.video) {
+    media.isCameraOpen = false;
+    pushes.push(pushOf(media.holder, { do: "device", device: "camera", isOpen: false }));
+  }
+  return pushes;
+}
 
 export const media: Handlers<MediaCommands> = {
-  "media/done": refuse,
-  "media/signal": refuse,
-  "media/report": refuse,
-  "media/operations": refuse,
+  "media/done": ({ orderId, code }) => waiting.get(orderId)?.(code),
+
+  "media/signal": ({ connectionId, signal }, context) => {
+    const { organisation, me } = context;
+    const { room, connections } = mediaOf(context);
+    const to = connections.get(connectionId);
+    if (!to) throw new Refusal(FAILED);
+    const wanted = { do: "signal", connectionId, signal } as const;
+    organisation.commit((change) => change.announce("mediaMessage", { room, from: me, to, order: wanted }));
+  },
+
+  "media/report": ({ isTalking, connections = [], isScreenSent }, context) => {
+    const { organisation, me } = context;
+    const current = mediaOf(context);
+    if (isTalking !== undefined) organisation.commit((change) => setTalking(change, current.room, me, isTalking));
+    for (const report of connections) tellOfConnection(context, current, report);
+    if (isScreenSent !== undefined) noteScreen(context, current, isScreenSent);
+  },
+
+  "media/operations": ({ connectionId, operations }, context) =>
+    checkOperations(context, mediaOf(context).connections.get(connectionId), operations),
 };
+
+function tellOfConnection(context: Context, current: CallMedia, { connectionId, state }: ConnectionReport): void {
+  const other = current.connections.get(connectionId);
+  if (!other || state !== "weak") return;
+  const name = context.organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${other}`?.name ?? "";
+  const networkTips = i18n.t("{a}的网络不佳", { a: name });
+  context.push({ eventName: "voip/networkChanged", eventData: { isSelf: false, networkTips } });
+}
+
+/** Browser and desktop can end it too. */
+function noteScreen(context: Context, current: CallMedia, isSent: boolean): void {
+  const wasOpen = current.isScreenOpen;
+  current.isScreenSent = isSent;
+  current.isScreenOpen = isSent;
+  if (isSent || !wasOpen) return;
+  if (current.holder === "beRemote") tellLostDesktop(context);
+  else stopPresenting(context);
+}
+
+function stopPresenting({ organisation, me, push }: Context): void {
+  organisation.commit((change) => endPresentation(change, ownRoom(change, me), me));
+  push({ eventName: "voip/shareDesktopEnd", eventData: {} });
+}

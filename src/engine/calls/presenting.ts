@@ -6,7 +6,10 @@ import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
-import { type CallRoom, memberList, ownRoom, tell } from "./rooms.ts";
+import { carryOut } from "./devices.ts";
+import { mediaOf } from "./media.ts";
+import { offerDesktop } from "./remoteHelp.ts";
+import { type CallRoom, memberList, ownRoom, roomWith, tell } from "./rooms.ts";
 
 type PresentingCommand =
   | "voip/startShareDesktop"
@@ -49,7 +52,21 @@ export const presenting: Handlers<Pick<CallCommands, PresentingCommand>> = {
     return { userId: room.presenter! };
   },
 
-  "voip/captureScreen": () => {},
+  "voip/captureScreen": async ({ drawMouse, end }, context) => {
+    const { organisation, me } = context;
+    const room = roomWith(organisation, me);
+    if (!room && end) return;
+    const current = mediaOf(context);
+    if (end) {
+      if (!current.isScreenOpen) return;
+      current.isScreenOpen = false;
+      return carryOut(context, { do: "screen", isOpen: false, drawMouse });
+    }
+    if (current.holder !== "voip") return offerDesktop(context);
+    if (room?.presenter !== me || room.document) throw new Refusal(FAILED);
+    await carryOut(context, { do: "screen", isOpen: true, drawMouse });
+    current.isScreenOpen = true;
+  },
 
   "voip/getDocShareInfo": (_, { organisation, me }) => {
     const { presenter, document } = documentShownTo(organisation, me);

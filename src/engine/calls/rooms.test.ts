@@ -1,55 +1,445 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Invitation } from "../../bridge/commands/calls.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import type { MemberChange } from "../../bridge/pushes.ts";
+import type { MediaHolder, MediaOrder, RemoteOperation } from "../../bridge/media.ts";
+import type { ArgsOf } from "../../bridge/native.ts";
+import type { MemberChange, Pushes } from "../../bridge/pushes.ts";
+import { type Change, openOrganisation } from "../data/organisation.ts";
+import { openCallWindow } from "../testing/callWindow.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
-const [lin, chen] = ["20000001", "20000002"] as [UserId, UserId];
-const CHAT = `S:${lin}_${chen}` as ConversationId;
+interface Person {
+  userId: UserId;
+  client: Client;
+  ask: Client["ask"];
+  /** Since this test has begun. */
+  heard<Name extends keyof Pushes>(name: Name): Pushes[Name][];
+  orders(): (MediaOrder & { holder: MediaHolder })[];
+  change(): MemberChange | undefined;
+  begin(): void;
+}
 
-let organisation: ReturnType<typeof createOrganisation>;
+const organisation = createOrganisation();
+let lin: Person;
+let chen: Person;
+let zhou: Person;
+let he: Person;
+let group: ConversationId;
+/** What the window of a call answers to orders about devices. */
+let deviceCode = 0;
+let screenCode = 0;
+
+beforeAll(async () => {
+  lin = await personOf("linxiaoyu", "20000001");
+  chen = await personOf("chenzhiyuan", "20000002");
+  zhou = await personOf("zhouruotong", "20000003");
+  he = await personOf("hejingyi", "20000004");
+  const userIds = [lin, chen, zhou].map(({ userId }) => userId);
+  group = (await lin.ask("conversation/createConversation", { userIds, conversationName: "" })).data.conversationId;
+});
 
 beforeEach(() => {
-  organisation = createOrganisation();
+  deviceCode = screenCode = 0;
+  for (const person of [lin, chen, zhou, he]) person.begin();
 });
 
-afterEach(() => organisation.close());
+afterEach(async () => {
+  for (const { ask, heard } of [lin, chen, zhou, he]) {
+    const { roomId } = await ask("voip/getCurrentRoom");
+    const rung = heard("voip/invite").map(({ data }) => JSON.parse(data!).roomId);
+    for (const id of [roomId, ...rung]) if (id) await ask("voip/closeVoipRoom", { roomId: id, reason: 1 });
+  }
+});
+
+afterAll(() => organisation.close());
+
+async function personOf(account: string, userId: string): Promise<Person> {
+  const client = await organisation.signedIn(account);
+  const given = openCallWindow(client, ({ do: name }) =>
+    name === "device" ? deviceCode : name === "screen" ? screenCode : 0,
+  );
+  const begun = new Map<string, number>();
+  let ordered = 0;
+  const heard: Person["heard"] = (name) => client.heard(name).slice(begun.get(name) ?? 0);
+  return {
+    userId: userId as UserId,
+    client,
+    ask: client.ask,
+    heard,
+    orders: () => given.slice(ordered),
+    change() {
+      const data = heard("voip/memberChange").at(-1)?.data;
+      return typeof data === "string" ? JSON.parse(data) : undefined;
+    },
+    begin() {
+      for (const name of LISTENED) begun.set(name, client.heard(name).length);
+      ordered = given.length;
+    },
+  };
+}
+
+const LISTENED = [
+  "voip/invite",
+  "voip/memberChange",
+  "voip/roomClearWithId",
+  "voip/roomInviteTimeOut",
+  "voip/transferToAudio",
+  "voip/shareDesktopStart",
+  "voip/shareDesktopEnd",
+  "voip/docShareDrawLine",
+  "voip/assistFetchDataFailed",
+  "meeting/bannerDidUpdated",
+  "message/receiveEnd",
+] as const satisfies (keyof Pushes)[];
+
+type VoipType = ArgsOf<"voip/createVoipRoom">["voipType"];
+
+async function call(from: Person, others: Person[], voipType: VoipType, conversationId = chatOf(from, others[0]!)) {
+  const userIds = [from, ...others].map(({ userId }) => userId);
+  const created = await from.ask("voip/createVoipRoom", { conversationId, userIds, voipType, roomId: 0 });
+  expect(created.code).toBe(0);
+  return created.roomId!;
+}
+
+const chatOf = (one: Person, other: Person) => `S:${[one.userId, other.userId].sort().join("_")}` as ConversationId;
+
+const enter = (person: Person, roomId: string, { isOpenVideo = true, reenter = false } = {}) =>
+  person.ask("voip/enterVoipRoom", { roomId, reenter, deviceType: 64, isOpenVideo });
+
+const leave = (person: Person, roomId: string) => person.ask("voip/closeVoipRoom", { roomId, reason: 1 });
+
+function invitation({ heard }: Person): Promise<Invitation> {
+  return vi.waitFor(() => JSON.parse(heard("voip/invite").at(-1)!.data!));
+}
+
+/** What everybody is by now, as this person was told. */
+const statuses = (person: Person) =>
+  person.change()?.memberList.map(({ status, exitReason }) => (exitReason ? `${status}:${exitReason}` : status));
+
+const heardOf = (person: Person, ...expected: (string | number)[]) =>
+  vi.waitFor(() => expect(statuses(person)).toEqual(expected), { timeout: 15_000 });
+
+// ---------- Ringing ----------
 
 test("who is rung hears it, answers, and both are in the room until they leave", async () => {
-  const [a, b] = [await organisation.signedIn("linxiaoyu"), await organisation.signedIn("chenzhiyuan")];
+  const roomId = await call(lin, [chen], 1);
 
-  const {
-    code,
-    roomId = "",
-    roomType,
-  } = await a.ask("voip/createVoipRoom", {
-    ...{ conversationId: CHAT, userIds: [lin, chen], voipType: 1, roomId: 0 },
-  });
+  expect(await invitation(chen)).toEqual({ invitorId: lin.userId, roomId, conversationId: chatOf(lin, chen) });
+  expect(await chen.ask("voip/getCurrentRoom", { roomId })).toMatchObject({ code: 0, roomType: 1, name: "林晓雨" });
+  expect(await chen.ask("voip/getCurrentRoom")).toMatchObject({ code: 1 });
 
-  expect([code, roomType]).toEqual([0, 1]);
-  expect(await invitation(b)).toEqual({ invitorId: lin, roomId, conversationId: CHAT });
-  expect(await b.ask("voip/getCurrentRoom", { roomId })).toMatchObject({ code: 0, name: "林晓雨", creatorId: lin });
-  expect(await b.ask("voip/getCurrentRoom")).toMatchObject({ code: 1 });
+  expect(await chen.ask("voip/enterVoipRoom", enteringBy(Number(roomId)))).toMatchObject({ code: 0, roomType: 1 });
 
-  await b.ask("voip/enterVoipRoom", { roomId: Number(roomId), reenter: false, deviceType: 64, isOpenVideo: true });
-
-  await vi.waitFor(() => expect(statuses(a)).toEqual([2, 2]));
-  expect(await b.ask("voip/getCurrentRoom")).toMatchObject({ code: 0, roomId, roomType: 1, otherDevice: 64 });
-
-  await b.ask("voip/closeVoipRoom", { roomId, reason: 1 });
-
-  await vi.waitFor(() => expect(lastChange(a)).toMatchObject({ eventType: 5, memberList: [{}, { exitReason: 100 }] }));
-  await a.ask("voip/closeVoipRoom", { roomId, reason: 1 });
-  expect(await a.ask("voip/getCurrentRoom", { roomId })).toMatchObject({ code: 1 });
+  await heardOf(lin, 2, 2);
+  expect(await chen.ask("voip/getCurrentRoom")).toMatchObject({ code: 0, roomId, otherDevice: 64 });
+  await leave(chen, roomId);
+  await heardOf(lin, 2, "3:100");
+  await leave(lin, roomId);
+  expect(await lin.ask("voip/getCurrentRoom", { roomId })).toMatchObject({ code: 1 });
 });
 
-function invitation(client: Client): Promise<Invitation> {
-  return vi.waitFor(() => JSON.parse(client.heard("voip/invite").at(-1)!.data!));
-}
+const enteringBy = (roomId: number) => ({ roomId, reenter: false, deviceType: 64, isOpenVideo: true }) as const;
 
-function lastChange(client: Client): MemberChange | undefined {
-  const data = client.heard("voip/memberChange").at(-1)?.data;
-  return typeof data === "string" ? JSON.parse(data) : undefined;
-}
+test("whoever cannot be reached is told of after a moment, as busy or as not signed in", async () => {
+  await call(zhou, [he], 0);
+  const away = { ...he, userId: "20000005" as UserId };
 
-const statuses = (client: Client) => lastChange(client)?.memberList.map(({ status }) => status);
+  await call(lin, [chen, zhou, he, away], 1, group);
+
+  await heardOf(lin, 2, 1, "3:5001", "3:5001", "3:5003");
+  expect(zhou.heard("voip/invite")).toEqual([]);
+});
+
+test("nobody rings for longer than a minute", async () => {
+  const roomId = await call(lin, [chen], 1);
+  await invitation(chen);
+
+  await zhou.ask("debug/moveClock", { seconds: 61 });
+
+  await heardOf(lin, 2, "3:2");
+  await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toEqual([{ roomId }]));
+});
+
+test.each<[string, (roomId: string) => Promise<unknown>, number, string, string]>([
+  ["cancelled", (roomId) => leave(lin, roomId), 1, "已取消", "对方已取消"],
+  ["refused", (roomId) => chen.ask("voip/rejectEnterVoipRoom", { roomId, reason: 1 }), 2, "对方已拒绝", "已拒绝"],
+  ["missed", () => he.ask("debug/moveClock", { seconds: 61 }), 3, "对方未接听", "未接听"],
+  [
+    "finished",
+    async (roomId: string) => {
+      await enter(chen, roomId);
+      await he.ask("debug/moveClock", { seconds: 3723 });
+      await leave(chen, roomId);
+    },
+    ...[5, "通话时长 01:02:03", "通话时长 01:02:03"],
+  ] as never,
+])("a call that was %s stands in the chat, once, worded for its reader", async (_, end, recordType, own, others) => {
+  const roomId = await call(lin, [chen], 0);
+  await invitation(chen);
+  await end(roomId);
+  await leave(lin, roomId);
+  await leave(lin, roomId);
+  await leave(chen, roomId);
+
+  const said = (person: Person) => person.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  await vi.waitFor(() => expect(said(lin)).toMatchObject([{ contentType: 40, inviteType: 2, recordType, word: own }]));
+  await vi.waitFor(() => expect(said(chen)).toMatchObject([{ recordType, word: others, hasRead: 0 }]));
+});
+
+// ---------- Groups ----------
+
+test("in a group's call one leaves, is rung again and returns; a member joins by the banner", async () => {
+  const roomId = await call(lin, [chen, he], 0, group);
+  await enter(chen, roomId, { isOpenVideo: false });
+  await enter(he, roomId, { isOpenVideo: false });
+  await heardOf(lin, 2, 2, 2);
+  await leave(chen, roomId);
+  await heardOf(lin, 2, "3:100", 2);
+
+  await lin.ask("voip/voipAddMember", { roomId, userIds: [chen.userId] });
+  await vi.waitFor(() => expect(chen.heard("voip/invite")).toHaveLength(2));
+  await enter(chen, roomId, { isOpenVideo: false });
+  await heardOf(lin, 2, 2, 2);
+
+  await vi.waitFor(() => expect(zhou.heard("meeting/bannerDidUpdated").length).toBeGreaterThan(0));
+  const { data: banner } = await zhou.ask("voip/checkVoipMeetingBar", { conversationId: group });
+  expect(banner).toMatchObject({ roomId, isShow: true, isVideo: false, voipMeetingBarTips: "3人正在语音通话" });
+  expect(await enter(zhou, roomId, { reenter: true, isOpenVideo: false })).toMatchObject({ code: 0, roomType: 4 });
+  await heardOf(lin, 2, 2, 2, 2);
+
+  for (const person of [lin, chen, he, zhou]) await leave(person, roomId);
+  const lines = () => zhou.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  await vi.waitFor(() =>
+    expect(lines()).toMatchObject([
+      { word: "林晓雨发起了语音通话" },
+      { contentType: 1018, controlContent: "语音通话已结束" },
+    ]),
+  );
+  expect(await zhou.ask("voip/checkVoipMeetingBar", { conversationId: group })).toMatchObject({ code: 1 });
+});
+
+test("a third one makes a group of two people; more than 16 find no room", async () => {
+  const roomId = await call(lin, [chen], 1);
+  await enter(chen, roomId);
+  await lin.ask("voip/voipAddMember", { roomId, userIds: [zhou.userId] });
+  expect(await lin.ask("voip/getCurrentRoom")).toMatchObject({ roomType: 3 });
+
+  const fourteen = Array.from({ length: 14 }, (_, place) => String(20_000_005 + place) as UserId);
+  expect(await lin.ask("voip/voipAddMember", { roomId, userIds: fourteen })).toMatchObject({ code: 1 });
+  expect((await lin.ask("voip/getCurrentRoom")).memberList).toHaveLength(3);
+});
+
+// ---------- Codes and rights ----------
+
+const QIAO = "20000056" as UserId;
+
+test.each<[code: number, why: string, make: (change: Change) => void]>([
+  [60, "is no contact of mine", () => {}],
+  [61, "has no contact in me", ({ run }) => run`INSERT INTO outside_contacts VALUES (${lin.userId}, ${QIAO})`],
+  [62, "is out of reach for me", ({ run }) => run`UPDATE people SET may_go_outside = 0 WHERE id = ${lin.userId}`],
+  [63, "may not talk to us", ({ run }) => run`UPDATE people SET may_go_outside = 0 WHERE id = ${QIAO}`],
+])("code %i: somebody outside %s", async (code, _, make) => {
+  const file = openOrganisation(organisation.file);
+  file.commit(make);
+  const conversationId = "" as ConversationId;
+  const asked = { conversationId, userIds: [lin.userId, QIAO], voipType: 0, roomId: 0 } as const;
+
+  expect(await lin.ask("voip/createVoipRoom", { ...asked, userIds: [...asked.userIds] })).toMatchObject({ code });
+
+  file.commit(({ run }) => {
+    run`UPDATE people SET may_go_outside = 1`;
+    run`DELETE FROM outside_contacts WHERE person = ${QIAO}`;
+  });
+  file.close();
+});
+
+test("whoever is not in the room learns and changes nothing of it", async () => {
+  const roomId = await call(lin, [chen], 1);
+  await enter(chen, roomId);
+  await lin.ask("voip/startShareDesktop", { appName: "" });
+  const before = await lin.ask("voip/getCurrentRoom");
+  const heardBefore = lin.heard("voip/memberChange").length;
+  expect(await he.ask("voip/createVoipRoom", { ...foreign, userIds: [he.userId, chen.userId] })).toMatchObject({
+    code: 0,
+  });
+  await he.ask("voip/closeVoipRoom", { roomId: (await he.ask("voip/getCurrentRoom")).roomId!, reason: 1 });
+
+  const attempts = [
+    he.ask("voip/enterVoipRoom", { roomId, reenter: true, deviceType: 64, isOpenVideo: true }),
+    he.ask("voip/getCurrentRoom", { roomId }),
+    he.ask("voip/voipAddMember", { roomId, userIds: [he.userId] }),
+    he.ask("voip/checkVoipMeetingBar", { conversationId: chatOf(lin, chen) }),
+    he.ask("voip/openVideo", { isEnd: true }),
+    he.ask("voip/pullVoipStream", { userIds: [lin.userId], needVideo: true }),
+    he.ask("voip/getDesktopSharer"),
+    he.ask("voip/endShareDesktop"),
+    he.ask("voip/startShareDesktop", { appName: "" }),
+    he.ask("voip/getDocShareInfo"),
+    he.ask("voip/docShareDrawLine", { pageIndex: 0, color: "#ff0000", lines: [] }),
+    he.ask("voip/docShareDownloadPage", { startIndex: 0, endIndex: 1 }),
+    he.ask("voip/sendRemoteAssistOperations", { operations: [] }),
+    he.ask("media/signal", { connectionId: "1", signal: { kind: "offer", sdp: "" } }),
+  ];
+  const codes = (await Promise.all(attempts)).map(({ code }) => code);
+  await he.ask("voip/rejectEnterVoipRoom", { roomId, reason: 1 });
+  await he.ask("voip/closeVoipRoom", { roomId, reason: 1 });
+
+  expect(codes).toEqual(attempts.map(() => 1));
+  expect(await lin.ask("voip/getCurrentRoom")).toEqual(before);
+  expect(lin.heard("voip/memberChange")).toHaveLength(heardBefore);
+});
+
+const foreign = { conversationId: "" as ConversationId, voipType: 0, roomId: 0 } as const;
+
+// ---------- Clients that go away ----------
+
+test("whoever signs out, ends or is killed leaves its call within 10 s, also while it rings", async () => {
+  const [signedOut, killed, killedRinging] = [
+    await organisation.signedIn("xuwenbo"),
+    await organisation.signedIn("shenjiashu"),
+    await organisation.signedIn("gusiqi"),
+  ];
+  const userIds = ["20000001", "20000005", "20000006", "20000007"] as UserId[];
+  const asked = { conversationId: "" as ConversationId, userIds, voipType: 0, roomId: 0 } as const;
+  const { roomId = "" } = await lin.ask("voip/createVoipRoom", asked);
+  for (const client of [signedOut, killed]) await client.ask("voip/enterVoipRoom", enteringBy(Number(roomId)));
+  await heardOf(lin, 2, 2, 2, 1);
+
+  const began = Date.now();
+  await Promise.all([signedOut.ask("profile/logout"), killed.stop(), killedRinging.stop()]);
+
+  await heardOf(lin, 2, "3:100", "3:100", "3:5003");
+  expect(Date.now() - began).toBeLessThan(10_000);
+}, 30_000);
+
+// ---------- Sound and pictures ----------
+
+test("who gets ready calls those who are, and signals reach the other side of a connection alone", async () => {
+  const roomId = await call(lin, [chen], 1);
+  await enter(chen, roomId);
+  const pull = { userIds: [lin.userId, chen.userId], needVideo: true };
+  await lin.ask("voip/pullVoipStream", pull);
+  expect(lin.orders()).toEqual([]);
+  await chen.ask("voip/pullVoipStream", pull);
+
+  const [connect] = chen.orders();
+  expect(connect).toMatchObject({ do: "connect", userId: lin.userId, calls: true, holder: "voip" });
+  await vi.waitFor(() => expect(lin.orders()).toEqual([{ ...connect, userId: chen.userId, calls: false }]));
+  const { connectionId } = connect as { connectionId: string };
+  const signal = { kind: "offer", sdp: "v=0" } as const;
+  await chen.ask("media/signal", { connectionId, signal });
+  await vi.waitFor(() => expect(lin.orders().at(-1)).toMatchObject({ do: "signal", connectionId, signal }));
+
+  await leave(chen, roomId);
+  expect(chen.orders().at(-1)).toMatchObject({ do: "end" });
+  await vi.waitFor(() => expect(lin.orders().at(-1)).toMatchObject({ do: "disconnect", connectionId }));
+});
+
+test("one camera that is closed makes a voice call of it, on both sides", async () => {
+  const roomId = await call(lin, [chen], 1);
+  await enter(chen, roomId);
+  for (const { ask } of [lin, chen]) expect(await ask("voip/openVideo", { isEnd: false })).toMatchObject({ code: 0 });
+
+  await chen.ask("voip/openVideo", { isEnd: true });
+
+  await vi.waitFor(() => expect(lin.heard("voip/transferToAudio")).toEqual([{ isCameraOn: false }]));
+  await vi.waitFor(() => expect(lin.orders().at(-1)).toMatchObject({ device: "camera", isOpen: false }));
+  await vi.waitFor(() => expect(lin.change()?.memberList.map(({ video }) => video)).toEqual([false, false]));
+  expect(await lin.ask("voip/getCurrentRoom")).toMatchObject({ roomType: 2 });
+});
+
+test("an answer by voice makes a voice call of it", async () => {
+  const roomId = await call(lin, [chen], 1);
+  expect(await enter(chen, roomId, { isOpenVideo: false })).toMatchObject({ code: 0, roomType: 2 });
+  await vi.waitFor(() => expect(lin.heard("voip/transferToAudio")).toHaveLength(1));
+});
+
+test("what is wrong with a device is answered by its code, and changes nothing for the others", async () => {
+  await call(lin, [chen], 1);
+  deviceCode = 163;
+  expect(await lin.ask("voip/openVideo", { isEnd: false })).toMatchObject({ code: 163 });
+  deviceCode = 168;
+  expect(await lin.ask("voip/openAudio", { isEnd: false })).toMatchObject({ code: 168 });
+  expect(lin.heard("voip/memberChange")).toEqual([]);
+});
+
+// ---------- Presenting ----------
+
+test("one at a time presents; whoever comes later learns of it, and it ends with its presenter", async () => {
+  const roomId = await call(lin, [chen, zhou], 0, group);
+  await enter(chen, roomId, { isOpenVideo: false });
+  expect(await lin.ask("voip/startShareDesktop", { appName: "" })).toMatchObject({ code: 0 });
+  await vi.waitFor(() => expect(chen.heard("voip/shareDesktopStart")).toEqual([{ userId: lin.userId }]));
+
+  expect(await chen.ask("voip/startShareDesktop", { appName: "" })).toMatchObject({ code: 1 });
+  expect(await chen.ask("voip/captureScreen", { drawMouse: true, end: false })).toMatchObject({ code: 1 });
+  expect(await lin.ask("voip/captureScreen", { drawMouse: true, end: false })).toMatchObject({ code: 0 });
+  await enter(zhou, roomId, { isOpenVideo: false });
+  expect(await zhou.ask("voip/getDesktopSharer")).toMatchObject({ code: 0, data: { userId: lin.userId } });
+
+  await leave(lin, roomId);
+
+  await vi.waitFor(() => expect(chen.heard("voip/shareDesktopEnd")).toHaveLength(1));
+  expect(await zhou.ask("voip/getDesktopSharer")).toMatchObject({ code: 1 });
+  expect(lin.heard("voip/shareDesktopStart")).toEqual([]);
+});
+
+// ---------- Remote help ----------
+
+test.each([
+  ["asked for", 2, 5],
+  ["offered", 3, 6],
+] as const)(
+  "a desktop that was %s obeys the one who controls it, from the first picture to the end",
+  async (_, voipType, roomType) => {
+    const roomId = await call(lin, [chen], voipType);
+    expect(await enter(chen, roomId, { isOpenVideo: false })).toMatchObject({ code: 0, roomType });
+    const [controller, controlled] = voipType === 2 ? [lin, chen] : [chen, lin];
+    const operations = [{ opType: 1, keyOp: 0, keyCode: 65 }] as const;
+
+    expect(await controller.ask("voip/captureScreen", { drawMouse: false, end: false })).toMatchObject({ code: 1 });
+    expect(await controlled.ask("voip/captureScreen", { drawMouse: false, end: false })).toMatchObject({ code: 0 });
+    await controller.ask("voip/pullVoipStream", { voipType: 2 });
+    await controlled.ask("voip/pullVoipStream", { voipType: 3 });
+    expect(controlled.orders()).toMatchObject([
+      { do: "connect", holder: "beRemote" },
+      { do: "screen", isOpen: true },
+    ]);
+    const { connectionId } = controlled.orders()[0] as { connectionId: string };
+    const arrive = (given: unknown = operations, by = controlled) =>
+      by.ask("media/operations", { connectionId, operations: given as RemoteOperation[] });
+
+    expect(await arrive()).toMatchObject({ code: 1 }); // nobody has seen anything yet
+    await controlled.ask("media/report", { isScreenSent: true });
+    expect(await arrive()).toMatchObject({ code: 0 });
+    expect(await arrive(operations, controller)).toMatchObject({ code: 1 });
+    for (const wrong of [
+      Array(100_000).fill(operations[0]),
+      [null],
+      [{ opType: 0, mouseOp: 9, xPos: 1, yPos: 1 }],
+      "x",
+    ]) {
+      expect(await arrive(wrong)).toMatchObject({ code: 1 });
+    }
+    expect(await controlled.ask("voip/sendRemoteAssistOperations", { operations: [...operations] })).toMatchObject({
+      code: 1,
+    });
+    await controller.ask("voip/sendRemoteAssistOperations", { operations: [...operations] });
+    await vi.waitFor(() =>
+      expect(controller.orders().at(-1)).toMatchObject({ do: "operate", holder: "remote", operations }),
+    );
+
+    await leave(controller, roomId);
+    await vi.waitFor(() => expect(controlled.change()).toMatchObject({ eventType: 2 }));
+    expect(await arrive()).toMatchObject({ code: 1 });
+  },
+);
+
+test("a desktop that cannot be shown ends the wait of the other side", async () => {
+  const roomId = await call(lin, [chen], 2);
+  await enter(chen, roomId, { isOpenVideo: false });
+  await chen.ask("voip/captureScreen", { drawMouse: false, end: false });
+  screenCode = 1;
+  expect(await chen.ask("voip/pullVoipStream", { voipType: 3 })).toMatchObject({ code: 1 });
+  await vi.waitFor(() => expect(lin.heard("voip/assistFetchDataFailed")).toHaveLength(1));
+});

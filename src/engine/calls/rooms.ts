@@ -8,6 +8,9 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { timeOfRooms } from "../timekeeping.ts";
+import { isOpenToGroup, writeBeginning, writeEnd } from "./chatLines.ts";
+import { endPresentation } from "./presenting.ts";
 
 export interface CallRoom {
   id: string;
@@ -106,13 +109,16 @@ export function openRoom(change: Change, { type, name, conversation, creator, ot
     VALUES (${id}, ${type}, ${name}, ${conversation}, ${creator})`;
   takePlace(change, { id, type }, creator, Status.kEnterStatus);
   ring(change, { id, type, conversation }, creator, others);
+  const room = roomById(change, id)!;
+  writeBeginning(change, room);
+  tellGroup(change, room);
   return id;
 }
 
 function takePlace(change: Change, { id, type }: Pick<CallRoom, "id" | "type">, person: UserId, status: number): void {
   change.run`
     INSERT INTO call_members (room, person, place, status, rung, has_video)
-    VALUES (${id}, ${person}, (SELECT count(*) FROM call_members WHERE room = ${id}), ${status}, ${Date.now()}, ${Number(isVideo(type))})
+    VALUES (${id}, ${person}, (SELECT count(*) FROM call_members WHERE room = ${id}), ${status}, ${timeOfRooms(change)}, ${Number(isVideo(type))})
     ON CONFLICT DO UPDATE SET status = excluded.status, exit_reason = 0, rung = excluded.rung,
       has_video = excluded.has_video, is_talking = 0, is_ready = 0`;
 }
@@ -148,7 +154,7 @@ function hindranceOf(organisation: Reader, person: UserId): number {
 
 /** Ends the ringing of those who do not answer, or cannot. */
 export function endVainRings(change: Change): void {
-  const now = Date.now();
+  const now = timeOfRooms(change);
   const vain = change.rows<{ room: string; person: UserId; exitReason: number }>`
     SELECT room, person, exit_reason AS exitReason FROM call_members
     WHERE status = ${Status.kWaitStatus}
@@ -168,13 +174,13 @@ export function enter(change: Change, room: CallRoom, person: UserId, withVideo:
     refuseCrowd(change, room.id, 1);
   }
   takePlace(change, room, person, Status.kEnterStatus);
-  change.run`
-    UPDATE call_members SET has_video = ${Number(withVideo)} WHERE room = ${room.id} AND person = ${person}`;
+  setVideo(change, room, person, withVideo);
   if (person !== room.creator) {
-    change.run`UPDATE call_rooms SET answered = coalesce(answered, ${Date.now()}) WHERE id = ${room.id}`;
+    change.run`UPDATE call_rooms SET answered = coalesce(answered, ${timeOfRooms(change)}) WHERE id = ${room.id}`;
   }
   growWithMembers(change, room.id);
   tellMembers(change, room.id, 5);
+  tellGroup(change, room);
 }
 
 export function refuseCrowd(organisation: Reader, roomId: string, coming: number): void {
@@ -185,10 +191,11 @@ export function refuseCrowd(organisation: Reader, roomId: string, coming: number
 
 /** A third one makes a group of two people, and it stays one. */
 export function growWithMembers(change: Change, roomId: string): void {
-  change.run`
+  const grown = change.row<CallRoom>`
     UPDATE call_rooms SET type = type + 2
     WHERE id = ${roomId} AND type IN (${kSingleVideoType}, ${kSingleVoiceType})
-      AND (SELECT count(*) FROM call_members WHERE room = ${roomId}) > 2`;
+      AND (SELECT count(*) FROM call_members WHERE room = ${roomId}) > 2 RETURNING *`;
+  if (grown) writeBeginning(change, grown);
 }
 
 /** Does nothing for whoever has left already, or was never there. */
@@ -199,8 +206,10 @@ export function leave(change: Change, roomId: string, person: UserId, reason: nu
     RETURNING person`;
   const room = roomById(change, roomId);
   if (!left || !room) return;
+  endPresentation(change, room, person);
   if (isOver(change, room)) close(change, room);
   else tellMembers(change, roomId, 5);
+  tellGroup(change, room);
 }
 
 function isOver(organisation: Reader, { id, type }: CallRoom): boolean {
@@ -212,12 +221,23 @@ function isOver(organisation: Reader, { id, type }: CallRoom): boolean {
   return !isSomebodyIn || (isRemote(type) && hasSomebodyLeft !== undefined);
 }
 
-function close(change: Change, { id }: CallRoom): void {
+function close(change: Change, room: CallRoom): void {
+  const { id } = room;
   const members = memberList(change, id);
   const those = (wanted: number) => members.filter(({ status }) => status === wanted).map(({ userId }) => userId);
   tell(change, those(Status.kWaitStatus), { eventName: "voip/roomClearWithId", eventData: { roomId: id } });
   tell(change, those(Status.kEnterStatus), memberChange({ eventType: 2, memberList: members }));
+  writeEnd(change, room); // last: a missed call ends the window of the one who has called
   change.run`DELETE FROM call_rooms WHERE id = ${id}`;
+}
+
+/** For a client that says nothing any more. Should it live after all, its windows must not go on by themselves. */
+export function drop(change: Change, roomId: string, person: UserId): void {
+  const members = memberList(change, roomId);
+  const isIn = members.some(({ userId, status }) => userId === person && status === Status.kEnterStatus);
+  leave(change, roomId, person, isIn ? ExitReason.kQUIT_HANGSUP : ExitReason.kLogout);
+  tell(change, [person], memberChange({ eventType: 2, memberList: members }));
+  tell(change, [person], { eventName: "voip/roomClearWithId", eventData: { roomId } });
 }
 
 /** Whoever signs out or in, or ends the client, is in no call any more. */
@@ -241,6 +261,36 @@ const memberChange = (data: MemberChange): Push => ({
   eventData: { code: 0, data: JSON.stringify(data) },
 });
 
+/** Their chat shows who is talking. */
+function tellGroup(change: Change, room: CallRoom): void {
+  if (isOpenToGroup(room)) change.announce("groupCallChanged", { conversation: room.conversation });
+}
+
 export function tell(change: Change, userIds: UserId[], push: Push): void {
-  if (userIds.length > 0) change.announce("pushTo", { userIds, push });
+  if (userIds.length > 0) change.announce("callNews", { userIds, push });
+}
+
+/** Two people see each other, or talk without pictures: one camera closes the other. */
+export function setVideo(change: Change, { id, type }: CallRoom, person: UserId, isOn: boolean): void {
+  change.run`UPDATE call_members SET has_video = ${Number(isOn)} WHERE room = ${id} AND person = ${person}`;
+  const members = memberList(change, id);
+  if (type === kSingleVideoType && !isOn) {
+    change.run`UPDATE call_rooms SET type = ${kSingleVoiceType} WHERE id = ${id}`;
+    change.run`UPDATE call_members SET has_video = 0 WHERE room = ${id}`;
+    const others = members.filter(({ userId, status }) => userId !== person && status === Status.kEnterStatus);
+    tell(
+      change,
+      others.map(({ userId }) => userId),
+      { eventName: "voip/transferToAudio", eventData: { isCameraOn: false } },
+    );
+  } else if (type === kSingleVoiceType && members.every(({ video }) => video)) {
+    change.run`UPDATE call_rooms SET type = ${kSingleVideoType} WHERE id = ${id}`;
+  }
+}
+
+export function setTalking(change: Change, roomId: string, person: UserId, isTalking: boolean): void {
+  const changed = change.row`
+    UPDATE call_members SET is_talking = ${Number(isTalking)}
+    WHERE room = ${roomId} AND person = ${person} AND is_talking <> ${Number(isTalking)} RETURNING person`;
+  if (changed) tellMembers(change, roomId, 4);
 }

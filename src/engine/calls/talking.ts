@@ -2,11 +2,14 @@ import type { CallCommands } from "../../bridge/commands/calls.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { VoipErrorType, VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { isGroup } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { policy } from "../profile/policies.ts";
+import { isOpenToGroup } from "./chatLines.ts";
+import { settleMedia } from "./media.ts";
 import { homeOf, isMember, refuseUnreachable } from "./reaching.ts";
 import {
   type CallRoom,
@@ -15,6 +18,7 @@ import {
   growWithMembers,
   isGroupCall,
   isMeeting,
+  isVideo,
   leave,
   MOST_PEOPLE,
   memberList,
@@ -81,13 +85,15 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     return new Beside(recordOf(organisation, room), undefined);
   },
 
-  "voip/closeVoipRoom": ({ roomId }, { organisation, session }) => {
+  "voip/closeVoipRoom": ({ roomId }, context) => {
+    const { organisation, session, push } = context;
     const { userId: me } = session;
     if (!me || !statusIn(organisation, String(roomId), me)) return;
     organisation.commit((change) => {
       const isIn = statusIn(change, String(roomId), me) === Status.kEnterStatus;
       leave(change, String(roomId), me, isIn ? ExitReason.kQUIT_HANGSUP : ExitReason.kREJECT_HANGSUP);
     });
+    for (const order of settleMedia(context)) push(order);
   },
 
   "voip/voipAddMember": ({ userIds, roomId }, context) => {
@@ -106,8 +112,23 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     endVainRingsSoon(context);
   },
 
-  "voip/checkVoipMeetingBar": () => {
-    throw new Refusal(FAILED);
+  "voip/checkVoipMeetingBar": ({ conversationId }, { organisation, me }) => {
+    const room = isMember(organisation, conversationId, me) ? callOfGroup(organisation, conversationId) : undefined;
+    if (!room) throw new Refusal(FAILED);
+    const present = memberList(organisation, room.id).filter(({ status }) => status === Status.kEnterStatus);
+    const count = present.length;
+    return {
+      meetingId: room.id,
+      isShow: !present.some(({ userId }) => userId === me),
+      isMeeting: false,
+      isVideo: isVideo(room.type),
+      roomId: room.id,
+      creatorId: room.creator,
+      voipBuffer: "",
+      voipMeetingBarTips: isVideo(room.type)
+        ? i18n.t("{count}人正在视频通话", { count })
+        : i18n.t("{count}人正在语音通话", { count }),
+    };
   },
 };
 
@@ -132,6 +153,11 @@ function nameFor(organisation: Reader, type: VoipRoomType, conversation: Convers
     ? organisation.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${conversation} AND name <> ''`
     : undefined;
   return (group ?? organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${creator}`)?.name ?? "";
+}
+
+function callOfGroup(organisation: Reader, conversation: ConversationId): CallRoom | undefined {
+  const rooms = organisation.rows<CallRoom>`SELECT * FROM call_rooms WHERE conversation = ${conversation}`;
+  return rooms.find(isOpenToGroup);
 }
 
 function refuseSecondCall(organisation: Reader, me: UserId): void {

@@ -17,6 +17,8 @@ export type StoredContent = MessageContent & {
 /** Each reader gets it in their own language, with the person's present name in the place of "{name}". */
 export interface Sentence {
   text: string;
+  /** What all others than the sender read in its place. */
+  toOthers?: string;
   person?: string;
   values?: Record<string, string | number>;
 }
@@ -34,6 +36,7 @@ const additions = record<Pick<StoredContent, "netStatus" | "isContainSensitiveWo
   sentence: optional(
     record<Sentence>({
       text: text(),
+      toOthers: optional(text()),
       person: optional(text()),
       values: optional((given) =>
         Object.fromEntries(Object.entries(fieldsOf(given)).map(([name, one]) => [name, value(one)])),

@@ -269,6 +269,7 @@ const forms: Forms = {
   [Kind.kAddRoomMember]: members,
   [Kind.kDeleteRoomMember]: members,
   [Kind.kCreateRoom]: members,
+  [Kind.kPVMergeMultiMsg]: record({ controlContent: words, word: words }),
   [Kind.kContentTextControl]: record({
     controlContent: words,
     controlType: number,

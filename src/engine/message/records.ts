@@ -63,17 +63,19 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
   return stored.map((message) => recordOf(organisation, message, viewer));
 }
 
-function lineFor(organisation: Reader, { text, person, values }: Sentence): string {
+function lineFor(organisation: Reader, { text, toOthers = text, person, values }: Sentence, isOwn: boolean): string {
   const name = person && organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${person}`?.name;
-  return i18n.t(text, { ...values, name });
+  return i18n.t(isOwn ? text : toOthers, { ...values, name });
 }
 
 function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId): MessageRecord {
   const isOwn = message.sender === viewer;
   const stored = readable(message.content);
   const { netStatus = 0, isContainSensitiveWords = false, sentence, ...content } = stored;
-  if (sentence && "controlContent" in content) {
-    Object.assign(content, { controlContent: lineFor(organisation, sentence) });
+  if (sentence) {
+    const line = lineFor(organisation, sentence, isOwn);
+    if ("controlContent" in content) Object.assign(content, { controlContent: line });
+    if ("word" in content) Object.assign(content, { word: line });
   }
   // Only whoever added new members is asked to share the history with them.
   if ("isShareHistoryMsg" in content && !isOwn) delete content.isShareHistoryMsg;

@@ -4,6 +4,7 @@ import type { Notice } from "../../bridge/native.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
 import { LogoutPushCode } from "../../common/codes/user.ts";
 import { i18n } from "../../common/translator.ts";
+import { type CallMedia, settleMedia } from "../calls/media.ts";
 import { leaveAll } from "../calls/rooms.ts";
 import type { Context } from "../context.ts";
 import type { Installation } from "../data/installation.ts";
@@ -32,6 +33,8 @@ export interface Session {
   codes: Map<string, SentCode>;
   /** The latest, for tests. */
   notice?: Notice;
+  /** Nothing without a call or a session of remote help. */
+  callMedia?: CallMedia;
   /** People whose presence was asked for. */
   watched: Set<UserId>;
   heartbeat?: NodeJS.Timeout;
@@ -173,7 +176,8 @@ export function hearEnd({ fingerprint, reason }: SessionEnd, context: Context): 
 }
 
 /** Leaves nothing on this machine that shows whom this person knew. */
-function forgetPerson({ session, installation, dataDir }: Context): void {
+function forgetPerson(context: Context): void {
+  const { session, installation, dataDir } = context;
   clearInterval(session.heartbeat);
   forget(installation, "session");
   removePictures(dataDir);
@@ -181,6 +185,7 @@ function forgetPerson({ session, installation, dataDir }: Context): void {
   session.fingerprint = undefined;
   session.watched.clear();
   session.seenApps = undefined;
+  for (const push of settleMedia(context)) context.push(push);
 }
 
 function fingerprintOf(token: string): string {

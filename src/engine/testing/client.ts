@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { EventEmitter } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -15,6 +16,8 @@ export interface Client {
   ask<Name extends Command>(command: Name, args?: ArgsOf<Name>): Promise<ResultOf<Name>>;
   /** What this client has heard under a name so far. */
   heard<Name extends keyof Pushes>(name: Name): Pushes[Name][];
+  /** Does something at each push of a name, from now on. */
+  onPush<Name extends keyof Pushes>(name: Name, heard: (push: Pushes[Name]) => void): void;
   /** The names of what it has heard since it was asked last, once everything announced by now has arrived. */
   news(): Promise<string[]>;
   signIn(account: string): Promise<void>;
@@ -58,10 +61,12 @@ export async function startClient(dataDir: string, organisationFile: string): Pr
   const worker = await thread;
   if (engine.initKelvoSDK("{}") !== 0) throw new Error("The engine does not start");
   const pushes: NativePush[] = [];
+  const listeners = new EventEmitter();
   let told = 0;
   engine.createPusher().on("kelvoSdkEvent", (text) => {
     const { eventName, eventData } = JSON.parse(text);
     pushes.push({ eventName, eventData: JSON.parse(eventData) });
+    listeners.emit(eventName, pushes.at(-1)?.eventData);
   });
 
   const client: Client = {
@@ -75,6 +80,7 @@ export async function startClient(dataDir: string, organisationFile: string): Pr
       ),
     heard: <Name extends keyof Pushes>(name: Name) =>
       pushes.filter((push): push is NativePush<Name> => push.eventName === name).map(({ eventData }) => eventData),
+    onPush: (name, heard) => void listeners.on(name, heard),
     async news() {
       const eventName = `test/${randomUUID()}`;
       await client.ask("debug/pushEvent", { eventName, eventData: {}, toAll: true });

@@ -1,0 +1,23 @@
+import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { Hearing, Push } from "../events.ts";
+import { hearMediaMessage, type MediaMessage, settleMedia } from "./media.ts";
+import { isMember } from "./reaching.ts";
+
+export interface CallEvents {
+  /** Something has happened in a room. */
+  callNews: { userIds: UserId[]; push: Push };
+  mediaMessage: MediaMessage;
+  groupCallChanged: { conversation: ConversationId };
+}
+
+export const callHearing: Hearing<CallEvents> = {
+  callNews: ({ userIds, push }, context) => {
+    const { userId: me } = context.session;
+    return [...(me && userIds.includes(me) ? [push] : []), ...settleMedia(context)];
+  },
+  mediaMessage: hearMediaMessage,
+  groupCallChanged: ({ conversation }, { session, organisation }) =>
+    session.userId && isMember(organisation, conversation, session.userId)
+      ? [{ eventName: "meeting/bannerDidUpdated", eventData: {} }]
+      : [],
+};
