@@ -407,7 +407,11 @@ test.each([
     ]);
     const { connectionId } = controlled.orders()[0] as { connectionId: string };
     const arrive = (given: unknown = operations, by = controlled) =>
-      by.ask("media/operations", { connectionId, operations: given as RemoteOperation[] });
+      by.ask("media/operations", {
+        connectionId,
+        operations: given as RemoteOperation[],
+        picture: { width: 1920, height: 1080 },
+      });
 
     expect(await arrive()).toMatchObject({ code: 1 }); // nobody has seen anything yet
     await controlled.ask("media/report", { isScreenSent: true });
