@@ -16,8 +16,8 @@ export interface CardOrigin {
   fromConversationId?: ConversationId;
 }
 
-/** What a card hands over to the window behind it: a chat with the person, or an application to be their contact. */
-export type PersonAction = "write" | "add";
+/** What a card hands over to the window behind it: a chat or call with the person, or an application to be their contact. */
+export type PersonAction = "write" | "call" | "add";
 
 export interface ProfileCard extends CardPlace, CardOrigin {
   userInfo: UserRecord;

@@ -8,8 +8,10 @@ import { type Client, createOrganisation } from "../../engine/testing/client.ts"
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
 import { useUser } from "./modules/User.ts";
 import { followLink } from "./outsideLinks.ts";
+import { checkAndOpenMultiVoip, checkAndOpenVoip } from "./voipUtil.ts";
 
 vi.mock("../../bridge/ipcBridge.ts");
+vi.mock("./voipUtil.ts");
 vi.mock("../../bridge/pageHelpers.ts", async (actual) => ({ ...(await actual<object>()), ipcSend: vi.fn() }));
 
 const organisation = createOrganisation();
@@ -68,14 +70,30 @@ test.each([
   ["", "参数错误"],
   ["&launch_code=none", "链接已失效"],
   ["&launch_code=late", "链接已失效"],
-  ["&launch_code=nobody", "不存在该用户，无法发起音视频通话"],
-  ["&launch_code=one&is_video=1", { tips: "暂不支持" }],
-  ["&launch_code=several", { tips: "暂不支持" }],
-])("a call asked for with %j is answered", async (parameters, text) => {
+])("a call asked for with %j is refused", async (parameters, text) => {
   await followLink(`dezaziduze://launch?type=openvoip${parameters}`);
-  if (typeof text === "string") expect(show.mock.calls[0]![0].message).toBe(text);
-  else expect($toast).toHaveBeenCalledWith(text);
+  expect(show.mock.calls[0]![0].message).toBe(text);
 });
+
+test("a code for a call leads to whoever it stands for", async () => {
+  const launch = "dezaziduze://launch?type=openvoip&launch_code=";
+  for (const code of ["nobody", "one&is_video=1", "several"]) await followLink(launch + code);
+  const chen = await idOf("chenzhiyuan");
+  expect(vi.mocked(checkAndOpenVoip).mock.calls).toEqual([
+    [{ novid: true }],
+    [{ userId: chen, type: 1, isVideo: "1" }],
+  ]);
+  const called = [
+    { user_id: "chenzhiyuan", vid: chen },
+    { user_id: "zhouruotong", vid: await idOf("zhouruotong") },
+  ];
+  expect(vi.mocked(checkAndOpenMultiVoip).mock.calls).toEqual([[called, "7", "0"]]);
+});
+
+async function idOf(account: string): Promise<unknown> {
+  const { data } = await lin.ask("profile/exchangeUserId2Vid", { userIds: [account] });
+  return data.zorbinUserId2UserId?.flatMap((pair) => Object.values(pair))[0];
+}
 
 test("an engine that never answers is not waited for", async () => {
   vi.useFakeTimers();

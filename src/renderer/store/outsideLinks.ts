@@ -3,11 +3,12 @@ import { ipcSend } from "../../bridge/pageHelpers.ts";
 import type { Found } from "../../bridge/relayedMessages.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
 import { toParams } from "../../common/urlHelper.ts";
-import { ask, toast } from "../lib/appHelper.ts";
+import { ask } from "../lib/appHelper.ts";
 import { Event } from "../lib/event.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { useMessage } from "./modules/Message.ts";
+import { checkAndOpenMultiVoip, checkAndOpenVoip } from "./voipUtil.ts";
 
 /* Links by which other programs and web pages lead into the client. They know people and groups by names of their own. */
 
@@ -79,13 +80,13 @@ async function chatWith(names: string[], given: Parameters): Promise<Found | und
 }
 
 /** A web application has asked for a call and was given a code for it, which soon runs out. */
-async function launch({ type, launch_code }: Parameters): Promise<void> {
+async function launch({ type, launch_code, is_video: isVideo = "0" }: Parameters): Promise<void> {
   if (type !== "openvoip") return;
   if (!launch_code) return explain(t("参数错误"));
   const { code, data, message } = await requestInTime("workbench/checkLaunchCode", { launch_code });
   if (code !== 0) return explain(message || t("网络连接错误，请检查网络"));
-  if (data.type === "single_voip" && !data.vid) return explain(t("不存在该用户，无法发起音视频通话"));
-  toast(t("暂不支持"));
+  if (data.type === "multi_voip") await checkAndOpenMultiVoip(data.multi_users, data.agentid, isVideo);
+  else await checkAndOpenVoip(data.vid ? { userId: data.vid, type: 1, isVideo } : { novid: true });
 }
 
 async function explain(message: string): Promise<void> {

@@ -7,10 +7,12 @@ import { ACTION, ADD_CONTACT_FROM, CODE } from "../lib/permission/constant.ts";
 import { $permission } from "../lib/permission/permission.ts";
 import { externalContactTool } from "./externalContactTool.ts";
 import { useUser } from "./modules/User.ts";
+import { callPerson } from "./voipUtil.ts";
 
 /** What a card leads to. It runs in the window behind the card: the card is gone before anything has to be explained. */
 export function actOnPerson(action: PersonAction, person: UserRecord, origin: CardOrigin): void {
   if (action === "write") write(person);
+  else if (action === "call") callPerson(person.userId);
   else add(person, origin);
 }
 

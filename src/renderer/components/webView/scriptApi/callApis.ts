@@ -1,10 +1,9 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserInRow, UserRecord } from "../../../../bridge/people.ts";
-import { ask, toast } from "../../../lib/appHelper.ts";
 import type { CheckResult } from "../../../lib/permission/checker.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
-import { t } from "../../../lib/translator.ts";
 import { userPool } from "../../../lib/userPool.ts";
+import { checkAndOpenVoip, checkAuthAndOpenMultiVoip } from "../../../store/voipUtil.ts";
 import { failed, type ScriptAnswer, type ScriptCall, type ScriptHost } from "./api.ts";
 import { textOf } from "./fields.ts";
 import { idsIn, peopleCalled } from "./people.ts";
@@ -36,22 +35,22 @@ export async function openUserVoip(call: ScriptCall, host: ScriptHost): Promise<
   if (mode !== "single" && mode !== "multi") return undefined;
   const agentId = await host.agents.idFor(origin);
   if (agentId === undefined || !(await host.view()?.mayUse(origin, "calls"))) return failed();
-  return mode === "single" ? callOne(params, agentId) : callSeveral(idsIn(params.userIds), agentId);
+  return mode === "single" ? callOne(params, agentId) : callSeveral(params, agentId);
 }
 
 /** What `type` says of `userId`. */
 const KINDS: Record<string, "userIds" | "openIds"> = { 1: "userIds", 2: "openIds" };
 
-async function callOne({ userId, type }: ScriptCall["params"], agentId: number): Promise<ScriptAnswer> {
+/** Whatever comes of it concerns only the person: the page gets no answer. */
+async function callOne({ userId, type, isVideo }: ScriptCall["params"], agentId: number): Promise<undefined> {
   const kind = KINDS[textOf(type)];
   const { userIds, openIds } = await peopleCalled(kind ? { [kind]: idsIn([userId]) } : {}, agentId);
-  if (userIds.length + openIds.length > 0) toast(t("暂不支持"));
-  else
-    await ask({ type: "info", title: t("提示"), message: t("不存在该用户，无法发起音视频通话"), buttons: [t("确定")] });
-  return failed();
+  const [found] = [...userIds, ...openIds];
+  await checkAndOpenVoip(found ? { userId: found, type: Number(type), isVideo } : { novid: true });
 }
 
-async function callSeveral(names: string[], agentId: number): Promise<ScriptAnswer | undefined> {
+async function callSeveral(params: ScriptCall["params"], agentId: number): Promise<ScriptAnswer | undefined> {
+  const names = idsIn(params.userIds);
   if (!(await $permission.isSupportCloudService())) return refused(1);
   if (!(await $permission.isVoipPermissionOpened())) return refused(2);
   if (names.length === 0) return refused(3);
@@ -64,19 +63,20 @@ async function callSeveral(names: string[], agentId: number): Promise<ScriptAnsw
   const people = await userPool.getsByUserIdArr(userIds, { arraytype: true });
   const gone = people.filter(({ isUserDeleted }) => isUserDeleted);
   if (gone.length > 0) return refused(6, namesOf(gone));
-  return callAll(people);
+  return callAll(people, params.isVideo);
 }
 
 /** The organisation knows whom one may not write to, and whom one has to ask first. */
-async function callAll(users: UserRecord[]): Promise<ScriptAnswer> {
+async function callAll(users: UserRecord[], isVideo: unknown): Promise<ScriptAnswer | undefined> {
   const { ACTION, CODE, checkPermission } = $permission;
   const { promise, resolve } = Promise.withResolvers<CheckResult>();
   checkPermission({ action: ACTION.goChat, users, forSendMsg: false, handle: false }, resolve);
   const { code, noPermissionUsers = [] } = await promise;
   if (code === CODE.success && users.length > MOST_CALLED) return refused(9);
   if (code === CODE.success) {
-    toast(t("暂不支持"));
-    return refused();
+    const called = users.map(({ userId }) => userId);
+    await checkAuthAndOpenMultiVoip(isVideo, called);
+    return undefined;
   }
   const userIds = noPermissionUsers.map(({ userId }) => userId);
   const { noPermissionUserIds = [] } = await request("profile/filterApplyChatUserIds", { userIds });
