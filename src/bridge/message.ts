@@ -61,6 +61,7 @@ export type MessageContent =
   | AdministrationContent
   | TaskCardContent
   | MeetingContent
+  | MeetingInviteContent
   | EmergencyContent
   | ChatApplicationContent
   | AuthorisationContent
@@ -282,11 +283,20 @@ export interface MeetingContent {
   isVideo: boolean;
   meetingBeginTime: number;
   meetingEndTime: number;
-  meetingMembers: { memberId: UserId; memberName: string }[];
+  meetingMembers: { memberId: UserId; memberName: string; memberFlag: number }[];
   meetingMvIdList: string[];
   attach_list: unknown[];
   meetingStatus: number;
   meetingAppoingType: number;
+}
+
+/** Asks a whole chat to a meeting. */
+export interface MeetingInviteContent {
+  contentType: Kind["kPersonalFormMeetingStartNow"];
+  meetingId: string;
+  /** Its topic. */
+  msg: string;
+  imageUrl: string;
 }
 
 export interface EmergencyContent {

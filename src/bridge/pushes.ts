@@ -86,6 +86,10 @@ export interface Pushes extends MediaPushes {
   /** To whoever asked for pages: absolute paths, by rising index. */
   "voip/docSharePageDownloadFinished": { images: { pageIndex: number; path: string }[] };
 
+  /** After every change of these meetings. */
+  "meeting/update": { meetingIdList: string[] };
+  /** To the client that uploads an attachment. */
+  "meeting/kelvo_uploadAttachFileProcess": { file_path: string; percent: number };
   "meeting/onMemberChange": { code: number; data?: unknown };
 
   /** With a code other than 0 the sign-in failed, and `data` says why. */

@@ -48,6 +48,13 @@ export class Refusal extends Error {
 
 /** For failures that have no code of their own. */
 export const FAILED = 1;
+
+/** Some callers show the data of a refusal as it stands: it is the text alone. */
+export class PlainRefusal extends Refusal {
+  constructor(message = "") {
+    super(FAILED, message);
+  }
+}
 export { UNREACHABLE };
 
 export const noConnection = () => new Refusal(UNREACHABLE, i18n.t("网络不可用，请稍后再试"));
@@ -96,7 +103,9 @@ export function isUnreachable(error: unknown): boolean {
 }
 
 /** Some callers look for the message in the data, others beside the code. */
-function refusedAnswer({ code, message, details, beside }: Refusal): string {
+function refusedAnswer(refusal: Refusal): string {
+  const { code, message, details, beside } = refusal;
+  if (refusal instanceof PlainRefusal && message) return JSON.stringify({ code, data: JSON.stringify(message) });
   const told = { ...(message && { message }), ...details };
   // Some read the data whatever the code: where there is nothing to say, there must be none.
   if (Object.keys(told).length === 0) return JSON.stringify({ code, ...beside });

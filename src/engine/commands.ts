@@ -7,6 +7,7 @@ import { conversation } from "./conversation/commands.ts";
 import { debug } from "./debug.ts";
 import { drive } from "./drive.ts";
 import { features } from "./features.ts";
+import { meetings } from "./meetings/commands.ts";
 import { message } from "./message/commands.ts";
 import { profile } from "./profile/commands.ts";
 import { setting } from "./setting/commands.ts";
@@ -22,6 +23,7 @@ export const commands: Handlers<Omit<Commands, TrialOrder>> = {
   ...drive,
   ...features,
   ...media,
+  ...meetings,
   ...message,
   ...profile,
   ...setting,

@@ -1,5 +1,6 @@
 import { keepRooms } from "./calls/upkeep.ts";
+import { moveMeetings } from "./meetings/taking.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
 /** All that happens by itself when its time has come. */
-export const timedWorks: readonly TimedWork[] = [keepRooms];
+export const timedWorks: readonly TimedWork[] = [keepRooms, moveMeetings];

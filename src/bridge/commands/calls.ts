@@ -1,6 +1,7 @@
 import type { VoipRoomType } from "../../common/codes/call.ts";
 import type { ConversationId, UserId } from "../ids.ts";
 import type { RemoteOperation } from "../media.ts";
+import type { Meeting } from "../meetings.ts";
 
 export interface Invitation {
   invitorId: UserId;
@@ -38,6 +39,8 @@ export interface VoipRoom {
   /** Of two people: the other one's kind of device. Above 32 the picture lies. */
   otherDevice: number;
   pvConference: { presenterId: UserId | "" };
+  /** Of a meeting's room. */
+  meeting?: Meeting;
 }
 
 /** A group call that runs in a conversation. */
@@ -77,10 +80,6 @@ type RoomId = string | number;
 
 /** Calls and meetings. */
 export interface CallCommands {
-  /** Why the person cannot take a call now; empty when no meeting is in the way. */
-  "meeting/checkMeetingStatus": { args: void | object; data: void; beside: { message: string } };
-  "meeting/fetchMeetingInfoByCode": { args: { code: string }; data: { meetingId: string } };
-
   /**
    * Rings these people. `voipType`: 0 voice, 1 video, 2 asks to control the other's desktop, 3 offers the own one.
    * Refused with the codes of `VoipErrorType`.

@@ -5,6 +5,7 @@ import type { ConversationCommands } from "./conversation.ts";
 import type { DebugCommands } from "./debug.ts";
 import type { DriveCommands } from "./drive.ts";
 import type { FeaturesCommands } from "./features.ts";
+import type { MeetingCommands } from "./meetings.ts";
 import type { MessageCommands } from "./message.ts";
 import type { MessageFilesCommands } from "./messageFiles.ts";
 import type { MessageKeepingCommands } from "./messageKeeping.ts";
@@ -23,6 +24,7 @@ export interface Commands
     DriveCommands,
     FeaturesCommands,
     MediaCommands,
+    MeetingCommands,
     MessageCommands,
     MessageFilesCommands,
     MessageKeepingCommands,

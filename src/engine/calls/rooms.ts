@@ -102,16 +102,22 @@ export interface NewRoom extends Pick<CallRoom, "type" | "name" | "conversation"
   others: readonly UserId[];
 }
 
-export function openRoom(change: Change, { type, name, conversation, creator, others }: NewRoom): string {
+export function openRoom(change: Change, { others, ...room }: NewRoom): string {
+  const { type, conversation, creator } = room;
+  const id = addRoom(change, room);
+  takePlace(change, { id, type }, creator, Status.kEnterStatus);
+  ring(change, { id, type, conversation }, creator, others);
+  const opened = roomById(change, id)!;
+  writeBeginning(change, opened);
+  tellGroup(change, opened);
+  return id;
+}
+
+export function addRoom(change: Change, { type, name, conversation, creator }: Omit<NewRoom, "others">): string {
   const id = String(randomInt(1e12, 2 ** 48 - 1));
   change.run`
     INSERT INTO call_rooms (id, type, name, conversation, creator)
     VALUES (${id}, ${type}, ${name}, ${conversation}, ${creator})`;
-  takePlace(change, { id, type }, creator, Status.kEnterStatus);
-  ring(change, { id, type, conversation }, creator, others);
-  const room = roomById(change, id)!;
-  writeBeginning(change, room);
-  tellGroup(change, room);
   return id;
 }
 
@@ -134,7 +140,7 @@ export function ring(
   const here = memberList(change, room.id).filter(({ status }) => status !== Status.kExitStatus);
   for (const person of new Set(people)) {
     if (here.some(({ userId }) => userId === person)) continue;
-    const hindrance = hindranceOf(change, person);
+    const hindrance = hindranceOf(change, person, room.type);
     takePlace(change, room, person, Status.kWaitStatus);
     if (!hindrance) reached.push(person);
     else change.run`UPDATE call_members SET exit_reason = ${hindrance} WHERE room = ${room.id} AND person = ${person}`;
@@ -143,12 +149,14 @@ export function ring(
   tell(change, reached, { eventName: "voip/invite", eventData: { code: 0, data: JSON.stringify(invitation) } });
 }
 
-function hindranceOf(organisation: Reader, person: UserId): number {
+/** Two meetings may begin at the same time: somebody who only rings hears of both. */
+function hindranceOf(organisation: Reader, person: UserId, type: VoipRoomType): number {
   if (!organisation.row`SELECT 1 FROM sessions JOIN presences USING (person) WHERE person = ${person}`) {
     return ExitReason.kLogout;
   }
   const isBusy = organisation.row`
-    SELECT 1 FROM call_members WHERE person = ${person} AND status IN (${Status.kWaitStatus}, ${Status.kEnterStatus})`;
+    SELECT 1 FROM call_members WHERE person = ${person}
+      AND status IN (${isMeeting(type) ? Status.kEnterStatus : Status.kWaitStatus}, ${Status.kEnterStatus})`;
   return isBusy ? ExitReason.kBusy : ExitReason.kNone;
 }
 
@@ -183,9 +191,11 @@ export function enter(change: Change, room: CallRoom, person: UserId, withVideo:
   tellGroup(change, room);
 }
 
+/** Meetings have a limit of their own. */
 export function refuseCrowd(organisation: Reader, roomId: string, coming: number): void {
   const { count } = organisation.row<{ count: number }>`
-    SELECT count(*) AS count FROM call_members WHERE room = ${roomId}`!;
+    SELECT count(*) AS count FROM call_members JOIN call_rooms ON id = room
+    WHERE room = ${roomId} AND type NOT IN (${VoipRoomType.kConference}, ${VoipRoomType.kConferenceVideo})`!;
   if (count + coming > MOST_PEOPLE) throw new Refusal(FAILED);
 }
 
@@ -207,7 +217,7 @@ export function leave(change: Change, roomId: string, person: UserId, reason: nu
   const room = roomById(change, roomId);
   if (!left || !room) return;
   endPresentation(change, room, person);
-  if (isOver(change, room)) close(change, room);
+  if (isOver(change, room)) closeRoom(change, room);
   else tellMembers(change, roomId, 5);
   tellGroup(change, room);
 }
@@ -221,7 +231,7 @@ function isOver(organisation: Reader, { id, type }: CallRoom): boolean {
   return !isSomebodyIn || (isRemote(type) && hasSomebodyLeft !== undefined);
 }
 
-function close(change: Change, room: CallRoom): void {
+export function closeRoom(change: Change, room: CallRoom): void {
   const { id } = room;
   const members = memberList(change, id);
   const those = (wanted: number) => members.filter(({ status }) => status === wanted).map(({ userId }) => userId);

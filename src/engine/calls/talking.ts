@@ -7,6 +7,7 @@ import { Beside, FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { isGroup } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
+import { meetingIn } from "../meetings/records.ts";
 import { policy } from "../profile/policies.ts";
 import { isOpenToGroup } from "./chatLines.ts";
 import { settleMedia } from "./media.ts";
@@ -77,12 +78,14 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
       }
     }),
 
-  "voip/getCurrentRoom": (args, { organisation, me }) => {
+  "voip/getCurrentRoom": (args, context) => {
+    const { organisation, me } = context;
     const roomId = args?.roomId;
     const room = roomId ? roomById(organisation, roomId) : roomWith(organisation, me);
     const isOther = !roomId && room && isMeeting(room.type);
     if (!room || isOther || !statusIn(organisation, room.id, me)) throw new Refusal(FAILED);
-    return new Beside(recordOf(organisation, room), undefined);
+    const meeting = isMeeting(room.type) ? meetingIn(context, room.id) : undefined;
+    return new Beside({ ...recordOf(organisation, room), ...(meeting && { meeting }) }, undefined);
   },
 
   "voip/closeVoipRoom": ({ roomId }, context) => {

@@ -14,6 +14,8 @@ export interface ChatEvents {
   /** All are told who get them. */
   messagesSent: { ids: MessageId[]; session: string };
   messagesRevoked: { ids: MessageId[] };
+  /** Their content says something else by now. */
+  messagesRewritten: { ids: MessageId[] };
   permissionApproved: { id: MessageId; userIds: UserId[] };
   conversationSaved: { conversationId: ConversationId; userId: UserId };
   /** Read counts and the like, for a few people only. */
@@ -45,6 +47,9 @@ export const chatHearing: Hearing<ChatEvents> = {
   },
 
   messagesRevoked: ({ ids }, context) => pushesOf("message/didRevoked", seen(ids, context)),
+
+  messagesRewritten: ({ ids }, context) =>
+    seen(ids, context).map((eventData) => ({ eventName: "conversation/sysMessageUpdate", eventData })),
 
   permissionApproved: ({ id, userIds }, { session, organisation }) => {
     if (!session.userId || !userIds.includes(session.userId)) return [];

@@ -2,6 +2,8 @@ import { callTables } from "../calls/tables.ts";
 import { addConversations } from "../conversation/sample.ts";
 import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import type { Events } from "../events.ts";
+import { addSampleMeeting } from "../meetings/sample.ts";
+import { meetingTables } from "../meetings/tables.ts";
 import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
 import { addListIndexes, searchTables } from "../message/searchIndex.ts";
@@ -91,6 +93,8 @@ const versions = [
   addProvider,
   clockTable,
   callTables,
+  meetingTables,
+  addSampleMeeting,
 ];
 
 export function openOrganisation(file: string): Organisation {

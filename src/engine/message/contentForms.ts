@@ -101,7 +101,7 @@ const meeting = record<FieldsOf<MessageContent, 95>>({
   isVideo: truth,
   meetingBeginTime: number,
   meetingEndTime: number,
-  meetingMembers: list(record({ memberId: person, memberName: words })),
+  meetingMembers: list(record({ memberId: person, memberName: words, memberFlag: number })),
   meetingMvIdList: list(anyText),
   attach_list: list((given) => given),
   meetingStatus: number,
@@ -221,6 +221,7 @@ const forms: Forms = {
   [Kind.kVoipMeetingVideoTextCard]: meeting,
   [Kind.kVoipMeetingVideoMisscallCard]: meeting,
   [Kind.kVoipMeetingAttach]: meeting,
+  [Kind.kPersonalFormMeetingStartNow]: record({ meetingId: anyText, msg: words, imageUrl: anyText }),
   [Kind.kContentEmergency]: record({
     mainTitle: words,
     mainDesc: words,

@@ -1,4 +1,4 @@
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import type { AppId } from "../../bridge/workbench.ts";
 import { getConversationTypeByConversationId } from "../../common/conversationKind.ts";
@@ -8,14 +8,15 @@ import type { Change } from "../data/organisation.ts";
 import { post } from "../message/posting.ts";
 
 /** What an application tells people comes into the conversation that each of them has with it. */
-export function sayAsApp(change: Change, app: AppId, people: readonly UserId[], content: MessageContent): void {
-  for (const person of people) {
+export function sayAsApp(change: Change, app: AppId, people: readonly UserId[], content: MessageContent): MessageId[] {
+  return people.map((person) => {
     const room = roomOf(conversationOf(app), person);
     // Who has not signed in since there is this application has no seat there.
     if (!change.row`SELECT 1 FROM seats WHERE person = ${person} AND room = ${room}`) seatAtOwnRooms(change, person);
-    post(change, { room, sender: String(app) as UserId, content, session: undefined });
+    const id = post(change, { room, sender: String(app) as UserId, content, session: undefined });
     tellRoom(change, room);
-  }
+    return id;
+  });
 }
 
 /** Some applications are known by a kind of conversation of their own. */

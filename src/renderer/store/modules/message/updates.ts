@@ -112,6 +112,7 @@ export function updateActions(
     rewriteLists(state, (entry) => {
       const changed = changes.get(entry.messageId);
       if (changed && "applyState" in changed) return { ...entry, applyState: changed.applyState };
+      if (changed && "meetingStatus" in changed) return { ...entry, meetingStatus: changed.meetingStatus };
       return changed && "state" in changed ? { ...entry, state: changed.state } : entry;
     });
   }

@@ -1,0 +1,42 @@
+import type { MemberStatus } from "../../common/codes/meeting.ts";
+import type { ConversationId, UserId } from "../ids.ts";
+import type { Appointment, Meeting, MeetingAttachment, MeetingLaunchRecord } from "../meetings.ts";
+
+/** Refused with a text for the person as its data, or with none. */
+export interface MeetingCommands {
+  /** Why the person cannot take a call now; empty when no meeting is in the way. */
+  "meeting/checkMeetingStatus": { args: void | object; data: void; beside: { message: string } };
+  "meeting/createAppointment": { args: Appointment; data: { meetingId: string } };
+  "meeting/updateAppointment": { args: Appointment & { meetingId: string }; data: void };
+  "meeting/cancelAppointment": { args: { meetingId: string } & Partial<Appointment>; data: void };
+  "meeting/startImmediately": { args: { isVideo: boolean; userIds: UserId[]; mv_idlist: UserId[] }; data: Meeting };
+  "meeting/detail": { args: { meeting_id: string }; data: Meeting };
+  /** With `fetch_type` 2 only those to come and those that run, the latest first; without it all, the newest first. */
+  "meeting/list": {
+    args: { offset: number; limit: number; fetch_type?: 2 };
+    data: { has_more: boolean; meetings: Meeting[] };
+  };
+  "meeting/operateAppointmentStatus": {
+    args: { status: MemberStatus; meetingId: string; isFromTovm: boolean };
+    data: Meeting;
+  };
+  /** The address that opens the meeting for whoever clicks it in a message. */
+  "meeting/shareUrl": { args: { meetingid: string }; data: { url_ptr: string } };
+  /** Of such an address. From now on the person may look at the meeting. */
+  "meeting/fetchMeetingInfoByCode": { args: { code: string }; data: { meetingId: string } };
+  "meeting/updateMeetingAttach": { args: { meeting_id: string; attach_list: MeetingAttachment[] }; data: void };
+  /** Tells how far it is by "meeting/kelvo_uploadAttachFileProcess". */
+  "meeting/uploadAttachFile": {
+    args: { file_path: string; file_name: string; file_size: number };
+    data: MeetingAttachment;
+  };
+  /** Opens the meeting program. */
+  "meeting/kelvo_startupmeetingapp": { args: MeetingLaunchRecord; data: void };
+  /** The person's window of the meeting program has closed. */
+  "meeting/leave": { args: void; data: void };
+  /** Sends the meeting's invitation to groups and people. */
+  "message/meetingcard": {
+    args: { meetingid: string; conid: ConversationId[]; userid: UserId[]; type: "forward" };
+    data: void;
+  };
+}

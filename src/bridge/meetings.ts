@@ -1,0 +1,138 @@
+import type { MeetingStatus, MeetingType, MemberStatus, ReminderType, SilentMode } from "../common/codes/meeting.ts";
+import type { UserId } from "./ids.ts";
+
+interface StoredFile {
+  file_id: string;
+  file_name: string;
+  size: number;
+}
+
+/** Exactly one of `tarnfile`, `tarnvideo` and `image`. */
+export interface MeetingAttachment {
+  tarnfile?: StoredFile;
+  tarnvideo?: StoredFile;
+  /** The picture's address. */
+  image?: string;
+  file_name: string;
+  size: number;
+}
+
+export interface MeetingMemberInfo {
+  userId: UserId;
+  name: string;
+  avatarLocalPath: string;
+  status: MemberStatus;
+  /** Bits of `MemberFlag`. */
+  memberFlag: number;
+  /** Took part. */
+  isAttend: boolean;
+}
+
+/** Times in seconds. */
+export interface Meeting {
+  meetingId: string;
+  topic: string;
+  /** Both are the remark. */
+  description: string;
+  remark: string;
+  meetingStatus: MeetingStatus;
+  meetingType: MeetingType;
+  isVideo: boolean;
+  /** Says the same. */
+  isOpenVideo: 0 | 1;
+  silentMode: SilentMode;
+  beginTime: number;
+  endTime: number;
+  /** 0 until they are known. */
+  realBeginTime: number;
+  realEndTime: number;
+  createTime: number;
+  updateTime: number;
+  creator: UserId;
+  /** The creator and those who were removed included. */
+  members: MeetingMemberInfo[];
+  /** Who comes from the consumer messenger. */
+  mvIdList: UserId[];
+  reminderType: ReminderType;
+  /** Seconds before the beginning. */
+  reminderTime: number;
+  /** The room, or empty. */
+  voipGroupid: string;
+  voipbuffer: string;
+  conversationId: string;
+  newConversationId: string;
+  startNowSubType: number;
+  startFeatureSubType: number;
+  isFromTovm: boolean;
+  attach_list: MeetingAttachment[];
+}
+
+/** What somebody fills in to book a meeting. */
+export interface Appointment {
+  topic: string;
+  remark: string;
+  beginTime: number;
+  endTime: number;
+  reminderType: ReminderType;
+  reminderTime: number;
+  /** Without the creator. */
+  userIds: UserId[];
+  isVideo: boolean;
+  mv_idlist: UserId[];
+  attach_list: MeetingAttachment[];
+}
+
+/** The meeting program is told names where the client has numbers; what has no name is left out. */
+export interface MeetingLaunchRecord {
+  sub_window_type: "VoipConference";
+  open_video: boolean;
+  hide_video: false;
+  enter_type?: string;
+  room_id: string;
+  conversationid: string;
+  userids: UserId[];
+  conference_info: {
+    meeting_info: {
+      meeting_id: string;
+      topic: string;
+      status?: string;
+      begin_time: number;
+      end_time: number;
+      creator: UserId;
+      members: {
+        user_id: UserId;
+        status?: string;
+        member_flag: number;
+        mivora_input_name: "";
+        name: string;
+        local_avatar: string;
+      }[];
+      description: string;
+      default_silent_mode?: string;
+      default_video_mode: number | boolean;
+      voipbuffer: string;
+      create_time: number;
+      update_time: number;
+      reminder_time: number;
+      meeting_type?: string;
+      reminder_type?: string;
+      real_begin_time: number;
+      voip_groupid: string;
+      real_end_time: number;
+      is_from_tovm: boolean;
+      conversation_id: string;
+      new_converstion_id: string;
+      start_now_sub_type: number;
+      start_feature_sub_type: number;
+      mv_idlist: UserId[];
+      tovm_meeting_data_type: 1;
+      summary_flag: 0;
+      initiator: "";
+      corp_app_id: 0;
+    };
+    sdkbuffer: "";
+    all_mute: false;
+  };
+  is_fast_enter_meeting: false;
+  mivora_code: "";
+}

@@ -1,0 +1,62 @@
+import type { UserId } from "../../bridge/ids.ts";
+import { VoipRoomType } from "../../common/codes/call.ts";
+import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import type { Reader } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import { addRoom, closeRoom, enter, leave, ring, roomById } from "./rooms.ts";
+
+const { kConference, kConferenceVideo } = VoipRoomType;
+/** Nobody could hear of it, or nobody did. */
+const UNHEARD = [ExitReason.kREJECT_WAITE_TIMEOUT_SVR, ExitReason.kBusy, ExitReason.kLogout];
+
+interface NewMeetingRoom {
+  creator: UserId;
+  isVideo: boolean;
+  topic: string;
+}
+
+/** Empty at first: also whoever has booked the meeting is rung. */
+export function openMeetingRoom(change: Change, { creator, isVideo, topic }: NewMeetingRoom): string {
+  const type = isVideo ? kConferenceVideo : kConference;
+  return addRoom(change, { type, name: topic, conversation: "" as never, creator });
+}
+
+export function ringForMeeting(change: Change, roomId: string, people: readonly UserId[]): void {
+  const room = roomById(change, roomId);
+  if (room) ring(change, room, room.creator, people);
+}
+
+export function enterMeetingRoom(change: Change, roomId: string, person: UserId, withVideo: boolean): void {
+  const room = roomById(change, roomId);
+  if (room) enter(change, room, person, withVideo);
+}
+
+export function leaveMeetingRoom(change: Change, roomId: string, person: UserId): void {
+  leave(change, roomId, person, ExitReason.kQUIT_HANGSUP);
+}
+
+export function closeMeetingRoom(change: Change, roomId: string): void {
+  const room = roomById(change, roomId);
+  if (room) closeRoom(change, room);
+}
+
+export function peopleInRoom(organisation: Reader, roomId: string): UserId[] {
+  const people = organisation.rows<{ person: UserId }>`
+    SELECT person FROM call_members WHERE room = ${roomId} AND status = ${Status.kEnterStatus} ORDER BY place`;
+  return people.map(({ person }) => person);
+}
+
+/** The meeting's room in which somebody is. */
+export function meetingRoomOf(organisation: Reader, person: UserId): string | undefined {
+  return organisation.row<{ id: string }>`
+    SELECT id FROM call_members JOIN call_rooms ON id = room
+    WHERE person = ${person} AND status = ${Status.kEnterStatus} AND type IN (${kConference}, ${kConferenceVideo})`?.id;
+}
+
+/** Who has not heard of the meeting, each once. They can still come. */
+export function takeUnheard(change: Change, roomId: string): UserId[] {
+  const unheard = change.rows<{ person: UserId }>`
+    DELETE FROM call_members WHERE room = ${roomId} AND status = ${Status.kExitStatus}
+      AND exit_reason IN (SELECT value FROM json_each(${JSON.stringify(UNHEARD)})) RETURNING person`;
+  return unheard.map(({ person }) => person);
+}

@@ -1,0 +1,223 @@
+import { randomBytes } from "node:crypto";
+import type { MeetingCommands } from "../../bridge/commands/meetings.ts";
+import type { MeetingAttachment } from "../../bridge/meetings.ts";
+import { MeetingAppoingType, MeetingStatus, MeetingType, MemberStatus } from "../../common/codes/meeting.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { customizationConfig } from "../../common/customizationConfig.ts";
+import { i18n } from "../../common/translator.ts";
+import { Beside, FAILED, PlainRefusal, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import { roomOf, singleChatOf } from "../conversation/rooms.ts";
+import { upload } from "../message/files.ts";
+import { send } from "../message/sending.ts";
+import { policy } from "../profile/policies.ts";
+import { addMeeting, changeMeeting, invitedTo, setStatus, tellMeeting } from "./changes.ts";
+import { checkedAppointment, checkedAttachments } from "./forms.ts";
+import { notify } from "./notices.ts";
+import { meetingRecords } from "./records.ts";
+import { isShutOut, ownMeeting, visibleMeeting } from "./rights.ts";
+import { closeRoomOf, enterMeeting, isInMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
+
+const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
+const LARGEST_ATTACHMENT = 104_857_600;
+const MOST_IN_ONE_PAGE = 100;
+const AN_HOUR = 3600;
+const DEFAULT_PICTURE = "";
+
+export const meetings: Handlers<MeetingCommands> = {
+  "meeting/checkMeetingStatus": (_, context) =>
+    new Beside({ message: isInMeeting(context.organisation, context.me) ? i18n.t("当前正在会议中") : "" }, undefined),
+
+  "meeting/createAppointment": (given, context) => {
+    const { organisation, me } = context;
+    refuseUnlessAllowed(context);
+    const now = secondsNow(context.organisation);
+    const appointment = checkedAppointment(organisation, given, now);
+    const id = organisation.commit((change) => {
+      const added = addMeeting(change, me, { ...appointment, type: MeetingType.StartFuture, status: Waiting }, now);
+      notify(change, added, invitedTo(change, added), MeetingAppoingType.MAShowTypeCreate);
+      tellMeeting(change, added, now);
+      return added;
+    });
+    return { meetingId: String(id) };
+  },
+
+  "meeting/updateAppointment": ({ meetingId, ...given }, context) => {
+    const { organisation, me } = context;
+    const now = secondsNow(context.organisation);
+    const { status, id } = ownMeeting(organisation, me, meetingId);
+    if (status !== Waiting && status !== ReadyToProgress) throw new PlainRefusal(i18n.t("会议更新失败"));
+    const appointment = checkedAppointment(organisation, given, now);
+    organisation.commit((change) => {
+      // Who puts off a meeting that rings already stops that.
+      if (status === ReadyToProgress) {
+        closeRoomOf(change, id);
+        setStatus(change, id, Waiting, now);
+      }
+      changeMeeting(change, id, appointment, now);
+    });
+  },
+
+  "meeting/cancelAppointment": ({ meetingId }, context) => {
+    const { organisation, me } = context;
+    const now = secondsNow(context.organisation);
+    organisation.commit((change) => {
+      const { status, id } = ownMeeting(change, me, meetingId);
+      if (status !== Waiting && status !== ReadyToProgress) throw new PlainRefusal(i18n.t("会议取消失败"));
+      const concerned = invitedTo(change, id);
+      closeRoomOf(change, id);
+      setStatus(change, id, Quit, now);
+      notify(change, id, concerned, MeetingAppoingType.MAShowTypeQuit);
+    });
+  },
+
+  "meeting/startImmediately": ({ isVideo, userIds, mv_idlist }, context) => {
+    const { organisation, me } = context;
+    refuseUnlessAllowed(context);
+    if (isInMeeting(organisation, me)) throw new PlainRefusal(i18n.t("当前正在会议中"));
+    const now = secondsNow(context.organisation);
+    const { name } = organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${me}`!;
+    const given = checkedAppointment(
+      organisation,
+      {
+        topic: i18n.t("{a}的会议", { a: name }).slice(0, 20),
+        isVideo,
+        userIds: userIds.filter((person) => person !== me),
+        mv_idlist,
+        beginTime: now,
+        endTime: now + AN_HOUR,
+      },
+      now,
+    );
+    const id = organisation.commit((change) => {
+      const added = addMeeting(change, me, { ...given, type: MeetingType.StartNow, status: InProgress }, now);
+      change.run`UPDATE meetings SET has_begun = ${now} WHERE id = ${added}`;
+      ringPeople(change, added, given.userIds);
+      tellMeeting(change, added, now);
+      return added;
+    });
+    return meetingRecords(context, [id])[0]!;
+  },
+
+  "meeting/detail": ({ meeting_id }, context) => {
+    const { id } = visibleMeeting(context.organisation, context.me, meeting_id);
+    return meetingRecords(context, [id])[0]!;
+  },
+
+  "meeting/list": ({ offset, limit, fetch_type }, context) => {
+    const most = Math.min(Math.max(limit, 0), MOST_IN_ONE_PAGE);
+    const found = fetch_type === 2 ? comingMeetings(context, offset, most + 1) : allMeetings(context, offset, most + 1);
+    const listed = found.slice(0, most);
+    // The next meetings come in the first page, but the latest first: whoever shows a page turns it round.
+    if (fetch_type === 2) listed.reverse();
+    return { has_more: found.length > most, meetings: meetingRecords(context, listed) };
+  },
+
+  "meeting/operateAppointmentStatus": ({ status, meetingId }, context) => {
+    const { organisation, me } = context;
+    const now = secondsNow(context.organisation);
+    if (!Object.values(MemberStatus).includes(status) || status === MemberStatus.Unknow) throw new Refusal(FAILED);
+    const { id } = visibleMeeting(organisation, me, meetingId);
+    organisation.commit((change) => {
+      const answered = change.row`
+        UPDATE meeting_people SET answer = ${status} WHERE meeting = ${id} AND person = ${me} RETURNING person`;
+      const isOpen = change.row`SELECT 1 FROM meetings WHERE id = ${id} AND status = ${Waiting}`;
+      if (!answered || !isOpen || isShutOut(change, me, id)) throw new Refusal(FAILED);
+      tellMeeting(change, id, now);
+    });
+    return meetingRecords(context, [id])[0]!;
+  },
+
+  "meeting/shareUrl": ({ meetingid }, { organisation, me }) => {
+    const { id } = visibleMeeting(organisation, me, meetingid);
+    const { code } = organisation.commit(
+      (change) =>
+        change.row<{ code: string }>`
+        UPDATE meetings SET code = coalesce(code, ${randomBytes(12).toString("hex")}) WHERE id = ${id} RETURNING code`!,
+    );
+    return { url_ptr: `https://${customizationConfig.serviceWebHost}/meeting/${code}` };
+  },
+
+  "meeting/fetchMeetingInfoByCode": ({ code }, { organisation, me }) =>
+    organisation.commit((change) => {
+      const meeting = change.row<{ id: number }>`SELECT id FROM meetings WHERE code = ${String(code)}`;
+      if (!meeting) throw new Refusal(FAILED);
+      change.run`INSERT OR IGNORE INTO meeting_visitors VALUES (${meeting.id}, ${me})`;
+      return { meetingId: String(meeting.id) };
+    }),
+
+  "meeting/updateMeetingAttach": ({ meeting_id, attach_list }, context) => {
+    const { organisation, me } = context;
+    const attachments = checkedAttachments(organisation, attach_list);
+    organisation.commit((change) => {
+      const { id, attachments: before } = ownMeeting(change, me, meeting_id);
+      const news = newsIn(JSON.parse(before), attachments);
+      change.run`UPDATE meetings SET attachments = ${JSON.stringify(attachments)} WHERE id = ${id}`;
+      if (news) notify(change, id, invitedTo(change, id), news);
+      tellMeeting(change, id, secondsNow(context.organisation));
+    });
+  },
+
+  "meeting/uploadAttachFile": async ({ file_path, file_name, file_size }, context) => {
+    if (file_size > LARGEST_ATTACHMENT) throw new PlainRefusal(i18n.t("不可添加超过100M的文件"));
+    const { id, name, size } = await upload(context, file_path, file_name, {
+      report: ({ current, total }) => {
+        const percent = total > 0 ? Math.floor((100 * current) / total) : 100;
+        context.push({ eventName: "meeting/kelvo_uploadAttachFileProcess", eventData: { file_path, percent } });
+      },
+    });
+    return { tarnfile: { file_id: id, file_name: name, size }, file_name: name, size };
+  },
+
+  "meeting/kelvo_startupmeetingapp": ({ conference_info, open_video }, context) => {
+    enterMeeting(context, conference_info.meeting_info.meeting_id, open_video);
+  },
+
+  "meeting/leave": (_, context) => leaveMeeting(context),
+
+  "message/meetingcard": ({ meetingid, conid, userid }, context) => {
+    const { organisation, me } = context;
+    const { id, topic } = visibleMeeting(organisation, me, meetingid);
+    for (const conversationId of [...conid, ...userid.map((person) => singleChatOf(me, person))]) {
+      send(context, conversationId, {
+        contentType: ContentType.kPersonalFormMeetingStartNow,
+        meetingId: String(id),
+        msg: topic,
+        imageUrl: DEFAULT_PICTURE,
+      });
+      organisation.commit(
+        (change) => change.run`INSERT OR IGNORE INTO meeting_shares VALUES (${id}, ${roomOf(conversationId, me)})`,
+      );
+    }
+  },
+};
+
+function refuseUnlessAllowed({ organisation }: Context): void {
+  if (!policy(organisation, "allowsMeetings")) {
+    throw new PlainRefusal(i18n.t("管理员已关闭音视频通话功能，无法发起会议，如有疑问请联系管理员"));
+  }
+}
+
+function allMeetings({ organisation, me }: Context, offset: number, most: number): number[] {
+  const found = organisation.rows<{ id: number }>`
+    SELECT id FROM meeting_people JOIN meetings ON id = meeting WHERE person = ${me}
+    ORDER BY created DESC, id DESC LIMIT ${most} OFFSET ${offset}`;
+  return found.map(({ id }) => id);
+}
+
+function comingMeetings({ organisation, me }: Context, offset: number, most: number): number[] {
+  const found = organisation.rows<{ id: number }>`
+    SELECT id FROM meeting_people JOIN meetings ON id = meeting
+    WHERE person = ${me} AND flag & 12 = 0 AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})
+    ORDER BY begins, id LIMIT ${most} OFFSET ${offset}`;
+  return found.map(({ id }) => id);
+}
+
+/** Several may change at once; more of them is what people want to hear of. */
+function newsIn(before: MeetingAttachment[], now: MeetingAttachment[]): MeetingAppoingType | undefined {
+  const idOf = ({ tarnfile, tarnvideo, image }: MeetingAttachment) => tarnfile?.file_id ?? tarnvideo?.file_id ?? image;
+  const misses = (some: MeetingAttachment[], others: MeetingAttachment[]) =>
+    some.some((one) => !others.some((other) => idOf(other) === idOf(one)));
+  if (misses(now, before)) return MeetingAppoingType.MAShowTypeAttachAdd;
+  return misses(before, now) ? MeetingAppoingType.MAShowTypeAttachDel : undefined;
+}

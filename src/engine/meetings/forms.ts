@@ -1,0 +1,69 @@
+import type { UserId } from "../../bridge/ids.ts";
+import type { Appointment, MeetingAttachment } from "../../bridge/meetings.ts";
+import { ReminderType } from "../../common/codes/meeting.ts";
+import { i18n } from "../../common/translator.ts";
+import { PlainRefusal } from "../answers.ts";
+import type { Reader } from "../data/database.ts";
+import { amount, type Form, list, oneOf, optional, record, text, truth, Unfit } from "../forms.ts";
+import { storedFile } from "../message/files.ts";
+
+const LONGEST_TOPIC = 20;
+const LONGEST_REMARK = 200;
+const MOST_PEOPLE = 300;
+const MOST_ATTACHMENTS = 5;
+const REMINDERS = [0, 300, 900, 3600, 86400] as const;
+
+const file = record({ file_id: text(200), file_name: text(1000), size: amount });
+const attachment = record<MeetingAttachment>({
+  tarnfile: optional(file),
+  tarnvideo: optional(file),
+  image: optional(text(200)),
+  file_name: text(1000),
+  size: amount,
+});
+
+const appointment = record<Appointment>({
+  topic: text(LONGEST_TOPIC),
+  remark: text(LONGEST_REMARK),
+  beginTime: amount,
+  endTime: amount,
+  reminderType: oneOf(ReminderType.None, ReminderType.BeforeEvent),
+  reminderTime: oneOf(...REMINDERS),
+  userIds: list(text<UserId>()),
+  isVideo: truth,
+  mv_idlist: list(text<UserId>()),
+  attach_list: (given) => given as MeetingAttachment[],
+});
+
+/** What somebody has filled in, as far as it makes sense. Else the refusal says why. */
+export function checkedAppointment(organisation: Reader, given: unknown, now: number): Appointment {
+  const read = fitting(appointment, given);
+  if (read.topic.trim() === "") throw new PlainRefusal(i18n.t("请输入会议主题"));
+  // The page counts full minutes.
+  if (read.beginTime < now - 60) throw new PlainRefusal(i18n.t("开始时间不可早于当前时间"));
+  if (read.endTime <= read.beginTime) throw new PlainRefusal(i18n.t("开始时间不能大于结束时间"));
+  if (read.userIds.length + read.mv_idlist.length > MOST_PEOPLE) {
+    throw new PlainRefusal(i18n.t("选择失败，参与人不可超过300人"));
+  }
+  return { ...read, attach_list: checkedAttachments(organisation, read.attach_list) };
+}
+
+/** Files that have arrived. The client's notes on their way stay behind. */
+export function checkedAttachments(organisation: Reader, given: unknown): MeetingAttachment[] {
+  const attachments = fitting(list(attachment), given);
+  if (attachments.length > MOST_ATTACHMENTS) throw new PlainRefusal(i18n.t("最多可添加5个附件"));
+  for (const { tarnfile, tarnvideo, image } of attachments) {
+    const ids = [tarnfile?.file_id, tarnvideo?.file_id, image].filter((id) => id !== undefined);
+    if (ids.length !== 1 || !storedFile(organisation, ids[0]!)) throw new PlainRefusal(i18n.t("上传失败"));
+  }
+  return attachments;
+}
+
+function fitting<Value>(form: Form<Value>, given: unknown): Value {
+  try {
+    return form(given);
+  } catch (error) {
+    if (error instanceof Unfit) throw new PlainRefusal();
+    throw error;
+  }
+}

@@ -1,0 +1,209 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { UserId } from "../../bridge/ids.ts";
+import type { Appointment, Meeting, MeetingLaunchRecord } from "../../bridge/meetings.ts";
+import { MeetingStatus, MemberStatus } from "../../common/codes/meeting.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
+
+const organisation = createOrganisation();
+let lin: Client;
+let chen: Client;
+let xu: Client;
+let LIN: UserId;
+let CHEN: UserId;
+let XU: UserId;
+
+beforeAll(async () => {
+  lin = await organisation.signedIn("linxiaoyu");
+  chen = await organisation.signedIn("chenzhiyuan");
+  xu = await organisation.signedIn("xuwenbo");
+  [LIN, CHEN, XU] = [lin, chen, xu].map((client) => client.heard("profile/finishLogining").at(-1)!.loginUserId!) as [
+    UserId,
+    UserId,
+    UserId,
+  ];
+});
+afterAll(() => organisation.close());
+
+/** The clock of meetings runs ahead of this one by now. */
+let ahead = 0;
+const now = () => Math.floor(Date.now() / 1000) + ahead;
+async function wait(seconds: number): Promise<void> {
+  await lin.ask("debug/moveClock", { seconds });
+  ahead += seconds;
+}
+
+const appointment = (changes: Partial<Appointment> = {}): Appointment => ({
+  topic: "周会",
+  remark: "带上数据",
+  beginTime: now() + 3600,
+  endTime: now() + 7200,
+  reminderType: 1,
+  reminderTime: 900,
+  userIds: [CHEN],
+  isVideo: true,
+  mv_idlist: [],
+  attach_list: [],
+  ...changes,
+});
+
+async function book(changes: Partial<Appointment> = {}): Promise<string> {
+  const { code, data } = await lin.ask("meeting/createAppointment", appointment(changes));
+  expect(code).toBe(0);
+  return data.meetingId;
+}
+
+const detail = async (client: Client, meeting_id: string): Promise<Meeting> =>
+  (await client.ask("meeting/detail", { meeting_id })).data;
+const statusOf = async (id: string) => (await detail(lin, id)).meetingStatus;
+
+const enter = (client: Client, meeting_id: string) =>
+  client.ask("meeting/kelvo_startupmeetingapp", {
+    open_video: true,
+    conference_info: { meeting_info: { meeting_id } },
+  } as MeetingLaunchRecord);
+
+const cardsOf = (client: Client, id: string) =>
+  client
+    .heard("message/receiveEnd")
+    .flatMap(({ messages }) => messages)
+    .flatMap((message) => ("meetingAppoingType" in message && message.meetingId === id ? [message] : []));
+
+test("a meeting is booked, answered, changed and cancelled, and everybody in it follows", async () => {
+  const id = await book();
+  await vi.waitFor(() => expect(cardsOf(chen, id)).toMatchObject([{ theme: "周会", meetingAppoingType: 1 }]));
+  expect(chen.heard("meeting/update")).toContainEqual({ meetingIdList: [id] });
+
+  const answered = await chen.ask("meeting/operateAppointmentStatus", {
+    status: MemberStatus.Accept,
+    meetingId: id,
+    isFromTovm: false,
+  });
+  expect(answered.data.members).toMatchObject([
+    { userId: LIN, status: 1 },
+    { userId: CHEN, status: 1 },
+  ]);
+
+  await lin.ask("meeting/updateAppointment", { ...appointment({ userIds: [XU] }), meetingId: id });
+  await vi.waitFor(() => expect(cardsOf(chen, id).at(-1)?.meetingAppoingType).toBe(6));
+  await vi.waitFor(() => expect(cardsOf(xu, id)).toMatchObject([{ meetingAppoingType: 8 }]));
+  expect((await detail(chen, id)).members).toMatchObject([{}, { userId: CHEN, memberFlag: 9 }, { userId: XU }]);
+
+  expect((await lin.ask("meeting/cancelAppointment", { meetingId: id })).code).toBe(0);
+  await vi.waitFor(() => expect(cardsOf(xu, id).at(-1)?.meetingAppoingType).toBe(4));
+  // Their first card shows it too.
+  await vi.waitFor(() =>
+    expect(xu.heard("conversation/sysMessageUpdate")).toContainEqual(
+      expect.objectContaining({ meetingId: id, meetingStatus: MeetingStatus.Quit }),
+    ),
+  );
+});
+
+test.each<[string, Partial<Appointment>, string]>([
+  ["a topic of blanks", { topic: "  " }, "请输入会议主题"],
+  ["a beginning in the past", { beginTime: 1000 }, "开始时间不可早于当前时间"],
+  ["an end before its beginning", { endTime: 1001 }, "开始时间不能大于结束时间"],
+  ["more people than fit", { userIds: Array(301).fill("20000002") }, "选择失败，参与人不可超过300人"],
+  [
+    "a file that never arrived",
+    { attach_list: [{ tarnfile: { file_id: "x", file_name: "a", size: 1 }, file_name: "a", size: 1 }] },
+    "上传失败",
+  ],
+])("%s is refused with a reason", async (_, changes, reason) => {
+  expect(await lin.ask("meeting/createAppointment", appointment(changes))).toMatchObject({ code: 1, data: reason });
+});
+
+test("its time comes once for all clients: one ring, one reminder, and it ends with the last one in it", async () => {
+  const id = await book({ userIds: [CHEN, XU] });
+  await wait(3600 - 900 + 5);
+  await vi.waitFor(() => expect(cardsOf(chen, id).map((card) => card.meetingAppoingType)).toEqual([1, 2]));
+  await wait(900);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress));
+  for (const client of [lin, chen, xu]) await client.news();
+  const { voipGroupid } = await detail(lin, id);
+  for (const client of [lin, chen, xu]) {
+    const rings = client.heard("voip/invite").filter(({ data }) => data?.includes(voipGroupid));
+    expect(rings).toHaveLength(1);
+  }
+
+  expect((await enter(lin, id)).code).toBe(0);
+  expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
+  expect((await enter(chen, id)).code).toBe(0);
+  expect(await chen.ask("meeting/checkMeetingStatus")).toMatchObject({ message: "当前正在会议中" });
+  const other = await chen.ask("meeting/startImmediately", { isVideo: false, userIds: [CHEN], mv_idlist: [] });
+  expect(other).toMatchObject({ code: 1, data: "当前正在会议中" });
+
+  await lin.ask("meeting/leave");
+  await lin.news();
+  expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
+  await chen.ask("meeting/leave");
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
+  expect((await detail(lin, id)).members.map(({ isAttend }) => isAttend)).toEqual([true, true, false]);
+});
+
+test("two meetings that begin in the same minute are both announced", async () => {
+  const ids = [await book(), await book({ topic: "评审" })];
+  const before = chen.heard("voip/invite").length;
+  await wait(3605);
+  await vi.waitFor(() => expect(chen.heard("voip/invite")).toHaveLength(before + 2));
+  for (const meetingId of ids) await lin.ask("meeting/cancelAppointment", { meetingId });
+});
+
+test("a meeting that nobody was there for has not taken place, and rings nobody", async () => {
+  const id = await book();
+  const before = chen.heard("voip/invite").length;
+  await wait(7300);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Timeout));
+  await chen.news();
+  expect(chen.heard("voip/invite")).toHaveLength(before);
+});
+
+test("only its creator changes a meeting, and strangers learn nothing of it", async () => {
+  const id = await book();
+  const asked = { ...appointment(), meetingId: id };
+  for (const client of [chen, xu]) {
+    expect((await client.ask("meeting/updateAppointment", asked)).code).not.toBe(0);
+    expect((await client.ask("meeting/cancelAppointment", { meetingId: id })).code).not.toBe(0);
+    expect((await client.ask("meeting/updateMeetingAttach", { meeting_id: id, attach_list: [] })).code).not.toBe(0);
+  }
+  expect((await chen.ask("meeting/detail", { meeting_id: id })).code).toBe(0);
+  for (const command of ["meeting/detail", "meeting/shareUrl"] as const) {
+    expect(await xu.ask(command, { meeting_id: id, meetingid: id })).toEqual({ code: 1, data: {} });
+  }
+  expect((await enter(xu, id)).code).not.toBe(0);
+
+  const { url_ptr } = (await chen.ask("meeting/shareUrl", { meetingid: id })).data;
+  const found = await xu.ask("meeting/fetchMeetingInfoByCode", { code: url_ptr.split("/").at(-1)! });
+  expect(found.data).toEqual({ meetingId: id });
+  expect((await detail(xu, id)).topic).toBe("周会");
+});
+
+test("an attachment arrives whole, is told of, and its name leads nowhere", async () => {
+  const id = await book();
+  const path = join(organisation.folder, "议程.txt");
+  writeFileSync(path, "第一项");
+  const { data: file } = await lin.ask("meeting/uploadAttachFile", {
+    file_path: path,
+    file_name: "../../议程.txt",
+    file_size: 9,
+  });
+  expect(lin.heard("meeting/kelvo_uploadAttachFileProcess").at(-1)).toEqual({ file_path: path, percent: 100 });
+  const noted = { ...file, file_id_tempt: path, fileStatus: "uploadFinish", percentage: 100 };
+  await lin.ask("meeting/updateMeetingAttach", { meeting_id: id, attach_list: [noted] });
+  await vi.waitFor(() => expect(cardsOf(chen, id).at(-1)?.meetingAppoingType).toBe(9));
+  expect((await detail(chen, id)).attach_list).toEqual([file]);
+  const { file_id } = file.tarnfile!;
+  const { data } = await chen.ask("message/downloadFile", { fileId: file_id, fileName: "x", fileSize: 9 });
+  expect(data.fileLocalPath).toContain(chen.dataDir);
+});
+
+test("the next meetings stand in the first page", async () => {
+  const first = await book({ beginTime: now() + 10_000, endTime: now() + 20_000 });
+  const second = await book({ beginTime: now() + 30_000, endTime: now() + 40_000 });
+  const { data } = await lin.ask("meeting/list", { offset: 0, limit: 50, fetch_type: 2 });
+  const places = [first, second].map((id) => data.meetings.findIndex(({ meetingId }) => meetingId === id));
+  expect(places[0]).toBeGreaterThan(places[1]!);
+  const page = await lin.ask("meeting/list", { offset: 0, limit: 1 });
+  expect(page.data).toMatchObject({ has_more: true, meetings: [{ meetingId: second }] });
+});

@@ -1,0 +1,37 @@
+import type { UserId } from "../../bridge/ids.ts";
+import { MemberFlag } from "../../common/codes/meeting.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Reader } from "../data/database.ts";
+import { type MeetingId, type StoredMeeting, storedMeetings } from "./records.ts";
+
+/** Refused alike whether there is none or somebody has nothing to do with it: nobody learns anything by trying ids. */
+export function visibleMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
+  const [meeting] = storedMeetings(organisation, [Number(given)]);
+  if (!meeting || !maySee(organisation, person, meeting.id)) throw new Refusal(FAILED);
+  return meeting;
+}
+
+/** Its members, whoever has followed a link to it, and those of the chats that it was sent to. */
+function maySee(organisation: Reader, person: UserId, id: MeetingId): boolean {
+  return (
+    organisation.row`
+      SELECT 1 FROM meeting_people WHERE meeting = ${id} AND person = ${person}
+      UNION ALL SELECT 1 FROM meeting_visitors WHERE meeting = ${id} AND person = ${person}
+      UNION ALL SELECT 1 FROM meeting_shares JOIN seats USING (room)
+        WHERE meeting = ${id} AND seats.person = ${person} AND is_member` !== undefined
+  );
+}
+
+export function ownMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
+  const meeting = visibleMeeting(organisation, person, given);
+  if (meeting.creator !== person) throw new Refusal(FAILED);
+  return meeting;
+}
+
+export function isShutOut(organisation: Reader, person: UserId, id: MeetingId): boolean {
+  return (
+    organisation.row`
+      SELECT 1 FROM meeting_people WHERE meeting = ${id} AND person = ${person}
+        AND flag & ${MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted}` !== undefined
+  );
+}

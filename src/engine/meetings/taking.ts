@@ -1,0 +1,139 @@
+import type { UserId } from "../../bridge/ids.ts";
+import { MeetingAppoingType, MeetingStatus, MemberFlag, MemberStatus } from "../../common/codes/meeting.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
+import {
+  closeMeetingRoom,
+  enterMeetingRoom,
+  leaveMeetingRoom,
+  meetingRoomOf,
+  openMeetingRoom,
+  peopleInRoom,
+  ringForMeeting,
+  takeUnheard,
+} from "../calls/meetingRooms.ts";
+import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import { type TimedWork, timeOfRooms } from "../timekeeping.ts";
+import { invitedTo, setStatus, tellMeeting } from "./changes.ts";
+import { notify } from "./notices.ts";
+import { type MeetingId, storedMeetings } from "./records.ts";
+import { isShutOut, visibleMeeting } from "./rights.ts";
+
+const { Waiting, InProgress, Finished, Timeout, ReadyToProgress } = MeetingStatus;
+/** Somebody who has started a meeting at once comes into it only then. */
+const EMPTY_AT_FIRST_S = 60;
+
+export const secondsNow = (organisation: Reader) => Math.floor(timeOfRooms(organisation) / 1000);
+
+export const isInMeeting = (organisation: Reader, person: UserId) => meetingRoomOf(organisation, person) !== undefined;
+
+/** Where people of a meeting meet, and these hear it ring. */
+export function ringPeople(change: Change, id: MeetingId, people: readonly UserId[]): void {
+  const [meeting] = storedMeetings(change, [id]);
+  ringForMeeting(change, roomOf(change, meeting!), people);
+}
+
+type Meeting = ReturnType<typeof storedMeetings>[number];
+
+function roomOf(change: Change, { id, room, creator, isVideo, topic }: Meeting): string {
+  if (room !== "") return room;
+  const opened = openMeetingRoom(change, { creator, isVideo: isVideo === 1, topic });
+  change.run`UPDATE meetings SET room = ${opened} WHERE id = ${id}`;
+  return opened;
+}
+
+export function closeRoomOf(change: Change, id: MeetingId): void {
+  const [meeting] = storedMeetings(change, [id]);
+  if (!meeting?.room) return;
+  change.run`UPDATE meetings SET room = '' WHERE id = ${id}`;
+  closeMeetingRoom(change, meeting.room);
+}
+
+/** What begins, ends, is to be told of, or has gone by without anybody. */
+export const moveMeetings: TimedWork = ({ organisation }, ms) => {
+  const now = Math.floor(ms / 1000);
+  const found = organisation.row<{ isDue: 1 }>`
+    SELECT 1 AS isDue FROM meetings WHERE status IN (${Waiting}, ${InProgress}, ${ReadyToProgress}) AND (
+      room <> '' OR status = ${Waiting} AND begins <= ${now} OR status <> ${InProgress} AND ends <= ${now}
+      OR status = ${Waiting} AND reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now}) LIMIT 1`;
+  if (found) organisation.commit((change) => move(change, now));
+};
+
+function move(change: Change, now: number): void {
+  const those = (rows: { id: MeetingId }[]) => rows.map(({ id }) => id);
+  const unused = those(change.rows`
+    SELECT id FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${now}`);
+  for (const id of unused) end(change, id, Timeout, now);
+
+  const beginning = those(change.rows`SELECT id FROM meetings WHERE status = ${Waiting} AND begins <= ${now}`);
+  for (const id of beginning) {
+    ringPeople(change, id, wantedIn(change, id));
+    setStatus(change, id, ReadyToProgress, now);
+  }
+
+  const near = those(change.rows`
+    UPDATE meetings SET is_reminded = 1
+    WHERE status = ${Waiting} AND reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now} RETURNING id`);
+  for (const id of near) notify(change, id, wantedIn(change, id), MeetingAppoingType.MAShowTypeNotify);
+
+  const open = change.rows<{ id: MeetingId; room: string; status: number; hasBegun: number }>`
+    SELECT id, room, status, has_begun AS hasBegun FROM meetings
+    WHERE room <> '' AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})`;
+  for (const { id, room, status, hasBegun } of open) {
+    const unheard = takeUnheard(change, room);
+    if (unheard.length > 0) notify(change, id, unheard, MeetingAppoingType.MAShowTypeMissCall);
+    if (status !== InProgress || peopleInRoom(change, room).length > 0) continue;
+    const wasUsed = change.row`SELECT 1 FROM meeting_people WHERE meeting = ${id} AND took_part`;
+    if (wasUsed || hasBegun + EMPTY_AT_FIRST_S <= now) end(change, id, Finished, now);
+  }
+}
+
+function end(change: Change, id: MeetingId, status: typeof Timeout | typeof Finished, now: number): void {
+  closeRoomOf(change, id);
+  if (status === Finished) change.run`UPDATE meetings SET has_ended = ${now} WHERE id = ${id}`;
+  setStatus(change, id, status, now);
+}
+
+function wantedIn(organisation: Reader, id: MeetingId): UserId[] {
+  const refused = organisation.rows<{ person: UserId }>`
+    SELECT person FROM meeting_people WHERE meeting = ${id} AND answer = ${MemberStatus.Refuse}`;
+  return invitedTo(organisation, id).filter((person) => !refused.some((one) => one.person === person));
+}
+
+/** Whoever came by a link becomes a member by it. The one who has booked the meeting begins it. */
+export function enterMeeting({ organisation, me }: Context, given: string, withVideo: boolean): MeetingId {
+  return organisation.commit((change) => {
+    const now = secondsNow(change);
+    const meeting = visibleMeeting(change, me, given);
+    const { id, status, creator } = meeting;
+    if (isShutOut(change, me, id)) throw new PlainRefusal(i18n.t("你已被移出会议"));
+    if (isInMeeting(change, me)) throw new PlainRefusal(i18n.t("当前正在会议中"));
+    if (status !== Waiting && status !== InProgress && status !== ReadyToProgress) throw new Refusal(FAILED);
+    enterMeetingRoom(change, roomOf(change, meeting), me, withVideo);
+    change.run`
+      INSERT INTO meeting_people (meeting, person, place, flag, took_part)
+      VALUES (${id}, ${me}, (SELECT count(*) FROM meeting_people WHERE meeting = ${id}), ${MemberFlag.VoipEnterMember}, 1)
+      ON CONFLICT DO UPDATE SET flag = flag | ${MemberFlag.VoipEnterMember}, took_part = 1`;
+    if (me === creator && status !== InProgress) {
+      change.run`UPDATE meetings SET has_begun = ${now} WHERE id = ${id}`;
+      setStatus(change, id, InProgress, now);
+    } else {
+      tellMeeting(change, id, now);
+    }
+    return id;
+  });
+}
+
+export function leaveMeeting({ organisation, session }: Context): void {
+  const { userId } = session;
+  if (!userId) return;
+  organisation.commit((change) => {
+    const room = meetingRoomOf(change, userId);
+    if (!room) return;
+    leaveMeetingRoom(change, room, userId);
+    const open = change.row<{ id: MeetingId }>`SELECT id FROM meetings WHERE room = ${room}`;
+    if (open) tellMeeting(change, open.id, secondsNow(change));
+  });
+}
