@@ -1,7 +1,8 @@
 /** The page of media.test.ts: two sides of a room in one page, with the devices of a real client. */
 
 import type { UserId } from "../src/bridge/ids.ts";
-import type { MediaOrder, RemoteOperation } from "../src/bridge/media.ts";
+import type { MediaOrder } from "../src/bridge/media.ts";
+import type { Input } from "../src/renderer/lib/callMedia/memberConnection.ts";
 import { type MediaReport, RoomMedia } from "../src/renderer/lib/callMedia/roomMedia.ts";
 
 interface Side {
@@ -9,14 +10,14 @@ interface Side {
   /** Latest picture of each person seen here; the own one is "me". */
   seen: Record<string, { count: number; width: number; height: number; bytes: number; pixels: string }>;
   reports: MediaReport[];
-  operations: RemoteOperation[][];
+  inputs: Input[];
 }
 
 function side(other: () => Side): Side {
   const made: Side = {
     seen: {},
     reports: [],
-    operations: [],
+    inputs: [],
     media: new RoomMedia({
       show({ width, height, imageData }, userId = "me" as UserId) {
         const count = (made.seen[userId]?.count ?? 0) + 1;
@@ -26,7 +27,7 @@ function side(other: () => Side): Side {
       },
       signal: (connectionId, signal) => void other().media.carryOut({ do: "signal", connectionId, signal }),
       report: (report) => made.reports.push(report),
-      operations: (_, operations) => made.operations.push(operations),
+      input: (_, input) => made.inputs.push(input),
     }),
   };
   return made;

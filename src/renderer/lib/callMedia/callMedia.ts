@@ -17,7 +17,7 @@ export function holdCallMedia(holder: MediaHolder, me: UserId): () => void {
       deliver({ eventName: "voip/voipCaptureVideo", eventData: { code: 0, data: { ...picture, userId, zoom: 1 } } }),
     signal: (connectionId, signal) => void request("media/signal", { connectionId, signal }),
     report: (report) => void request("media/report", report),
-    operations: (connectionId, operations) => void request("media/operations", { connectionId, operations }),
+    input: (connectionId, input) => void request("media/operations", { connectionId, ...input }),
   });
 
   const hear: PushListener = async ({ eventName, eventData }) => {

@@ -1,3 +1,4 @@
+import type { Size } from "../../../bridge/geometry.ts";
 import type { ConnectionReport, RemoteOperation, Signal } from "../../../bridge/media.ts";
 import { type Picture, readFrames } from "./frames.ts";
 
@@ -8,10 +9,16 @@ export interface Outgoing {
   isLow: boolean;
 }
 
+/** What somebody does on the other computer, and in which size they see it. */
+export interface Input {
+  operations: RemoteOperation[];
+  picture: Size;
+}
+
 interface Heard {
   signal(signal: Signal): void;
   picture(picture: Picture): void;
-  operations(operations: RemoteOperation[]): void;
+  input(input: Input): void;
 }
 
 /** Without any network there is no other way, and between clients of one machine none is needed. */
@@ -31,6 +38,7 @@ export class MemberConnection {
   readonly #heard: Heard;
   #outgoing: Outgoing;
   #stopReading: (() => void) | undefined;
+  #seen: Size | undefined;
   #packets = 0;
   #heardAt = performance.now();
 
@@ -44,7 +52,7 @@ export class MemberConnection {
       heard.signal({ kind: "candidate", candidate: candidate.candidate, sdpMid, sdpMLineIndex });
     };
     this.#peer.ontrack = ({ track }) => this.#receive(track);
-    this.#channel.onmessage = ({ data }) => this.#readOperations(data);
+    this.#channel.onmessage = ({ data }) => this.#readInput(data);
     if (!calls) return;
     // With a place for each from the start, nothing that is opened later needs a new offer.
     this.#peer.addTransceiver("audio");
@@ -88,7 +96,10 @@ export class MemberConnection {
 
   #receive(track: MediaStreamTrack) {
     if (track.kind === "video") {
-      this.#stopReading = readFrames(track, this.#heard.picture);
+      this.#stopReading = readFrames(track, (picture) => {
+        this.#seen = { width: picture.width, height: picture.height };
+        this.#heard.picture(picture);
+      });
     } else {
       this.#loudspeaker.srcObject = new MediaStream([track]);
       this.#loudspeaker.play().catch(() => {}); // let go before it began
@@ -100,14 +111,16 @@ export class MemberConnection {
     this.#loudspeaker.volume = Math.min(Math.max(volume / 100, 0), 1);
   }
 
+  /** Before the first picture nobody can mean any place in it. */
   operate(operations: RemoteOperation[]): void {
-    this.#channel.send(JSON.stringify(operations));
+    if (this.#seen) this.#channel.send(JSON.stringify({ operations, picture: this.#seen } satisfies Input));
   }
 
-  #readOperations(text: unknown) {
+  /** The engine checks what it says. */
+  #readInput(text: unknown) {
     if (typeof text !== "string" || text === SIGN_OF_LIFE || text.length > LONGEST_MESSAGE) return;
-    const operations = JSON.parse(text);
-    if (Array.isArray(operations)) this.#heard.operations(operations); // each is checked by the engine
+    const { operations, picture }: Input = JSON.parse(text);
+    this.#heard.input({ operations, picture });
   }
 
   /** Also tells the other side that this one is there, whether or not it has any device. */

@@ -1,8 +1,8 @@
 import type { UserId } from "../../../bridge/ids.ts";
-import type { ConnectionReport, MediaCommands, MediaOrder, RemoteOperation, Signal } from "../../../bridge/media.ts";
+import type { ConnectionReport, MediaCommands, MediaOrder, Signal } from "../../../bridge/media.ts";
 import { type Device, fitCamera, openDevice, openScreen } from "./devices.ts";
 import { type Picture, readFrames } from "./frames.ts";
-import { MemberConnection } from "./memberConnection.ts";
+import { type Input, MemberConnection } from "./memberConnection.ts";
 
 export type MediaReport = MediaCommands["media/report"]["args"];
 
@@ -12,7 +12,7 @@ export interface Surroundings {
   show(picture: Picture, userId?: UserId): void;
   signal(connectionId: string, signal: Signal): void;
   report(report: MediaReport): void;
-  operations(connectionId: string, operations: RemoteOperation[]): void;
+  input(connectionId: string, input: Input): void;
 }
 
 const LOOK_EACH_MS = 500;
@@ -177,7 +177,7 @@ export class RoomMedia {
     const connection = new MemberConnection(calls, this.#volume, this.#outgoing, {
       signal: (signal) => this.#around.signal(connectionId, signal),
       picture: (picture) => this.#around.show(picture, userId),
-      operations: (operations) => this.#around.operations(connectionId, operations),
+      input: (input) => this.#around.input(connectionId, input),
     });
     this.#connections.set(connectionId, connection);
     this.#looking ??= setInterval(() => this.#look(), LOOK_EACH_MS);

@@ -12,6 +12,7 @@ import {
 import { setTopBarStatus, setTopBarWithConfig } from "../../../bridge/windowEvent.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { WindowType } from "../../../common/windowConfig.ts";
+import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
 import { useBus, useWindowMessage } from "../../lib/listening.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { onAddMember } from "./addingPeople.ts";
@@ -28,6 +29,7 @@ export type CallWindow = ReturnType<typeof useCallWindow>;
 export function useCallWindow(params: CallParams) {
   const core = useCall(params, closeVoipWin);
   const { call, onEndVoip, initVoipRoom, getShareUserName } = core;
+  onScopeDispose(holdCallMedia("voip", core.myId));
   const documents = useDocumentShow(core);
   const screens = useScreenShow(core, documents);
 
