@@ -1,10 +1,8 @@
 import type { VoipRoomType } from "../common/codes/call.ts";
+import type { VoipRoom } from "./commands/calls.ts";
 import type { ConversationRecord } from "./conversation.ts";
 import type { ConversationId, UserId } from "./ids.ts";
-import type { ResultOf } from "./native.ts";
 import type { UserRecord } from "./people.ts";
-
-type Room = ResultOf<"voip/getCurrentRoom">;
 
 /** Whoever the engine has no record of goes by the room's name. */
 type Inviter = UserRecord | { name: string; avatarLocalPath: string };
@@ -25,27 +23,29 @@ interface EnteredCall {
   roomId: string;
   roomType: VoipRoomType;
   isMulti?: boolean;
+  /** A video call was answered by voice. */
+  isChangeToVoice?: boolean;
 }
 
 export interface CallInvitation {
-  currentRoomInfo: Room;
+  currentRoomInfo: VoipRoom;
   initiator: Inviter;
 }
 
 export interface MeetingInvitation {
-  roomData: Room;
+  roomData: VoipRoom;
   userInfo: Inviter;
   isInitiator: boolean;
 }
 
 export interface RemoteInvitation extends CallInvitation {
-  roomData: Room;
+  roomData: VoipRoom;
   currentConversation: ConversationRecord | undefined;
 }
 
 /** Waits for the other side: 2 asks to control, 3 to be controlled, 1 has accepted either. */
 export type RemoteCalling =
-  | { type: 2 | 3; currUserInfo: UserRecord; currentConversation: ConversationRecord }
+  | { type: 2 | 3; currUserInfo: Partial<UserRecord>; currentConversation: ConversationRecord }
   | {
       type: 1;
       roomId: string;

@@ -60,6 +60,8 @@ export interface WindowMessages
   /** With the id of another window that one is meant. */
   forceClose: [id?: WindowId];
   reGetUserSetting: [];
+  /** The person has pressed the key that ends remote help, in whatever program. */
+  CloseRemote: [];
   /** From the card of a person that was opened here. */
   actOnPerson: [action: PersonAction, person: UserRecord, origin: CardOrigin];
   /** In a tab of the workbench. */

@@ -158,6 +158,7 @@ export const windowNews = {
   contactSelector: "data",
   chatSelector: "data",
   screenSelect: "data",
+  remoteInviteWin: "data",
   miniChatSelector: "data",
   caboraSelect: "onChooseNotaroDefaultPath",
   caboraApply: "onChooseNotaroDefaultPath",

@@ -276,6 +276,21 @@ test.each([
   expect(commands).toEqual([["voip/closeVoipRoom", { roomId: "7", reason: 1 }]]);
 });
 
+test("a calling dialog whose page dies leaves its room, one that has done its part does not", async () => {
+  sharedObject.remoteRoomId = "7";
+  const decides = (window: FakeWindow, does: boolean) =>
+    table.message({ window, kind: "own" }, "decidesClosing", [does]);
+  const done = windowOf(await open("showRemoteCallingWin", { params: {} }));
+  decides(done, true);
+  decides(done, false);
+  done.close();
+  expect(commands).toEqual([]);
+  const lost = windowOf(await open("showRemoteCallingWin", { params: {} }));
+  decides(lost, true);
+  lost.destroy();
+  expect(commands).toEqual([["voip/closeVoipRoom", { roomId: "7", reason: 1 }]]);
+});
+
 test("no window opens on a display that has gone since the main window stood there", async () => {
   sharedObject.homeWinBounds = { x: 2400, y: 100, width: 1000, height: 700 };
   expect(windowOf(await open("showAboutWin")).getBounds()).toMatchObject({ x: 1190, y: 265 });

@@ -174,7 +174,9 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       window.send("onWinClose");
     });
     window.once("closed", () => {
-      decidingWindows.delete(window.id);
+      const isLost = decidingWindows.delete(window.id);
+      // Its page would have ended the call, had it not died. Otherwise a session may run by now.
+      if (isLost && type === WindowType.remoteCallingWin) leaveRoom(sharedObject.remoteRoomId);
       hasClosed(type, entry);
     });
     closeWhenHanging(window);

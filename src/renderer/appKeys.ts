@@ -12,12 +12,16 @@ const MENU_PLACE = { x: 8, y: 8 };
 const WINDOW_KEYS: Record<string, WindowKey> = { "Ctrl+w": "close", F5: "reload", "Ctrl+Shift+t": "reopenTab" };
 const TAKES_ESCAPE = ":modal, :popover-open, select:open, [aria-autocomplete]:focus, [data-takes-escape]";
 
+/** Whoever uses another computer means that one with every key. */
+const TAKES_KEYS = "[data-takes-keys]";
+
 /** Keys that every window knows. */
 export function installAppKeys(): void {
   const isComposing = followComposition();
   addEventListener(
     "keydown",
     async (event) => {
+      if (document.querySelector(TAKES_KEYS)) return;
       if (event.code === "KeyD" && event.altKey && event.ctrlKey && event.shiftKey) {
         event.preventDefault();
         toggleDebugging();

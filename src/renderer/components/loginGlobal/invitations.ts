@@ -1,5 +1,6 @@
-import type { Invitation } from "../../../bridge/commands/calls.ts";
+import type { Invitation, VoipRoom } from "../../../bridge/commands/calls.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { ResultOf } from "../../../bridge/native.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { error } from "../../lib/log.ts";
@@ -22,7 +23,7 @@ async function showInvitation({ invitorId, roomId, conversationId }: Invitation)
     request("profile/getUser", { userId: invitorId }),
     request("voip/getCurrentRoom", { roomId }),
   ]);
-  if (room.code !== 0) throw new Error(`room ${roomId} is not open`);
+  if (!isOpen(room)) throw new Error(`room ${roomId} is not open`);
   const initiator = user.code === 0 ? user.data : { name: room.name || t("未知"), avatarLocalPath: "" };
 
   switch (room.roomType) {
@@ -47,3 +48,5 @@ async function showInvitation({ invitorId, roomId, conversationId }: Invitation)
       return windowManager.showVoipInviteWin({ currentRoomInfo: room, initiator });
   }
 }
+
+const isOpen = (answer: ResultOf<"voip/getCurrentRoom">): answer is typeof answer & VoipRoom => answer.code === 0;

@@ -1,0 +1,245 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope } from "vue";
+import type { RemoteInvitation } from "../../../bridge/callWindows.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
+import {
+  ipcCloseCurrentWindow,
+  ipcGetGlobalAttr,
+  ipcOn,
+  ipcSend,
+  ipcSetGlobalAttr,
+} from "../../../bridge/pageHelpers.ts";
+import type { WindowMessages } from "../../../bridge/windowMessages.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { useCalling } from "./useCalling.ts";
+import { useInvitation } from "./useInvitation.ts";
+import { useSession } from "./useSession.ts";
+
+const opened = vi.hoisted((): [string, object][] => []);
+vi.mock("../../../bridge/pageHelpers.ts");
+vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../../components/call/sounds.ts", () => ({ playVoipSound: vi.fn(), VoipSound: {} }));
+vi.mock("../../lib/callMedia/callMedia.ts", () => ({ holdCallMedia: () => () => {} }));
+vi.mock("../../lib/log.ts");
+vi.mock("../../lib/windowManager.ts", () => ({
+  windowManager: new Proxy(
+    {},
+    { get: (_, name: string) => async (params: object) => void opened.push([name, params]) },
+  ),
+}));
+
+const [ME, ANN] = ["1", "2"] as [UserId, UserId];
+const ann = { userId: ANN, name: "Ann" };
+const conversation = { conversationId: "S:1_2", memberList: [{ userId: ME }, { userId: ANN }] };
+const $toast = vi.fn();
+appHelper.init({ $toast } as never);
+
+const listeners = new Set<PushListener>();
+vi.mocked(onPush).mockImplementation((hear) => void listeners.add(hear));
+vi.mocked(removePushListener).mockImplementation((hear) => void listeners.delete(hear));
+const push = (eventName: string, eventData: object = {}) => {
+  for (const hear of listeners) hear({ eventName, eventData } as never);
+};
+const change = (eventType: number, status = 2, userId = ANN, asText = true) => {
+  const data = {
+    eventType,
+    memberList: [
+      { userId: ME, status: 2 },
+      { userId, status },
+    ],
+  };
+  push("voip/memberChange", { code: 0, data: asText ? JSON.stringify(data) : data });
+};
+/** As the host or another window would. */
+const tell = <Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]) => {
+  for (const [heard, hear] of vi.mocked(ipcOn).mock.calls)
+    if (heard === name) (hear as (...args: unknown[]) => void)(...args);
+};
+
+let answers: Record<string, object>;
+let shared: unknown;
+let page: EffectScope;
+const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+/** The commands for the engine, in short. */
+const asked = () =>
+  vi
+    .mocked(request)
+    .mock.calls.map(([name, args]) => [name.replace("voip/", ""), ...Object.values(args ?? {})].join(" "));
+const tips = () =>
+  vi.mocked(ipcSend).mock.calls.flatMap(([name, isShown]) => (name === "showRemoteTip" ? [isShown] : []));
+const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;
+
+const LEFT = ["openAudio true", "closeVoipRoom 9  1"];
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  useUser().SET_CURRUSER({ userId: ME, name: "我" } as never);
+  userPool.set(ann as never);
+  opened.length = 0;
+  page = effectScope();
+  answers = { "voip/createVoipRoom": { roomId: "9", roomType: 5 }, "voip/enterVoipRoom": { roomType: 5 } };
+  vi.mocked(request).mockImplementation(async (command) => ({ code: 0, ...answers[command] }) as never);
+  vi.mocked(ipcSetGlobalAttr).mockImplementation(async (_, value) => {
+    shared = value;
+  });
+  vi.mocked(ipcGetGlobalAttr).mockImplementation(async () => shared as never);
+});
+afterEach(() => {
+  page.stop();
+  vi.useRealTimers();
+});
+
+type Calling = ReturnType<typeof useCalling>;
+
+test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; opens: string[]; says?: string }]>([
+  ["asking to control, accepted", 2, () => change(5), { asks: [], opens: ["showRemoteWin"] }],
+  ["the same, told twice", 2, () => [change(5), change(5, 2, ANN, false)], { asks: [], opens: ["showRemoteWin"] }],
+  [
+    "inviting, accepted",
+    3,
+    () => change(5),
+    { asks: ["captureScreen false false"], opens: ["showRemoteInviteBarWin"] },
+  ],
+  ["accepting a request", 1, () => {}, { asks: ["captureScreen false false"], opens: ["showRemoteInviteBarWin"] }],
+  ["declined", 2, () => change(5, 3), { asks: LEFT, opens: [] }],
+  ["the room is closed", 3, () => change(2), { asks: LEFT, opens: [] }],
+  [
+    "news of another room",
+    2,
+    () => [change(2, 3, "7" as UserId), change(5, 3, "7" as UserId)],
+    { asks: [], opens: [] },
+  ],
+  ["a text that nobody can read", 2, () => push("voip/memberChange", { data: "{" }), { asks: [], opens: [] }],
+  [
+    "given up, by button and title bar",
+    2,
+    (dialog) => [dialog.cancel(), tell("onWinClose")],
+    { asks: LEFT, opens: [] },
+  ],
+])("a calling dialog: %s", async (_, type, act, { asks, opens }) => {
+  const given = {
+    type,
+    roomId: "9",
+    roomType: 5,
+    userName: "Ann",
+    currUserInfo: ann,
+    currentConversation: conversation,
+  };
+  const dialog = page.run(() => useCalling(given as never))!;
+  if (type !== 1) {
+    await wait();
+    expect(asked()).toEqual([`createVoipRoom S:1_2 1,2 ${type} 0`]);
+    expect(shared).toBe("9");
+    vi.mocked(request).mockClear();
+  }
+  act(dialog);
+  await wait(1000);
+  expect(asked()).toEqual(asks);
+  expect(opened.map(([name]) => name)).toEqual(opens);
+  if (opens.length > 0) expect(opened[0]![1]).toMatchObject({ roomId: "9", userName: "Ann", userInfo: ann });
+  expect(tips()).toEqual(opens.length > 0 ? [true] : asks.length > 0 ? [false] : []);
+  expect(isClosed()).toBe(asks.length + opens.length > 0);
+});
+
+test("whoever gives up before the room is there leaves nobody ringing", async () => {
+  const { promise, resolve } = Promise.withResolvers<object>();
+  vi.mocked(request).mockImplementationOnce(() => promise as never);
+  const dialog = page.run(() =>
+    useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never),
+  )!;
+  await wait();
+  dialog.cancel();
+  await wait();
+  expect(isClosed()).toBe(false);
+  resolve({ code: 0, roomId: "9", roomType: 5 });
+  await wait();
+  expect(asked().slice(1)).toEqual(LEFT);
+  expect(isClosed()).toBe(true);
+});
+
+test.each([
+  ["nobody can be rung", "voip/createVoipRoom", 34, 2, "其他终端已在通话中"],
+  ["the screen cannot be had", "voip/captureScreen", 1, 3, "无法获取屏幕画面，远程协助已结束"],
+])("when %s, the dialog says so and goes", async (_, command, code, type, text) => {
+  answers[command] = { ...answers[command], code };
+  page.run(() => useCalling({ type, currUserInfo: ann, currentConversation: conversation } as never));
+  await wait();
+  if (type === 3) change(5);
+  await wait(1999);
+  expect($toast.mock.calls).toEqual([[{ tips: text }]]);
+  expect(isClosed()).toBe(false);
+  await wait(1);
+  expect(isClosed()).toBe(true);
+  expect(opened).toEqual([]);
+});
+
+type Request = ReturnType<typeof useInvitation>;
+
+test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
+  ["accepted", (request) => request.accept(), 0, ["enterVoipRoom false 64 false 9"], ["showRemoteCallingWin"]],
+  ["declined", (request) => request.decline(), 0, ["rejectEnterVoipRoom 1 9", "closeVoipRoom 9  1"], []],
+  [
+    "pressed twice",
+    (request) => [request.decline(), request.accept()],
+    0,
+    ["rejectEnterVoipRoom 1 9", "closeVoipRoom 9  1"],
+    [],
+  ],
+  ["left alone", () => {}, 65_000, [], []],
+  ["taken back", () => push("voip/roomClearWithId", { roomId: "9" }), 800, [], []],
+  ["answered on another device", () => push("voip/roomHasHandle", { roomId: "9" }), 800, [], []],
+  ["out of time", () => push("voip/roomInviteTimeOut"), 0, [], []],
+])("a request that is %s", async (_, act, ms, asks, opens) => {
+  const room = { roomId: "9", roomType: 5 };
+  const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
+  const shown = page.run(() => useInvitation(invitation as unknown as RemoteInvitation))!;
+  push("voip/roomClearWithId", { roomId: "8" });
+  if (ms > 0) {
+    act(shown);
+    await wait(ms - 1);
+    expect(isClosed()).toBe(false);
+    await wait(1);
+  } else {
+    act(shown);
+    await wait();
+  }
+  expect(asked()).toEqual(asks);
+  expect(opened.map(([name]) => name)).toEqual(opens);
+  expect(isClosed()).toBe(true);
+  // A call that runs meanwhile keeps its microphone, and another session its windows.
+  expect(tips()).toEqual([]);
+});
+
+test.each<[string, () => unknown]>([
+  ["the key", () => tell("CloseRemote")],
+  ["the banner, or another window", () => tell("showRemoteTip", false)],
+  ["the title bar or the desktop", () => tell("onWinClose")],
+  ["the other side", () => change(2)],
+  ["all of them at once", () => [tell("CloseRemote"), tell("showRemoteTip", false), change(2)]],
+])("a session is ended once by %s, after what is held was let go", async (_, act) => {
+  const letGo = vi.fn(() => void request("voip/captureScreen", { drawMouse: false, end: true }));
+  page.run(() => useSession({ type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never, letGo));
+  tell("showRemoteTip", true);
+  change(2, 3, "7" as UserId);
+  await wait(200);
+  expect(asked()).toEqual(["getCurrentRoom 9", "pullVoipStream 3", "openAudio false", "mute true"]);
+  vi.mocked(request).mockClear();
+  act();
+  await wait();
+  expect(asked()).toEqual(["captureScreen false true", ...LEFT]);
+  expect(isClosed()).toBe(true);
+});
+
+test("a session that is over before its window is there ends at once", async () => {
+  answers["voip/getCurrentRoom"] = { code: 1 };
+  page.run(() => useSession({ type: 2, roomId: "9", userName: "Ann", userInfo: ann } as never, () => {}));
+  await wait();
+  expect(asked()).toEqual(["getCurrentRoom 9", ...LEFT]);
+  expect(isClosed()).toBe(true);
+});

@@ -1,0 +1,102 @@
+import { computed, onScopeDispose, shallowRef } from "vue";
+import type { RemoteInvitation } from "../../../bridge/callWindows.ts";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import { ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import type { UserRecord } from "../../../bridge/people.ts";
+import { VoipRoomType } from "../../../common/codes/call.ts";
+import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
+import { playVoipSound, VoipSound } from "../../components/call/sounds.ts";
+import { inConversation, userShowName } from "../../lib/conversation/userNames.ts";
+import { usePushes } from "../../lib/listening.ts";
+import { error } from "../../lib/log.ts";
+import { ipcGetConversationById } from "../../lib/messageTool/conversations.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
+import { userPool } from "../../lib/userPool.ts";
+import { windowManager } from "../../lib/windowManager.ts";
+import { currentViewer } from "../../store/viewer.ts";
+import { closeForGood, forgetRoom, leaveRoom } from "./session.ts";
+
+const WAITS_FOR_MS = 65_000;
+/** As long as it takes to see that it was answered elsewhere, or that nobody waits any more. */
+const GOES_AFTER_MS = 800;
+
+/** Somebody asks to control this computer, or offers theirs. */
+export function useInvitation({ roomData, currentRoomInfo, initiator, currentConversation }: RemoteInvitation) {
+  const { roomId, conversationId } = currentRoomInfo;
+  const person = shallowRef<Partial<UserRecord>>(initiator);
+  const name = computed(() =>
+    userShowName(inConversation(person.value, currentConversation), currentViewer(), {
+      conversation: currentConversation,
+    }),
+  );
+  let isAnswered = false;
+  /** The next request may stand here before this one has gone. */
+  let isShown = true;
+  let timer = setTimeout(close, WAITS_FOR_MS);
+
+  async function close(): Promise<void> {
+    await forgetRoom(roomId);
+    if (isShown) closeForGood();
+  }
+
+  /** Only the first answer counts, and nothing that is heard later. */
+  async function answer(act: () => Promise<void>): Promise<void> {
+    if (isAnswered) return;
+    isAnswered = true;
+    clearTimeout(timer);
+    try {
+      await act();
+    } finally {
+      if (isShown) closeForGood();
+    }
+  }
+
+  async function enter(): Promise<void> {
+    const room = await requestInTime("voip/enterVoipRoom", {
+      ...{ reenter: false, deviceType: 64, isOpenVideo: false },
+      roomId,
+    });
+    if (room.code !== 0 || !room.roomType) return error(`[remote] room ${roomId} cannot be entered: ${room.code}`);
+    const conversation: ConversationRecord | undefined =
+      currentConversation ?? (await ipcGetConversationById(conversationId));
+    if (!conversation) return leaveRoom(roomId);
+    await windowManager.showRemoteCallingWin({
+      ...{ type: REMOTE_CALLING_TYPE.ASK_ACCEPT, roomType: room.roomType, roomId },
+      ...{ currentConversation: conversation, currUserInfo: initiator, userName: name.value },
+    });
+  }
+
+  async function refuse(): Promise<void> {
+    playVoipSound(VoipSound.HANG_UP);
+    const { code } = await requestInTime("voip/rejectEnterVoipRoom", { reason: 1, roomId });
+    if (code === 0) await leaveRoom(roomId);
+    else error(`[remote] room ${roomId} cannot be refused: ${code}`);
+  }
+
+  usePushes(({ eventName, eventData }) => {
+    const isOver = eventName === "voip/roomClearWithId" || eventName === "voip/roomInviteTimeOut";
+    if (!isOver && eventName !== "voip/roomHasHandle") return;
+    if (isAnswered || (eventData.roomId && String(eventData.roomId) !== roomId)) return;
+    isAnswered = true;
+    clearTimeout(timer);
+    timer = setTimeout(close, eventName === "voip/roomInviteTimeOut" ? 0 : GOES_AFTER_MS);
+  });
+  onScopeDispose(() => {
+    isShown = false;
+    clearTimeout(timer);
+  });
+  ipcSetGlobalAttr("remoteRoomId", roomId);
+  if ("userId" in initiator) {
+    userPool.getByUserId(initiator.userId, { needAvatar: true }).then((found) => {
+      if (found) person.value = found;
+    });
+  }
+
+  return {
+    person,
+    name,
+    isOffer: roomData.roomType === VoipRoomType.kRemoteAssistInvite,
+    accept: () => answer(enter),
+    decline: () => answer(refuse),
+  };
+}

@@ -1,0 +1,45 @@
+import { onScopeDispose } from "vue";
+import type { RemoteSession } from "../../../bridge/callWindows.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
+import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
+import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
+import { useWindowMessages } from "../../lib/listening.ts";
+import { useUser } from "../../store/modules/User.ts";
+import { useRoomNews } from "./roomNews.ts";
+import { endRemoteSession } from "./session.ts";
+import { useSound } from "./useSound.ts";
+
+/** What both windows of a running session have in common: sound, and all ways in which it ends. */
+export function useSession({ type, roomId, userInfo }: RemoteSession<2 | 3>, letGo: () => unknown) {
+  const sound = useSound();
+  let isOver = false;
+
+  async function end(closesAfterMs = 0): Promise<void> {
+    if (isOver) return;
+    isOver = true;
+    await letGo();
+    await endRemoteSession(roomId, closesAfterMs);
+  }
+
+  useRoomNews(userInfo.userId, ({ eventType }) => void (eventType === 2 && end()));
+  useWindowMessages({
+    CloseRemote: () => end(),
+    onWinClose: () => end(),
+    showRemoteTip: (isShown) => void (isShown || end()),
+  });
+
+  /** It may have ended before this window could hear of it. */
+  async function begin(): Promise<void> {
+    const { code } = await request("voip/getCurrentRoom", { roomId });
+    if (code === 0) await sound.start(type);
+    else await end();
+  }
+
+  ipcSend("decidesClosing", true);
+  const { userId: me } = useUser().currUserInfo;
+  if (me) onScopeDispose(holdCallMedia(type === REMOTE_CALLING_TYPE.ASK_CONTROL ? "remote" : "beRemote", me));
+  begin();
+
+  return { sound, end };
+}

@@ -1,0 +1,60 @@
+import { ref } from "vue";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { DeviceError } from "../../../common/codes/call.ts";
+import type { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { t } from "../../lib/translator.ts";
+
+type Role = typeof REMOTE_CALLING_TYPE.ASK_CONTROL | typeof REMOTE_CALLING_TYPE.INVITE_CONTROL;
+
+const LOUDEST = 100;
+/** The sound of the room needs a moment to be there. */
+const OPENS_AFTER_MS = 200;
+/** It is so already. */
+const UNCHANGED = 162;
+const MICROPHONE_ERRORS: readonly number[] = [
+  DeviceError.kMicrophoneMissing,
+  DeviceError.kMicrophoneRefused,
+  DeviceError.kMicrophoneFailed,
+];
+
+/** Both sides can talk beside the picture. Nobody is heard before they want to be. */
+export function useSound() {
+  const isMute = ref(true);
+  const volume = ref(LOUDEST);
+
+  async function start(voipType: Role): Promise<void> {
+    await request("voip/pullVoipStream", { voipType });
+    await new Promise((resolve) => setTimeout(resolve, OPENS_AFTER_MS));
+    const { code } = await request("voip/openAudio", { isEnd: false });
+    if (MICROPHONE_ERRORS.includes(code)) tell(code);
+    await request("voip/mute", { mute: true });
+  }
+
+  async function toggleMicrophone(): Promise<void> {
+    const { code } = await request("voip/mute", { mute: !isMute.value });
+    if (code > 0 && code !== UNCHANGED) tell(code);
+    else isMute.value = !isMute.value;
+  }
+
+  function setVolume(wanted: number): void {
+    volume.value = wanted;
+    request("voip/setSpeakerVolume", { volume: wanted });
+  }
+
+  return {
+    isMute,
+    volume,
+    start,
+    toggleMicrophone,
+    setVolume,
+    toggleSpeaker: () => setVolume(volume.value > 0 ? 0 : LOUDEST),
+  };
+}
+
+function tell(code: number): void {
+  const tips = MICROPHONE_ERRORS.includes(code)
+    ? t("打开音频失败，未检测到你的麦克风")
+    : t("打开失败，未检测到你的设备");
+  appHelper.getContext().$toast({ tips, iconSrc: "/static/image/icons/failed.svg" });
+}
