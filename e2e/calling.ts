@@ -1,0 +1,46 @@
+/** Calls, as the windows of a client and colleagues without any take part in them. */
+import type { Page } from "playwright-core";
+import type { CallParams } from "../src/bridge/callWindows.ts";
+import type { Invitation } from "../src/bridge/commands/calls.ts";
+import type { Client } from "../src/engine/testing/client.ts";
+import type { App } from "./app.ts";
+import { open } from "./childWindows.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+
+/** The page of the client's call window, once it shows its buttons. */
+export function callWindow(app: App): Promise<Page> {
+  return eventually(async () => {
+    const shown = await Promise.all(
+      app.pages().map((page) =>
+        button(page, "关闭麦克风")
+          .count()
+          .catch(() => 0),
+      ),
+    );
+    const page = app.pages()[shown.findIndex((count) => count > 0)];
+    if (!page) throw new Error("No call is shown");
+    return page;
+  });
+}
+
+export const button = (call: Page, name: string) =>
+  call.getByRole("main").getByRole("toolbar").getByRole("button", { name, exact: true });
+
+/** As the pages of the client begin a call or show one that was entered. */
+export async function call(app: App, params: CallParams): Promise<Page> {
+  const id = await open(app.mainPage(), "showVoipWin", { params });
+  await app.mainPage().evaluate((id) => ipcSend("setVoipWinId", id), id);
+  return callWindow(app);
+}
+
+/** The latest room that this colleague was rung for. */
+export function invitationOf(colleague: Client): Promise<Invitation> {
+  return eventually(() => JSON.parse(colleague.heard("voip/invite").at(-1)!.data!));
+}
+
+export async function answer(colleague: Client, isOpenVideo = false): Promise<string> {
+  const { roomId } = await invitationOf(colleague);
+  await ask(colleague, "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo });
+  return roomId;
+}

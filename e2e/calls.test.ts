@@ -1,0 +1,87 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import type { Client } from "../src/engine/testing/client.ts";
+import type { App } from "./app.ts";
+import { answer, button, call, invitationOf } from "./calling.ts";
+import { CHEN, TOGETHER, ZHOU } from "./chatting.ts";
+import { askToClose, listWindows } from "./desktop.ts";
+import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+const text = (call: Page, words: string) => call.getByText(words).waitFor();
+
+/** Only the main window is left, and the room knows it. */
+async function isOver(app: App, colleague?: Client): Promise<void> {
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  for (const asker of [app.mainPage(), colleague]) {
+    if (asker) expect(await ask(asker, "voip/getCurrentRoom")).toMatchObject({ code: 1 });
+  }
+}
+
+/** What becomes of somebody who is called. */
+const failures: [why: string, happen: (app: App, chen: Client) => Promise<unknown>][] = [
+  [
+    "对方已拒绝",
+    async (_, chen) => ask(chen, "voip/rejectEnterVoipRoom", { reason: 1, roomId: (await invitationOf(chen)).roomId }),
+  ],
+  [
+    "对方未接听",
+    async (_, chen) => {
+      await invitationOf(chen);
+      await ask(chen, "debug/moveClock", { seconds: 61 });
+    },
+  ],
+];
+
+test.each(failures)("who is called and does not come: %s", async (why, happen) => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const page = await call(app, { convId: TOGETHER, meetingType: 2 });
+  await happen(app, chen);
+  await text(page, why);
+  await isOver(app, chen);
+});
+
+test("who talks to somebody else is busy, and who is not there is not signed in", async () => {
+  const { app } = await signedIn();
+  await text(await call(app, { convId: TOGETHER, meetingType: 1 }), "对方未登录");
+  await isOver(app);
+
+  const chen = await colleagueOf(app);
+  const conversationId = `S:${CHEN}_${ZHOU}` as ConversationId;
+  await ask(chen, "voip/createVoipRoom", { conversationId, userIds: [CHEN, ZHOU], voipType: 0, roomId: 0 });
+  await text(await call(app, { convId: TOGETHER, meetingType: 1 }), "对方正在通话中");
+  await isOver(app);
+});
+
+test("one camera that closes makes it a voice call for both", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const page = await call(app, { convId: TOGETHER, meetingType: 1 });
+  const toVoice = button(page, "转语音通话");
+  await answer(chen, true);
+  await page.getByRole("timer").getByText("00:01").waitFor();
+  await toVoice.click();
+  await toVoice.waitFor({ state: "detached" });
+  await eventually(() => expect(chen.heard("voip/transferToAudio")).toEqual([{ isCameraOn: false }]));
+  await eventually(async () => {
+    const { width, height } = await page.evaluate(() => ipcInvokeSync("get_current_window_bounds"));
+    expect([width, height]).toEqual([360, 642]);
+  });
+});
+
+test("hung up in three ways at once, the room is left once, and the other one's call ends", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const page = await call(app, { convId: TOGETHER, meetingType: 2 });
+  await answer(chen);
+  await button(page, "屏幕演示").and(page.locator(":enabled")).waitFor();
+  const window = (await listWindows()).find(({ bounds }) => bounds.width === 360)!;
+  await button(page, "关闭").click();
+  await Promise.all([askToClose(window.id), page.locator(".bar").getByRole("button", { name: "关闭" }).click()]);
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  expect(await callsOf(app.mainPage(), "voip/closeVoipRoom")).toHaveLength(1);
+  await eventually(() => expect(chen.heard("voip/memberChange").at(-1)?.data).toContain('"exitReason":100'));
+});

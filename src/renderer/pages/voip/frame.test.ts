@@ -1,0 +1,121 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { effectScope } from "vue";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { PickedRecord } from "../../../bridge/selectors.ts";
+import { appHelper } from "../../lib/appHelper.ts";
+import { onMemberPickerSubmit } from "./addingPeople.ts";
+import { type CallState, createCallState } from "./callState.ts";
+import { controlButtons } from "./controlButtons.ts";
+import { watchNetwork } from "./networkWatch.ts";
+import { titleStrip } from "./titleStrip.ts";
+
+vi.mock("../../../bridge/pageHelpers.ts");
+vi.mock("../../../bridge/ipcBridge.ts");
+
+const show = vi.fn();
+appHelper.init({ $dialog: { show } } as never);
+
+const callWith = (fields: Partial<CallState>): CallState =>
+  Object.assign(createCallState(), { timeStr: "05:21" }, fields);
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  vi.stubGlobal("navigator", { platform: "Linux x86_64" });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test.each<[string, Partial<CallState>, string | undefined]>([
+  ["a voice call between two", { meetingType: 2, roomStatus: true }, undefined],
+  ["a video call between two that rings", { meetingType: 1 }, ""],
+  ["a group that rings", { meetingType: 4 }, "正在呼叫"],
+  ["a group that talks", { meetingType: 3, roomStatus: true }, "05:21"],
+  ["one's own screen", { screenShowVisible: true }, "正在演示-屏幕 05:21"],
+  ["another's screen", { screenShowVisible: true, screenShowType: "window" }, "陈志远正在演示-Kelvo 05:21"],
+  [
+    "one's own document",
+    { documentShowVisible: true, isDocShareInitiate: true, docShareFileName: "a.pdf" },
+    "正在演示-a.pdf 05:21",
+  ],
+  [
+    "another's document",
+    { documentShowVisible: true, docShareUserName: "周若彤", docShareFileName: "a.pdf" },
+    "周若彤正在演示-a.pdf 05:21",
+  ],
+  ["the small panel", { screenMiniShowVisible: true, screenShowVisible: true }, undefined],
+])("the title over %s", (_, fields, title) => {
+  expect(titleStrip(callWith(fields), "陈志远")).toBe(title);
+});
+
+/** Disabled ones in brackets. */
+test.each<[string, Partial<CallState>, string]>([
+  ["a video call that rings", { meetingType: 1 }, "(屏幕演示) (文档演示) 添加成员 转语音通话 关闭麦克风 关闭音量 关闭"],
+  [
+    "a voice call",
+    { meetingType: 2, roomStatus: true, audio: false },
+    "屏幕演示 文档演示 添加成员 打开麦克风 关闭音量 关闭",
+  ],
+  [
+    "a group without one's camera",
+    { meetingType: 4, roomStatus: true, speaker: false },
+    "屏幕演示 文档演示 添加成员 打开视频 关闭麦克风 打开音量 关闭",
+  ],
+  [
+    "a group with it",
+    { meetingType: 3, roomStatus: true, isVideoOpen: true, screenShowVisible: true },
+    "(屏幕演示) 文档演示 添加成员 关闭视频 关闭麦克风 关闭音量 关闭",
+  ],
+  [
+    "people from elsewhere",
+    { meetingType: 2, roomStatus: true, hasMvUser: true, hasOutUser: true },
+    "(屏幕演示) (文档演示) (添加成员) 关闭麦克风 关闭音量 关闭",
+  ],
+])("the buttons of %s", (_, fields, names) => {
+  const buttons = controlButtons(callWith(fields));
+  expect(buttons.map(({ name, isDisabled }) => (isDisabled ? `(${name})` : name)).join(" ")).toBe(names);
+});
+
+const people = (count: number, fields: object = {}) =>
+  Array.from({ length: count }, (_, at) => ({ userId: String(at + 1), name: "", ...fields }) as PickedRecord);
+
+test.each<[string, PickedRecord[], string | undefined, string[] | undefined]>([
+  ["colleagues", people(4), undefined, ["3", "4"]],
+  ["nobody new", people(2), undefined, undefined],
+  ["17 people", people(17), "最多支持16人同时通话", undefined],
+  [
+    "a customer from elsewhere",
+    people(3, { isExternal: true, userType: 4 }),
+    "暂不支持和Mivora联系人发起多人语音/视频通话",
+    undefined,
+  ],
+])("picking %s for a call", async (_, picked, objection, invited) => {
+  const call = callWith({ roomId: "9", plist: people(2) as never });
+  await onMemberPickerSubmit(call, picked);
+  expect(show.mock.calls[0]?.[0].message).toBe(objection);
+  expect(vi.mocked(request).mock.calls).toEqual(
+    invited ? [["voip/voipAddMember", { userIds: invited, roomId: "9" }]] : [],
+  );
+});
+
+test.each([
+  [4, false, 0],
+  [10, true, 0],
+  [26, true, 1],
+])("%i seconds without a network", async (seconds, isWeak, ends) => {
+  const target = new EventTarget();
+  vi.stubGlobal("addEventListener", target.addEventListener.bind(target));
+  vi.stubGlobal("removeEventListener", target.removeEventListener.bind(target));
+  const call = callWith({});
+  const end = vi.fn();
+  const page = effectScope();
+  page.run(() => watchNetwork(call, end));
+  target.dispatchEvent(new Event("offline"));
+  await vi.advanceTimersByTimeAsync(seconds * 1000);
+  expect([call.offlineFlag, end.mock.calls.length]).toEqual([isWeak, ends]);
+  target.dispatchEvent(new Event("online"));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([call.offlineFlag, end.mock.calls.length]).toEqual([false, ends]);
+  page.stop();
+});
