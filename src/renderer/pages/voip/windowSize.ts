@@ -37,9 +37,12 @@ function sizeOf({ meetingType, isShareDesktop, documentShowVisible }: CallState)
   }
 }
 
+/** A window that has its size already stays where somebody has put it. */
 async function resizeWithMeetingType(call: CallState): Promise<void> {
   const size = sizeOf(call);
-  if (size) await setWinSize(size);
+  if (!size) return;
+  const [width, height] = (await ipcInvokeCurrentWindow("getSize")) as number[];
+  if (width !== size.width || height !== size.height) await setWinSize(size);
 }
 
 /** Gives the window the size of its kind of call; one that fills the screen gets it when it no longer does. */
