@@ -30,7 +30,6 @@ export function useCallWindow(params: CallParams) {
   const core = useCall(params, closeVoipWin);
   onScopeDispose(holdCallMedia("voip", core.myId));
   const { call, onEndVoip, initVoipRoom, getShareUserName } = core;
-  onScopeDispose(holdCallMedia("voip", core.myId));
   const documents = useDocumentShow(core);
   const screens = useScreenShow(core, documents);
 
