@@ -18,7 +18,7 @@ interface NewMeetingRoom {
 /** Empty at first: also whoever has booked the meeting is rung. */
 export function openMeetingRoom(change: Change, { creator, isVideo, topic }: NewMeetingRoom): string {
   const type = isVideo ? kConferenceVideo : kConference;
-  return addRoom(change, { type, name: topic, conversation: "" as never, creator });
+  return addRoom(change, { type, name: topic, conversation: "" as never, creator }).id;
 }
 
 export function ringForMeeting(change: Change, roomId: string, people: readonly UserId[]): void {

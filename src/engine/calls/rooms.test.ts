@@ -291,6 +291,15 @@ test("whoever is not in the room learns and changes nothing of it", async () => 
 
 const foreign = { conversationId: "" as ConversationId, voipType: 0, roomId: 0 } as const;
 
+test("somebody who has not allowed the service is asked to, and does not ring", async () => {
+  const tang = await organisation.signedIn("tangyutong");
+  await call(lin, [{ ...he, userId: "20000009" as UserId }], 0);
+  await heardOf(lin, 2, "3:5003");
+  const news = tang.heard("profile/loginToUseSaasServiceNoti");
+  expect(news).toMatchObject([{ messages: [{ iconType: 2, sender: lin.userId }] }]);
+  expect(tang.heard("voip/invite")).toEqual([]);
+});
+
 // ---------- Clients that go away ----------
 
 test("whoever signs out, ends or is killed leaves its call within 10 s, also while it rings", async () => {

@@ -8,6 +8,7 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { CloudService } from "../profile/permissions.ts";
 import { timeOfRooms } from "../timekeeping.ts";
 import { isOpenToGroup, writeBeginning, writeEnd } from "./chatLines.ts";
 import { endPresentation } from "./presenting.ts";
@@ -97,31 +98,27 @@ export function recordOf(organisation: Reader, { id, type, name, conversation, c
   };
 }
 
-export interface NewRoom extends Pick<CallRoom, "type" | "name" | "conversation" | "creator"> {
-  /** Without the creator, who is in it from the start. */
-  others: readonly UserId[];
-}
+type NewRoom = Pick<CallRoom, "type" | "name" | "conversation" | "creator">;
 
-export function openRoom(change: Change, { others, ...room }: NewRoom): string {
-  const { type, conversation, creator } = room;
-  const id = addRoom(change, room);
-  takePlace(change, { id, type }, creator, Status.kEnterStatus);
-  ring(change, { id, type, conversation }, creator, others);
-  const opened = roomById(change, id)!;
-  writeBeginning(change, opened);
-  tellGroup(change, opened);
-  return id;
-}
-
-export function addRoom(change: Change, { type, name, conversation, creator }: Omit<NewRoom, "others">): string {
+/** With nobody in it yet. */
+export function addRoom(change: Change, { type, name, conversation, creator }: NewRoom): CallRoom {
   const id = String(randomInt(1e12, 2 ** 48 - 1));
-  change.run`
+  return change.row<CallRoom>`
     INSERT INTO call_rooms (id, type, name, conversation, creator)
-    VALUES (${id}, ${type}, ${name}, ${conversation}, ${creator})`;
-  return id;
+    VALUES (${id}, ${type}, ${name}, ${conversation}, ${creator}) RETURNING *`!;
 }
 
-function takePlace(change: Change, { id, type }: Pick<CallRoom, "id" | "type">, person: UserId, status: number): void {
+/** A call: whoever begins it is in it from the start, and rings the others. */
+export function openRoom(change: Change, given: NewRoom, others: readonly UserId[]): string {
+  const room = addRoom(change, given);
+  takePlace(change, room, room.creator, Status.kEnterStatus);
+  ring(change, room, room.creator, others);
+  writeBeginning(change, room);
+  tellGroup(change, room);
+  return room.id;
+}
+
+function takePlace(change: Change, { id, type }: CallRoom, person: UserId, status: number): void {
   change.run`
     INSERT INTO call_members (room, person, place, status, rung, has_video)
     VALUES (${id}, ${person}, (SELECT count(*) FROM call_members WHERE room = ${id}), ${status}, ${timeOfRooms(change)}, ${Number(isVideo(type))})
@@ -130,17 +127,13 @@ function takePlace(change: Change, { id, type }: Pick<CallRoom, "id" | "type">, 
 }
 
 /** Also those again who have left. Whoever cannot be reached is told of by `endVainRings`. */
-export function ring(
-  change: Change,
-  room: Pick<CallRoom, "id" | "type" | "conversation">,
-  inviter: UserId,
-  people: readonly UserId[],
-): void {
+export function ring(change: Change, room: CallRoom, inviter: UserId, people: readonly UserId[]): void {
   const reached: UserId[] = [];
   const here = memberList(change, room.id).filter(({ status }) => status !== Status.kExitStatus);
   for (const person of new Set(people)) {
     if (here.some(({ userId }) => userId === person)) continue;
     const hindrance = hindranceOf(change, person, room.type);
+    if (hindrance === ExitReason.kLogout) offerService(change, room, inviter, person);
     takePlace(change, room, person, Status.kWaitStatus);
     if (!hindrance) reached.push(person);
     else change.run`UPDATE call_members SET exit_reason = ${hindrance} WHERE room = ${room.id} AND person = ${person}`;
@@ -151,13 +144,22 @@ export function ring(
 
 /** Two meetings may begin at the same time: somebody who only rings hears of both. */
 function hindranceOf(organisation: Reader, person: UserId, type: VoipRoomType): number {
-  if (!organisation.row`SELECT 1 FROM sessions JOIN presences USING (person) WHERE person = ${person}`) {
-    return ExitReason.kLogout;
-  }
+  const isReachable = organisation.row`
+    SELECT 1 FROM people JOIN sessions ON sessions.person = people.id JOIN presences ON presences.person = people.id
+    WHERE people.id = ${person} AND cloud_id <> '0'`;
+  if (!isReachable) return ExitReason.kLogout;
   const isBusy = organisation.row`
-    SELECT 1 FROM call_members WHERE person = ${person}
+    SELECT 1 FROM call_members WHERE person = ${person} AND exit_reason = 0
       AND status IN (${isMeeting(type) ? Status.kEnterStatus : Status.kWaitStatus}, ${Status.kEnterStatus})`;
   return isBusy ? ExitReason.kBusy : ExitReason.kNone;
+}
+
+/** Whoever has not allowed the service of calls cannot be rung, but asked to allow it. */
+function offerService(change: Change, { type }: CallRoom, sender: UserId, invited: UserId): void {
+  const isAllowed = change.row`SELECT 1 FROM people WHERE id = ${invited} AND cloud_id <> '0'`;
+  if (isAllowed || isMeeting(type)) return;
+  const service = isRemote(type) ? CloudService.remoteAssistance : CloudService.call;
+  change.announce("invited", { invited, sender, service });
 }
 
 /** Ends the ringing of those who do not answer, or cannot. */
@@ -179,7 +181,7 @@ export const VAIN_RINGS_END_AFTER_MS = TOLD_AFTER_MS;
 /** Whoever was not invited joins as a new member. */
 export function enter(change: Change, room: CallRoom, person: UserId, withVideo: boolean): void {
   if (!change.row`SELECT 1 FROM call_members WHERE room = ${room.id} AND person = ${person}`) {
-    refuseCrowd(change, room.id, 1);
+    refuseCrowd(change, room, 1);
   }
   takePlace(change, room, person, Status.kEnterStatus);
   setVideo(change, room, person, withVideo);
@@ -192,11 +194,10 @@ export function enter(change: Change, room: CallRoom, person: UserId, withVideo:
 }
 
 /** Meetings have a limit of their own. */
-export function refuseCrowd(organisation: Reader, roomId: string, coming: number): void {
+export function refuseCrowd(organisation: Reader, { id, type }: CallRoom, coming: number): void {
   const { count } = organisation.row<{ count: number }>`
-    SELECT count(*) AS count FROM call_members JOIN call_rooms ON id = room
-    WHERE room = ${roomId} AND type NOT IN (${VoipRoomType.kConference}, ${VoipRoomType.kConferenceVideo})`!;
-  if (count + coming > MOST_PEOPLE) throw new Refusal(FAILED);
+    SELECT count(*) AS count FROM call_members WHERE room = ${id}`!;
+  if (!isMeeting(type) && count + coming > MOST_PEOPLE) throw new Refusal(FAILED);
 }
 
 /** A third one makes a group of two people, and it stays one. */

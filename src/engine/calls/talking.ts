@@ -55,7 +55,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
       refuseUnreachable(change, me, others, conversationId);
       const conversation = homeOf(change, me, others, conversationId);
       const name = nameFor(change, type, conversation, me);
-      return openRoom(change, { type, name, conversation, creator: me, others });
+      return openRoom(change, { type, name, conversation, creator: me }, others);
     });
     endVainRingsSoon(context);
     return new Beside({ roomId: created, roomType: type }, undefined);
@@ -106,7 +106,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
       if (!room || statusIn(change, room.id, me) !== Status.kEnterStatus) throw new Refusal(FAILED);
       const known = memberList(change, room.id).map(({ userId }) => userId);
       const added = userIds.filter((userId) => !known.includes(userId));
-      refuseCrowd(change, room.id, new Set(added).size);
+      refuseCrowd(change, room, new Set(added).size);
       refuseUnreachable(change, me, added, room.conversation);
       ring(change, room, me, userIds);
       growWithMembers(change, room.id);
