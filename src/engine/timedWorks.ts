@@ -1,6 +1,7 @@
+import { removeOldDocuments } from "./calls/documents/keeping.ts";
 import { keepRooms } from "./calls/upkeep.ts";
 import { moveMeetings } from "./meetings/taking.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
 /** All that happens by itself when its time has come. */
-export const timedWorks: readonly TimedWork[] = [keepRooms, moveMeetings];
+export const timedWorks: readonly TimedWork[] = [keepRooms, moveMeetings, removeOldDocuments];

@@ -27,6 +27,8 @@ export interface PresentedDocument {
   id: string;
   topic: string;
   pageCount: number;
+  /** The one that is open. */
+  page: number;
 }
 
 /** One person at a time shows the others a screen or a document. */
@@ -78,6 +80,8 @@ export const presenting: Handlers<Pick<CallCommands, PresentingCommand>> = {
     organisation.commit((change) => {
       const { room, presenter, document } = documentShownTo(change, me);
       if (presenter !== me || !isPage(pageIndex, document)) throw new Refusal(FAILED);
+      change.run`
+        UPDATE call_rooms SET document = ${JSON.stringify({ ...document, page: pageIndex })} WHERE id = ${room.id}`;
       tellOthers(change, room, me, { eventName: "voip/docShareJumpToPage", eventData: { pageIndex } });
     }),
 
@@ -102,13 +106,11 @@ export function documentShownTo(organisation: Reader, me: UserId) {
 }
 
 /** Takes the place of what this person has shown before. When somebody else presents, this client hears why not. */
-export function presentDocument({ organisation, me, push }: Context, document: PresentedDocument): void {
+export function presentDocument(context: Context, document: PresentedDocument): void {
+  const { organisation, me } = context;
   organisation.commit((change) => {
     const room = ownRoom(change, me);
-    if (isTaken(room, me)) {
-      const eventData = { code: SOMEBODY_PRESENTS, data: { message: "" } };
-      return push({ eventName: "voip/docShareError", eventData });
-    }
+    if (isTaken(room, me)) return tellDocumentError(context, SOMEBODY_PRESENTS);
     endPresentation(change, room, me);
     change.run`
       UPDATE call_rooms SET presenter = ${me}, document = ${JSON.stringify(document)} WHERE id = ${room.id}`;
@@ -118,6 +120,11 @@ export function presentDocument({ organisation, me, push }: Context, document: P
       eventData: { topic, shareUserId: me, pageCount },
     });
   });
+}
+
+/** Clients have their own words for each code. */
+export function tellDocumentError({ push }: Pick<Context, "push">, code: number): void {
+  push({ eventName: "voip/docShareError", eventData: { code, data: { message: "" } } });
 }
 
 /** Whatever this person shows. Does nothing when it is nothing. */

@@ -1,3 +1,4 @@
+import { documentTables } from "../calls/documents/tables.ts";
 import { callTables } from "../calls/tables.ts";
 import { addConversations } from "../conversation/sample.ts";
 import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
@@ -95,6 +96,7 @@ const versions = [
   callTables,
   meetingTables,
   addSampleMeeting,
+  documentTables,
 ];
 
 export function openOrganisation(file: string): Organisation {

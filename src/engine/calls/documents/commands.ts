@@ -1,32 +1,58 @@
 import type { CallCommands } from "../../../bridge/commands/calls.ts";
 import { FAILED, Refusal } from "../../answers.ts";
-import type { Handlers } from "../../context.ts";
-import { endPresentation, type PresentedDocument, presentDocument } from "../presenting.ts";
+import type { Context, Handlers } from "../../context.ts";
+import { documentShownTo, endPresentation, presentDocument } from "../presenting.ts";
 import { ownRoom } from "../rooms.ts";
+import { fetchPage } from "./keeping.ts";
+import { dropOwnDocument, makeDocument, ownDocument } from "./making.ts";
 
 type DocumentCommand =
   "voip/docShareFromFile" | "voip/docShareDownloadPage" | "voip/startShareDoc" | "voip/stopShareDoc";
 
-/** The one that this client has made ready for the others. */
-let converted: PresentedDocument | undefined;
-
 export const documents: Handlers<Pick<CallCommands, DocumentCommand>> = {
-  "voip/docShareFromFile": () => {
-    throw new Refusal(FAILED);
+  "voip/docShareFromFile": ({ filePath }, context) => {
+    makeDocument(context, ownRoom(context.organisation, context.me), filePath); // nobody waits for all of it
   },
 
   "voip/startShareDoc": ({ topic }, context) => {
-    if (!converted) throw new Refusal(FAILED);
-    presentDocument(context, { ...converted, topic });
+    const document = ownDocument(context);
+    if (!document) throw new Refusal(FAILED);
+    presentDocument(context, { ...document, topic });
   },
 
-  "voip/stopShareDoc": (_, { organisation, me }) =>
+  "voip/stopShareDoc": (_, context) => {
+    dropOwnDocument(context);
+    const { organisation, me } = context;
     organisation.commit((change) => {
       const room = ownRoom(change, me);
       if (room.document) endPresentation(change, room, me);
-    }),
+    });
+  },
 
-  "voip/docShareDownloadPage": () => {
-    throw new Refusal(FAILED);
+  "voip/docShareDownloadPage": async ({ startIndex, endIndex }, context) => {
+    const { organisation, me, push } = context;
+    const { presenter, document } = documentFor(context);
+    const images: { pageIndex: number; path: string }[] = [];
+    for (
+      let pageIndex = Math.max(startIndex, 0);
+      pageIndex <= endIndex && pageIndex < document.pageCount;
+      pageIndex++
+    ) {
+      images.push({ pageIndex, path: await fetchPage(context, document.id, pageIndex) });
+    }
+    push({ eventName: "voip/docSharePageDownloadFinished", eventData: { images } });
+    // Whoever comes late begins with the page that is open.
+    if (presenter === me) return;
+    const { page } = documentShownTo(organisation, me).document;
+    if (page > 0) push({ eventName: "voip/docShareJumpToPage", eventData: { pageIndex: page } });
   },
 };
+
+/** What the room is shown, or else what this client is about to show. */
+function documentFor(context: Context) {
+  const { organisation, me } = context;
+  const room = ownRoom(organisation, me);
+  const own = ownDocument(context);
+  if (own && !room.document) return { presenter: me, document: own };
+  return documentShownTo(organisation, me);
+}

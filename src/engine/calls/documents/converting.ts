@@ -1,0 +1,37 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { join } from "node:path";
+import { Refusal } from "../../answers.ts";
+import { EXIT_TOO_LARGE } from "./pageFiles.ts";
+
+const MAKER = join(import.meta.dirname, "makePages.ts");
+const MADE_WITHIN_MS = 3 * 60_000;
+
+/** How a document cannot be shown, as clients know it. */
+export const UNREADABLE = 12;
+export const NOT_UPLOADED = 41;
+export const TOO_LARGE = 45;
+
+/** Leaves the pictures of a document's pages in a folder. */
+export async function makePages(source: string, folder: string, signal: AbortSignal): Promise<void> {
+  // A group of its own: the programs that it starts end with it, and all of them with this client.
+  const maker = spawn(process.execPath, [MAKER, source, folder], { detached: true, stdio: ["pipe", "ignore", "pipe"] });
+  let complaint = "";
+  maker.stderr.on("data", (text) => {
+    complaint = `${complaint}${text}`.slice(0, 2000);
+  });
+  const end = () => maker.pid && maker.exitCode === null && process.kill(-maker.pid, "SIGKILL");
+  const limit = setTimeout(end, MADE_WITHIN_MS);
+  signal.addEventListener("abort", end);
+  try {
+    signal.throwIfAborted();
+    const [code] = await once(maker, "close");
+    signal.throwIfAborted();
+    if (code === EXIT_TOO_LARGE) throw new Refusal(TOO_LARGE);
+    if (code !== 0) throw new Refusal(UNREADABLE, complaint);
+  } finally {
+    clearTimeout(limit);
+    signal.removeEventListener("abort", end);
+    end();
+  }
+}

@@ -1,0 +1,105 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises";
+import { basename, extname, join } from "node:path";
+import { Refusal } from "../../answers.ts";
+import type { Context } from "../../context.ts";
+import { download, upload } from "../../message/files.ts";
+import { expectRemains, removeUpload } from "../../message/remains.ts";
+import { type PresentedDocument, tellDocumentError } from "../presenting.ts";
+import type { CallRoom } from "../rooms.ts";
+import { makePages, NOT_UPLOADED, TOO_LARGE, UNREADABLE } from "./converting.ts";
+import { folderOf, isWanted, removeDocument } from "./keeping.ts";
+import { pageFile } from "./pageFiles.ts";
+
+const MOST_BYTES = 200 * 1024 * 1024;
+const LOOK_EVERY_MS = 500;
+
+interface Making {
+  id: string;
+  stopping: AbortController;
+  /** Once the pages are there. */
+  document?: PresentedDocument;
+}
+
+/** The one document that this client makes ready, or has made ready, for the others of its call. */
+let current: Making | undefined;
+
+export function ownDocument({ organisation }: Pick<Context, "organisation">): PresentedDocument | undefined {
+  return current && isWanted(organisation, current.id) ? current.document : undefined;
+}
+
+/** Ends upload and conversion too. */
+export function dropOwnDocument({ organisation }: Pick<Context, "organisation">): void {
+  if (!current) return;
+  const { id, stopping } = current;
+  current = undefined;
+  stopping.abort();
+  removeDocument(organisation, id);
+}
+
+/** Tells this client how far it is, and what is wrong. The others hear nothing yet. */
+export async function makeDocument(context: Context, room: CallRoom, file: string): Promise<void> {
+  const { organisation, me, push, log } = context;
+  dropOwnDocument(context);
+  const making: Making = { id: randomUUID(), stopping: new AbortController() };
+  current = making;
+  const { signal } = making.stopping;
+  organisation.commit((change) => change.run`INSERT INTO shared_documents VALUES (${making.id}, ${room.id}, ${me})`);
+  const watch = setInterval(() => {
+    if (current === making && !isWanted(organisation, making.id)) dropOwnDocument(context);
+  }, LOOK_EVERY_MS);
+
+  const folder = join(folderOf(context), `${making.id}.making`);
+  try {
+    const pages = join(folder, "pages");
+    await mkdir(pages, { recursive: true });
+    const source = join(folder, `document${extname(file).toLowerCase()}`);
+    await bring(context, file, source, signal);
+    push({ eventName: "voip/docShareUploadFinish", eventData: {} });
+    await makePages(source, pages, signal);
+    const pageCount = await store(context, making, pages);
+    const topic = basename(file);
+    making.document = { id: making.id, topic, pageCount, page: 0 };
+    push({ eventName: "voip/docShareConvertFinish", eventData: { topic, pageCount } });
+  } catch (error) {
+    if (signal.aborted) return;
+    log.note(3, `[engine] a document cannot be presented: ${error}`);
+    dropOwnDocument(context);
+    tellDocumentError(context, error instanceof Refusal ? error.code : NOT_UPLOADED);
+  } finally {
+    clearInterval(watch);
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** By way of the organisation, which makes the pages of what has arrived there. */
+async function bring(context: Context, file: string, target: string, signal: AbortSignal): Promise<void> {
+  const { size } = await stat(file).catch(() => {
+    throw new Refusal(UNREADABLE);
+  });
+  if (size > MOST_BYTES) throw new Refusal(TOO_LARGE);
+  const uploaded = await upload(context, file, basename(file), {
+    signal,
+    report: ({ current, total }) =>
+      context.push({ eventName: "voip/docShareUploadProgress", eventData: { current, total } }),
+  });
+  const removed = expectRemains(context, { upload: uploaded.id });
+  try {
+    await download(context, uploaded, target, { signal });
+  } finally {
+    removeUpload(context, uploaded.id).then(removed, (cause) =>
+      context.log.note(3, `[engine] parts of ${uploaded.id} stay: ${cause}`),
+    );
+  }
+}
+
+async function store({ organisation }: Context, { id, stopping }: Making, folder: string): Promise<number> {
+  const pageCount = (await readdir(folder)).length;
+  for (let page = 0; page < pageCount; page++) {
+    const picture = await readFile(pageFile(folder, page));
+    stopping.signal.throwIfAborted();
+    organisation.commit((change) => change.run`INSERT INTO document_pages VALUES (${id}, ${page}, ${picture})`);
+    organisation.settle();
+  }
+  return pageCount;
+}
