@@ -17,6 +17,7 @@ const SYMBOLS: Record<string, number> = {
   F6: 0xffc3,
   F10: 0xffc7,
   ContextMenu: 0xff67,
+  NextLayout: 0xfe08,
   Shift: 0xffe1,
   Control: 0xffe3,
   Alt: 0xffe9,

@@ -71,7 +71,7 @@ export async function readKeyboard({ client, min_keycode: first, max_keycode: la
     codeOf(key) {
       const name = ALIASES[key] ?? (key.length === 1 ? key.toLowerCase() : key);
       const at = plain.includes(name) ? plain.indexOf(name) : names.findIndex((levels) => levels.includes(name));
-      return at < 0 ? usualPlace(name) : at + first;
+      return at < 0 ? placeOfLatin(name) : at + first;
     },
   };
 }
@@ -93,7 +93,8 @@ function nameOfSymbol(symbol: number): string {
   return NAMES.get(symbol) ?? "";
 }
 
-function usualPlace(name: string): number | undefined {
+/** For keyboards that have letters of another script. */
+export function placeOfLatin(name: string): number | undefined {
   const row = name && USUAL_PLACES.find(([, keys]) => keys.includes(name));
   return row ? row[0] + row[1].indexOf(name) : undefined;
 }

@@ -195,6 +195,7 @@ declare module "x11" {
     require(name: "shape", reply: Reply<Shape>): void;
     require(name: "composite", reply: Reply<Composite>): void;
     require(name: "render", reply: Reply<Render>): void;
+    require(name: "xtest", reply: Reply<XTest>): void;
     terminate(): void;
   }
 
@@ -208,6 +209,16 @@ declare module "x11" {
       y: number,
       rectangles: [x: number, y: number, width: number, height: number][],
     ): void;
+  }
+
+  /** Pointer and keys, as if a person used them. */
+  export interface XTest {
+    KeyPress: number;
+    KeyRelease: number;
+    ButtonPress: number;
+    ButtonRelease: number;
+    MotionNotify: number;
+    FakeInput(type: number, detail: number, time: number, window: number, x: number, y: number): void;
   }
 
   export interface Composite {

@@ -1,0 +1,122 @@
+/** What somebody does from afar arrives at whatever program has the pointer or the focus. */
+import { execFileSync } from "node:child_process";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import type { RemoteOperation } from "../src/bridge/media.ts";
+import { HOT_KEY_CODE, KEY_TYPE, MOUSE_TYPE } from "../src/common/codes/remote.ts";
+import { startRemoteInput } from "../src/shell/remoteInput.ts";
+import { eventually } from "./eventually.ts";
+import { foreignWindow } from "./foreignWindow.ts";
+import { press } from "./input.ts";
+import { withoutServer } from "./situations.ts";
+
+const SCREEN = { width: 1920, height: 1080 };
+/** Scaled by another factor each way. */
+const PICTURE = { width: 960, height: 600 };
+
+function remoteInput() {
+  const input = startRemoteInput();
+  onTestFinished(input.end);
+  return input;
+}
+
+const mouse = (mouseOp: number, xPos: number, yPos: number, wheelData?: number): RemoteOperation => ({
+  opType: 0,
+  mouseOp,
+  xPos,
+  yPos,
+  ...(wheelData !== undefined && { wheelData }),
+});
+const down = (keyCode: number): RemoteOperation => ({ opType: 1, keyOp: KEY_TYPE.DOWN, keyCode });
+const up = (keyCode: number): RemoteOperation => ({ opType: 1, keyOp: KEY_TYPE.UP, keyCode });
+const codeOf = (key: string) => key.toUpperCase().charCodeAt(0);
+const typed = (key: string) => [down(codeOf(key)), up(codeOf(key))];
+const with_ = (modifier: number, key: string) => [down(modifier), down(modifier), ...typed(key), up(modifier)];
+
+test("clicks, wheel and drags hit the pixels that somebody saw, in a smaller picture too", async () => {
+  const { pointed } = await foreignWindow({ colour: 0, bounds: { x: 0, y: 0, ...SCREEN }, isBare: true });
+  const input = remoteInput();
+  const { LeftButtonDown, LeftButtonUp, RightButtonDown, RightButtonUp, Move, Wheel } = MOUSE_TYPE;
+  const [right, bottom] = [PICTURE.width - 1, PICTURE.height - 1];
+  const corners = [
+    [0, 0],
+    [right, 0],
+    [right, bottom],
+    [0, bottom],
+  ] as const;
+  for (const [x, y] of corners) input.play([mouse(RightButtonDown, x, y), mouse(RightButtonUp, x, y)], PICTURE);
+  const [farRight, farBottom] = [SCREEN.width - 1, SCREEN.height - 1];
+  const hit = [
+    [0, 0],
+    [farRight, 0],
+    [farRight, farBottom],
+    [0, farBottom],
+  ].flatMap(([x, y]) => [
+    { what: "down", button: 3, x, y },
+    { what: "up", button: 3, x, y },
+  ]);
+  const clicks = () => pointed.filter(({ what }) => what !== "move");
+  await eventually(() => expect(clicks()).toEqual(hit));
+
+  pointed.length = 0;
+  // Two and a half steps down, then one up.
+  input.play([mouse(Wheel, 5, 5, 240), mouse(Wheel, 5, 5, 60), mouse(Wheel, 5, 5, -120)], SCREEN);
+  await eventually(() => expect(clicks().map(({ button }) => button)).toEqual([5, 5, 5, 5, 4, 4]));
+
+  pointed.length = 0;
+  input.play([mouse(LeftButtonDown, 10, 10), mouse(Move, 60, 40), mouse(LeftButtonUp, 110, 70)], SCREEN);
+  await eventually(() =>
+    expect(pointed).toEqual([
+      { what: "down", button: 1, x: 10, y: 10 },
+      { what: "move", button: 0, x: 60, y: 40 },
+      { what: "move", button: 0, x: 110, y: 70 },
+      { what: "up", button: 1, x: 110, y: 70 },
+    ]),
+  );
+});
+
+const text = (page: Page) => page.locator("input:focus").inputValue();
+
+const setLayout = (...options: string[]) => void execFileSync("setxkbmap", options);
+
+test.each([
+  { name: "an American", layout: "us" },
+  { name: "a German", layout: "de" },
+  { name: "the second of two", layout: "us,de", isSecond: true },
+])("letters, digits and signs arrive as typed with $name layout", async ({ layout, isSecond }) => {
+  const { page } = await withoutServer();
+  onTestFinished(() => setLayout("us", "-option", ""));
+  setLayout(layout, "-option", "grp:menu_toggle");
+  if (isSecond) await press("NextLayout");
+  const input = remoteInput();
+  const { SHIFT, CTRL } = HOT_KEY_CODE;
+  input.play([...with_(SHIFT, "a"), ...typed("b"), ...typed("z"), ...typed("1"), ...with_(SHIFT, "1")], SCREEN);
+  await eventually(async () => expect(await text(page)).toBe("Abz1!"));
+
+  const ctrl = (key: string) => with_(CTRL, key);
+  input.play([...ctrl("a"), ...ctrl("c"), down(39), up(39), ...ctrl("v")], SCREEN);
+  await eventually(async () => expect(await text(page)).toBe("Abz1!Abz1!"));
+});
+
+test("nothing stays held down when the other side, or this client, is gone", async () => {
+  const { page } = await withoutServer();
+  const { pointed } = await foreignWindow({ colour: 0, bounds: { x: 0, y: 0, width: 50, height: 50 }, isBare: true });
+  const input = remoteInput();
+  const held = [mouse(MOUSE_TYPE.LeftButtonDown, 9, 9), down(HOT_KEY_CODE.SHIFT), down(codeOf("a"))];
+  input.play(held, SCREEN);
+  await eventually(async () => expect(await text(page)).toBe("A"));
+  input.letGo();
+  await eventually(() => expect(pointed.at(-1)).toMatchObject({ what: "up" }));
+  input.play(typed("b"), SCREEN);
+  await eventually(async () => expect(await text(page)).toBe("Ab"));
+
+  input.play(held, SCREEN);
+  await eventually(async () => expect(await text(page)).toBe("AbA"));
+  await new Promise((over) => setTimeout(over, 1500)); // the display repeats what is held
+  expect(await text(page)).toBe("AbA");
+  input.end();
+  await eventually(() => expect(pointed.filter(({ what }) => what === "up")).toHaveLength(2));
+  const next = remoteInput();
+  next.play(typed("c"), SCREEN);
+  await eventually(async () => expect(await text(page)).toBe("AbAc"));
+});
