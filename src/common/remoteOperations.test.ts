@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isPlayable } from "./remoteOperations.ts";
+import { areOperations } from "./remoteOperations.ts";
 
 const picture = { width: 800, height: 600 };
 const click = { opType: 0, mouseOp: 2, xPos: 799, yPos: 599 };
@@ -7,7 +7,7 @@ const turn = { opType: 0, mouseOp: 1, xPos: 0, yPos: 0, wheelData: -0.5 };
 const key = { opType: 1, keyOp: 0, keyCode: 65 };
 
 test("what pages send of pointer, wheel and keys can be played", () => {
-  expect(isPlayable({ operations: [click, turn, key], picture })).toBe(true);
+  expect(areOperations([click, turn, key], picture)).toBe(true);
 });
 
 test.each<[string, unknown, unknown?]>([
@@ -26,5 +26,5 @@ test.each<[string, unknown, unknown?]>([
   ["no picture", [key], "none"],
   ["a picture of no size", [key], { width: 0, height: 0 }],
 ])("refused: %s", (_, operations, size = picture) => {
-  expect(isPlayable({ operations, picture: size })).toBe(false);
+  expect(areOperations(operations, size)).toBe(false);
 });

@@ -2,28 +2,25 @@ import type { Size } from "../bridge/geometry.ts";
 import type { RemoteOperation } from "../bridge/media.ts";
 import { MOUSE_TYPE, OPERATION_TYPE } from "./codes/remote.ts";
 
-/** Half a second of the quickest wheel. */
-const MOST_AT_ONCE = 1000;
+/** Half a second of the wildest scrolling. */
+const MOST_AT_ONCE = 2000;
 const LAST_KEY_CODE = 255;
-const LARGEST_SIDE = 32767;
+const LARGEST_SIDE = 32_767;
 /** As if somebody turned a wheel by a hundred steps at once. */
 const FARTHEST_TURN = 12_000;
 
-interface Given {
-  operations: RemoteOperation[];
-  /** In which their positions count. */
-  picture: Size;
-}
+const LARGEST_PICTURE: Size = { width: LARGEST_SIDE, height: LARGEST_SIDE };
 
-/** Another computer may send anything. What it wants done here is done whole or not at all. */
-export function isPlayable({ operations, picture }: { [Name in keyof Given]: unknown }): boolean {
+/**
+ * What somebody does from afar is done whole or not at all, and another computer may send anything. `picture`: in which
+ * the positions count.
+ */
+export function areOperations(given: unknown, picture: unknown = LARGEST_PICTURE): given is RemoteOperation[] {
   return (
-    isRecord(picture) &&
-    isWhole(picture.width, 1, LARGEST_SIDE) &&
-    isWhole(picture.height, 1, LARGEST_SIDE) &&
-    Array.isArray(operations) &&
-    operations.length <= MOST_AT_ONCE &&
-    operations.every((one) => isRecord(one) && isOperation(one, picture as unknown as Size))
+    isPicture(picture) &&
+    Array.isArray(given) &&
+    given.length <= MOST_AT_ONCE &&
+    given.every((one) => isRecord(one) && isOperation(one, picture))
   );
 }
 
@@ -40,7 +37,10 @@ function isOperation({ opType, ...operation }: Record<string, unknown>, { width,
   );
 }
 
+const isPicture = (given: unknown): given is Size =>
+  isRecord(given) && isWhole(given.width, 1, LARGEST_SIDE) && isWhole(given.height, 1, LARGEST_SIDE);
+
 const isRecord = (given: unknown): given is Record<string, unknown> => typeof given === "object" && given !== null;
 
 const isWhole = (given: unknown, least: number, most: number) =>
-  Number.isInteger(given) && (given as number) >= least && (given as number) <= most;
+  Number.isInteger(given) && Number(given) >= least && Number(given) <= most;

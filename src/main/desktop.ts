@@ -15,6 +15,7 @@ import type { StartOptions } from "./options.ts";
 import { servePackedLogs } from "./packedLogs.ts";
 import { tellPower } from "./power.ts";
 import { hasStartedItself } from "./relaunch.ts";
+import { serveRemoteInput } from "./remoteInput.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { createResourceMonitor } from "./resourceMonitor.ts";
 import { serveScreenshots } from "./screenshots.ts";
@@ -45,7 +46,12 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
 
   const tray = serveTray({ table, presentMainWindow, quitApp });
   life.followTray(tray);
-  serveHotKeys({ shell, table, mainWindow, presentMainWindow });
+  const hotKeys = serveHotKeys({ shell, table, mainWindow, presentMainWindow });
+  const remoteInput = serveRemoteInput(bridge);
+  windows.onOpen((route, window) => {
+    if (route === "remoteInviteBarWin") remoteInput.follow(window);
+    if (route === "remoteInviteBarWin" || route === "remote") hotKeys.endRemoteFrom(window);
+  });
   const window = mainWindow();
   if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray, shell, windows });
 

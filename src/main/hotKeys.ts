@@ -4,6 +4,8 @@ import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
 
+/** Whoever is being helped may have no other way: it works in every program. */
+const END_REMOTE = "Shift+Escape";
 const ACTIONS: HotKeyAction[] = ["openMainWindow", "screenShot", "focusSearch"];
 
 interface Surroundings {
@@ -14,11 +16,13 @@ interface Surroundings {
 }
 
 /** Keys that reach the client from every program. */
-export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Surroundings): void {
+export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Surroundings) {
   const { hotKeys } = shell;
   const bound = new Map<HotKeyAction, string>();
   /** The window that records what somebody presses: until then our own keys would never reach it. */
   let recording: ShellWindow | undefined;
+  /** Both sides of remote help have one. */
+  const remoteWindows = new Set<ShellWindow>();
   let lastChange: Promise<unknown> = Promise.resolve();
 
   /** One after the other: the frame and the settings may speak at the same time. */
@@ -93,6 +97,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   };
   hotKeys.onPress((pressed) => {
     for (const [action, keys] of bound) if (keys === pressed) actions[action]();
+    if (pressed === END_REMOTE) for (const window of remoteWindows) window.send("CloseRemote");
   });
 
   table.listen({
@@ -105,6 +110,19 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
     invoke_globalShortcut: (_, { isRegistered: keys }) =>
       inOrder(async () => ({ isRegistered: !(await isFree(acceleratorText(keys))) })),
   });
+
+  return {
+    /** Until it closes, the window's page hears "CloseRemote". */
+    endRemoteFrom(window: ShellWindow): void {
+      remoteWindows.add(window);
+      inOrder(() => hotKeys.bind(END_REMOTE));
+      window.once("closed", () => {
+        remoteWindows.delete(window);
+        const isOver = () => remoteWindows.size === 0 && ![...bound.values()].includes(END_REMOTE);
+        inOrder(async () => isOver() && hotKeys.release(END_REMOTE));
+      });
+    },
+  };
 }
 
 /** The settings keep beside each key who has chosen it. */

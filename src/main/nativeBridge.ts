@@ -1,4 +1,5 @@
 import type { AnyPush, ArgsOf, Command, EngineLibrary, NativeResult, Notice, ResultOf } from "../bridge/native.ts";
+import type { ShellWindow } from "../shell/types.ts";
 import type { WindowSenders } from "./broadcast.ts";
 import type { RequestTable } from "./requestTable.ts";
 
@@ -33,11 +34,11 @@ export function createNativeBridge(
   }
 
   /** Whatever happens, the page gets an answer: it waits without end. */
-  async function answerPage(command: Command, args: ArgsOf<Command>): Promise<NativeResult> {
+  async function answerPage(command: Command, args: ArgsOf<Command>, asker: ShellWindow): Promise<NativeResult> {
     try {
       if (isForHost(args)) throw new Error("no page may ask for it");
       const answer = await addonInvoke(command, args);
-      await heeding.get(command)?.(args, answer);
+      await heeding.get(command)?.(args, answer, asker);
       return answer;
     } catch (error) {
       writeMainLog(`[bridge] ${command} failed: ${error}`);
@@ -64,7 +65,7 @@ export function createNativeBridge(
   function listen(table: RequestTable, showNotice: (notice: Notice) => void): void {
     table.listen({
       "ipc-channel-renderer-2-main": async ({ window }, reply, command, args) => {
-        const result = await answerPage(command, args);
+        const result = await answerPage(command, args, window);
         if (!window.isDestroyed()) window.send(reply, result);
       },
       setVoipWinId: (_, id) => {
@@ -110,7 +111,7 @@ export function createNativeBridge(
   return { addonInvoke, heed, listen, writeMainLog };
 }
 
-type Heed<Name extends Command> = (args: ArgsOf<Name>, answer: ResultOf<Name>) => unknown;
+type Heed<Name extends Command> = (args: ArgsOf<Name>, answer: ResultOf<Name>, asker: ShellWindow) => unknown;
 
 /** Pages may open whatever lies among the downloads: only the host says where they are. */
 const isForHost = (args: unknown) =>

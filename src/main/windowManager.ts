@@ -72,6 +72,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
   /** Their pages have something to lose, and ask the person first. */
   const decidingWindows = new Set<WindowId>();
+  let openListener: ((route: KnownRoute, window: ShellWindow) => void) | undefined;
 
   const atClose: Partial<Record<KnownRoute, () => void>> = {
     updateApplication: () => sharedObject.mainWindow?.send("updateWindow_will_close"),
@@ -146,6 +147,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       throw error;
     }
     follow(type, entry, entry.window);
+    openListener?.(route, entry.window);
     for (const act of entry.postponed.splice(0)) act(entry.window);
     return entry.window.id;
   }
@@ -219,6 +221,10 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     letDecide: ({ id }: ShellWindow, decides: boolean) => {
       if (decides) decidingWindows.add(id);
       else decidingWindows.delete(id);
+    },
+    /** Hears of each new window, with what it shows. */
+    onOpen: (listener: typeof openListener) => {
+      openListener = listener;
     },
     isOpenWithType: (type: WindowType) => windowOf(type) !== undefined,
     closeWin: (...types: WindowType[]) => {

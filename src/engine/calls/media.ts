@@ -171,8 +171,7 @@ export const media: Handlers<MediaCommands> = {
     if (isScreenSent !== undefined) noteScreen(context, current, isScreenSent);
   },
 
-  "media/operations": ({ connectionId, operations }, context) =>
-    checkOperations(context, mediaOf(context).connections.get(connectionId), operations),
+  "media/operations": checkOperations,
 };
 
 function tellOfConnection(context: Context, current: CallMedia, { connectionId, state }: ConnectionReport): void {

@@ -1,18 +1,13 @@
 import type { CallCommands } from "../../bridge/commands/calls.ts";
-import type { UserId } from "../../bridge/ids.ts";
-import type { RemoteOperation } from "../../bridge/media.ts";
+import type { ArgsOf } from "../../bridge/native.ts";
 import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { areOperations } from "../../common/remoteOperations.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { controls, mediaOf, order } from "./media.ts";
 import { memberList, ownRoom, tell } from "./rooms.ts";
 
 type HelpCommand = "voip/sendRemoteAssistOperations" | "voip/sendRemoteAssistQuality";
-
-/** What somebody does in half a second of the wildest scrolling. */
-const MOST_AT_ONCE = 2000;
-const FARTHEST = 65_535;
-const HIGHEST_KEY = 255;
 
 /** Only who controls may send these, and only while both are there. */
 export const remoteHelp: Handlers<Pick<CallCommands, HelpCommand>> = {
@@ -68,27 +63,12 @@ export function tellLostDesktop(context: Context): void {
 }
 
 /** The host plays them when this lets them pass. Nobody can aim at a desktop that they have not seen yet. */
-export function checkOperations(context: Context, from: UserId | undefined, operations: unknown): void {
+export function checkOperations(
+  { connectionId, operations, picture }: ArgsOf<"media/operations">,
+  context: Context,
+): void {
   const { room, other } = sessionOf(context, "beRemote");
-  const isFromController = from === other && controls(room, other);
-  if (!isFromController || !mediaOf(context).isScreenSent || !areOperations(operations)) throw new Refusal(FAILED);
+  const { connections, isScreenSent } = mediaOf(context);
+  const isFromController = connections.get(connectionId) === other && controls(room, other);
+  if (!isFromController || !isScreenSent || !areOperations(operations, picture)) throw new Refusal(FAILED);
 }
-
-function areOperations(given: unknown): given is RemoteOperation[] {
-  return Array.isArray(given) && given.length <= MOST_AT_ONCE && given.every(isOperation);
-}
-
-function isOperation(given: Partial<Record<string, unknown>> | null): boolean {
-  if (given?.opType === 1) return isWithin(given.keyOp, 1) && isWithin(given.keyCode, HIGHEST_KEY);
-  const isWheelSound = given?.wheelData === undefined || Number.isFinite(given.wheelData);
-  return (
-    given?.opType === 0 &&
-    isWithin(given.mouseOp, 7) &&
-    isWithin(given.xPos, FARTHEST) &&
-    isWithin(given.yPos, FARTHEST) &&
-    isWheelSound
-  );
-}
-
-const isWithin = (given: unknown, most: number) =>
-  Number.isInteger(given) && Number(given) >= 0 && Number(given) <= most;
