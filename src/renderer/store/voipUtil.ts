@@ -66,6 +66,8 @@ async function isPermitted(params: CheckParams): Promise<boolean> {
 
 export const mayCall = (userId: UserId) => isPermitted({ action: $permission.ACTION.voip, userId, forSendMsg: false });
 export const mayCallGroup = () => isPermitted({ action: $permission.ACTION.voipRoom });
+export const mayHelp = (userId: UserId) =>
+  isPermitted({ action: $permission.ACTION.remote, userId, forSendMsg: false });
 
 /** By voice, from wherever somebody is shown. */
 export async function callPerson(userId: UserId): Promise<void> {
