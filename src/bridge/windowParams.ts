@@ -159,6 +159,7 @@ export const windowNews = {
   chatSelector: "data",
   screenSelect: "data",
   remoteInviteWin: "data",
+  voipNotification: "data",
   miniChatSelector: "data",
   caboraSelect: "onChooseNotaroDefaultPath",
   caboraApply: "onChooseNotaroDefaultPath",

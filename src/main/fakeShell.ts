@@ -63,6 +63,8 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     show: () => {
       [isVisible, isMinimized] = [true, false];
     },
+    showInactive: () => window.show?.(),
+    moveTop() {},
     present: () => window.show?.(),
     close: () => {
       let refused = false;

@@ -24,6 +24,9 @@ const WAITING_WINDOWS = 1;
 /** Close to that of most windows: the less is laid out anew when it is opened. */
 const WAITING_SIZE = { width: 560, height: 480 };
 
+/** "hidden": until its page shows it. */
+export type Showing = "active" | "inactive" | "hidden";
+
 interface PooledWindow {
   window: ShellWindow;
   /** Ends when the page can be told what to show, or at the latest when it should be able to. False: it never will. */
@@ -154,7 +157,11 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
   }
 
   /** Ends when the page has been told what to show. The window shows itself as soon as that is painted. */
-  async function createWindow(shows: PageComponent, option: WindowOption, isShow = true): Promise<ShellWindow> {
+  async function createWindow(
+    shows: PageComponent,
+    option: WindowOption,
+    showing: Showing = "active",
+  ): Promise<ShellWindow> {
     const main = sharedObject.mainWindow;
     if (!main) throw new Error("There is no main window to take the state from");
     const tellMissed = collectPushes();
@@ -165,7 +172,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     const { window } = entry;
     if (window.isDestroyed()) {
       tellMissed();
-      return createWindow(shows, option, isShow);
+      return createWindow(shows, option, showing);
     }
     applyOption(option, window);
     entry.shows = shows;
@@ -174,7 +181,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     if (!hasNewState) window.send(PUSH_CHANNEL, { eventName: "conversation/reload", eventData: {} });
     Promise.race([entry.painted.promise, sleep(PAINTED_WITHIN_MS)]).then(() => {
       log(`[logicWindow] url show ${shows.component}`);
-      if (isShow && !window.isDestroyed()) window.show();
+      if (!window.isDestroyed()) show(window, showing);
       tellMissed(window.isVisible() ? window : undefined);
     });
     Promise.race([entry.painted.promise, sleep(CREATED_WITHIN_MS)])
@@ -196,6 +203,11 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     applyOption,
     isWaiting: (window: ShellWindow) => waiting.some((entry) => entry.window === window),
   };
+}
+
+function show(window: ShellWindow, showing: Showing): void {
+  if (showing === "active") window.show();
+  if (showing === "inactive") window.showInactive();
 }
 
 /** Whether it was there. */

@@ -133,14 +133,14 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   async function openNew(route: KnownRoute, request: WindowRequest, waiting: (() => void)[] = []): Promise<WindowId> {
-    const { type, title: _, isHidden, ...usual }: WindowKind = windowKinds[route];
+    const { type, title: _, showing, ...usual }: WindowKind = windowKinds[route];
     const closeListeners = [atClose[route], ...waiting, request.onClose].filter((listener) => listener !== undefined);
     const entry: OpenWindow = { postponed: [], closeListeners: new Set(closeListeners) };
     if (!request.isOneOfMany) openWindows.set(type, entry);
     try {
       const option = { resizable: true, ...usual, ...(await centre(request.size ?? usual)), ...request.option };
       const shows = { component: route, title: titleOf(route, request), params: request.params ?? {} };
-      entry.window = await factory.createWindow(shows, option, !isHidden);
+      entry.window = await factory.createWindow(shows, option, showing);
     } catch (error) {
       log(`[windowManager] no window of type ${type}: ${error}`);
       hasClosed(type, entry);
@@ -155,8 +155,10 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   function showAgain(window: ShellWindow, route: KnownRoute, request: WindowRequest): void {
     const { [route]: name }: Partial<Record<KnownRoute, keyof NewsMessages>> = windowNews;
     const title = titleOf(route, request);
+    const { showing }: WindowKind = windowKinds[route];
     if (window.isMinimized()) window.restore();
-    window.focus();
+    if (showing === "inactive") window.moveTop();
+    else window.focus();
     factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
       const news = request.news ?? request.params;

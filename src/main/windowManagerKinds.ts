@@ -3,6 +3,7 @@ import type { KnownRoute } from "../bridge/windowParams.ts";
 import { defaultValue } from "../common/layout.ts";
 import { i18n } from "../common/translator.ts";
 import { WindowType } from "../common/windowConfig.ts";
+import type { Showing } from "./logicWindowFactory.ts";
 
 /** What is the same for each window of a kind. */
 export interface WindowKind extends Omit<WindowOption, "title"> {
@@ -12,8 +13,8 @@ export interface WindowKind extends Omit<WindowOption, "title"> {
   title?: () => string;
   width: number;
   height: number;
-  /** Until its page shows it. */
-  isHidden?: boolean;
+  /** "inactive" comes while somebody may be typing elsewhere: their letters stay there. */
+  showing?: Exclude<Showing, "active">;
 }
 
 const { t } = i18n;
@@ -21,6 +22,7 @@ const { mainWinSize } = defaultValue;
 const [updateWidth, updateHeight] = defaultValue.updateApplication;
 const fixed = { resizable: false };
 const corner = { resizable: false, alwaysOnTop: true, skipTaskbar: true };
+const ringing = { ...corner, showing: "inactive" } as const;
 const onTop = { alwaysOnTop: true, insideScreen: true };
 const atLeast = (width: number, height: number) => ({ width, height, minWidth: width, minHeight: height });
 
@@ -79,7 +81,7 @@ export const windowKinds = {
   },
   emotionPicker: { type: WindowType.emotionPicker, width: 500, height: 304, ...fixed, alwaysOnTop: true },
   trayMessage: { type: WindowType.trayMessage, width: 220, height: 342, ...corner },
-  tipsWin: { type: WindowType.tipsWin, width: 200, height: 42, ...fixed, ...onTop, isHidden: true },
+  tipsWin: { type: WindowType.tipsWin, width: 200, height: 42, ...fixed, ...onTop, showing: "hidden" },
 
   groupmanage: {
     type: WindowType.groupManage,
@@ -113,7 +115,7 @@ export const windowKinds = {
     skipTaskbar: true,
   },
 
-  profile: { type: WindowType.profile, width: 320, height: 350, ...onTop, isHidden: true },
+  profile: { type: WindowType.profile, width: 320, height: 350, ...onTop, showing: "hidden" },
   unitInfo: { type: WindowType.showUnitInfo, width: 500, height: 560, ...fixed, skipTaskbar: true },
   authWin: { type: WindowType.auth, width: 300, height: 273, ...fixed },
   authPassiveWin: { type: WindowType.authPassive, width: 400, height: 180, ...fixed },
@@ -169,8 +171,8 @@ export const windowKinds = {
   },
 
   voip: { type: WindowType.voip, width: 360, height: 640, ...fixed },
-  voipNotification: { type: WindowType.notification, width: 315, height: 137, ...corner },
-  meetingNotification: { type: WindowType.meetingNotification, width: 315, height: 194, ...corner },
+  voipNotification: { type: WindowType.notification, width: 315, height: 137, ...ringing },
+  meetingNotification: { type: WindowType.meetingNotification, width: 315, height: 194, ...ringing },
   remote: { type: WindowType.remote, ...atLeast(1000, 600) },
   remoteCallingWin: {
     type: WindowType.remoteCallingWin,
@@ -179,7 +181,7 @@ export const windowKinds = {
     height: 240,
     ...fixed,
   },
-  remoteInviteWin: { type: WindowType.remoteInviteWin, width: 286, height: 210, ...corner },
+  remoteInviteWin: { type: WindowType.remoteInviteWin, width: 286, height: 210, ...ringing },
   remoteInviteBarWin: {
     type: WindowType.remoteInviteBarWin,
     width: 400,

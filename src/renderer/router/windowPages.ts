@@ -49,5 +49,6 @@ export const windowPages: WindowPages = {
   trayMessage: () => import("../pages/trayMessage/TrayMessageWindow.vue"),
   updateApplication: () => import("../pages/update/UpdatePage.vue"),
   voip: () => import("../pages/voip/CallWindow.vue"),
+  voipNotification: () => import("../pages/voip/notification/IncomingCall.vue"),
   unitInfo: () => import("../components/profileCard/UnitWindow.vue"),
 };

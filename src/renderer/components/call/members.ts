@@ -1,5 +1,6 @@
 import type { VoipMember } from "../../../bridge/commands/calls.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import type { MemberChange, Pushes } from "../../../bridge/pushes.ts";
 import { ExitReason, VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { t } from "../../lib/translator.ts";
 import { currentViewer } from "../../store/viewer.ts";
@@ -76,3 +77,7 @@ export function tileState(
 /** Also before the engine has said so: the person's own camera opens with the call. */
 export const hasPicture = ({ video, isOpenVideo }: Pick<CallMember, "video" | "isOpenVideo">): boolean =>
   video || isOpenVideo;
+
+/** What a push of a room says. It may have been read already. */
+export const memberChangeIn = (data: Pushes["voip/memberChange"]["data"]): MemberChange | undefined =>
+  typeof data === "string" ? JSON.parse(data) : data;

@@ -1,3 +1,6 @@
+/** In pixels. "whole" fills the place in which it stands. */
+export type AvatarSize = 20 | 24 | 36 | 40 | 64 | 72 | 120 | "whole";
+
 const COLOURS = 8;
 
 /** A person without a picture keeps one colour for life: it follows from the id alone. */

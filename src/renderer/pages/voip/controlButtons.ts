@@ -1,8 +1,8 @@
 import { VoipRoomType } from "../../../common/codes/call.ts";
+import * as signs from "../../components/call/signs.ts";
 import { isMac } from "../../lib/platform.ts";
 import { t } from "../../lib/translator.ts";
 import type { CallState } from "./callState.ts";
-import * as signs from "./signs.ts";
 import type { Control } from "./useDevices.ts";
 
 /** What the bar tells its window. */

@@ -7,7 +7,7 @@ import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHe
 import type { MemberChange } from "../../../bridge/pushes.ts";
 import { PVMergeSingleRecordType, VoipErrorType, VoipRoomType } from "../../../common/codes/call.ts";
 import { ContentType } from "../../../common/codes/message.ts";
-import { exitText, voipDisplayName } from "../../components/call/members.ts";
+import { exitText, memberChangeIn, voipDisplayName } from "../../components/call/members.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../components/call/sounds.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { usePushes } from "../../lib/listening.ts";
@@ -264,9 +264,8 @@ export function useCall(params: CallParams, close: () => void) {
     if (call.endFlag) return;
     switch (push.eventName) {
       case "voip/memberChange": {
-        const { data } = push.eventData;
-        if (!data) return;
-        const change: MemberChange = typeof data === "string" ? JSON.parse(data) : data;
+        const change = memberChangeIn(push.eventData.data);
+        if (!change) return;
         return change.eventType === 4 ? handleMemberVoiceChange(change) : handleMemberChange(change);
       }
       case "voip/transferToAudio":

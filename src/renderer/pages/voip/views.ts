@@ -28,4 +28,8 @@ export interface ViewProps {
 type Views = { [Name in keyof ViewProps]?: () => Promise<{ default: Component }> };
 
 /** A view has its place in the window by its line here. */
-export const views: Views = {};
+export const views: Views = {
+  callingView: () => import("./VoipCalling.vue"),
+  multiCalling: () => import("./MultiCalling.vue"),
+  voipReinviteAll: () => import("./ReinviteAll.vue"),
+};

@@ -5,6 +5,7 @@ import AppTextCard from "./AppTextCard.vue";
 import ArticleCard from "./ArticleCard.vue";
 import AuthorisationCard from "./AuthorisationCard.vue";
 import BriefCard from "./BriefCard.vue";
+import CallCard from "./CallCard.vue";
 import ChatApplicationCard from "./ChatApplicationCard.vue";
 import ContactCard from "./ContactCard.vue";
 import type { CardProps } from "./contract.ts";
@@ -34,6 +35,7 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isCaboraFileMsg, FileCard],
   [is.isVideoMsg, VideoCard],
   [is.isVoiceMsg, VoiceCard],
+  [is.isCommunicationMsg, CallCard],
   [is.isLinkMsg, LinkCard],
   [is.isLocationMsg, PlaceCard],
   [is.isForwardMsg, RecordCard],
@@ -55,7 +57,7 @@ const ONLY_IN_RECORDS: typeof CARDS = [
 ];
 const NOT_IN_RECORDS: Card[] = [
   ...[RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard],
-  ...[ArticleCard, AppTextCard, AdminCard, EmergencyCard, SystemCard],
+  ...[CallCard, ArticleCard, AppTextCard, AdminCard, EmergencyCard, SystemCard],
 ];
 
 /** Nothing for kinds that cannot be shown there. */

@@ -1,0 +1,94 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
+import { WITH_RESERVE } from "./app.ts";
+import { CHEN, createGroup, field, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+import { call, hasInvitation, invitationIn, memberIn } from "./invitations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+const [IN_CALL, LEFT] = [2, 3] as const;
+const REFUSED = 1;
+
+const choose = (page: Page, name: string) =>
+  page
+    .getByRole("button", { name, exact: true })
+    .click()
+    .catch(() => {}); // the window may go before it has told of the click
+const answers = (page: Page) =>
+  page.getByRole("button").evaluateAll((buttons) => buttons.map((button) => button.getAttribute("title")));
+const isGone = (app: Parameters<typeof hasInvitation>[0]) =>
+  eventually(async () => expect(await hasInvitation(app)).toBe(false));
+
+test("a call rings while somebody types, and takes none of their keys", async () => {
+  const { app, page } = await signedIn(WITH_RESERVE);
+  const chen = await colleagueOf(app);
+  await openChat(page, TOGETHER);
+  await field(page).click();
+  await press("a");
+
+  const room = await call(chen, { isVideo: true });
+  const invitation = await invitationIn(app);
+  await press("b", "Enter");
+
+  await page.getByRole("article").filter({ hasText: "ab" }).waitFor();
+  await invitation.getByRole("alertdialog", { name: "陈志远 邀请你进行视频通话", exact: true }).waitFor();
+  expect(await answers(invitation)).toEqual(["语音接听", "拒绝", "接听"]);
+
+  await choose(invitation, "拒绝");
+
+  await isGone(app);
+  await memberIn(room, chen, LIN, { status: LEFT, exitReason: REFUSED });
+});
+
+test("a video call can be accepted, or answered by voice", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  for (const [answer, isOpenVideo] of [
+    ["接听", true],
+    ["语音接听", false],
+  ] as const) {
+    const room = await call(chen, { isVideo: true });
+    await choose(await invitationIn(app), answer);
+    await isGone(app);
+    await memberIn(room, chen, LIN, { status: IN_CALL, isOpenVideo });
+    await ask(app.mainPage(), "voip/closeVoipRoom", { roomId: room, reason: 1 });
+    await chen.ask("voip/closeVoipRoom", { roomId: room, reason: 1 });
+  }
+});
+
+test("the first of two calls goes on ringing, until its caller hangs up", async () => {
+  const { app } = await signedIn();
+  const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
+  const first = await call(chen);
+  const invitation = await invitationIn(app);
+  expect(await answers(invitation)).toEqual(["拒绝", "接听"]);
+
+  const second = await call(zhou, { userIds: [LIN, ZHOU] });
+  await zhou.ask("voip/closeVoipRoom", { roomId: second, reason: 1 });
+  await memberIn(first, chen, LIN, { status: 1 });
+  expect(await invitation.getByRole("alertdialog").innerText()).toContain("陈志远");
+
+  await chen.ask("voip/closeVoipRoom", { roomId: first, reason: 1 });
+  await isGone(app);
+});
+
+test("whoever calls a group is shown with the others, and what they are called is text", async () => {
+  const hostile = `<img src=x onerror="document.title='broken'">`;
+  const { app } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => change.run`UPDATE people SET name = ${hostile} WHERE id = ${CHEN}`),
+  });
+  const chen = await colleagueOf(app);
+  const userIds = [LIN, CHEN, ZHOU, ...[4, 5, 6, 7, 8, 9].map((number) => `2000000${number}` as UserId)];
+  const conversationId = await createGroup(chen, "周会", userIds);
+
+  await call(chen, { userIds, conversationId });
+
+  const invitation = await invitationIn(app);
+  await invitation.getByText("<img src=x onerr…邀请你加入语音通话", { exact: true }).waitFor();
+  await invitation.getByText("...").waitFor();
+  expect(await invitation.title()).toBe("Kelvo");
+});

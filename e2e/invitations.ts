@@ -1,0 +1,57 @@
+/** Calls between a client with windows and colleagues without. */
+import type { Page } from "playwright-core";
+import { vi } from "vitest";
+import type { VoipMember } from "../src/bridge/commands/calls.ts";
+import type { UserId } from "../src/bridge/ids.ts";
+import type { Client } from "../src/engine/testing/client.ts";
+import type { App } from "./app.ts";
+import { CHEN, LIN, TOGETHER } from "./chatting.ts";
+import { eventually } from "./eventually.ts";
+
+/** Answers with the room. */
+export async function call(
+  by: Client,
+  { isVideo = false, userIds = [LIN, CHEN], conversationId = TOGETHER } = {},
+): Promise<string> {
+  const asked = { conversationId, userIds, voipType: isVideo ? 1 : 0, roomId: 0 } as const;
+  const { code, roomId } = await by.ask("voip/createVoipRoom", asked);
+  if (!roomId) throw new Error(`Nobody is called: ${code}`);
+  return roomId;
+}
+
+/** The window that rings. */
+export const invitationIn = (app: App): Promise<Page> => pageWith(app, "[role=alertdialog]");
+export const hasInvitation = async (app: App) => (await pagesWith(app, "[role=alertdialog]")).length > 0;
+
+export function pageWith(app: App, selector: string): Promise<Page> {
+  return eventually(async () => {
+    const [page] = await pagesWith(app, selector);
+    if (!page) throw new Error(`No window shows ${selector}`);
+    return page;
+  });
+}
+
+async function pagesWith(app: App, selector: string): Promise<Page[]> {
+  const shown = (page: Page) =>
+    page
+      .locator(selector)
+      .isVisible()
+      .catch(() => false); // it may have closed
+  const pages = app.pages();
+  const isShown = await Promise.all(pages.map(shown));
+  return pages.filter((_, at) => isShown[at]);
+}
+
+/** A member as this colleague's client knows them, once the condition holds. */
+export function memberIn(room: string, by: Client, userId: UserId, wanted: Partial<VoipMember>): Promise<void> {
+  return vi.waitFor(
+    async () => {
+      const { memberList } = await by.ask("voip/getCurrentRoom", { roomId: room });
+      const member = memberList?.find((member) => member.userId === userId);
+      for (const [field, value] of Object.entries(wanted)) {
+        if (!member || Reflect.get(member, field) !== value) throw new Error(`${userId} is ${JSON.stringify(member)}`);
+      }
+    },
+    { timeout: 20_000 },
+  );
+}

@@ -1,0 +1,133 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope } from "vue";
+import type { CallInvitation } from "../../../../bridge/callWindows.ts";
+import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
+import { ipcCloseCurrentWindow, ipcOn, ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { playVoipSound, stopVoipSound } from "../../../components/call/sounds.ts";
+import { windowManager } from "../../../lib/windowManager.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { type Answer, useInvitation } from "./useInvitation.ts";
+
+vi.mock("../../../../bridge/pageHelpers.ts");
+vi.mock("../../../../bridge/ipcBridge.ts");
+vi.mock("../../../lib/windowManager.ts");
+vi.mock("../../../components/call/sounds.ts", async (original) => ({
+  ...(await original<object>()),
+  playVoipSound: vi.fn(),
+  stopVoipSound: vi.fn(),
+}));
+
+let page: EffectScope;
+let call: ReturnType<typeof useInvitation>;
+let hear: PushListener;
+let isRinging: boolean;
+/** What was sent to the engine, beside the question whether the room is open. */
+const sent = () => vi.mocked(request).mock.calls.filter(([command]) => command !== "voip/getCurrentRoom");
+
+const invitation = (roomType: number, roomId = "9") =>
+  ({ currentRoomInfo: { roomId, roomType, memberList: [] }, initiator: { userId: "2" } }) as never as CallInvitation;
+
+function ring(roomType: number) {
+  page = effectScope();
+  call = page.run(() => useInvitation(invitation(roomType)))!;
+}
+
+const push = (eventName: string, eventData: object = {}) => hear({ eventName, eventData } as never);
+const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  useUser().SET_CURRUSER({ userId: "1" } as never);
+  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
+  vi.mocked(onPush).mockImplementation((listener) => {
+    hear = listener;
+  });
+  vi.mocked(playVoipSound).mockImplementation((sound) => {
+    isRinging = sound === "call";
+  });
+  vi.mocked(stopVoipSound).mockImplementation(() => {
+    isRinging = false;
+  });
+});
+afterEach(() => {
+  page.stop();
+  vi.useRealTimers();
+});
+
+const enter = (isOpenVideo: boolean) => [
+  "voip/enterVoipRoom",
+  { reenter: false, roomId: "9", deviceType: 64, isOpenVideo },
+];
+
+test.each<[string, number, Answer, unknown[], object | undefined]>([
+  ["a video call accepted", 1, "accept", enter(true), { roomType: 1, isMulti: false, isChangeToVoice: false }],
+  ["a video call by voice", 1, "voice", enter(false), { roomType: 2, isMulti: false, isChangeToVoice: true }],
+  ["a group's video call by voice", 3, "voice", enter(false), { roomType: 4, isMulti: true, isChangeToVoice: true }],
+  ["a voice call accepted", 2, "accept", enter(false), { roomType: 2, isMulti: false, isChangeToVoice: false }],
+  ["a call declined", 2, "decline", ["voip/rejectEnterVoipRoom", { reason: 1, roomId: "9" }], undefined],
+])("%s", async (_, roomType, how, command, opened) => {
+  ring(roomType);
+  expect(isRinging).toBe(true);
+
+  await Promise.all([call.answer(how), call.answer("decline")]); // a second click comes too late
+  await vi.advanceTimersByTimeAsync(0);
+
+  expect(sent()).toEqual([command]);
+  expect(vi.mocked(windowManager.showVoipWin).mock.calls).toEqual(opened ? [[{ roomId: "9", ...opened }]] : []);
+  expect([isRinging, isClosed()]).toEqual([false, true]);
+});
+
+test("without a network nothing is sent, and the main window says why", async () => {
+  ring(1);
+  useUser().UPDATE_NET_UNAVAILABLE(true);
+  await call.answer("decline");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sent()).toEqual([]);
+  expect(ipcSend).toHaveBeenCalledWith("showNoNetworkTips");
+  expect([vi.mocked(playVoipSound).mock.lastCall, isClosed()]).toEqual([["hangup"], true]);
+});
+
+test.each<[string, (() => void) | undefined, number, boolean]>([
+  ["nobody answers", undefined, 64_900, false],
+  ["nobody answers for too long", undefined, 65_000, true],
+  ["the caller hangs up", () => push("voip/roomClearWithId", { roomId: 9 }), 700, false],
+  ["the tone of that has ended", () => push("voip/roomClearWithId", { roomId: 9 }), 800, true],
+  ["another device has answered", () => push("voip/roomHasHandle"), 800, true],
+  ["the time is up", () => push("voip/roomInviteTimeOut", { roomId: "9" }), 0, true],
+  ["another room closes", () => push("voip/roomClearWithId", { roomId: "8" }), 1000, false],
+])("whether the window has closed when %s", async (_, happen, ms, closed) => {
+  ring(1);
+  happen?.();
+  await vi.advanceTimersByTimeAsync(ms);
+  expect([isClosed(), sent()]).toEqual([closed, []]);
+});
+
+test("a caller who has hung up before the window was there leaves no ringing", async () => {
+  vi.mocked(request).mockResolvedValue({ code: 1 } as never);
+  ring(1);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([isRinging, isClosed()]).toEqual([false, true]);
+});
+
+test("the caller's camera says what kind of call it is", () => {
+  ring(1);
+  const memberList = [
+    { userId: "2", video: false },
+    { userId: "1", video: true },
+  ];
+  push("voip/memberChange", { code: 0, data: JSON.stringify({ memberList }) });
+  expect(call.isVideo.value).toBe(false);
+});
+
+test("a second call waits while the first rings, and gets the window when that is over", () => {
+  ring(2);
+  const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
+  tell(invitation(1, "10") as never);
+  expect(call.room.value.roomId).toBe("9");
+  push("voip/roomClearWithId");
+  tell(invitation(1, "10") as never);
+  expect([call.room.value.roomId, call.isVideo.value, isRinging]).toEqual(["10", true, true]);
+});

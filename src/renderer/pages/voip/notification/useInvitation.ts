@@ -1,0 +1,131 @@
+import { computed, onScopeDispose, ref, shallowRef } from "vue";
+import type { CallInvitation } from "../../../../bridge/callWindows.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import { ipcCloseCurrentWindow, ipcGetMainWinId, ipcSend, ipcSendMsgByWinId } from "../../../../bridge/pageHelpers.ts";
+import { memberChangeIn } from "../../../components/call/members.ts";
+import { playVoipSound, stopVoipSound, VoipSound } from "../../../components/call/sounds.ts";
+import { usePushes, useWindowNews } from "../../../lib/listening.ts";
+import { error } from "../../../lib/log.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
+import { windowManager } from "../../../lib/windowManager.ts";
+import { useUser } from "../../../store/modules/User.ts";
+import { callKind, isKindForTwo, isVideoKind } from "../callState.ts";
+
+const RINGS_FOR_MS = 65_000;
+/** Time for the tone of a call that has ended. */
+const CLOSES_AFTER_MS = 800;
+
+export type Answer = "accept" | "voice" | "decline";
+
+/** Somebody calls: rings until the person, their other devices or the caller have decided. */
+export function useInvitation(given: CallInvitation) {
+  const user = useUser();
+  const invitation = shallowRef(given);
+  const room = computed(() => invitation.value.currentRoomInfo);
+  const isGroup = computed(() => !isKindForTwo(room.value.roomType));
+  const isVideo = ref(false);
+  /** Nothing is to be answered any more. */
+  const isOver = ref(false);
+  let isAnswered = false;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+
+  function ring(next: CallInvitation): void {
+    invitation.value = next;
+    isVideo.value = isVideoKind(room.value.roomType);
+    isOver.value = false;
+    playVoipSound(VoipSound.CALL);
+    after(RINGS_FOR_MS, endSilently);
+    lookWhetherOpen();
+  }
+
+  /** The caller may have hung up before this page could hear of it. */
+  async function lookWhetherOpen(): Promise<void> {
+    const { roomId } = room.value;
+    const { code } = await requestInTime("voip/getCurrentRoom", { roomId });
+    if (code === 1 && roomId === room.value.roomId && !isOver.value) endSilently();
+  }
+
+  function after(ms: number, act: () => void): void {
+    clearTimeout(waiting);
+    waiting = setTimeout(act, ms);
+  }
+
+  function endSilently(): void {
+    isOver.value = true;
+    stopVoipSound();
+    close();
+  }
+
+  async function close(): Promise<void> {
+    clearTimeout(waiting);
+    const main = await ipcGetMainWinId();
+    if (main) ipcSendMsgByWinId(main, "voipWindowClosed");
+    ipcCloseCurrentWindow();
+  }
+
+  /** However it ends, the window has done its part. */
+  async function answer(how: Answer): Promise<void> {
+    if (isOver.value) return;
+    isOver.value = true;
+    isAnswered = true;
+    clearTimeout(waiting);
+    if (how === "decline") playVoipSound(VoipSound.HANG_UP);
+    else stopVoipSound();
+    try {
+      if (user.isNetWorkUnavailable) ipcSend("showNoNetworkTips");
+      else if (how === "decline") await decline();
+      else await enter(how === "accept" && isVideo.value, how === "voice");
+    } catch (cause) {
+      error(`[incomingCall] ${cause}`);
+    }
+    close();
+  }
+
+  async function decline(): Promise<void> {
+    const { code } = await requestInTime("voip/rejectEnterVoipRoom", { reason: 1, roomId: room.value.roomId });
+    if (code !== 0) error(`[incomingCall] not declined: ${code}`);
+  }
+
+  async function enter(isOpenVideo: boolean, isChangeToVoice: boolean): Promise<void> {
+    const { roomId } = room.value;
+    const { code } = await requestInTime("voip/enterVoipRoom", { reenter: false, roomId, deviceType: 64, isOpenVideo });
+    if (code !== 0) return error(`[incomingCall] not entered: ${code}`);
+    const isMulti = isGroup.value;
+    await windowManager.showVoipWin({ roomId, roomType: callKind(!isMulti, isOpenVideo), isMulti, isChangeToVoice });
+  }
+
+  function hear({ eventName, eventData }: AnyPush): void {
+    switch (eventName) {
+      case "voip/roomClearWithId":
+      case "voip/roomHasHandle":
+        if (isOver.value || !isMeant(eventData)) return;
+        isOver.value = true;
+        playVoipSound(VoipSound.HANG_UP);
+        after(CLOSES_AFTER_MS, close);
+        return;
+      case "voip/roomInviteTimeOut":
+        if (!isOver.value && isMeant(eventData)) endSilently();
+        return;
+      case "voip/memberChange": {
+        const members = memberChangeIn(eventData.data)?.memberList ?? [];
+        const other = members.find(({ userId }) => userId !== user.currUserInfo.userId);
+        if (members.length === 2 && other) isVideo.value = other.video;
+      }
+    }
+  }
+
+  const isMeant = ({ roomId }: { roomId?: string | number }) => !roomId || String(roomId) === String(room.value.roomId);
+
+  usePushes(hear);
+  // While somebody calls, further calls wait for their own end. One that is over must not swallow the next.
+  useWindowNews("voipNotification", (next) => {
+    if (isOver.value && !isAnswered) ring(next);
+  });
+  onScopeDispose(() => {
+    clearTimeout(waiting);
+    stopVoipSound();
+  });
+  ring(given);
+
+  return { invitation, room, isGroup, isVideo, isOver, answer };
+}
