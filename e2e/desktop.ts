@@ -80,12 +80,13 @@ export async function letHiddenWindowsEscape(): Promise<() => Promise<number>> {
 /** What the browser says by itself while the screen is being sent: a box with a button that ends it. */
 export function screenNotice(): Promise<{ isSeen: boolean; end(): Promise<void> }> {
   return onDisplay(async ({ client, root }) => {
-    const [unmapped, viewable] = [0, 2];
-    for (const outer of [root, ...(await promisify(client.QueryTree).call(client, root)).children]) {
-      for (const window of (await promisify(client.QueryTree).call(client, outer)).children) {
+    const treeOf = (window: number) => promisify(client.QueryTree).call(client, window);
+    const viewable = 2;
+    for (const outer of [root, ...(await treeOf(root)).children]) {
+      for (const window of (await treeOf(outer)).children) {
         if (!String(await property(client, window, "_NET_WM_NAME")).includes("sharing your screen")) continue;
         const { mapState } = await promisify(client.GetWindowAttributes).call(client, window);
-        if (mapState !== unmapped) return { isSeen: mapState === viewable, end: () => pressClose(window) };
+        return { isSeen: mapState === viewable, end: () => pressClose(window) };
       }
     }
     throw new Error("The browser says nothing");

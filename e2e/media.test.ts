@@ -8,6 +8,7 @@ import type { MediaOrder } from "../src/bridge/media.ts";
 import { DeviceError } from "../src/common/codes/call.ts";
 import { speak } from "../src/engine/message/speaking.ts";
 import { listWindows, screenNotice } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
 import { levelsHeard } from "./hearing.ts";
 import type {} from "./mediaPage.ts";
 import { scriptOf } from "./pieces.ts";
@@ -99,15 +100,17 @@ test("the screen takes the camera's place and gives it back, and the browser sho
   const widthForBen = async () => (await seenByBen())?.width ?? 0;
   await expect.poll(widthForBen).toBeGreaterThan(0);
 
-  const before = await listWindows();
+  const before = await eventually(listWindows); // one may just be closing
   expect(await order(page, "anna", { do: "screen", isOpen: true, drawMouse: true })).toBe(0);
   await expect.poll(seenByBen).toMatchObject({ width: 1920, height: 1080 });
   await expect.poll(async () => (await side(page, "anna")).reports).toContainEqual({ isScreenSent: true });
-  expect(await listWindows()).toEqual(before);
-
-  const notice = await screenNotice();
-  expect(notice.isSeen).toBe(false);
-  await notice.end();
+  const end = await eventually(async () => {
+    expect(await listWindows()).toEqual(before);
+    const notice = await screenNotice();
+    expect(notice.isSeen).toBe(false);
+    return notice.end;
+  });
+  await end();
   await expect.poll(async () => (await side(page, "anna")).reports).toContainEqual({ isScreenSent: false });
   await expect.poll(widthForBen).toBeLessThanOrEqual(640); // less where the machine has too much to do
 });

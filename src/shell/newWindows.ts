@@ -57,16 +57,14 @@ export class NewWindows {
     // The browser's tooltips look the same, but no window manager sees them. One may appear at any moment.
     if (overrideRedirect) return;
     const isBrowsers = this.#owner.windows().some((known) => ((known ^ window) & ~this.#idMask) === 0);
-    if (!this.#expected) {
-      if (isBrowsers) this.#owner.take(window); // a box of its own, such as "… is sharing your screen"
-      return;
-    }
-    this.#candidates.add(window);
+    if (!this.#expected && !isBrowsers) return;
     this.#x.ChangeWindowAttributes(window, {
       eventMask: x11.eventMask.PropertyChange | x11.eventMask.StructureNotify,
       // At once: while we find out what it is, the window manager might show it and give it the keys.
       ...(isBrowsers && { overrideRedirect: 1 }),
     });
+    if (!this.#expected) return this.#owner.take(window); // a box of its own, such as "… is sharing your screen"
+    this.#candidates.add(window);
     // On a busy machine the browser may have written it before we listened.
     const hints = await readNumbers(this.#x, window, this.#atoms._MOTIF_WM_HINTS);
     if (hints.length > 0) await this.frameNamed(window);
