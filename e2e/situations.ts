@@ -45,8 +45,12 @@ export async function signedIn(options?: Options): Promise<Situation> {
 }
 
 /** Somebody in a further client of this one's organisation. */
-export async function signedInBeside({ dataDir }: App, account: string): Promise<Situation> {
-  const situation = await startAs(account, { organisation: organisationIn(dataDir) });
+export async function signedInBeside(
+  { dataDir }: App,
+  account: string,
+  options?: Pick<AppOptions, "env">,
+): Promise<Situation> {
+  const situation = await startAs(account, { ...options, organisation: organisationIn(dataDir) });
   await conversationsShow(situation.page);
   return situation;
 }

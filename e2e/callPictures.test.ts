@@ -1,0 +1,92 @@
+/** Calls between two clients with all their windows: each has a drawn camera, and a voice from a file. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, inject, test } from "vitest";
+import { speak } from "../src/engine/message/speaking.ts";
+import type { App } from "./app.ts";
+import { button, callWindow } from "./calling.ts";
+import { openChat, TOGETHER } from "./chatting.ts";
+import { listWindows } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
+import { levelsHeard } from "./hearing.ts";
+import { invitationIn } from "./invitations.ts";
+import { onOtherSystem } from "./otherSystem.ts";
+import { signedIn, signedInBeside } from "./situations.ts";
+
+let env: NodeJS.ProcessEnv;
+beforeAll(() => {
+  env = { KELVO_VOICE: join(inject("runFolder"), "voice.wav") };
+  writeFileSync(env.KELVO_VOICE!, speak("春江潮水连海平").sound);
+});
+
+/** Lin and Chen, each at a client of their own. */
+async function twoClients(): Promise<{ lin: App; chen: App }> {
+  const { app: lin } = await signedIn({ env });
+  const { app: chen } = await signedInBeside(lin, "chenzhiyuan", { env });
+  return { lin, chen };
+}
+
+/** By the buttons, as people of other systems do it. */
+async function callChen(lin: App): Promise<Page> {
+  const page = lin.mainPage();
+  await onOtherSystem(lin);
+  await openChat(page, TOGETHER);
+  await page.getByRole("button", { name: "语音通话", exact: true }).locator("xpath=following-sibling::button").click();
+  await choose(lin, "视频通话");
+  return callWindow(lin);
+}
+
+async function accept(chen: App): Promise<Page> {
+  const invitation = await invitationIn(chen);
+  await invitation
+    .getByRole("button", { name: "接听", exact: true })
+    .click()
+    .catch(() => {}); // the window may go before it has told of the click
+  return callWindow(chen);
+}
+
+/** Whether what is painted there has changed since the last look. */
+async function moves(call: Page, canvas: "#bigone" | "#smallone"): Promise<void> {
+  const look = () =>
+    call.locator(canvas).evaluate((canvas: HTMLCanvasElement) => {
+      const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+      return data.some((value) => value > 0) ? data.reduce((sum, value) => (sum * 31 + value) | 0, 7) : undefined;
+    });
+  const before = await eventually(async () => {
+    const painted = await look();
+    if (painted === undefined) throw new Error("Nothing is painted");
+    return painted;
+  });
+  await expect.poll(look).not.toBe(before);
+}
+
+const hears = (call: Page) =>
+  expect.poll(async () => Math.max(...(await levelsHeard(call)), 0), { interval: 100 }).toBeGreaterThan(0.01);
+
+test("one calls, the other accepts: both see and hear each other, until one hangs up", async () => {
+  const { lin, chen } = await twoClients();
+  const byLin = await callChen(lin);
+  const byChen = await accept(chen);
+
+  for (const call of [byLin, byChen]) {
+    await moves(call, "#bigone");
+    await moves(call, "#smallone");
+    await hears(call);
+  }
+
+  await button(byLin, "关闭麦克风").click();
+  await expect.poll(async () => Math.max(...(await levelsHeard(byChen)))).toBeLessThan(0.0001);
+  await hears(byLin);
+
+  await button(byChen, "关闭").click();
+  await eventually(async () => expect(await listWindows()).toHaveLength(2));
+  for (const app of [lin, chen]) await openChat(app.mainPage(), TOGETHER);
+  for (const app of [lin, chen])
+    await app
+      .mainPage()
+      .getByText(/通话时长/)
+      .last()
+      .waitFor();
+});
