@@ -6,7 +6,7 @@ import { CHEN, createGroup, field, LIN, openChat, TOGETHER, ZHOU } from "./chatt
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { call, hasInvitation, invitationIn, memberIn } from "./invitations.ts";
+import { call, hasInvitation, invitationIn, memberIn, withHostileName } from "./invitations.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 const [IN_CALL, LEFT] = [2, 3] as const;
@@ -76,11 +76,7 @@ test("the first of two calls goes on ringing, until its caller hangs up", async 
 });
 
 test("whoever calls a group is shown with the others, and what they are called is text", async () => {
-  const hostile = `<img src=x onerror="document.title='broken'">`;
-  const { app } = await signedIn({
-    change: (organisation) =>
-      organisation.commit((change) => change.run`UPDATE people SET name = ${hostile} WHERE id = ${CHEN}`),
-  });
+  const { app } = await signedIn(withHostileName);
   const chen = await colleagueOf(app);
   const userIds = [LIN, CHEN, ZHOU, ...[4, 5, 6, 7, 8, 9].map((number) => `2000000${number}` as UserId)];
   const conversationId = await createGroup(chen, "周会", userIds);

@@ -3,10 +3,18 @@ import type { Page } from "playwright-core";
 import { vi } from "vitest";
 import type { VoipMember } from "../src/bridge/commands/calls.ts";
 import type { UserId } from "../src/bridge/ids.ts";
+import type { Organisation } from "../src/engine/data/organisation.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
 import { CHEN, LIN, TOGETHER } from "./chatting.ts";
 import { eventually } from "./eventually.ts";
+
+/** What Chen is called in an organisation that somebody wants to break. */
+export const HOSTILE = `<img src=x onerror="document.title='broken'">`;
+export const withHostileName = {
+  change: (organisation: Organisation) =>
+    organisation.commit((change) => change.run`UPDATE people SET name = ${HOSTILE} WHERE id = ${CHEN}`),
+};
 
 /** Answers with the room. */
 export async function call(

@@ -9,7 +9,7 @@ import { type CallState, isKindForTwo } from "./callState.ts";
 const { kWaitStatus, kEnterStatus, kExitStatus } = VoipRoomMemberStatus;
 
 /** Ids come as texts and as numbers. */
-export const isSame = (one: UserId, other: UserId | ""): boolean => String(one) === String(other);
+export const isSame = (one: string, other: string): boolean => String(one) === String(other);
 
 /** Before the engine says anything of them, whoever begins a call is in it, and all others ring. */
 export const invited = (user: UserRecord, myId: UserId): CallMember => ({

@@ -1,0 +1,83 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { answer, call, callWindow, invitationOf } from "./calling.ts";
+import { CHEN, createGroup, LIN, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { HOSTILE, invitationIn, call as ring, withHostileName } from "./invitations.ts";
+import { onOtherSystem } from "./otherSystem.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+/** Whether the camera of a trial client is seen there: it draws on green. */
+const showsOwnCamera = (page: Page, canvas: string) =>
+  page.locator(canvas).evaluate((element) => {
+    const { width, height } = element as HTMLCanvasElement;
+    const pen = (element as HTMLCanvasElement).getContext("2d")!;
+    const [red = 0, green = 0, blue = 0] = pen.getImageData(width / 2, height - 8, 1, 1).data;
+    return green > 100 && red < 80 && blue < 80;
+  });
+const cameraIs = (page: Page, canvas: string) =>
+  eventually(async () => expect([canvas, await showsOwnCamera(page, canvas)]).toEqual([canvas, true]));
+
+test("one's own picture makes room for whoever comes, and comes back at a click", async () => {
+  const { app } = await signedIn(withHostileName);
+  const chen = await colleagueOf(app);
+  const page = await call(app, { convId: TOGETHER, meetingType: 1 });
+  await page.getByRole("heading", { name: HOSTILE }).waitFor();
+  await page.getByText("正在呼叫").waitFor();
+  await cameraIs(page, "#bigone");
+
+  await answer(chen, true);
+  await cameraIs(page, "#smallone");
+  await eventually(async () =>
+    expect((await listWindows()).map(({ bounds }) => [bounds.width, bounds.height])).toContainEqual([700, 525]),
+  );
+
+  await page.getByRole("button", { name: "切换画面" }).click();
+  await cameraIs(page, "#bigone");
+  expect(await page.title()).toBe("Kelvo");
+});
+
+test("who refuses a group call is seen to, and can be rung again", async () => {
+  const { app, page: main } = await signedIn(withHostileName);
+  const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
+  const userIds = [LIN, CHEN, ZHOU];
+  const convId = await createGroup(main, "周会", userIds);
+  const page = await call(app, { convId, meetingType: 4, userIds, isMulti: true });
+  const tile = (name: string) => page.getByRole("listitem").filter({ hasText: name });
+  await answer(chen);
+  await tile(HOSTILE).waitFor();
+  await tile("我").waitFor();
+
+  const { roomId } = await invitationOf(zhou);
+  await ask(zhou, "voip/rejectEnterVoipRoom", { reason: 1, roomId });
+  await tile("周若彤").getByText("对方已拒绝").waitFor();
+  await tile("周若彤").getByRole("button", { name: "再次呼叫" }).click();
+
+  await tile("周若彤").getByRole("status", { name: "呼叫中" }).waitFor();
+  await eventually(() => expect(zhou.heard("voip/invite")).toHaveLength(2));
+});
+
+test("a missed call is marked until somebody calls back, where calls begin", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  await openChat(page, TOGETHER);
+  const roomId = await ring(chen);
+  await invitationIn(app);
+  await ask(chen, "voip/closeVoipRoom", { roomId, reason: 1 });
+
+  const record = messages(page)
+    .last()
+    .getByRole("button", { name: /^对方已取消/ });
+  const dot = record.getByRole("img", { name: "未接" });
+  await record.dblclick();
+  await page.getByText("暂不支持").waitFor();
+  expect(await dot.isVisible()).toBe(true);
+
+  await onOtherSystem(app);
+  await record.dblclick();
+  await callWindow(app);
+  expect((await invitationOf(chen)).conversationId).toBe(TOGETHER);
+  await dot.waitFor({ state: "detached" });
+});
