@@ -6,7 +6,7 @@ import type { Writer } from "../data/database.ts";
 /** The meeting behind a notice that some people have had from the start. */
 export function addSampleMeeting(organisation: Writer): void {
   const cards = organisation.rows<{ id: MessageId; room: string; content: string }>`
-    SELECT id, room, content FROM messages WHERE kind = 99 AND content ->> '$.meetingId' = '830415'`;
+    SELECT id, room, content FROM messages WHERE kind IN (95, 99) AND content ->> '$.meetingId' = '830415'`;
   if (cards.length === 0) return;
   const { theme, remark, creatorId, meetingBeginTime, meetingEndTime }: MeetingContent = JSON.parse(cards[0]!.content);
   const id = 830415;

@@ -12,6 +12,8 @@ import type { CardProps } from "./contract.ts";
 import EmergencyCard from "./EmergencyCard.vue";
 import FileCard from "./FileCard.vue";
 import LinkCard from "./LinkCard.vue";
+import MeetingCard from "./MeetingCard.vue";
+import MeetingInviteCard from "./MeetingInviteCard.vue";
 import MiniProgramCard from "./MiniProgramCard.vue";
 import PictureCard from "./PictureCard.vue";
 import PlaceCard from "./PlaceCard.vue";
@@ -48,6 +50,8 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isAdminMsg, AdminCard],
   [is.isEmergencyMsg, EmergencyCard],
   [is.isBRIXTeamMsg, SystemCard],
+  [is.isMeetingMsg, MeetingCard],
+  [is.isMeetingInviteMsg, MeetingInviteCard],
 ];
 
 /** In a forwarded record words stand for voices. */
@@ -58,6 +62,7 @@ const ONLY_IN_RECORDS: typeof CARDS = [
 const NOT_IN_RECORDS: Card[] = [
   ...[RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard],
   ...[CallCard, ArticleCard, AppTextCard, AdminCard, EmergencyCard, SystemCard],
+  ...[MeetingCard, MeetingInviteCard],
 ];
 
 /** Nothing for kinds that cannot be shown there. */

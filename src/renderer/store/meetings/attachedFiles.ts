@@ -1,0 +1,65 @@
+import type { MeetingAttachment } from "../../../bridge/meetings.ts";
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import { toast } from "../../lib/appHelper.ts";
+import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
+import { copyFile, isFileExist } from "../../lib/files.ts";
+import { getFileFilters, isImage } from "../../lib/message/fileTexts.ts";
+import { openFileCom } from "../../lib/message/opening.ts";
+import { handToEngine } from "../../lib/messageTool/messages.ts";
+import { requestInTime } from "../../lib/requestInTime.ts";
+import { t } from "../../lib/translator.ts";
+import { chooseChats } from "../chatChoice.ts";
+
+/** What can be done with a file that has arrived: it is fetched first, unless it lies on this machine. */
+
+const nameOf = ({ tarnfile, tarnvideo, file_name }: MeetingAttachment) =>
+  tarnfile?.file_name || tarnvideo?.file_name || file_name;
+
+/** Nothing as long as it is on its way up. */
+const idOf = ({ tarnfile, tarnvideo, image }: MeetingAttachment) => (tarnfile ?? tarnvideo)?.file_id ?? image;
+
+async function localCopy(attachment: MeetingAttachment): Promise<string> {
+  const fileId = idOf(attachment);
+  if (!fileId) return "";
+  const cached = await requestInTime("message/getCachedFile", { fileCacheType: "file", fileId });
+  const known = cached.code === 0 ? relativeToAbsolute(cached.data.fileLocalPath) : "";
+  if (known && (await isFileExist(known))) return known;
+  return downloadFile(fileId, nameOf(attachment), attachment.size);
+}
+
+/** The absolute path, or nothing when it could not be had. */
+export async function downloadFile(fileId: string, fileName: string, fileSize: number): Promise<string> {
+  const { code, data } = await requestInTime("message/downloadFile", {
+    index: 0,
+    fileId,
+    fileTime: Math.ceil(Date.now() / 1000),
+    fileName,
+    fileSize,
+    isNeedDownloadProgress: true,
+  });
+  const path = code === 0 ? relativeToAbsolute(data.fileLocalPath) : "";
+  return path && (await isFileExist(path)) ? path : "";
+}
+
+export async function openAttachment(attachment: MeetingAttachment): Promise<void> {
+  const path = await localCopy(attachment);
+  if (!path) return toast(t("打开失败"));
+  await openFileCom(path, { isImg: isImage(path) }).catch(() => toast(t("打开失败")));
+}
+
+export async function forwardAttachment(attachment: MeetingAttachment): Promise<void> {
+  const fileId = idOf(attachment);
+  const chats = fileId ? await chooseChats({ option: { filterDismissedGroup: true } }) : [];
+  // The organisation has the file already.
+  const file = { fileId, name: nameOf(attachment), size: attachment.size };
+  const answers = await Promise.all(chats.map(({ conversationId }) => handToEngine({ conversationId, file })));
+  if (answers.some(({ code }) => code !== 0)) toast(t("操作失败"));
+}
+
+export async function saveAttachmentAs(attachment: MeetingAttachment): Promise<void> {
+  const path = await localCopy(attachment);
+  if (!path) return toast(t("操作失败"));
+  const name = nameOf(attachment).split(/[\\/]/).at(-1) ?? "";
+  const { filePath } = await ipcInvoke("show_save_dailog", { defaultPath: name, filters: getFileFilters(name) });
+  if (filePath && !(await copyFile(path, filePath))) toast(t("操作失败"));
+}

@@ -1,0 +1,30 @@
+import type { MeetingAttachment } from "../../../bridge/meetings.ts";
+import { toast } from "../../lib/appHelper.ts";
+import { createQueue } from "../../lib/queue.ts";
+import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
+import { t } from "../../lib/translator.ts";
+import { getMeetingDetail } from "./meetingUtils.ts";
+import { type AttachmentNews, identityOf } from "./useAttachments.ts";
+
+/** Each change starts from the list as it is stored by then: several files may arrive at once, and the view may be gone. */
+const inTurn = createQueue(1);
+
+export function saveAttachments(meetingId: string, news: AttachmentNews): Promise<void> {
+  return inTurn(async () => {
+    const meeting = await getMeetingDetail(meetingId);
+    const answer = meeting
+      ? await requestInTime("meeting/updateMeetingAttach", {
+          meeting_id: meetingId,
+          attach_list: changed(meeting.attach_list, news),
+        })
+      : { code: 1 };
+    if (answer.code !== 0) toast(reasonOf(answer, t("附件保存失败")));
+  });
+}
+
+/** A file that has just arrived is known by where it came from, and stored by its id. */
+function changed(list: readonly MeetingAttachment[], news: AttachmentNews): MeetingAttachment[] {
+  if ("arrived" in news) return [...list, news.arrived];
+  const { file_id_tempt, ...stored } = news.removed;
+  return list.filter((entry) => identityOf(entry) !== identityOf(stored));
+}

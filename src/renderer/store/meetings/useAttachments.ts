@@ -1,0 +1,102 @@
+import { computed, type Ref, ref } from "vue";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { MeetingAttachment } from "../../../bridge/meetings.ts";
+import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
+import type { FavoriteMessage } from "../../../bridge/pageMessage.ts";
+import { toast } from "../../lib/appHelper.ts";
+import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
+import { pathOfFile } from "../../lib/files.ts";
+import { usePushes } from "../../lib/listening.ts";
+import { t } from "../../lib/translator.ts";
+import { downloadFile } from "./attachedFiles.ts";
+
+/** One that has arrived, or is on its way up. */
+export interface ShownAttachment extends MeetingAttachment {
+  /** Where it comes from: so it is known while it has no other id. */
+  file_id_tempt?: string;
+  fileStatus?: "uploading" | "uploadFinish";
+  percentage?: number;
+}
+
+export const MOST_ATTACHMENTS = 5;
+const LARGEST = 104_857_600;
+
+export const identityOf = ({ file_id_tempt, tarnfile, tarnvideo, image }: ShownAttachment): string =>
+  file_id_tempt || tarnfile?.file_id || tarnvideo?.file_id || image || "";
+export const isUploading = ({ fileStatus }: ShownAttachment): boolean => fileStatus === "uploading";
+/** Without the notes on its way. */
+export const stored = (list: readonly ShownAttachment[]): MeetingAttachment[] =>
+  list
+    .filter((entry) => !isUploading(entry))
+    .map(({ file_id_tempt, fileStatus, percentage, ...attachment }) => attachment);
+
+export type AttachmentNews = { arrived: MeetingAttachment } | { removed: ShownAttachment };
+
+/**
+ * The files of a meeting, in the form that books it and in its details. `changed` hears of each file that has arrived or
+ * was taken out, also when the view has gone meanwhile.
+ */
+export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: AttachmentNews) => void = () => {}) {
+  const isChoosingFavourite = ref(false);
+  const isFull = computed(() => list.value.length >= MOST_ATTACHMENTS);
+
+  const at = (id: string) => list.value.findIndex((entry) => identityOf(entry) === id);
+  const replace = (id: string, changes: Partial<ShownAttachment>) => {
+    list.value = list.value.map((entry) => (identityOf(entry) === id ? { ...entry, ...changes } : entry));
+  };
+
+  usePushes(({ eventName, eventData }) => {
+    if (eventName !== "meeting/kelvo_uploadAttachFileProcess") return;
+    replace(encodeURI(eventData.file_path), { percentage: Math.ceil(eventData.percent) });
+  });
+
+  function refusesMore(): boolean {
+    if (isFull.value) toast(t("最多可添加5个附件"));
+    return isFull.value;
+  }
+
+  async function upload(path: string, file_name: string, size: number): Promise<void> {
+    if (size > LARGEST) return toast(t("不可添加超过100M的文件"));
+    if (refusesMore()) return;
+    const id = encodeURI(path);
+    const entry: ShownAttachment = { file_id_tempt: id, file_name, size, fileStatus: "uploading", percentage: 0 };
+    list.value = [...list.value, entry];
+    const { code, data } = await request("meeting/uploadAttachFile", { file_path: path, file_name, file_size: size });
+    const isWanted = at(id) >= 0;
+    if (code === 0) replace(id, { ...data, fileStatus: "uploadFinish", percentage: 100 });
+    else {
+      toast(t("上传失败"));
+      list.value = list.value.filter((one) => identityOf(one) !== id);
+    }
+    if (isWanted && code === 0) changed({ arrived: data });
+  }
+
+  /** From the file field of the page. */
+  async function addChosen(files: FileList | null | undefined): Promise<void> {
+    const [file] = files ?? [];
+    const path = file && (await pathOfFile(file));
+    if (path && at(encodeURI(path)) < 0) await upload(path, file.name, file.size);
+  }
+
+  async function addFavourite(favourite: FavoriteMessage | undefined): Promise<void> {
+    isChoosingFavourite.value = false;
+    if (!favourite) return;
+    const { fileLocalPath, fileId, videoId, size = 0 } = favourite;
+    const id = fileId || videoId;
+    const present = fileLocalPath ? relativeToAbsolute(fileLocalPath) : "";
+    const name = favourite.name || present.split(/[\\/]/).at(-1) || t("图片");
+    const path = present || (id ? await downloadFile(id, name, Number(size)) : "");
+    const [found] = path ? await ipcInvoke("look_at_files", [path]) : [];
+    if (found) await upload(path, name, found.size);
+    else toast(t("操作失败"));
+  }
+
+  function remove(entry: ShownAttachment): void {
+    const id = identityOf(entry);
+    if (at(id) < 0) return;
+    list.value = list.value.filter((one) => identityOf(one) !== id);
+    if (!isUploading(entry)) changed({ removed: entry });
+  }
+
+  return { isFull, isChoosingFavourite, refusesMore, addChosen, addFavourite, remove };
+}
