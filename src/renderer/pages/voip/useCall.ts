@@ -5,9 +5,10 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { MemberChange } from "../../../bridge/pushes.ts";
-import { PVMergeSingleRecordType, VoipErrorType, VoipRoomType } from "../../../common/codes/call.ts";
+import { PVMergeSingleRecordType, VoipRoomType } from "../../../common/codes/call.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 import { exitText, memberChangeIn, voipDisplayName } from "../../components/call/members.ts";
+import { whyNotRung } from "../../components/call/refusals.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../components/call/sounds.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { usePushes } from "../../lib/listening.ts";
@@ -79,7 +80,7 @@ export function useCall(params: CallParams, close: () => void) {
     if (call.endFlag) return;
     if (!call.roomId) {
       stopVoipSound();
-      toast(errorMessage(code));
+      toast(whyNotRung(code));
       setTimeout(close, REFUSAL_SHOWS_MS);
       return;
     }
@@ -308,20 +309,4 @@ export function useCall(params: CallParams, close: () => void) {
   };
 
   return { call, showPictures, myId, initVoipRoom, onControlPV, onEndVoip, reinviteAll, getShareUserName };
-}
-
-function errorMessage(code: number): string {
-  switch (code) {
-    case VoipErrorType.kMultiTerminalTalking:
-      return t("其他终端已在通话中");
-    case 60:
-    case VoipErrorType.kSendMessageOtherNotYourFriend:
-      return t("对方不是你的联系人，无法呼叫");
-    case VoipErrorType.kSendMessageYouCloseExt:
-      return t("无外部联系人权限，无法呼叫, 如需权限请联系管理员");
-    case VoipErrorType.kSendMessageOtherCloseExt:
-      return t("对方无外部联系人权限，发起通话失败");
-    default:
-      return t("呼叫失败");
-  }
 }
