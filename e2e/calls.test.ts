@@ -1,10 +1,11 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { ConversationId } from "../src/bridge/ids.ts";
+import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
 import { answer, button, call, invitationOf } from "./calling.ts";
-import { CHEN, TOGETHER, ZHOU } from "./chatting.ts";
+import { CHEN, createGroup, LIN, TOGETHER, ZHOU } from "./chatting.ts";
+import { pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -84,4 +85,44 @@ test("hung up in three ways at once, the room is left once, and the other one's 
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
   expect(await callsOf(app.mainPage(), "voip/closeVoipRoom")).toHaveLength(1);
   await eventually(() => expect(chen.heard("voip/memberChange").at(-1)?.data).toContain('"exitReason":100'));
+});
+
+test("a group that nobody answers is rung again; one leaves, comes back, and a fifth is added", async () => {
+  const { app, page: main } = await signedIn();
+  const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
+  const shen = "20000004" as UserId;
+  const convId = await createGroup(main, "通话", [LIN, CHEN, ZHOU, shen]);
+  const page = await call(app, { convId, meetingType: 4, userIds: [LIN, CHEN, ZHOU, shen], isMulti: true });
+  const tile = (name: string) => page.getByRole("listitem").filter({ hasText: name });
+  await invitationOf(chen);
+  await ask(main, "debug/moveClock", { seconds: 61 });
+  await text(page, "会议未接通，是否重拨");
+  await page.getByRole("button", { name: "确定" }).click();
+  await eventually(() => expect(chen.heard("voip/invite")).toHaveLength(2));
+
+  const roomId = await answer(chen);
+  await answer(zhou);
+  await page.getByRole("timer").getByText("00:01").waitFor();
+  await tile("沈嘉树").getByRole("button", { name: "再次呼叫" }).waitFor();
+  await ask(zhou, "voip/closeVoipRoom", { roomId, reason: 1 });
+  await tile("周若彤").getByText("对方已挂断").waitFor();
+  await tile("周若彤").getByRole("button", { name: "再次呼叫" }).click();
+  await eventually(() => expect(zhou.heard("voip/invite")).toHaveLength(3));
+  await answer(zhou);
+  await expect.poll(() => tile("周若彤").getAttribute("class")).toContain("present");
+
+  await button(page, "添加成员").click();
+  await theWindow("选择联系人");
+  const picker = await pageOf(app, "选择联系人");
+  await picker.getByRole("combobox", { name: "搜索" }).fill("唐雨桐");
+  await picker.getByRole("treeitem", { name: "唐雨桐" }).first().click();
+  await picker.getByRole("button", { name: "确定", exact: true }).click();
+  await tile("唐雨桐").waitFor();
+  await expect.poll(() => page.getByRole("listitem").count()).toBe(5);
+});
+
+test("whoever enters a room that is over is told, and left with no window", async () => {
+  const { app } = await signedIn();
+  await text(await call(app, { roomId: "77", roomType: 2 }), "通话已结束");
+  await isOver(app);
 });
