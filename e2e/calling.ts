@@ -7,22 +7,9 @@ import type { App } from "./app.ts";
 import { open } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { pageWith } from "./invitations.ts";
 
-/** The page of the client's call window, once it shows its buttons. */
-export function callWindow(app: App): Promise<Page> {
-  return eventually(async () => {
-    const shown = await Promise.all(
-      app.pages().map((page) =>
-        button(page, "关闭麦克风")
-          .count()
-          .catch(() => 0),
-      ),
-    );
-    const page = app.pages()[shown.findIndex((count) => count > 0)];
-    if (!page) throw new Error("No call is shown");
-    return page;
-  });
-}
+export const callWindow = (app: App): Promise<Page> => pageWith(app, "main.call-window");
 
 export const button = (call: Page, name: string) =>
   call.getByRole("main").getByRole("toolbar").getByRole("button", { name, exact: true });
