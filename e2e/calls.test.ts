@@ -90,9 +90,9 @@ test("hung up in three ways at once, the room is left once, and the other one's 
 test("a group that nobody answers is rung again; one leaves, comes back, and a fifth is added", async () => {
   const { app, page: main } = await signedIn();
   const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
-  const shen = "20000004" as UserId;
-  const convId = await createGroup(main, "通话", [LIN, CHEN, ZHOU, shen]);
-  const page = await call(app, { convId, meetingType: 4, userIds: [LIN, CHEN, ZHOU, shen], isMulti: true });
+  const he = "20000004" as UserId;
+  const convId = await createGroup(main, "通话", [LIN, CHEN, ZHOU, he]);
+  const page = await call(app, { convId, meetingType: 4, userIds: [LIN, CHEN, ZHOU, he], isMulti: true });
   const tile = (name: string) => page.getByRole("listitem").filter({ hasText: name });
   await invitationOf(chen);
   await ask(main, "debug/moveClock", { seconds: 61 });
@@ -103,7 +103,7 @@ test("a group that nobody answers is rung again; one leaves, comes back, and a f
   const roomId = await answer(chen);
   await answer(zhou);
   await page.getByRole("timer").getByText("00:01").waitFor();
-  await tile("沈嘉树").getByRole("button", { name: "再次呼叫" }).waitFor();
+  await tile("何静怡").getByRole("button", { name: "再次呼叫" }).waitFor();
   await ask(zhou, "voip/closeVoipRoom", { roomId, reason: 1 });
   await tile("周若彤").getByText("对方已挂断").waitFor();
   await tile("周若彤").getByRole("button", { name: "再次呼叫" }).click();
