@@ -32,4 +32,5 @@ export const views: Views = {
   callingView: () => import("./VoipCalling.vue"),
   multiCalling: () => import("./MultiCalling.vue"),
   voipReinviteAll: () => import("./ReinviteAll.vue"),
+  documentShow: () => import("./documentShow/DocumentShow.vue"),
 };

@@ -1,13 +1,191 @@
 import type { SharedDocument } from "../../../../bridge/commands/calls.ts";
+import type { OpenDialogResult } from "../../../../bridge/fileDialogs.ts";
+import type { UserId } from "../../../../bridge/ids.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import type { AnyPush } from "../../../../bridge/native.ts";
+import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { voipDisplayName } from "../../../components/call/members.ts";
+import { ask, toast } from "../../../lib/appHelper.ts";
+import { usePushes } from "../../../lib/listening.ts";
+import { error } from "../../../lib/log.ts";
+import { isWin32 } from "../../../lib/platform.ts";
+import { t } from "../../../lib/translator.ts";
+import { isSame } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
+import { setWinSize, sizeWithoutPresentation } from "../windowSize.ts";
+import { clearFiles, clearUploadProgress, createDocumentState, DocumentStatus } from "./documentState.ts";
+import { useDocumentPages } from "./useDocumentPages.ts";
+
+const FILTERS = [
+  {
+    name: "All files",
+    extensions: ["doc", "docx", "xls", "xlsx", "ppt", "pptx", "jpg", "jpeg", "png", "bmp", "pdf", "txt"],
+  },
+  { name: "Word", extensions: ["doc", "docx"] },
+  { name: "Excel", extensions: ["xls", "xlsx"] },
+  { name: "PowerPoint", extensions: ["ppt", "pptx"] },
+  { name: "image", extensions: ["png", "jpg", "jpeg", "bmp"] },
+  { name: "pdf", extensions: ["pdf"] },
+  { name: "TXT", extensions: ["txt"] },
+];
+
+const SOMEBODY_PRESENTS = 46;
+
+export type DocumentShow = ReturnType<typeof useDocumentShow>;
 
 /** A document that somebody presents in the call. */
-export function useDocumentShow(_: CallCore) {
-  return {
-    /** The button of the control bar. */
-    documentShowBtn(): void {},
-    /** Somebody else presents one, perhaps since before this person came. */
-    handleDocShareStarted(_document: SharedDocument): void {},
-    async stopDocumentShow(): Promise<void> {},
+export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
+  const state = createDocumentState();
+  const pages = useDocumentPages(call, state, handleError);
+  /** One size after the other, else the window might keep the earlier one. */
+  let sized: Promise<unknown> = Promise.resolve();
+  const resize = (size: Parameters<typeof setWinSize>[0]) => {
+    sized = sized.then(() => setWinSize(size));
+    return sized;
   };
+
+  // Beginning
+
+  /** The button of the control bar. One's own screen makes way for the document. */
+  async function documentShowBtn(stopScreenShow: () => Promise<void>): Promise<void> {
+    if (call.isShareDesktop && call.isScreenShareInitiate) await stopScreenShow();
+    if (!isTaken()) await documentSharePickFile();
+  }
+
+  function isTaken(): boolean {
+    const isPresented = call.isShareDesktop || call.documentShowVisible;
+    if (isPresented) toast(presenterText());
+    return isPresented;
+  }
+
+  const presenterText = () => t("{a}正在演示中", { a: getShareUserName() });
+
+  async function documentSharePickFile(): Promise<void> {
+    const param = { properties: ["openFile" as const], filters: FILTERS };
+    const chosen = await ipcInvoke("invoke_dailog", { mothed: "showOpenDialog", param });
+    const { canceled, filePaths } = chosen as OpenDialogResult;
+    const [filePath] = filePaths;
+    // Somebody else may have begun meanwhile.
+    if (canceled || !filePath || call.endFlag || isTaken()) return;
+    clearUploadProgress(state);
+    request("voip/docShareFromFile", { filePath });
+    call.shareUserId = myId;
+    call.isDocShareInitiate = true;
+    call.docShareFileName = filePath.split(filePath.includes("/") ? "/" : "\\").at(-1)!;
+    openDocShareWin();
+  }
+
+  function openDocShareWin(): void {
+    call.documentShowVisible = true;
+    state.documentStatus = call.isDocShareInitiate ? DocumentStatus.kUploading : DocumentStatus.kLoading;
+    resize(isWin32() ? { width: 1272, height: 832 } : { width: 1270, height: 830 });
+  }
+
+  /** Somebody else presents one, perhaps since before this person came. */
+  function handleDocShareStarted({ topic, shareUserId, pageCount }: SharedDocument): void {
+    if (call.isDocShareInitiate) request("voip/stopShareDoc", {}); // they were quicker
+    call.isDocShareInitiate = false;
+    clearFiles(state, true);
+    clearUploadProgress(state);
+    openDocShareWin();
+    if (topic) call.docShareFileName = topic;
+    call.shareUserId = String(shareUserId) as UserId;
+    call.docShareUserName = voipDisplayName(call.plist.find(({ userId }) => isSame(userId, shareUserId)));
+    pages.downloadFirstDoc(pageCount);
+  }
+
+  async function startOwn(topic: string, pageCount: number): Promise<void> {
+    if (!call.isDocShareInitiate) return; // stopped while it was made ready
+    await request("voip/startShareDoc", { topic: topic || call.docShareFileName });
+    if (call.isDocShareInitiate) pages.downloadFirstDoc(pageCount);
+  }
+
+  // The end
+
+  async function stopDocumentShow(): Promise<void> {
+    await closeDocShareWin();
+    await request("voip/stopShareDoc", {});
+  }
+
+  async function closeDocShareWin(): Promise<void> {
+    if (!call.documentShowVisible) return;
+    call.documentShowVisible = false;
+    call.docShareFileName = "";
+    call.isDocShareInitiate = false;
+    clearFiles(state, true);
+    clearUploadProgress(state);
+    await resize(sizeWithoutPresentation(call, myId));
+  }
+
+  async function handleError({ code, message }: { code: number; message: string }): Promise<void> {
+    if (code === SOMEBODY_PRESENTS) await learnPresenter();
+    await ask({
+      type: "info",
+      title: t("提示"),
+      message: message || errorText(code),
+      buttons: [t("确定")],
+      showMask: true,
+    });
+    if (code !== SOMEBODY_PRESENTS || state.isFirstShow) return closeDocShareWin();
+    state.documentStatus = DocumentStatus.kLoaded;
+    call.isDocShareInitiate = false;
+  }
+
+  /** The news that they have begun may still be on its way. */
+  async function learnPresenter(): Promise<void> {
+    const { code, data } = await request("voip/getDocShareInfo");
+    if (code === 0) call.shareUserId = data.shareUserId;
+  }
+
+  function errorText(code: number): string {
+    switch (code) {
+      case SOMEBODY_PRESENTS:
+        return presenterText();
+      case 12:
+        return t("打开文件失败");
+      case 41:
+        return t("文档上传失败");
+      case 45:
+        return t("文档大小超过限制，暂不支持演示");
+      default:
+        return t("文档共享失败");
+    }
+  }
+
+  // What the engine tells
+
+  function hear({ eventName, eventData }: AnyPush): unknown {
+    if (eventName === "voip/docShareStarted") return handleDocShareStarted(eventData);
+    if (!call.documentShowVisible) return;
+    switch (eventName) {
+      case "voip/docShareStopped":
+        return closeDocShareWin();
+      case "voip/docShareError": {
+        const { code, data } = eventData;
+        return handleError({ code, message: data.message });
+      }
+      case "voip/docShareUploadProgress":
+        state.docUploadProgress = eventData;
+        return;
+      case "voip/docShareUploadFinish":
+        state.documentStatus = DocumentStatus.kLoading;
+        return;
+      case "voip/docShareConvertFinish":
+        return startOwn(eventData.topic, eventData.pageCount);
+      case "voip/docSharePageDownloadFinished":
+        return pages.handleDocSharePageDownLoadFinished(eventData.images);
+      case "voip/docShareJumpToPage":
+        return pages.followPresenter(eventData.pageIndex);
+    }
+  }
+
+  usePushes(async (push) => {
+    try {
+      if (!call.endFlag) await hear(push);
+    } catch (cause) {
+      error(`[document] ${push.eventName}: ${cause}`);
+    }
+  });
+
+  return { state, pages, documentShowBtn, handleDocShareStarted, stopDocumentShow };
 }

@@ -1,0 +1,113 @@
+/** A document that somebody presents in a call. */
+import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { drawPdf } from "../src/engine/testing/drawPdf.ts";
+import type { App } from "./app.ts";
+import { button, call } from "./calling.ts";
+import { TOGETHER } from "./chatting.ts";
+import { type Asker, ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { program } from "./programs.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "documents-"));
+
+/** Chooses a file as the desktop's dialog does. */
+async function present(page: Page, name: string, content: string | Buffer): Promise<void> {
+  const file = join(folder, name);
+  writeFileSync(file, content);
+  program("zenity", `echo ${file}`);
+  await button(page, "文档演示").click();
+}
+
+const look = async (page: Page, name: string) => {
+  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
+};
+
+/** Lin talks to Chen, who may have a window for it or not. */
+async function talking(app: App, chen: Asker): Promise<{ mine: Page; roomId: string }> {
+  const mine = await call(app, { convId: TOGETHER, meetingType: 2 });
+  const roomId = await eventually(async () => {
+    const room = await ask(mine, "voip/getCurrentRoom");
+    expect(room.code).toBe(0);
+    return room.roomId!;
+  });
+  await ask(chen, "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo: false });
+  return { mine, roomId };
+}
+
+const thumbnail = (page: Page, number: number) => page.getByRole("button", { name: `第${number}页`, exact: true });
+const openPage = (page: Page) => page.locator("[aria-current=page]").getAttribute("aria-label");
+const surfaceOf = (page: Page) => page.locator(".page canvas").last();
+
+/** Where the outermost red points stand, in parts of the page. Empty without any. */
+const drawn = (page: Page) =>
+  surfaceOf(page).evaluate((element) => {
+    const { width, height } = element as HTMLCanvasElement;
+    const { data } = (element as HTMLCanvasElement).getContext("2d")!.getImageData(0, 0, width, height);
+    const places = Array.from({ length: width * height }, (_, place) => place).filter((place) => data[4 * place + 3]);
+    const [x, y] = [places.map((place) => (place % width) / width), places.map((place) => place / width / height)];
+    const ends = (values: number[]) => [Math.min(...values), Math.max(...values)];
+    return places.length > 0 ? [...ends(x), ...ends(y)] : [];
+  });
+
+test("who comes late sees the open page and follows, and a stroke stands at its place at any zoom until it fades", async () => {
+  const { app } = await signedIn();
+  const chen = await signedInBeside(app, "chenzhiyuan");
+  const { mine, roomId } = await talking(app, chen.page);
+  await present(mine, "计划.pdf", drawPdf(30));
+  await thumbnail(mine, 15).click();
+  await look(mine, "presenter");
+
+  const theirs = await call(chen.app, { roomId, roomType: 2 });
+  await eventually(async () => expect(await openPage(theirs)).toBe("第15页"));
+  await thumbnail(mine, 30).click();
+  await eventually(async () => expect(await openPage(theirs)).toBe("第30页"));
+
+  await mine.getByRole("button", { name: "缩小" }).click();
+  await mine.getByText("75%").waitFor();
+  await theirs.getByRole("button", { name: "标注" }).click();
+  const { x, y, width, height } = (await surfaceOf(theirs).boundingBox())!;
+  await theirs.mouse.move(x + width / 4, y + height / 10);
+  await theirs.mouse.down();
+  await theirs.mouse.move(x + width / 2, y + height / 5, { steps: 3 });
+  const marks = await eventually(async () => {
+    const found = await drawn(mine);
+    expect(found[1]).toBeCloseTo(0.5, 2);
+    return found;
+  });
+  expect(marks[0]).toBeCloseTo(0.25, 2);
+  expect(marks[2]).toBeCloseTo(0.1, 2);
+  await look(theirs, "viewer");
+  await theirs.mouse.up();
+  for (const page of [mine, theirs]) await eventually(async () => expect(await drawn(page)).toEqual([]));
+
+  await mine.getByText("停止演示").click();
+  await theirs.getByRole("timer").filter({ hasText: "计划.pdf" }).waitFor({ state: "detached" });
+  await chen.app.quit();
+});
+
+test("a document that is stopped on its way is shown to nobody, and one that cannot be read says so", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const { mine } = await talking(app, chen);
+  const stop = mine.getByText("停止演示");
+
+  await present(mine, "long.pdf", Buffer.alloc(100 * 2 ** 20));
+  await mine.getByText("文档上传中…").waitFor();
+  await mine.waitForFunction(() => innerWidth > 1200);
+  await look(mine, "uploading");
+  await stop.click();
+  await stop.waitFor({ state: "detached" });
+  await eventually(() => expect(readdirSync(join(app.dataDir, "shared_documents"))).toEqual([]));
+
+  await present(mine, "broken.pdf", "nothing");
+  await mine.getByText("打开文件失败").waitFor();
+  await look(mine, "broken");
+  await mine.getByRole("button", { name: "确定" }).click();
+  await stop.waitFor({ state: "detached" });
+  expect(chen.heard("voip/docShareStarted")).toEqual([]);
+});

@@ -1,0 +1,198 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope } from "vue";
+import type { UserId } from "../../../../bridge/ids.ts";
+import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
+import { ipcInvoke, ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
+import { appHelper } from "../../../lib/appHelper.ts";
+import { loadPicture } from "../../../lib/localPicture.ts";
+import { type CallState, createCallState } from "../callState.ts";
+import type { CallCore } from "../useCall.ts";
+import { DocSharePainter } from "./DocSharePainter.ts";
+import { changeDocRate, createDocumentState } from "./documentState.ts";
+import { uploadAmounts } from "./uploadAmounts.ts";
+import { type DocumentShow, useDocumentShow } from "./useDocumentShow.ts";
+
+vi.mock("../../../../bridge/pageHelpers.ts");
+vi.mock("../../../../bridge/ipcBridge.ts");
+vi.mock("../../../lib/localPicture.ts");
+
+const [ME, CHEN] = ["1", "2"] as [UserId, UserId];
+const show = vi.fn();
+const $toast = vi.fn();
+appHelper.init({ $dialog: { show }, $toast } as never);
+
+let scope: EffectScope;
+let call: CallState;
+let documents: DocumentShow;
+let listeners: PushListener[];
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  setActivePinia(createPinia());
+  vi.stubGlobal("navigator", { platform: "Linux x86_64" });
+  vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
+  listeners = [];
+  vi.mocked(onPush).mockImplementation((listener) => void listeners.push(listener));
+  vi.mocked(request).mockResolvedValue({ code: 1 } as never);
+  vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue([360, 642]);
+  vi.mocked(loadPicture).mockResolvedValue({ naturalWidth: 2070, naturalHeight: 2000 } as HTMLImageElement);
+  call = Object.assign(createCallState(), { meetingType: 2, plist: [{ userId: CHEN, name: "陈志远" }] });
+  scope = effectScope();
+  const core = { call, myId: ME, getShareUserName: () => (call.shareUserId === CHEN ? "陈志远" : "") };
+  documents = scope.run(() => useDocumentShow(core as CallCore))!;
+});
+afterEach(() => scope.stop());
+
+const push = async (eventName: string, eventData: object = {}) => {
+  for (const hear of listeners) hear({ eventName, eventData } as never);
+  await vi.waitFor(() => {}); // lets what was begun go on
+};
+const arrive = (from: number, to: number) =>
+  push("voip/docSharePageDownloadFinished", {
+    images: Array.from({ length: to - from + 1 }, (_, place) => ({
+      pageIndex: from + place,
+      path: `/${from + place}.jpg`,
+    })),
+  });
+const watch = (pageCount: number) => push("voip/docShareStarted", { topic: "a.pdf", shareUserId: CHEN, pageCount });
+
+async function choose(path: string): Promise<void> {
+  vi.mocked(ipcInvoke).mockResolvedValueOnce({ canceled: false, filePaths: [path] });
+  await documents.documentShowBtn(async () => {});
+}
+
+const asked = (command: string) =>
+  vi.mocked(request).mock.calls.flatMap(([name, args]) => (name === command ? [args] : []));
+
+test("whoever chooses a file presents it once it is made ready, and others follow its pages", async () => {
+  await choose("/home/lin/a.pdf");
+  expect(asked("voip/docShareFromFile")).toEqual([{ filePath: "/home/lin/a.pdf" }]);
+  expect(call).toMatchObject({ documentShowVisible: true, isDocShareInitiate: true, docShareFileName: "a.pdf" });
+  await push("voip/docShareUploadFinish");
+  expect(documents.state.documentStatus).toBe(2);
+  await push("voip/docShareConvertFinish", { topic: "", pageCount: 5 });
+  expect(asked("voip/startShareDoc")).toEqual([{ topic: "a.pdf" }]);
+  expect(asked("voip/docShareDownloadPage")).toEqual([{ startIndex: 0, endIndex: 4 }]);
+
+  await arrive(0, 4);
+  expect(documents.state).toMatchObject({
+    ...{ documentStatus: 1, isSidebarVisible: true, imgSize: { width: 1035, height: 1000 } },
+  });
+  documents.pages.changeCurPage(3);
+  expect(asked("voip/docShareJumpToPage")).toEqual([{ pageIndex: 3 }]);
+});
+
+test("a document that was stopped while it was made ready is not presented", async () => {
+  await choose("/a.pdf");
+  await documents.stopDocumentShow();
+  await push("voip/docShareConvertFinish", { topic: "a.pdf", pageCount: 5 });
+  expect(asked("voip/stopShareDoc")).toHaveLength(1);
+  expect(asked("voip/startShareDoc")).toEqual([]);
+});
+
+test("who watches does not turn pages, and turns with the presenter as soon as the page is there", async () => {
+  await watch(30);
+  expect(asked("voip/docShareDownloadPage")).toEqual([{ startIndex: 0, endIndex: 9 }]);
+  await arrive(0, 9);
+  expect(documents.state).toMatchObject({ documentStatus: 1, isSidebarVisible: false });
+  documents.pages.changeCurPage(1);
+  expect($toast).toHaveBeenCalledWith({ tips: "仅支持演示人翻页" });
+
+  await push("voip/docShareJumpToPage", { pageIndex: 20 });
+  expect(asked("voip/docShareDownloadPage").at(-1)).toEqual({ startIndex: 0, endIndex: 20 });
+  await arrive(0, 10);
+  expect(documents.state.docCurPage).toBe(0);
+  await arrive(0, 20);
+  expect(documents.state.docCurPage).toBe(20);
+});
+
+test("while somebody presents, the button only says who", async () => {
+  await watch(3);
+  await choose("/a.pdf");
+  expect($toast).toHaveBeenCalledWith({ tips: "陈志远正在演示中" });
+  expect(asked("voip/docShareFromFile")).toEqual([]);
+});
+
+test("pages are fetched before the column of thumbnails comes to them, and it keeps the open one in sight", async () => {
+  await watch(30);
+  vi.mocked(loadPicture).mockResolvedValue({ naturalWidth: 120, naturalHeight: 170 } as HTMLImageElement);
+  await arrive(0, 14);
+  const { state, pages } = documents;
+  pages.fetchAhead(1800);
+  expect(asked("voip/docShareDownloadPage")).toHaveLength(1);
+  pages.fetchAhead(2000);
+  expect(asked("voip/docShareDownloadPage").at(-1)).toEqual({ startIndex: 0, endIndex: 15 });
+  state.docCurPage = 9;
+  expect([0, 1500, 2500].map(pages.columnPlace)).toEqual([1348, 1500, 1800]);
+});
+
+test.each([
+  [12, "", "打开文件失败"],
+  [41, "", "文档上传失败"],
+  [45, "", "文档大小超过限制，暂不支持演示"],
+  [7, "", "文档共享失败"],
+  [7, "别的原因", "别的原因"],
+])("code %i with the message '%s' is told as %s and ends the presentation", async (code, message, text) => {
+  await choose("/a.pdf");
+  await push("voip/docShareError", { code, data: { message } });
+  expect(show).toHaveBeenCalledWith(expect.objectContaining({ message: text }));
+  await vi.waitFor(() => expect(call.documentShowVisible).toBe(false));
+});
+
+test("whoever comes second sees what the other one presents", async () => {
+  await choose("/a.pdf");
+  await watch(3);
+  await arrive(0, 2);
+  await push("voip/docShareError", { code: 46, data: { message: "" } });
+  expect(show).toHaveBeenCalledWith(expect.objectContaining({ message: "陈志远正在演示中" }));
+  expect(call).toMatchObject({ documentShowVisible: true, isDocShareInitiate: false });
+  expect(documents.state.documentStatus).toBe(1);
+});
+
+test("a first page that cannot be seen ends the presentation", async () => {
+  vi.mocked(loadPicture).mockRejectedValue(new Error());
+  await watch(3);
+  await arrive(0, 2);
+  expect(show).toHaveBeenCalledWith(expect.objectContaining({ message: "文件格式错误" }));
+  await vi.waitFor(() => expect(call.documentShowVisible).toBe(false));
+});
+
+test("the zoom goes by steps and stays at its ends", () => {
+  const state = createDocumentState();
+  const go = (to: "larger" | "smaller", steps: number) => {
+    for (let step = 0; step < steps; step++) changeDocRate(state, to);
+    return [state.documentSizeRate, state.smallest, state.biggest];
+  };
+  expect(go("smaller", 4)).toEqual([25, true, false]);
+  expect(go("larger", 1)).toEqual([50, false, false]);
+  expect(go("larger", 8)).toEqual([400, false, true]);
+});
+
+test.each([
+  [{ current: 0, total: 0 }, "0 of 0 Byte, 0 %"],
+  [{ current: 500, total: 1000 }, "500 of 1000 Byte, 50 %"],
+  [{ current: 1024, total: 1024 }, "1 of 1 KB, 100 %"],
+  [{ current: 3000, total: 3000 }, "2 of 2 KB, 100 %"],
+  [{ current: 2 ** 20, total: 3.5 * 2 ** 20 }, "1 of 3 MB, 33 %"],
+  [{ current: 2 ** 40, total: 2 ** 41 }, "1024 of 2048 GB, 50 %"],
+])("%o is shown as %s", (progress, text) => {
+  const { sent, whole, unit, percent } = uploadAmounts(progress);
+  expect(`${sent} of ${whole} ${unit}, ${percent} %`).toBe(text);
+});
+
+test.each([
+  ["a dot", 0, ["arc", "fill"]],
+  ["a line", 20, ["moveTo", "lineTo", "stroke"]],
+  ["an arrow", 100, ["lineTo", "lineTo", "lineTo", "lineTo", "lineTo", "lineTo", "fill"]],
+])("a stroke draws %s when it is %i pixels long", (_, length, steps) => {
+  const done: string[] = [];
+  const context = new Proxy({ canvas: { width: 1000, height: 1000 } } as Record<PropertyKey, unknown>, {
+    get: (target, name) => target[name] ?? (() => done.push(String(name))),
+  });
+  const painter = new DocSharePainter();
+  painter.bindContext({ getContext: () => context } as never);
+  done.length = 0;
+  painter.draw(ME, { lines: [{ start: { x: 100, y: 100 }, end: { x: 100 + 10 * length, y: 100 } }] });
+  expect(done).toEqual(["clearRect", "beginPath", ...steps]);
+});
