@@ -15,8 +15,10 @@ import { type CallRoom, isRemote, memberList, ownRoom, roomWith, setTalking } fr
 export interface CallMedia {
   room: string;
   holder: MediaHolder;
-  /** With whom. */
-  connections: Map<string, UserId>;
+  /** With whom, and whether this side has called. */
+  connections: Map<string, { userId: UserId; calls: boolean }>;
+  /** Whose connection has been weak: one word about each is enough. */
+  weak: Set<UserId>;
   isCameraOpen: boolean;
   isScreenOpen: boolean;
   /** In remote help: this person lets the other see it. */
@@ -69,6 +71,7 @@ export function mediaOf({ organisation, session, me }: Context): CallMedia {
     room: room.id,
     holder: isRemote(room.type) ? (controls(room, me) ? "remote" : "beRemote") : "voip",
     connections: new Map(),
+    weak: new Set(),
     isCameraOpen: false,
     isScreenOpen: false,
     isDesktopOffered: false,
@@ -83,26 +86,27 @@ export const controls = ({ type, creator }: CallRoom, person: UserId) =>
 
 /** From now on this client gets what the others send. Whoever gets ready calls those who are. */
 export function getReady(context: Context): void {
-  const { organisation, me, push } = context;
-  const { room, holder, connections } = mediaOf(context);
-  const begun = organisation.commit((change) => {
+  const { organisation, me } = context;
+  const { room } = mediaOf(context);
+  const ready = organisation.commit((change) => {
     const isNew = change.row`
       UPDATE call_members SET is_ready = 1 WHERE room = ${room} AND person = ${me} AND NOT is_ready RETURNING person`;
     if (!isNew) return [];
-    const ready = change.rows<{ userId: UserId }>`
+    return change.rows<{ userId: UserId }>`
       SELECT person AS userId FROM call_members
       WHERE room = ${room} AND is_ready AND person <> ${me} AND status = ${Status.kEnterStatus}`;
-    return ready.map(({ userId }) => {
-      const connectionId = randomUUID();
-      const wanted = { do: "connect", connectionId, userId: me, calls: false } as const;
-      change.announce("mediaMessage", { room, from: me, to: userId, order: wanted });
-      return { connectionId, userId };
-    });
   });
-  for (const { connectionId, userId } of begun) {
-    connections.set(connectionId, userId);
-    push(pushOf(holder, { do: "connect", connectionId, userId, calls: true }));
-  }
+  for (const { userId } of ready) connect(context, userId);
+}
+
+function connect(context: Context, to: UserId): void {
+  const { organisation, me, push } = context;
+  const { room, holder, connections } = mediaOf(context);
+  const connectionId = randomUUID();
+  const wanted = { do: "connect", connectionId, userId: me, calls: false } as const;
+  organisation.commit((change) => change.announce("mediaMessage", { room, from: me, to, order: wanted }));
+  connections.set(connectionId, { userId: to, calls: true });
+  push(pushOf(holder, { ...wanted, userId: to, calls: true }));
 }
 
 /** A client that was away hears old events too: only what belongs to its present room counts. */
@@ -116,12 +120,12 @@ export function hearMediaMessage({ room, from, to, order: wanted }: MediaMessage
   if (!isIn) return [];
   switch (wanted.do) {
     case "connect": {
-      const former = [...media.connections].filter(([, userId]) => userId === from);
-      media.connections.set(wanted.connectionId, from);
+      const former = [...media.connections].filter(([, { userId }]) => userId === from);
+      media.connections.set(wanted.connectionId, { userId: from, calls: false });
       return [...former.map(([connectionId]) => end(media, connectionId)), pushOf(media.holder, wanted)];
     }
     case "signal":
-      return media.connections.get(wanted.connectionId) === from ? [pushOf(media.holder, wanted)] : [];
+      return media.connections.get(wanted.connectionId)?.userId === from ? [pushOf(media.holder, wanted)] : [];
     case "quality":
       return media.holder === "beRemote" ? [pushOf(media.holder, wanted)] : [];
   }
@@ -142,7 +146,7 @@ export function settleMedia({ session, organisation }: Pick<Context, "session" |
     session.callMedia = undefined;
     return [pushOf(media.holder, { do: "end" })];
   }
-  const left = [...media.connections].filter(([, other]) => !present.some(({ userId }) => userId === other));
+  const left = [...media.connections].filter(([, other]) => !present.some(({ userId }) => userId === other.userId));
   const pushes = left.map(([connectionId]) => end(media, connectionId));
   if (media.isCameraOpen && !own.video) {
     media.isCameraOpen = false;
@@ -157,7 +161,7 @@ export const media: Handlers<MediaCommands> = {
   "media/signal": ({ connectionId, signal }, context) => {
     const { organisation, me } = context;
     const { room, connections } = mediaOf(context);
-    const to = connections.get(connectionId);
+    const to = connections.get(connectionId)?.userId;
     if (!to) throw new Refusal(FAILED);
     const wanted = { do: "signal", connectionId, signal } as const;
     organisation.commit((change) => change.announce("mediaMessage", { room, from: me, to, order: wanted }));
@@ -167,27 +171,38 @@ export const media: Handlers<MediaCommands> = {
     const { organisation, me } = context;
     const current = mediaOf(context);
     if (isTalking !== undefined) organisation.commit((change) => setTalking(change, current.room, me, isTalking));
-    for (const report of connections) tellOfConnection(context, current, report);
+    for (const report of connections) heedConnection(context, current, report);
     if (isScreenSent !== undefined) noteScreen(context, current, isScreenSent);
   },
 
   "media/operations": checkOperations,
 };
 
-function tellOfConnection(context: Context, current: CallMedia, { connectionId, state }: ConnectionReport): void {
-  const other = current.connections.get(connectionId);
-  if (!other || state !== "weak") return;
-  const name = context.organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${other}`?.name ?? "";
+function heedConnection(context: Context, current: CallMedia, { connectionId, state }: ConnectionReport): void {
+  const connection = current.connections.get(connectionId);
+  if (!connection) return;
+  if (state === "weak") tellOfWeakness(context, current, connection.userId);
+  // The room knows who has left. To all others there is another way, and whoever has called tries it.
+  if (state === "gone" && connection.calls) {
+    context.push(end(current, connectionId));
+    connect(context, connection.userId);
+  }
+}
+
+function tellOfWeakness({ organisation, push }: Context, { weak }: CallMedia, userId: UserId): void {
+  if (weak.has(userId)) return;
+  weak.add(userId);
+  const name = organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${userId}`?.name ?? "";
   const networkTips = i18n.t("{a}的网络不佳", { a: name });
-  context.push({ eventName: "voip/networkChanged", eventData: { isSelf: false, networkTips } });
+  push({ eventName: "voip/networkChanged", eventData: { isSelf: false, networkTips } });
 }
 
 /** Browser and desktop can end it too. */
 function noteScreen(context: Context, current: CallMedia, isSent: boolean): void {
   const wasOpen = current.isScreenOpen;
   current.isScreenSent = isSent;
-  current.isScreenOpen = isSent;
   if (isSent || !wasOpen) return;
+  current.isScreenOpen = false;
   if (current.holder === "beRemote") tellLostDesktop(context);
   else stopPresenting(context);
 }

@@ -1,4 +1,4 @@
-import type { CallCommands } from "../../bridge/commands/calls.ts";
+import type { CallCommands, DocumentPoint, DocumentStroke } from "../../bridge/commands/calls.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { FAILED, Refusal } from "../answers.ts";
@@ -6,6 +6,7 @@ import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { list, number, record, text } from "../forms.ts";
 import { carryOut } from "./devices.ts";
 import { mediaOf } from "./media.ts";
 import { offerDesktop } from "./remoteHelp.ts";
@@ -85,13 +86,31 @@ export const presenting: Handlers<Pick<CallCommands, PresentingCommand>> = {
       tellOthers(change, room, me, { eventName: "voip/docShareJumpToPage", eventData: { pageIndex } });
     }),
 
-  "voip/docShareDrawLine": ({ color, lines, complete }, { organisation, me }) =>
+  "voip/docShareDrawLine": (given, { organisation, me }) =>
     organisation.commit((change) => {
       const { room } = documentShownTo(change, me);
-      const stroke = { color, lines, ...(complete && { complete }) };
+      const stroke = strokeIn(given);
       tellOthers(change, room, me, { eventName: "voip/docShareDrawLine", eventData: { userId: me, ...stroke } });
     }),
 };
+
+const point = record<DocumentPoint>({ x: number, y: number });
+const readStroke = record<DocumentStroke>({
+  color: text(32),
+  lines: list(record<DocumentStroke["lines"][number]>({ start: point, end: point })),
+  complete: (given) => (given === true ? given : undefined),
+});
+const MOST_LINES = 1000;
+
+/** As the pages of all others can draw it. */
+function strokeIn(given: DocumentStroke): DocumentStroke {
+  try {
+    if (given.lines.length <= MOST_LINES) return readStroke(given);
+  } catch {
+    // Something else than a stroke.
+  }
+  throw new Refusal(FAILED);
+}
 
 const isTaken = ({ presenter }: CallRoom, me: UserId) => presenter !== null && presenter !== me;
 const isPage = (index: number, { pageCount }: PresentedDocument) =>

@@ -69,6 +69,6 @@ export function checkOperations(
 ): void {
   const { room, other } = sessionOf(context, "beRemote");
   const { connections, isScreenSent } = mediaOf(context);
-  const isFromController = connections.get(connectionId) === other && controls(room, other);
+  const isFromController = connections.get(connectionId)?.userId === other && controls(room, other);
   if (!isFromController || !isScreenSent || !areOperations(operations, picture)) throw new Refusal(FAILED);
 }
