@@ -1,0 +1,46 @@
+/** Clients that end in the middle of a call, without a chance to say so. */
+import { expect, test } from "vitest";
+import { type App, breakEngine, startApp } from "./app.ts";
+import { call, callWindow } from "./calling.ts";
+import { TOGETHER } from "./chatting.ts";
+import { listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { levelsHeard } from "./hearing.ts";
+import { conversationsShow } from "./signIn.ts";
+import { signedIn, signedInBeside } from "./situations.ts";
+
+/** Both are in it, and each is connected to the other. */
+async function talk(lin: App, chen: App): Promise<void> {
+  const page = await call(lin, { convId: TOGETHER, meetingType: 1 });
+  const roomId = await eventually(async () => {
+    const { roomId, code } = await ask(lin.mainPage(), "voip/getCurrentRoom");
+    if (code !== 0) throw new Error("no room yet");
+    return roomId!;
+  });
+  const entering = { roomId, reenter: false, deviceType: 64, isOpenVideo: true } as const;
+  expect(await ask(chen.mainPage(), "voip/enterVoipRoom", entering)).toMatchObject({ code: 0 });
+  const other = await call(chen, { roomId, roomType: 1 });
+  for (const side of [page, other]) await expect.poll(async () => (await levelsHeard(side)).length).toBe(1);
+  for (const side of [page, other])
+    await expect.poll(async () => Math.min(...(await levelsHeard(side)))).toBeGreaterThan(0);
+}
+
+test("killed, or without its engine, a client leaves the call, and can be called again", async () => {
+  const { app: lin } = await signedIn();
+  const { app: chen } = await signedInBeside(lin, "chenzhiyuan");
+  await talk(lin, chen);
+  const page = await callWindow(lin);
+
+  await chen.kill();
+  await page.getByText("对方已挂断").waitFor();
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  expect(await ask(lin.mainPage(), "voip/getCurrentRoom")).toMatchObject({ code: 1 });
+
+  const again = await startApp({ ...chen.options, dataDir: chen.dataDir });
+  await conversationsShow(again.mainPage());
+  await talk(lin, again);
+  const successor = await breakEngine(again);
+  await eventually(async () => expect(await ask(lin.mainPage(), "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
+  await successor.quit();
+}, 180_000);
