@@ -8,6 +8,7 @@ import { i18n } from "../common/translator.ts";
 import { toParams, toUrl } from "../common/urlHelper.ts";
 import type { ShellWindow } from "../shell/types.ts";
 import type { BrowserWindows } from "./browserWindows.ts";
+import { meetingNotices } from "./meetingNotices.ts";
 import type { ProfileWindows } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager } from "./windowManager.ts";
@@ -137,7 +138,9 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
     showVoipInviteWin: ({ params, screen: { bounds } }) =>
       openWin("voipNotification", { params, option: { x: bounds.x + bounds.width - 325, y: bounds.y + 30 } }),
     showMeetingInviteWin: ({ params, screen: { bounds } }) =>
-      openWin("meetingNotification", { params, option: { x: bounds.x + bounds.width - 355, y: bounds.y + 40 } }),
+      meetingNotices.open(bounds, (place, onClose) =>
+        openWin("meetingNotification", { params, option: place, isOneOfMany: true, onClose }),
+      ),
     showRemoteWin: ({ params, closeCb }) => openWin("remote", { params, onClose: closeCb }),
     showRemoteCallingWin: ({ params }) => openWin("remoteCallingWin", { params }),
     showRemoteInviteWin: ({ params, screen: { bounds } }) =>

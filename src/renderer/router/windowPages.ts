@@ -34,6 +34,7 @@ export const windowPages: WindowPages = {
   interfaceDebug: () => import("../pages/debug/DebugPage.vue"),
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
+  meetingNotification: () => import("../pages/meetingNotice/MeetingNotice.vue"),
   modifynicknameingroup: () => import("../pages/modifyNickname/ModifyNicknameView.vue"),
   newDeviceCheck: () => import("../pages/newDevices/NewDevicesPage.vue"),
   notice: () => import("../pages/notice/NoticePage.vue"),
