@@ -7,15 +7,17 @@ import { expect, test } from "vitest";
 import { policy } from "../src/engine/profile/policies.ts";
 import { signatureOf } from "../src/engine/workbench/signatures.ts";
 import { startAgain } from "./app.ts";
+import { callWindow } from "./calling.ts";
 import { LIN } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
 import { click, press } from "./input.ts";
 import { listeningBrowser, program } from "./programs.ts";
 import { dialogPage } from "./signIn.ts";
-import { signedIn } from "./situations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
 import { type TalkingSite, talkingSite } from "./talkingSite.ts";
 import { draw } from "./written.ts";
 
@@ -291,4 +293,18 @@ test("keys that are meant for a page agree to nothing, and one that asks without
   expect(await evil.run("/", "agreed")).toBe(false);
   await clickIn(page);
   expect(await evil.run("/", ask)).toEqual({ errMsg: "openUrl:ok" });
+});
+
+test("an application has its person call others who have it", async () => {
+  const { app, page, own, identify } = await withApp();
+  await colleagueOf(app);
+  await show(page, `${own.origin}/app`);
+  expect(await identify(own, "/app")).toEqual({ err_msg: "agentConfig:ok" });
+  const voip = (params: object) => own.run("/app", `void call("openUserVoip", ${JSON.stringify(params)})`);
+
+  await voip({ userId: "chenzhiyuan", type: 1 });
+  await page.getByText("暂不支持").waitFor(); // one person is not called from this system
+  await voip({ mode: "multi", userIds: ["chenzhiyuan", "zhouruotong"], isVideo: 1 });
+  await callWindow(app);
+  await expect.poll(() => ask(page, "voip/getCurrentRoom")).toMatchObject({ roomType: 3, memberList: { length: 3 } });
 });

@@ -33,4 +33,6 @@ export const views: Views = {
   multiCalling: () => import("./MultiCalling.vue"),
   voipReinviteAll: () => import("./ReinviteAll.vue"),
   documentShow: () => import("./documentShow/DocumentShow.vue"),
+  screenShow: () => import("./screenShow/ScreenShow.vue"),
+  screenMiniShow: () => import("./screenShow/ScreenMiniShow.vue"),
 };

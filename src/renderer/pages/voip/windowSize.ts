@@ -4,14 +4,20 @@ import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../br
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import type { CallMember } from "../../components/call/members.ts";
 import { isWin } from "../../lib/platform.ts";
+import { createQueue } from "../../lib/queue.ts";
 import type { CallState } from "./callState.ts";
 import { isSame } from "./members.ts";
 
 /** Below the panel that desktops have at the top. */
 const HIGHEST = 34;
 
+/** Two sizes that are wanted at once come one after the other. */
+const inTurn = createQueue(1);
+
 /** Puts the window before the main one. Nobody can pull it larger. */
-export async function setWinSize(size: Size): Promise<void> {
+export const setWinSize = (size: Size): Promise<void> => inTurn(() => resize(size));
+
+async function resize(size: Size): Promise<void> {
   const width = Math.min(size.width, screen.availWidth);
   const height = Math.min(size.height, screen.availHeight);
   const home = (await ipcGetGlobalAttr("homeWinBounds")) ?? {

@@ -37,12 +37,6 @@ export type DocumentShow = ReturnType<typeof useDocumentShow>;
 export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   const state = createDocumentState();
   const pages = useDocumentPages(call, state, handleError);
-  /** One size after the other, else the window might keep the earlier one. */
-  let sized: Promise<unknown> = Promise.resolve();
-  const resize = (size: Parameters<typeof setWinSize>[0]) => {
-    sized = sized.then(() => setWinSize(size));
-    return sized;
-  };
 
   // Beginning
 
@@ -78,7 +72,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   function openDocShareWin(): void {
     call.documentShowVisible = true;
     state.documentStatus = call.isDocShareInitiate ? DocumentStatus.kUploading : DocumentStatus.kLoading;
-    resize(isWin32() ? { width: 1272, height: 832 } : { width: 1270, height: 830 });
+    setWinSize(isWin32() ? { width: 1272, height: 832 } : { width: 1270, height: 830 });
   }
 
   /** Somebody else presents one, perhaps since before this person came. */
@@ -114,7 +108,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     call.isDocShareInitiate = false;
     clearFiles(state, true);
     clearUploadProgress(state);
-    await resize(sizeWithoutPresentation(call, myId));
+    await setWinSize(sizeWithoutPresentation(call, myId));
   }
 
   async function handleError({ code, message }: { code: number; message: string }): Promise<void> {

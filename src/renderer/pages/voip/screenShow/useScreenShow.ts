@@ -1,16 +1,131 @@
 import type { UserId } from "../../../../bridge/ids.ts";
-import type { useDocumentShow } from "../documentShow/useDocumentShow.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
+import { setTopBarWithConfig } from "../../../../bridge/windowEvent.ts";
+import { voipDisplayName } from "../../../components/call/members.ts";
+import { toast } from "../../../lib/appHelper.ts";
+import { usePushes } from "../../../lib/listening.ts";
+import { createQueue } from "../../../lib/queue.ts";
+import { requestInTime } from "../../../lib/requestInTime.ts";
+import { t } from "../../../lib/translator.ts";
+import type { DocumentShow } from "../documentShow/useDocumentShow.ts";
+import { isSame } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
+import { setWinSize, sizeWithoutPresentation } from "../windowSize.ts";
+
+const PANEL = { width: 174, height: 143 };
+const LARGE = { width: 1300, height: 834 };
 
 /** A screen that somebody presents in the call. */
-export function useScreenShow(_: CallCore, _documents: ReturnType<typeof useDocumentShow>) {
+export function useScreenShow(core: CallCore, documents: Pick<DocumentShow, "stopDocumentShow">) {
+  const { call, myId } = core;
+  /** Whoever stops at once after starting stops what has begun. */
+  const inTurn = createQueue(1);
+
+  const showTopBar = (isShown: boolean, showMiniBtn = false) =>
+    setTopBarWithConfig({ showTopBar: isShown, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn });
+
+  // What the window shows
+
+  function screenMiniShow(): void {
+    Object.assign(call, { isShareDesktop: true, screenMiniShowVisible: true });
+    Object.assign(call, { screenShowVisible: false, buttonViewVisible: false });
+    showTopBar(false);
+    setWinSize(PANEL);
+  }
+
+  function screenShow(type: "screen" | "window", sharer?: UserId): void {
+    Object.assign(call, { isShareDesktop: true, screenShowVisible: true, screenShowType: type });
+    Object.assign(call, { screenMiniShowVisible: false, buttonViewVisible: true });
+    if (sharer) call.shareUserId = sharer;
+    showTopBar(true, type === "screen");
+    setWinSize(LARGE);
+  }
+
+  function showMultiCall(): void {
+    Object.assign(call, { isShareDesktop: false, screenShowVisible: false, screenMiniShowVisible: false });
+    Object.assign(call, { buttonViewVisible: true, isScreenShareInitiate: false, screenShowType: "" });
+    showTopBar(true);
+    if (call.documentShowVisible) return; // it has taken the screen's place
+    call.shareUserId = "";
+    setWinSize(sizeWithoutPresentation(call, myId));
+  }
+
+  // One's own screen
+
+  async function screenShowBtn(): Promise<void> {
+    if (call.documentShowVisible && !call.isDocShareInitiate) return refuse(call.shareUserId);
+    call.isScreenShareInitiate = true;
+    if (call.documentShowVisible) await documents.stopDocumentShow();
+    screenMiniShow();
+    await inTurn(startShareDesktop);
+  }
+
+  const refuse = (presenter: UserId | "") =>
+    toast(t("{a}正在演示中", { a: voipDisplayName(call.plist.find(({ userId }) => isSame(userId, presenter))) }));
+
+  async function startShareDesktop(): Promise<void> {
+    const begun = await requestInTime("voip/startShareDesktop", { appName: "" });
+    if (begun.code !== 0) return giveUp();
+    const sent = await requestInTime("voip/captureScreen", { drawMouse: true, end: false });
+    if (sent.code !== 0) {
+      await requestInTime("voip/endShareDesktop");
+      return giveUp();
+    }
+    const { memberList = [] } = await request("voip/getCurrentRoom", { roomId: call.roomId });
+    if (!memberList.some(({ userId, isOpenVideo }) => isOpenVideo && isSame(userId, myId))) return;
+    call.openScreenAndChangeVideo = true;
+    await request("voip/openVideo", { isScreenShare: true, isEnd: true });
+  }
+
+  /** Nobody sees the screen, and whoever presents it must not believe so. */
+  async function giveUp(): Promise<void> {
+    if (call.isScreenShareInitiate) showMultiCall(); // else somebody else's is shown by now
+    const [screen, document] = await Promise.all([request("voip/getDesktopSharer"), request("voip/getDocShareInfo")]);
+    if (screen.code === 0) refuse(screen.data.userId);
+    else if (document.code === 0) refuse(document.data.shareUserId);
+    else toast(t("屏幕演示失败，请重试"));
+  }
+
+  async function stopScreenShow(): Promise<void> {
+    showMultiCall();
+    await inTurn(async () => {
+      await requestInTime("voip/endShareDesktop");
+      await letGo();
+    });
+  }
+
+  async function letGo(): Promise<void> {
+    await requestInTime("voip/captureScreen", { drawMouse: true, end: true });
+    if (!call.openScreenAndChangeVideo) return;
+    call.openScreenAndChangeVideo = false;
+    await request("voip/openVideo", { isEnd: false });
+  }
+
+  // What the engine tells
+
+  function handleShareDesktopStartPush({ userId }: { userId: UserId }): void {
+    call.isScreenShareInitiate = false;
+    screenShow("window", userId);
+  }
+
+  usePushes(({ eventName, eventData }) => {
+    if (call.endFlag) return;
+    if (eventName === "voip/shareDesktopStart") handleShareDesktopStartPush(eventData);
+    // Also when the desktop has ended one's own.
+    if (eventName === "voip/shareDesktopEnd" && call.isShareDesktop) {
+      showMultiCall();
+      inTurn(letGo);
+    }
+  });
+
   return {
     /** The button of the control bar. */
-    screenShowBtn(): void {},
+    screenShowBtn,
     /** Somebody else presents theirs, perhaps since before this person came. */
-    handleShareDesktopStartPush(_sharer: { userId: UserId }): void {},
+    handleShareDesktopStartPush,
     /** The title bar's button for the small panel. */
-    screenMiniShow(): void {},
-    async stopScreenShow(): Promise<void> {},
+    screenMiniShow,
+    maxScreenMiniShow: () => screenShow("screen"),
+    stopScreenShow,
   };
 }

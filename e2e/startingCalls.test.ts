@@ -1,0 +1,74 @@
+/** Whatever begins a call, or leads into one that runs. */
+import { expect, test } from "vitest";
+import { startAgain } from "./app.ts";
+import { answer, button, callWindow } from "./calling.ts";
+import { openChat, TOGETHER } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { onOtherSystem } from "./otherSystem.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+
+const MIGRATION = "平台迁移专项组";
+
+test("a group is called from its chat, and whoever was not called joins by the banner", async () => {
+  const { app, page } = await signedIn();
+  const he = await colleagueOf(app, "hejingyi");
+  const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");
+  await onOtherSystem(chen);
+  for (const who of [page, chenPage]) await who.getByRole("option").filter({ hasText: MIGRATION }).first().click();
+
+  const callButton = chenPage.getByRole("toolbar").getByRole("button", { name: "语音通话" });
+  await callButton.click();
+  const picker = chenPage.getByRole("dialog");
+  for (const name of ["何静怡", "孟昭阳"]) await picker.getByRole("treeitem").filter({ hasText: name }).click();
+  await picker.getByRole("button", { name: "确定" }).click();
+  await callWindow(chen);
+  const roomId = await answer(he);
+  await callButton.click();
+  await chenPage.getByRole("alert").getByText("当前正在通话中").waitFor();
+
+  const notice = page.getByRole("status").filter({ hasText: "2人正在语音通话" });
+  await notice.getByRole("button", { name: "点击加入" }).click();
+  const joined = await callWindow(app);
+  await notice.waitFor({ state: "detached" });
+  const { memberList = [] } = await ask(page, "voip/getCurrentRoom", { roomId });
+  expect(memberList.filter(({ status }) => status === 2)).toHaveLength(3);
+
+  await button(joined, "关闭").click();
+  await notice.waitFor();
+  // One person is not called from here.
+  await openChat(page, TOGETHER);
+  await page.getByRole("toolbar").getByRole("button", { name: "截图" }).waitFor();
+  expect(await page.getByRole("toolbar").getByRole("button", { name: "语音通话" }).count()).toBe(0);
+});
+
+test("a link to a call rings several people, and one person only on other systems", async () => {
+  const { app, page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => {
+        const { agent } = change.row<{ agent: number }>`SELECT agent FROM apps WHERE is_for_all LIMIT 1`!;
+        for (const [code, kind, accounts] of [
+          ["one", "single_voip", ["chenzhiyuan"]],
+          ["several", "multi_voip", ["chenzhiyuan", "zhouruotong"]],
+        ] as const)
+          change.run`INSERT INTO launch_codes VALUES (${code}, ${kind}, ${agent}, ${JSON.stringify(accounts)}, unixepoch() + 1000)`;
+      }),
+  });
+  const chen = await colleagueOf(app);
+  const follow = (code: string) => startAgain(app, `dezaziduze://launch?type=openvoip&launch_code=${code}`);
+  await follow("one");
+  await page.getByText("暂不支持").waitFor();
+
+  await follow("several");
+  const call = await callWindow(app);
+  await answer(chen);
+  await follow("several");
+  const dialog = page.getByRole("dialog").filter({ hasText: "当前正在通话中" });
+  await dialog.getByRole("button", { name: "确定" }).click();
+  await button(call, "关闭").click();
+  await eventually(async () => expect(await ask(page, "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
+
+  await onOtherSystem(app);
+  await follow("one&is_video=1");
+  await button(await callWindow(app), "转语音通话").waitFor();
+});

@@ -1,0 +1,140 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope } from "vue";
+import type { UserId } from "../../../../bridge/ids.ts";
+import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
+import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
+import { appHelper } from "../../../lib/appHelper.ts";
+import { createCallState } from "../callState.ts";
+import { useScreenShow } from "./useScreenShow.ts";
+
+vi.mock("../../../../bridge/pageHelpers.ts");
+vi.mock("../../../../bridge/ipcBridge.ts");
+
+const [ME, ANN] = ["1", "2"] as [UserId, UserId];
+const $toast = vi.fn();
+appHelper.init({ $toast } as never);
+const documents = { stopDocumentShow: vi.fn(async () => {}) };
+
+let scope: EffectScope;
+let call: ReturnType<typeof createCallState>;
+let screens: ReturnType<typeof useScreenShow>;
+let push: (eventName: string, eventData?: object) => void;
+/** What the engine answers, where it is more than code 0. */
+let answers: Record<string, object>;
+
+const camera = (isOpen: boolean) => ({ memberList: [{ userId: ME, isOpenVideo: isOpen }] });
+const asked = () => vi.mocked(request).mock.calls.map(([command, args]) => [command.replace("voip/", ""), args]);
+const size = () => {
+  const sizes = vi.mocked(ipcInvoke).mock.calls.filter(([name]) => name === "invoke_set_bounds_on_mult_displays");
+  const { width, height } = sizes.at(-1)![1] as { width: number; height: number };
+  return `${width} x ${height}`;
+};
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
+  setActivePinia(createPinia());
+  answers = {
+    "voip/getDesktopSharer": { code: 1 },
+    "voip/getDocShareInfo": { code: 1 },
+    "voip/getCurrentRoom": camera(true),
+  };
+  vi.mocked(request).mockImplementation((async (command: string) => ({ code: 0, ...answers[command] })) as never);
+  vi.mocked(onPush).mockImplementation((hear: PushListener) => {
+    push = (eventName, eventData = {}) => hear({ eventName, eventData } as never);
+  });
+  call = createCallState();
+  Object.assign(call, { meetingType: 1, roomId: "9", plist: [{ userId: ME }, { userId: ANN, name: "安" }] });
+  scope = effectScope();
+  screens = scope.run(() => useScreenShow({ call, myId: ME } as never, documents))!;
+});
+afterEach(() => scope.stop());
+
+const nothingShown = {
+  isShareDesktop: false,
+  screenShowVisible: false,
+  screenMiniShowVisible: false,
+  buttonViewVisible: true,
+};
+
+test("one's own screen takes the camera's place, and gives it back", async () => {
+  await screens.screenShowBtn();
+  expect(call).toMatchObject({ screenMiniShowVisible: true, buttonViewVisible: false });
+  expect(size()).toBe("174 x 143");
+  screens.maxScreenMiniShow();
+  expect(call).toMatchObject({ screenShowVisible: true, screenShowType: "screen", screenMiniShowVisible: false });
+  await screens.stopScreenShow();
+  expect(call).toMatchObject(nothingShown);
+  expect(size()).toBe("360 x 640");
+  expect(asked()).toEqual([
+    ["startShareDesktop", { appName: "" }],
+    ["captureScreen", { drawMouse: true, end: false }],
+    ["getCurrentRoom", { roomId: "9" }],
+    ["openVideo", { isScreenShare: true, isEnd: true }],
+    ["endShareDesktop", undefined],
+    ["captureScreen", { drawMouse: true, end: true }],
+    ["openVideo", { isEnd: false }],
+  ]);
+});
+
+test("a camera that was closed stays closed", async () => {
+  answers["voip/getCurrentRoom"] = camera(false);
+  await screens.screenShowBtn();
+  await screens.stopScreenShow();
+  expect(asked().filter(([command]) => command === "openVideo")).toEqual([]);
+});
+
+test("whoever stops before the engine has answered presents nothing in the end", async () => {
+  const starting = screens.screenShowBtn();
+  await Promise.all([starting, screens.stopScreenShow()]);
+  expect(asked().slice(-2)).toEqual([
+    ["captureScreen", { drawMouse: true, end: true }],
+    ["openVideo", { isEnd: false }],
+  ]);
+  expect(call).toMatchObject(nothingShown);
+});
+
+test.each([
+  [
+    "somebody else presents a screen",
+    { "voip/startShareDesktop": { code: 1 }, "voip/getDesktopSharer": { code: 0, data: { userId: ANN } } },
+    "安正在演示中",
+  ],
+  [
+    "somebody else presents a document",
+    { "voip/startShareDesktop": { code: 1 }, "voip/getDocShareInfo": { code: 0, data: { shareUserId: ANN } } },
+    "安正在演示中",
+  ],
+  ["the screen cannot be had", { "voip/captureScreen": { code: 1 } }, "屏幕演示失败，请重试"],
+])("when %s, nobody believes that their screen is seen", async (_, refusals, text) => {
+  Object.assign(answers, refusals);
+  await screens.screenShowBtn();
+  expect(call).toMatchObject(nothingShown);
+  expect($toast).toHaveBeenCalledWith({ tips: text });
+});
+
+test("a document of one's own makes way, one of somebody else does not", async () => {
+  Object.assign(call, { documentShowVisible: true, shareUserId: ANN });
+  await screens.screenShowBtn();
+  expect($toast).toHaveBeenCalledWith({ tips: "安正在演示中" });
+  expect(asked()).toEqual([]);
+  call.isDocShareInitiate = true;
+  await screens.screenShowBtn();
+  expect(documents.stopDocumentShow).toHaveBeenCalledOnce();
+  expect(call.screenMiniShowVisible).toBe(true);
+});
+
+test.each([
+  [1, "360 x 640"],
+  [2, "360 x 642"],
+  [3, "540 x 650"],
+  [4, "540 x 650"],
+])("after somebody else's screen a call of the kind %i has its size again", async (meetingType, expected) => {
+  call.meetingType = meetingType as never;
+  push("voip/shareDesktopStart", { userId: ANN });
+  expect(call).toMatchObject({ screenShowVisible: true, screenShowType: "window", shareUserId: ANN });
+  push("voip/shareDesktopEnd");
+  await vi.waitFor(() => expect(size()).toBe(expected));
+  expect(call).toMatchObject({ ...nothingShown, shareUserId: "" });
+});
