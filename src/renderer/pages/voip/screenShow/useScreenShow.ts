@@ -56,6 +56,7 @@ export function useScreenShow(core: CallCore, documents: Pick<DocumentShow, "sto
     if (call.documentShowVisible && !call.isDocShareInitiate) return refuse(call.shareUserId);
     call.isScreenShareInitiate = true;
     if (call.documentShowVisible) await documents.stopDocumentShow();
+    call.shareUserId = myId;
     screenMiniShow();
     await inTurn(startShareDesktop);
   }
