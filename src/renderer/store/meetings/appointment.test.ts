@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { Meeting } from "../../../bridge/meetings.ts";
+import { CUSTOM_END, checkAppointInfo, draftOf, invitedIds, newDraft, setCustomEnd } from "./appointment.ts";
+
+const at = (text: string) => new Date(`2026-03-09T${text}:00`).getTime();
+const seconds = (text: string) => at(text) / 1000;
+
+test.each([
+  ["14:21", "14:25", "15:25", 9],
+  ["14:25", "14:30", "15:30", 9],
+  ["23:56", "00:00", "01:00", 10],
+])("opened at %s, it proposes the next full five minutes, on their own day", (now, start, end, day) => {
+  const draft = newDraft(at(now));
+  expect([draft.startTime, draft.startDay.getDate()]).toEqual([start, day]);
+  draft.topic = "周会";
+  const checked = checkAppointInfo(draft, at(now));
+  expect(checked).toMatchObject({ param: { reminderType: 1, reminderTime: 900 } });
+  setCustomEnd(draft);
+  expect(draft.endTime).toBe(end);
+});
+
+test.each<[string, Partial<ReturnType<typeof newDraft>>, object]>([
+  ["blanks for a topic", { topic: "  " }, { tips: "请输入会议主题" }],
+  ["a topic with blanks around it", { topic: " a " }, { param: { topic: " a " } }],
+  ["a beginning that has passed", { startTime: "10:00" }, { tips: "开始时间不可早于当前时间" }],
+  ["an end at the beginning", { duration: CUSTOM_END, endTime: "14:25" }, { tips: "开始时间不能大于结束时间" }],
+  ["half an hour", { duration: 30 }, { param: { beginTime: seconds("14:25"), endTime: seconds("14:55") } }],
+  ["no reminder", { reminderTime: 0 }, { param: { reminderType: 0, reminderTime: 0 } }],
+  [
+    "people from elsewhere",
+    {
+      people: [
+        { userId: "1" as UserId, name: "a" },
+        { userId: "2" as UserId, name: "b", userType: 4 },
+      ],
+    },
+    { param: { userIds: ["1"], mv_idlist: ["2"] } },
+  ],
+  [
+    "a file on its way",
+    { files: [{ file_name: "a", size: 1, file_id_tempt: "/a", fileStatus: "uploading" }] },
+    { param: { attach_list: [] } },
+  ],
+])("%s", (_, changes, outcome) => {
+  const now = at("14:21");
+  const draft = Object.assign(newDraft(now), { topic: "周会" }, changes);
+  expect(checkAppointInfo(draft, now)).toMatchObject(outcome);
+});
+
+test("whoever was removed from a meeting is not invited again by a change", () => {
+  const member = (userId: string, memberFlag: number) => ({ userId, memberFlag });
+  const meeting = {
+    ...{ topic: "周会", description: "", beginTime: seconds("10:00"), endTime: seconds("11:30"), reminderTime: 77 },
+    ...{ creator: "1", mvIdList: ["9"], attach_list: [] },
+    members: [member("1", 1), member("2", 1), member("3", 9), member("4", 5)],
+  } as unknown as Meeting;
+  expect(invitedIds(meeting)).toEqual(["2", "9"]);
+  expect(draftOf(meeting)).toMatchObject({ startTime: "10:00", endTime: "11:30", duration: CUSTOM_END });
+});
