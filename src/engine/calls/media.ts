@@ -36,7 +36,7 @@ export interface MediaMessage {
 }
 
 /** A window that is gone answers nothing. */
-const LONGEST_WORK_MS = 10_000;
+const LONGEST_WORK_MS = 15_000;
 
 const waiting = new Map<number, (code: number) => void>();
 let orders = 0;

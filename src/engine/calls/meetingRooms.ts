@@ -3,7 +3,8 @@ import { VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
-import { addRoom, closeRoom, enter, leave, ring, roomById } from "./rooms.ts";
+import { ring } from "./ringing.ts";
+import { addRoom, closeRoom, enter, leave, roomById } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Nobody could hear of it, or nobody did. */

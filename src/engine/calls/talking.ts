@@ -4,7 +4,7 @@ import { VoipErrorType, VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
-import type { Context, Handlers } from "../context.ts";
+import type { Handlers } from "../context.ts";
 import { isGroup } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { meetingIn } from "../meetings/records.ts";
@@ -12,9 +12,9 @@ import { policy } from "../profile/policies.ts";
 import { isOpenToGroup } from "./chatLines.ts";
 import { settleMedia } from "./media.ts";
 import { homeOf, isMember, refuseUnreachable } from "./reaching.ts";
+import { endVainRingsSoon, openRoom, ring } from "./ringing.ts";
 import {
   type CallRoom,
-  endVainRings,
   enter,
   growWithMembers,
   isGroupCall,
@@ -23,14 +23,11 @@ import {
   leave,
   MOST_PEOPLE,
   memberList,
-  openRoom,
   recordOf,
   refuseCrowd,
-  ring,
   roomById,
   roomWith,
   tellMembers,
-  VAIN_RINGS_END_AFTER_MS,
 } from "./rooms.ts";
 
 type TalkingCommand =
@@ -179,8 +176,4 @@ function mayEnter(organisation: Reader, room: CallRoom, me: UserId, reenter: boo
 function statusIn(organisation: Reader, roomId: string, person: UserId): number | undefined {
   return organisation.row<{ status: number }>`
     SELECT status FROM call_members WHERE room = ${roomId} AND person = ${person}`?.status;
-}
-
-function endVainRingsSoon({ organisation }: Context): void {
-  setTimeout(() => organisation.commit(endVainRings), VAIN_RINGS_END_AFTER_MS);
 }

@@ -2,7 +2,8 @@ import type { UserId } from "../../bridge/ids.ts";
 import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import type { Change } from "../data/organisation.ts";
 import type { TimedWork } from "../timekeeping.ts";
-import { drop, endVainRings } from "./rooms.ts";
+import { endVainRings } from "./ringing.ts";
+import { drop } from "./rooms.ts";
 
 /** A client that was killed cannot say so. */
 const SILENT_AFTER_MS = 7000;

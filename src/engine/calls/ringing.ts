@@ -1,0 +1,90 @@
+import type { UserId } from "../../bridge/ids.ts";
+import type { VoipRoomType } from "../../common/codes/call.ts";
+import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import { CloudService } from "../profile/permissions.ts";
+import { timeOfRooms } from "../timekeeping.ts";
+import { writeBeginning } from "./chatLines.ts";
+import {
+  addRoom,
+  type CallRoom,
+  isMeeting,
+  isRemote,
+  leave,
+  memberList,
+  type NewRoom,
+  takePlace,
+  tell,
+  tellGroup,
+} from "./rooms.ts";
+
+const RINGS_FOR_MS = 60_000;
+/** By then the window of the one who calls listens. */
+const TOLD_AFTER_MS = 1000;
+
+/** A call: whoever begins it is in it from the start, and rings the others. */
+export function openRoom(change: Change, given: NewRoom, others: readonly UserId[]): string {
+  const room = addRoom(change, given);
+  takePlace(change, room, room.creator, Status.kEnterStatus);
+  ring(change, room, room.creator, others);
+  writeBeginning(change, room);
+  tellGroup(change, room);
+  return room.id;
+}
+
+/** Also those again who have left. Whoever cannot be reached is told of by `endVainRings`. */
+export function ring(change: Change, room: CallRoom, inviter: UserId, people: readonly UserId[]): void {
+  const reached: UserId[] = [];
+  const here = memberList(change, room.id).filter(({ status }) => status !== Status.kExitStatus);
+  for (const person of new Set(people)) {
+    if (here.some(({ userId }) => userId === person)) continue;
+    const hindrance = hindranceOf(change, person, room.type);
+    if (hindrance === ExitReason.kLogout) offerService(change, room, inviter, person);
+    takePlace(change, room, person, Status.kWaitStatus);
+    if (!hindrance) reached.push(person);
+    else change.run`UPDATE call_members SET exit_reason = ${hindrance} WHERE room = ${room.id} AND person = ${person}`;
+  }
+  const invitation = { invitorId: inviter, roomId: room.id, conversationId: room.conversation };
+  tell(change, reached, { eventName: "voip/invite", eventData: { code: 0, data: JSON.stringify(invitation) } });
+}
+
+/** Two meetings may begin at the same time: somebody who only rings hears of both. */
+function hindranceOf(organisation: Reader, person: UserId, type: VoipRoomType): number {
+  const isReachable = organisation.row`
+    SELECT 1 FROM people JOIN sessions ON sessions.person = people.id JOIN presences ON presences.person = people.id
+    WHERE people.id = ${person} AND cloud_id <> '0'`;
+  if (!isReachable) return ExitReason.kLogout;
+  const isBusy = organisation.row`
+    SELECT 1 FROM call_members WHERE person = ${person} AND exit_reason = 0
+      AND status IN (${isMeeting(type) ? Status.kEnterStatus : Status.kWaitStatus}, ${Status.kEnterStatus})`;
+  return isBusy ? ExitReason.kBusy : ExitReason.kNone;
+}
+
+/** Whoever has not allowed the service of calls cannot be rung, but asked to allow it. */
+function offerService(change: Change, { type }: CallRoom, sender: UserId, invited: UserId): void {
+  const isAllowed = change.row`SELECT 1 FROM people WHERE id = ${invited} AND cloud_id <> '0'`;
+  if (isAllowed || isMeeting(type)) return;
+  const service = isRemote(type) ? CloudService.remoteAssistance : CloudService.call;
+  change.announce("invited", { invited, sender, service });
+}
+
+/** Ends the ringing of those who do not answer, or cannot. */
+export function endVainRings(change: Change): void {
+  const now = timeOfRooms(change);
+  const vain = change.rows<{ room: string; person: UserId; exitReason: number }>`
+    SELECT room, person, exit_reason AS exitReason FROM call_members
+    WHERE status = ${Status.kWaitStatus}
+      AND (rung <= ${now - RINGS_FOR_MS} OR exit_reason <> 0 AND rung <= ${now - TOLD_AFTER_MS})`;
+  for (const { room: roomId, person, exitReason } of vain) {
+    const reason = exitReason || ExitReason.kREJECT_WAITE_TIMEOUT_SVR;
+    if (!exitReason) tell(change, [person], { eventName: "voip/roomInviteTimeOut", eventData: { roomId } });
+    leave(change, roomId, person, reason);
+  }
+}
+
+/** Those who cannot be reached are not rung: the caller hears of them at the right moment. */
+export function endVainRingsSoon({ organisation, session }: Context): void {
+  setTimeout(() => session.userId && organisation.commit(endVainRings), TOLD_AFTER_MS);
+}
