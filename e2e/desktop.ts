@@ -6,6 +6,8 @@ import type { XClient } from "x11";
 import type { Bounds, Point } from "../src/bridge/geometry.ts";
 import { connect } from "./display.ts";
 
+const ANY_BUTTON = 0x1f00;
+
 export interface DesktopWindow {
   id: number;
   title: string;
@@ -191,6 +193,15 @@ export function isMenuShown(): Promise<boolean> {
 async function isMenu(client: XClient, window: number): Promise<boolean> {
   const type = await property(client, window, "_NET_WM_WINDOW_TYPE");
   return type.length === 4 && type.readUInt32LE() === (await atom(client, "_NET_WM_WINDOW_TYPE_POPUP_MENU"));
+}
+
+/** Whether a key or a button is down, whoever has pressed it. */
+export function isAnythingHeld(): Promise<boolean> {
+  return onDisplay(async ({ client, root }) => {
+    const keys = await promisify(client.QueryKeymap).call(client);
+    const { keyMask } = await promisify(client.QueryPointer).call(client, root);
+    return keys.some(Boolean) || (keyMask & ANY_BUTTON) !== 0;
+  });
 }
 
 /** "#00ff00" */

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import type { Page } from "playwright-core";
 import { inject, onTestFinished } from "vitest";
+import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { newPort } from "../src/engine/sites/tables.ts";
 import { type Client, startClient } from "../src/engine/testing/client.ts";
@@ -53,6 +54,28 @@ export async function signedInBeside(
   const situation = await startAs(account, { ...options, organisation: organisationIn(dataDir) });
   await conversationsShow(situation.page);
   return situation;
+}
+
+interface Elsewhere extends Situation {
+  /** Does something with the pointer, the keys and the windows there. */
+  there<T>(act: () => Promise<T>): Promise<T>;
+}
+
+/** The same at another desk: on one display two people would move each other's pointer and see each other's windows. */
+export async function signedInElsewhere({ dataDir }: App, account: string, size?: string): Promise<Elsewhere> {
+  const display = await startVirtualDisplay(size);
+  onTestFinished(display.stop);
+  const there: Elsewhere["there"] = async (act) => {
+    const here = process.env.DISPLAY;
+    process.env.DISPLAY = display.name;
+    return act().finally(() => {
+      process.env.DISPLAY = here;
+    });
+  };
+  const env = { DISPLAY: display.name };
+  const situation = await startAs(account, { organisation: organisationIn(dataDir), env });
+  await there(() => conversationsShow(situation.page));
+  return { ...situation, there };
 }
 
 /** Somebody in the organisation of this client whose windows nobody would look at. */

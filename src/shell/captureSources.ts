@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Composite, Render, XClient, XDisplay, Xinerama } from "x11";
+import type { Composite, Render, XClient, XDisplay } from "x11";
 import type { CaptureSource } from "../bridge/captureSources.ts";
 import type { Bounds, Size } from "../bridge/geometry.ts";
 import { isWayland } from "./desktopScreen.ts";
-import { type Monitor, readMonitors } from "./monitors.ts";
+import { monitorsOf } from "./monitors.ts";
 import { pictureOfPixels, pngOf } from "./screenPicture.ts";
 import { ask, connectToDisplay, internAtoms, readNumbers, readText, type XWindow } from "./xConnection.ts";
 
@@ -152,12 +152,6 @@ function iconsIn(numbers: number[]): (Size & { points: number[] })[] {
     at = end;
   }
   return icons;
-}
-
-async function monitorsOf({ client: x, screen }: XDisplay): Promise<Monitor[]> {
-  const [{ pixel_width: width = 0, pixel_height: height = 0 } = {}] = screen;
-  const xinerama = await ask<Xinerama>((reply) => x.require("xinerama", reply)).catch(() => undefined);
-  return readMonitors(xinerama, { width, height }, []);
 }
 
 const rootOf = ({ screen }: XDisplay): XWindow => screen[0]?.root ?? 0;

@@ -8,6 +8,7 @@ import type { Bounds, Point, Size } from "../bridge/geometry.ts";
 import type { RemoteOperation } from "../bridge/media.ts";
 import { KEY_TYPE, MOUSE_TYPE, OPERATION_TYPE } from "../common/codes/remote.ts";
 import { isModifier, type KeyboardState, placeOfKey } from "./keyPlaces.ts";
+import { monitorsOf } from "./monitors.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
 
 /** Without a list everything is let go. */
@@ -104,9 +105,10 @@ async function readKeyboard() {
   return { keys: { first, symbols }, state };
 }
 
+/** The other side is shown the first one. */
 async function readArea(): Promise<Bounds> {
-  const { width, height } = await ask<Size>((reply) => x.GetGeometry(root, reply));
-  return { x: 0, y: 0, width, height };
+  const [{ bounds } = { bounds: { x: 0, y: 0, width: 1, height: 1 } }] = await monitorsOf(display);
+  return bounds;
 }
 
 async function obey({ operations, picture }: PlayerLine): Promise<void> {

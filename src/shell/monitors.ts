@@ -1,4 +1,4 @@
-import type { Xinerama } from "x11";
+import type { XDisplay, Xinerama } from "x11";
 import type { Bounds, Display, Size } from "../bridge/geometry.ts";
 import { ask } from "./xConnection.ts";
 
@@ -15,6 +15,13 @@ export async function readMonitors(xinerama: Xinerama | undefined, screen: Size,
   const found = xinerama && (await ask<Bounds[]>((reply) => xinerama.QueryScreens(reply)).catch(() => undefined));
   const monitors = found?.length ? found : [whole];
   return monitors.map((bounds, at) => ({ id: at + 1, bounds, workArea: intersection(bounds, workArea) ?? bounds }));
+}
+
+/** Without a work area: nothing else has to be known of the display. */
+export async function monitorsOf({ client: x, screen }: XDisplay): Promise<Monitor[]> {
+  const [{ pixel_width: width = 0, pixel_height: height = 0 } = {}] = screen;
+  const xinerama = await ask<Xinerama>((reply) => x.require("xinerama", reply)).catch(() => undefined);
+  return readMonitors(xinerama, { width, height }, []);
 }
 
 function intersection(a: Bounds, b: Bounds): Bounds | undefined {

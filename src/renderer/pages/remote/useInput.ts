@@ -17,8 +17,9 @@ export function useInput(
   function positionOf({ clientX, clientY }: MouseEvent): Position {
     const { width, height } = screenSize() ?? { width: 0, height: 0 };
     const shown = picture().getBoundingClientRect();
+    // What opens at an edge of the other screen waits for its very last pixel, which a smaller picture would leave out.
     const along = (offset: number, length: number, pixels: number) =>
-      Math.max(0, Math.min(Math.floor((offset * pixels) / length) || 0, pixels - 1));
+      Math.max(0, offset >= length - 1 ? pixels - 1 : Math.floor((offset * pixels) / length) || 0);
     return {
       xPos: along(clientX - shown.left, shown.width, width),
       yPos: along(clientY - shown.top, shown.height, height),

@@ -1,0 +1,133 @@
+/** Somebody uses the computer of a colleague, who sits before a display of their own. */
+import { execFileSync } from "node:child_process";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { App } from "./app.ts";
+import { openChat, TOGETHER } from "./chatting.ts";
+import { isAnythingHeld, listWindows } from "./desktop.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { foreignWindow } from "./foreignWindow.ts";
+import { press } from "./input.ts";
+import { onOtherSystem } from "./otherSystem.ts";
+import { button } from "./signIn.ts";
+import { type Situation, signedIn, signedInElsewhere } from "./situations.ts";
+
+/** Each test starts a second client, at another desk. */
+const LONG = { timeout: 180_000 };
+
+const SCREEN = { width: 1280, height: 800 };
+
+/** The window beside the main one in which these words stand. */
+const windowWith = (app: App, words: string): Promise<Page> =>
+  eventually(async () => {
+    for (const page of app.pages()) if (page !== app.mainPage() && (await page.getByText(words).count())) return page;
+    throw new Error(`No window says ${words}`);
+  });
+
+/** Lin asks for Chen's computer, and gets it. */
+async function linControlsChen() {
+  const lin = await signedIn();
+  await onOtherSystem(lin.app);
+  const chen = await signedInElsewhere(lin.app, "chenzhiyuan", `${SCREEN.width}x${SCREEN.height}`);
+  await openChat(lin.page, TOGETHER);
+  await button(lin.page, "远程协助").click();
+  await button(await windowWith(chen.app, "正在请求远程控制你的电脑"), "接 受").click();
+  const controller = await windowWith(lin.app, "结束");
+  const picture = controller.locator("canvas:not(.empty)");
+  await picture.waitFor();
+
+  /** Where a point of Chen's screen is in Lin's window. */
+  async function placeOf(x: number, y: number) {
+    const shown = (await picture.boundingBox())!;
+    const along = (at: number, whole: number, length: number) => ((at + 0.5) / whole) * length;
+    return {
+      x: shown.x + along(x, SCREEN.width, shown.width),
+      y: shown.y + along(y, SCREEN.height, shown.height),
+    };
+  }
+  return {
+    lin,
+    chen,
+    controller,
+    async clickAt(x: number, y: number) {
+      const place = await placeOf(x, y);
+      await controller.mouse.click(place.x, place.y);
+    },
+    /** Lin holds a button and a key while something happens. */
+    async holdSomething() {
+      const place = await placeOf(640, 790);
+      await controller.mouse.move(place.x, place.y);
+      await controller.mouse.down();
+      await controller.keyboard.down("Control");
+      await eventually(async () => expect(await chen.there(isAnythingHeld)).toBe(true));
+    },
+  };
+}
+
+const isFree = async ({ page }: Situation) =>
+  eventually(async () => {
+    expect(await page.getByText("按下“Shift+ESC”键").count()).toBe(0);
+    expect(await ask(page, "voip/getCurrentRoom")).toMatchObject({ code: 1 });
+  });
+
+test(
+  "clicks, words and keys arrive in the programs of the other computer, until Shift+Esc there ends it",
+  LONG,
+  async () => {
+    const { lin, chen, controller, clickAt } = await linControlsChen();
+    const field = chen.page.getByPlaceholder("搜索");
+    const place = await field.evaluate((element) => {
+      const { left, top, width, height } = element.getBoundingClientRect();
+      return { x: screenX + left + width / 2, y: screenY + top + height / 2 };
+    });
+    await clickAt(place.x, place.y);
+    for (const key of ["Shift+A", "b", "1", "Shift+Digit1"]) await controller.keyboard.press(key);
+    await eventually(async () => expect(await field.inputValue()).toBe("Ab1!"));
+    for (const keys of ["Control+a", "Control+c", "ArrowRight", "Control+v"]) await controller.keyboard.press(keys);
+    await eventually(async () => expect(await field.inputValue()).toBe("Ab1!Ab1!"));
+    await chen.there(async () => execFileSync("setxkbmap", ["de"]));
+    await controller.keyboard.press("z");
+    await eventually(async () => expect(await field.inputValue()).toBe("Ab1!Ab1!z"));
+
+    const bounds = { x: 0, y: 0, ...SCREEN };
+    const { pointed } = await chen.there(() => foreignWindow({ colour: 0xff, bounds, isBare: true }));
+    const [right, bottom] = [SCREEN.width - 1, SCREEN.height - 1];
+    const corners = [
+      [0, 0],
+      [right, 0],
+      [right, bottom],
+      [0, bottom],
+    ] as const;
+    for (const [x, y] of corners) await clickAt(x, y);
+    const hit = () => pointed.filter(({ what }) => what === "down").map(({ x, y }) => [x, y]);
+    await eventually(() => expect(hit()).toEqual(corners));
+
+    await chen.there(() => press("Shift+Escape"));
+    for (const person of [lin, chen]) await isFree(person);
+    await eventually(async () => expect(await listWindows()).toHaveLength(1));
+    await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
+  },
+);
+
+test("when the client that controls is killed, nothing stays held down and the bar goes", LONG, async () => {
+  const { lin, chen, holdSomething } = await linControlsChen();
+  await holdSomething();
+  await lin.app.kill();
+  await eventually(async () => expect(await chen.there(isAnythingHeld)).toBe(false));
+  await isFree(chen);
+  await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
+});
+
+test(
+  "when the client that is controlled is killed, nothing stays held down there and the other one's window goes",
+  LONG,
+  async () => {
+    const { lin, chen, holdSomething } = await linControlsChen();
+    await holdSomething();
+    await chen.app.kill();
+    await eventually(async () => expect(await chen.there(isAnythingHeld)).toBe(false));
+    await isFree(lin);
+    await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  },
+);
