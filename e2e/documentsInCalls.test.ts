@@ -85,7 +85,7 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
   await theirs.mouse.up();
   for (const page of [mine, theirs]) await eventually(async () => expect(await drawn(page)).toEqual([]));
 
-  await mine.getByText("停止演示").click();
+  await mine.getByRole("button", { name: "停止演示" }).click();
   await theirs.getByRole("timer").filter({ hasText: "计划.pdf" }).waitFor({ state: "detached" });
   await chen.app.quit();
 });
@@ -94,7 +94,7 @@ test("a document that is stopped on its way is shown to nobody, and one that can
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const { mine } = await talking(app, chen);
-  const stop = mine.getByText("停止演示");
+  const stop = mine.getByRole("button", { name: "停止演示" });
 
   await present(mine, "long.pdf", Buffer.alloc(100 * 2 ** 20));
   await mine.getByText("文档上传中…").waitFor();

@@ -78,11 +78,10 @@ async function bring(context: Context, file: string, target: string, signal: Abo
     throw new Refusal(UNREADABLE);
   });
   if (size > MOST_BYTES) throw new Refusal(TOO_LARGE);
-  const uploaded = await upload(context, file, basename(file), {
-    signal,
-    report: ({ current, total }) =>
-      context.push({ eventName: "voip/docShareUploadProgress", eventData: { current, total } }),
-  });
+  const report = ({ current, total }: { current: number; total: number }) =>
+    context.push({ eventName: "voip/docShareUploadProgress", eventData: { current, total } });
+  report({ current: 0, total: size });
+  const uploaded = await upload(context, file, basename(file), { signal, report });
   const removed = expectRemains(context, { upload: uploaded.id });
   try {
     await download(context, uploaded, target, { signal });
