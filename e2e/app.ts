@@ -1,5 +1,5 @@
 /** Starts the real client on data of its own and looks into its windows. */
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -206,6 +206,14 @@ async function processesLeft(dataDir: string) {
     await sleep(50);
   }
   return processesOf(dataDir);
+}
+
+export const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
+
+/** None of them has a chance to tidy up. */
+export function killProcesses({ dataDir }: Client, isVictim: (command: string) => boolean): void {
+  const victims = processesOf(dataDir).filter(({ command }) => isVictim(command));
+  spawnSync("sh", ["-c", `kill -9 ${victims.map(({ pid }) => pid).join(" ")}`]); // some go with the others
 }
 
 /** Some processes of the browser write over their environment, others do not name the folder in their command. */

@@ -4,16 +4,16 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
 import { speak } from "../src/engine/message/speaking.ts";
-import type { App } from "./app.ts";
+import { type App, breakEngine, isBrowser, killProcesses, startApp } from "./app.ts";
 import { button, callWindow } from "./calling.ts";
-import { openChat, TOGETHER } from "./chatting.ts";
+import { LIN, openChat, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { levelsHeard } from "./hearing.ts";
-import { invitationIn } from "./invitations.ts";
+import { call, invitationIn, memberIn } from "./invitations.ts";
 import { onOtherSystem } from "./otherSystem.ts";
-import { signedIn, signedInBeside } from "./situations.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 let env: NodeJS.ProcessEnv;
 beforeAll(() => {
@@ -89,4 +89,64 @@ test("one calls, the other accepts: both see and hear each other, until one hang
       .getByText(/通话时长/)
       .last()
       .waitFor();
+});
+
+/** The client, and how somebody finds it when they start it again. */
+const losses: [what: string, lose: (lin: App) => Promise<{ page: Page; quit(): Promise<unknown> }>][] = [
+  [
+    "whole client",
+    async (lin) => {
+      killProcesses(lin, () => true);
+      return startAgain(lin);
+    },
+  ],
+  [
+    "browser",
+    async (lin) => {
+      killProcesses(lin, isBrowser);
+      return startAgain(lin);
+    },
+  ],
+  ["engine", breakEngine],
+];
+
+async function startAgain({ dataDir, ended }: App) {
+  await ended();
+  const app = await startApp({ dataDir });
+  return { page: app.mainPage(), quit: app.quit };
+}
+
+test.each(losses)(
+  "whoever loses their %s in a call has left it, and can be called again",
+  async (_, lose) => {
+    const { app } = await signedIn();
+    const chen = await colleagueOf(app);
+    const room = await call(chen, { isVideo: true });
+    await accept(app);
+    await memberIn(room, chen, LIN, { status: 2 });
+
+    const after = await lose(app);
+    await memberIn(room, chen, LIN, { status: 3 });
+    await chen.ask("voip/closeVoipRoom", { roomId: room, reason: 1 });
+
+    const next = await call(chen, { isVideo: true });
+    await memberIn(next, chen, LIN, { status: 1 });
+    await after.quit();
+    await memberIn(next, chen, LIN, { status: 3 });
+  },
+  180_000,
+);
+
+test.each([
+  ["no-camera", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
+  ["refused", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
+])("devices that cannot be used are named once, and the call goes on: %s", async (KELVO_DEVICES, why) => {
+  const { app } = await signedIn({ env: { ...env, KELVO_DEVICES } });
+  const chen = await colleagueOf(app);
+  const room = await call(chen, { isVideo: true });
+  const byLin = await accept(app);
+  await byLin.getByText(why).waitFor();
+  await byLin.getByRole("timer").getByText("00:05").waitFor();
+  expect(await byLin.getByText(/^打开/).count()).toBeLessThanOrEqual(1);
+  await memberIn(room, chen, LIN, { status: 2, isOpenVideo: false });
 });

@@ -1,6 +1,7 @@
 /** Devices, connections and the screen, as calls and remote help use them: two sides of a room in one page. */
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
@@ -113,4 +114,11 @@ test("the screen takes the camera's place and gives it back, and the browser sho
   await end();
   await expect.poll(async () => (await side(page, "anna")).reports).toContainEqual({ isScreenSent: false });
   await expect.poll(widthForBen).toBeLessThanOrEqual(640); // less where the machine has too much to do
+});
+
+test("a microphone can stay open", async () => {
+  const page = await begin();
+  expect(await open(page, "anna", "microphone")).toBe(0);
+  await sleep(20_000); // with a wrong switch the browser ended after ten
+  expect(await open(page, "anna", "camera")).toBe(0);
 });

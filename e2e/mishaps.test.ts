@@ -8,7 +8,7 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
-import { type App, breakEngine, processesOf, startApp, startClient } from "./app.ts";
+import { type App, breakEngine, isBrowser, killProcesses, startApp, startClient } from "./app.ts";
 import { TOGETHER } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -20,11 +20,6 @@ import { lastTexts, open, rowOf, textIn, unsentTexts } from "./writing.ts";
 async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.insertText(text);
   await page.keyboard.press("Enter");
-}
-
-function kill({ dataDir }: App, isVictim: (command: string) => boolean): void {
-  const victims = processesOf(dataDir).filter(({ command }) => isVictim(command));
-  spawnSync("sh", ["-c", `kill -9 ${victims.map(({ pid }) => pid).join(" ")}`]); // some go with the others
 }
 
 /** As on a busy disk: what the page keeps from now on waits behind this. */
@@ -45,11 +40,9 @@ async function holdUpJournal(page: Page): Promise<void> {
   );
 }
 
-const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
-
 test.each<[string, (app: App) => unknown]>([
-  ["the pages", (app) => kill(app, (command) => command.includes("--type=renderer"))],
-  ["the browser", (app) => kill(app, isBrowser)],
+  ["the pages", (app) => killProcesses(app, (command) => command.includes("--type=renderer"))],
+  ["the browser", (app) => killProcesses(app, isBrowser)],
   ["the engine", async (app) => (await breakEngine(app)).quit()],
 ])(
   "the end of %s while somebody writes leaves no lock, and each word once",
@@ -81,7 +74,7 @@ test("a kill while the browser is still writing: what was sent last is a message
   await holdUpJournal(page);
   await page.keyboard.press("Enter");
   await eventually(async () => expect((await unsentTexts(page)).join()).toContain("只有一次"));
-  kill(app, () => true);
+  killProcesses(app, () => true);
   await app.ended();
 
   const after = (await startApp({ dataDir: app.dataDir })).mainPage();
