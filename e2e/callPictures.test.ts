@@ -146,7 +146,7 @@ test.each([
   const room = await call(chen, { isVideo: true });
   const byLin = await accept(app);
   await byLin.getByText(why).waitFor();
-  await byLin.getByRole("timer").getByText("00:05").waitFor();
+  await byLin.getByText("00:05").first().waitFor();
   expect(await byLin.getByText(/^打开/).count()).toBeLessThanOrEqual(1);
   await memberIn(room, chen, LIN, { status: 2, isOpenVideo: false });
 });

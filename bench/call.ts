@@ -1,0 +1,127 @@
+import { readFileSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Page } from "playwright-core";
+import { type App, organisationIn, processesOf } from "../e2e/app.ts";
+import { startAs } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { median, quantile } from "../scripts/statistics.ts";
+import type { ConversationId } from "../src/bridge/ids.ts";
+import { settledMemory } from "./memory.ts";
+import { waitingPage } from "./parts/pool.ts";
+
+const CALLS = 30;
+/** By then all that calls need is loaded. */
+const USED_TO_IT = 3;
+const TALK_MS = 10_000;
+const TOGETHER = "S:20000001_20000002" as ConversationId;
+/** How many of them the kernel counts in a second. */
+const TICKS = 100;
+
+/** Two people call each other by video again and again: how soon they see each other, what it costs, what it leaves. */
+export default async function call(): Promise<Figure[]> {
+  const { app: lin } = await startAs("linxiaoyu");
+  const { app: chen } = await startAs("chenzhiyuan", { organisation: organisationIn(lin.dataDir) });
+  // A window that is covered whole paints nothing.
+  await chen.mainPage().evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [900, 300] }));
+  const clients = [lin, chen];
+
+  const times: number[] = [];
+  let cores = 0;
+  let before: Kept[] = [];
+  for (let round = 1; round <= CALLS; round++) {
+    times.push(await answerTime(lin, chen));
+    if (round === USED_TO_IT) cores = Math.max(...(await coresDuring(clients, TALK_MS)));
+    await hangUp(lin, chen);
+    if (round === USED_TO_IT) before = await Promise.all(clients.map(kept));
+  }
+  const after = await Promise.all(clients.map(kept));
+  for (const { quit } of clients) await quit();
+  const growth = (of: keyof Kept) => Math.max(...after.map((client, at) => client[of] / before[at]![of]));
+  return [
+    { figure: "median", value: median(times), unit: "ms" },
+    { figure: "p95", value: quantile(times, 0.95), unit: "ms" },
+    { figure: "cores", value: cores, unit: "x" },
+    { figure: "memory-after-30", value: growth("memory"), unit: "x" },
+    { figure: "processes-after-30", value: growth("processes"), unit: "x" },
+  ];
+}
+
+/** From accepting to the first painted picture of the other one. */
+async function answerTime(lin: App, chen: App): Promise<number> {
+  const params = { convId: TOGETHER, meetingType: 1 } as const;
+  await lin.mainPage().evaluate(async (params) => {
+    const opened = await ipcInvoke("invoke_window_manager", { showVoipWin: [{ params }] });
+    ipcSend("setVoipWinId", Reflect.get(opened as object, "showVoipWin"));
+  }, params);
+  const invitation = await pageWith(chen, "[role=alertdialog]");
+  const next = await waitingPage(chen);
+  const seen = next.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const untouched = document.createElement("canvas").width;
+        const look = () => {
+          const picture = document.querySelector<HTMLCanvasElement>("#bigone");
+          if (!picture || picture.width === untouched) return void requestAnimationFrame(look);
+          requestAnimationFrame(() => resolve(Date.now())); // painted by then
+        };
+        look();
+      }),
+  );
+  const accepted = Date.now();
+  await invitation
+    .getByRole("button", { name: "接听", exact: true })
+    .evaluate((button: HTMLElement) => button.click())
+    .catch(() => {}); // the window goes with the click
+  return (await seen) - accepted;
+}
+
+async function hangUp(lin: App, chen: App): Promise<void> {
+  const byLin = await pageWith(lin, "#bigone");
+  await byLin.getByRole("toolbar").getByRole("button", { name: "关闭", exact: true }).click();
+  for (const { pages } of [lin, chen]) while (await isShown(pages(), "#bigone")) await sleep(50);
+}
+
+interface Kept {
+  memory: number;
+  processes: number;
+}
+
+async function kept(client: App): Promise<Kept> {
+  const devtools = await client.mainPage().context().newCDPSession(client.mainPage());
+  await devtools.send("HeapProfiler.collectGarbage");
+  await devtools.detach();
+  return { memory: await settledMemory(client.dataDir), processes: processesOf(client.dataDir).length };
+}
+
+async function coresDuring(clients: App[], ms: number): Promise<number[]> {
+  const used = () => clients.map(({ dataDir }) => processesOf(dataDir).reduce((sum, { pid }) => sum + ticksOf(pid), 0));
+  const before = used();
+  await sleep(ms);
+  return used().map((ticks, at) => (ticks - before[at]!) / TICKS / (ms / 1000));
+}
+
+function ticksOf(pid: number): number {
+  const [, , , , , , , , , , , user, system] = readFileSync(`/proc/${pid}/stat`, "utf8")
+    .replace(/^.*\) /, "")
+    .split(" ");
+  return Number(user) + Number(system);
+}
+
+async function pageWith({ pages }: App, selector: string): Promise<Page> {
+  for (; ; await sleep(20)) {
+    const found = await isShown(pages(), selector);
+    if (found) return found;
+  }
+}
+
+async function isShown(pages: Page[], selector: string): Promise<Page | undefined> {
+  const shown = await Promise.all(
+    pages.map((page) =>
+      page
+        .locator(selector)
+        .isVisible()
+        .catch(() => false),
+    ),
+  );
+  return pages[shown.indexOf(true)];
+}
