@@ -1,6 +1,6 @@
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
-import { MessageFlag } from "../../common/codes/message.ts";
+import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { organisationTime } from "../clock.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader, Writer } from "../data/database.ts";
@@ -52,7 +52,8 @@ export interface StoredPost extends Omit<Post, "session"> {
 /** Answers what the index has to learn: of one message at once, of many when all are there. */
 export function store(change: Writer, given: StoredPost): Indexed {
   const { room, sender, content, sentence, flag = 0, clientId = "", reader = "", state = "sent", id, time } = given;
-  const isOrdinary = content.contentType < 1000;
+  // Nobody waits for others to read of a call.
+  const isOrdinary = content.contentType < 1000 && content.contentType !== ContentType.kPVMergeSingleMsg;
   const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
   const words = wordsOf(content);
   const { number } = change.row<{ number: number }>`

@@ -22,8 +22,9 @@ let page: EffectScope;
 let call: ReturnType<typeof useInvitation>;
 let hear: PushListener;
 let isRinging: boolean;
-/** What was sent to the engine, beside the question whether the room is open. */
-const sent = () => vi.mocked(request).mock.calls.filter(([command]) => command !== "voip/getCurrentRoom");
+/** What was sent to the engine, beside log lines and the question whether the room is open. */
+const sent = () =>
+  vi.mocked(request).mock.calls.filter(([name]) => name.startsWith("voip/") && name !== "voip/getCurrentRoom");
 
 const invitation = (roomType: number, roomId = "9") =>
   ({ currentRoomInfo: { roomId, roomType, memberList: [] }, initiator: { userId: "2" } }) as never as CallInvitation;
@@ -78,6 +79,15 @@ test.each<[string, number, Answer, unknown[], object | undefined]>([
   expect(sent()).toEqual([command]);
   expect(vi.mocked(windowManager.showVoipWin).mock.calls).toEqual(opened ? [[{ roomId: "9", ...opened }]] : []);
   expect([isRinging, isClosed()]).toEqual([false, true]);
+});
+
+test("nobody stays in a call that has got no window", async () => {
+  vi.mocked(windowManager.showVoipWin).mockRejectedValueOnce(new Error("no window"));
+  ring(2);
+  await call.answer("accept");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sent()).toEqual([enter(false), ["voip/closeVoipRoom", { roomId: "9", reason: 1 }]]);
+  expect(isClosed()).toBe(true);
 });
 
 test("without a network nothing is sent, and the main window says why", async () => {

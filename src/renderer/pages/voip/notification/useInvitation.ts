@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref, shallowRef } from "vue";
 import type { CallInvitation } from "../../../../bridge/callWindows.ts";
+import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import { ipcCloseCurrentWindow, ipcGetMainWinId, ipcSend, ipcSendMsgByWinId } from "../../../../bridge/pageHelpers.ts";
 import { memberChangeIn } from "../../../components/call/members.ts";
@@ -91,7 +92,13 @@ export function useInvitation(given: CallInvitation) {
     const { code } = await requestInTime("voip/enterVoipRoom", { reenter: false, roomId, deviceType: 64, isOpenVideo });
     if (code !== 0) return error(`[incomingCall] not entered: ${code}`);
     const isMulti = isGroup.value;
-    await windowManager.showVoipWin({ roomId, roomType: callKind(!isMulti, isOpenVideo), isMulti, isChangeToVoice });
+    const call = { roomId, roomType: callKind(!isMulti, isOpenVideo), isMulti, isChangeToVoice };
+    try {
+      await windowManager.showVoipWin(call);
+    } catch (cause) {
+      request("voip/closeVoipRoom", { roomId, reason: 1 }); // nobody could leave it any more
+      throw cause;
+    }
   }
 
   function hear({ eventName, eventData }: AnyPush): void {
