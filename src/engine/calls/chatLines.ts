@@ -1,5 +1,6 @@
+import type { VoipMember } from "../../bridge/commands/calls.ts";
 import type { MessageContent } from "../../bridge/message.ts";
-import { PVMergeSingleRecordType as Outcome } from "../../common/codes/call.ts";
+import { PVMergeSingleRecordType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { isGroup, roomOf } from "../conversation/rooms.ts";
@@ -30,9 +31,10 @@ function writeLine(change: Change, room: CallRoom, text: string): void {
 }
 
 function writeRecord(change: Change, room: CallRoom): void {
-  const recordType = outcomeOf(change, room);
+  const others = memberList(change, room.id).filter(({ userId }) => userId !== room.creator);
+  const recordType = outcomeOf(room, others);
   const content = { contentType: ContentType.kPVMergeSingleMsg, word: "", inviteType: room.type, recordType };
-  write(change, room, content, sentenceFor(recordType, isRemote(room.type), durationOf(change, room)));
+  write(change, room, content, sentenceFor(change, room, recordType, others[0]?.exitReason));
 }
 
 function write(change: Change, { conversation, creator }: CallRoom, content: MessageContent, sentence: Sentence): void {
@@ -41,28 +43,39 @@ function write(change: Change, { conversation, creator }: CallRoom, content: Mes
   tellRoom(change, room);
 }
 
-type Ending = typeof Outcome.kSingle_Record_Cancel | 2 | 3 | 5;
+const {
+  kSingle_Record_Cancel: CANCELLED,
+  kSingle_Record_Reject: REFUSED,
+  kSingle_Record_Missed: MISSED,
+  kSingle_Record_Finish: FINISHED,
+} = PVMergeSingleRecordType;
 
-function outcomeOf(change: Change, { id, creator, answered }: CallRoom): Ending {
-  if (answered !== null) return Outcome.kSingle_Record_Finish;
-  const others = memberList(change, id).filter(({ userId }) => userId !== creator);
-  if (others.some(({ exitReason }) => exitReason === ExitReason.kREJECT_HANGSUP)) return Outcome.kSingle_Record_Reject;
-  const isCancelled = others.some(({ status }) => status === Status.kWaitStatus);
-  return isCancelled ? Outcome.kSingle_Record_Cancel : Outcome.kSingle_Record_Missed;
+function outcomeOf({ answered }: CallRoom, others: readonly VoipMember[]) {
+  if (answered !== null) return FINISHED;
+  if (others.some(({ exitReason }) => exitReason === ExitReason.kREJECT_HANGSUP)) return REFUSED;
+  return others.some(({ status }) => status === Status.kWaitStatus) ? CANCELLED : MISSED;
 }
 
-function sentenceFor(outcome: Ending, isHelp: boolean, duration: string): Sentence {
+function sentenceFor(change: Change, room: CallRoom, outcome: ReturnType<typeof outcomeOf>, why = 0): Sentence {
   switch (outcome) {
-    case Outcome.kSingle_Record_Cancel:
+    case CANCELLED:
       return { text: "已取消", toOthers: "对方已取消" };
-    case Outcome.kSingle_Record_Reject:
+    case REFUSED:
       return { text: "对方已拒绝", toOthers: "已拒绝" };
-    case Outcome.kSingle_Record_Missed:
-      return { text: "对方未接听", toOthers: "未接听" };
-    default:
-      return { text: isHelp ? "远程协助时长 {duration}" : "通话时长 {duration}", values: { duration } };
+    case MISSED:
+      return { text: WHY_MISSED.get(why) ?? "对方未接听", toOthers: "未接听" };
+    case FINISHED: {
+      const values = { duration: durationOf(change, room) };
+      return { text: isRemote(room.type) ? "远程协助时长 {duration}" : "通话时长 {duration}", values };
+    }
   }
 }
+
+const WHY_MISSED = new Map<number, string>([
+  [ExitReason.kBusy, "对方正在通话中"],
+  [ExitReason.kLogout, "对方未登录"],
+  [ExitReason.kNotSupportRemoteAssist, "对方未开启远程协助"],
+]);
 
 function durationOf(change: Change, { answered }: CallRoom): string {
   const seconds = Math.max(0, Math.floor((timeOfRooms(change) - (answered ?? 0)) / 1000));

@@ -5,6 +5,7 @@ import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { CloudService } from "../profile/permissions.ts";
+import { personalValue } from "../profile/personal.ts";
 import { timeOfRooms } from "../timekeeping.ts";
 import { writeBeginning } from "./chatLines.ts";
 import {
@@ -59,7 +60,9 @@ function hindranceOf(organisation: Reader, person: UserId, type: VoipRoomType): 
   const isBusy = organisation.row`
     SELECT 1 FROM call_members WHERE person = ${person} AND exit_reason = 0
       AND status IN (${isMeeting(type) ? Status.kEnterStatus : Status.kWaitStatus}, ${Status.kEnterStatus})`;
-  return isBusy ? ExitReason.kBusy : ExitReason.kNone;
+  if (isBusy) return ExitReason.kBusy;
+  const mayAsk = !isRemote(type) || personalValue({ organisation, me: person }, "allowsRemoteAssistance");
+  return mayAsk ? ExitReason.kNone : ExitReason.kNotSupportRemoteAssist;
 }
 
 /** Whoever has not allowed the service of calls cannot be rung, but asked to allow it. */

@@ -265,21 +265,35 @@ test("whoever is not in the room learns and changes nothing of it", async () => 
   });
   await he.ask("voip/closeVoipRoom", { roomId: (await he.ask("voip/getCurrentRoom")).roomId!, reason: 1 });
 
+  const input = { connectionId: "1", operations: [], picture: { width: 1, height: 1 } };
   const attempts = [
     he.ask("voip/enterVoipRoom", { roomId, reenter: true, deviceType: 64, isOpenVideo: true }),
     he.ask("voip/getCurrentRoom", { roomId }),
     he.ask("voip/voipAddMember", { roomId, userIds: [he.userId] }),
     he.ask("voip/checkVoipMeetingBar", { conversationId: chatOf(lin, chen) }),
+    he.ask("voip/mute", { mute: true }),
+    he.ask("voip/openAudio", { isEnd: false }),
     he.ask("voip/openVideo", { isEnd: true }),
     he.ask("voip/pullVoipStream", { userIds: [lin.userId], needVideo: true }),
+    he.ask("voip/setSpeaker", { speakerOn: true }),
+    he.ask("voip/setSpeakerVolume", { volume: 1 }),
+    he.ask("voip/videoSwitchLocalToBig", { localToBig: true }),
+    he.ask("voip/startShareDesktop", { appName: "" }),
     he.ask("voip/getDesktopSharer"),
     he.ask("voip/endShareDesktop"),
-    he.ask("voip/startShareDesktop", { appName: "" }),
+    he.ask("voip/captureScreen", { drawMouse: true, end: false }),
+    he.ask("voip/docShareFromFile", { filePath: "/etc/hostname" }),
+    he.ask("voip/startShareDoc", { topic: "" }),
+    he.ask("voip/stopShareDoc"),
     he.ask("voip/getDocShareInfo"),
-    he.ask("voip/docShareDrawLine", { pageIndex: 0, color: "#ff0000", lines: [] }),
     he.ask("voip/docShareDownloadPage", { startIndex: 0, endIndex: 1 }),
+    he.ask("voip/docShareJumpToPage", { pageIndex: 0 }),
+    he.ask("voip/docShareDrawLine", { pageIndex: 0, color: "#ff0000", lines: [] }),
     he.ask("voip/sendRemoteAssistOperations", { operations: [] }),
+    he.ask("voip/sendRemoteAssistQuality", { isLowQuality: true }),
     he.ask("media/signal", { connectionId: "1", signal: { kind: "offer", sdp: "" } }),
+    he.ask("media/report", { isTalking: true }),
+    he.ask("media/operations", input),
   ];
   const codes = (await Promise.all(attempts)).map(({ code }) => code);
   await he.ask("voip/rejectEnterVoipRoom", { roomId, reason: 1 });
@@ -480,6 +494,16 @@ test.each([
     expect(await arrive()).toMatchObject({ code: 1 });
   },
 );
+
+test("whoever has switched remote help off is not asked, and the other side learns it", async () => {
+  await chen.ask("profile/setOpenRemoteAssist", { isOpen: false });
+  await call(lin, [chen], 2);
+  await heardOf(lin, 2, "3:5005");
+  const said = () => lin.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  await vi.waitFor(() => expect(said()).toMatchObject([{ recordType: 3, word: "对方未开启远程协助" }]));
+  expect(chen.heard("voip/invite")).toEqual([]);
+  await chen.ask("profile/setOpenRemoteAssist", { isOpen: true });
+});
 
 test("a desktop that cannot be shown ends the wait of the other side", async () => {
   const roomId = await call(lin, [chen], 2);

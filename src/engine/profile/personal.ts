@@ -1,5 +1,6 @@
 import type { UserId } from "../../bridge/ids.ts";
 import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
 
 /** What each person has chosen. It is kept in the organisation and follows them to every computer. */
 interface PersonalValues {
@@ -23,7 +24,7 @@ const defaults: PersonalValues = {
 };
 
 export function personalValue<Name extends keyof PersonalValues>(
-  { organisation, me }: Context,
+  { organisation, me }: { organisation: Reader; me: UserId },
   name: Name,
 ): PersonalValues[Name] {
   const stored = organisation.row<{ value: string }>`
