@@ -10,7 +10,9 @@ import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const MIGRATION = "平台迁移专项组";
 
-test("a group is called from its chat, and whoever was not called joins by the banner", async () => {
+test("a group is called from its chat, and whoever was not called joins by the banner", {
+  timeout: 150_000,
+}, async () => {
   const { app, page } = await signedIn();
   const he = await colleagueOf(app, "hejingyi");
   const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");

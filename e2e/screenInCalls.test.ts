@@ -1,0 +1,53 @@
+/** A screen that somebody presents in a call. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { answer, button, call } from "./calling.ts";
+import { CHEN, createGroup, field, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { ask } from "./engine.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+
+const sizeOf = (page: Page) => page.evaluate(() => `${innerWidth} x ${innerHeight}`);
+
+/** From 0, black, to 255, at a place of the presenter's display. */
+const brightnessAt = (viewer: Page, place: { x: number; y: number }) =>
+  viewer.getByRole("img", { name: "屏幕演示" }).evaluate((picture, { x, y }) => {
+    const canvas = picture as HTMLCanvasElement;
+    const scale = canvas.width / screen.width;
+    const [red = 0, green = 0, blue = 0] = canvas
+      .getContext("2d")!
+      .getImageData(Math.round(x * scale), Math.round(y * scale), 1, 1).data;
+    return (red + green + blue) / 3;
+  }, place);
+
+test("whoever comes later reads what is being typed on a presented screen; then the call is as before", {
+  timeout: 150_000,
+}, async () => {
+  const { app, page } = await signedIn();
+  const zhou = await colleagueOf(app, "zhouruotong");
+  const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");
+  const convId = await createGroup(page, "演示");
+  const mine = await call(app, { convId, meetingType: 3, userIds: [LIN, CHEN, ZHOU], isMulti: true });
+  const roomId = await answer(zhou);
+  await button(mine, "屏幕演示").and(mine.locator(":enabled")).click();
+  await expect.poll(() => sizeOf(mine)).toBe("174 x 143");
+
+  await ask(chenPage, "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo: false });
+  const other = await call(chen, { roomId, roomType: 3, isMulti: true });
+  await other.getByRole("timer").getByText("林晓雨正在演示").waitFor();
+  await expect.poll(() => sizeOf(other)).toBe("1300 x 834");
+  expect(await button(other, "屏幕演示").isDisabled()).toBe(true);
+  expect(await ask(chenPage, "voip/startShareDesktop", { appName: "" })).toMatchObject({ code: 1 });
+
+  await openChat(page, TOGETHER);
+  await page.evaluate(() => ipcInvoke("invoke_main_window", "focus"));
+  const line = (await field(page).locator("p").boundingBox())!;
+  const window = await page.evaluate(() => ipcInvokeSync("get_current_window_bounds"));
+  const place = { x: window.x + line.x + 20, y: window.y + line.y + line.height / 2 };
+  await expect.poll(() => brightnessAt(other, place)).toBeGreaterThan(200);
+  await field(page).fill("████████");
+  await expect.poll(() => brightnessAt(other, place)).toBeLessThan(100);
+
+  await mine.getByRole("button", { name: "停止演示" }).click();
+  for (const window of [mine, other]) await expect.poll(() => sizeOf(window)).toBe("540 x 650");
+  await button(other, "屏幕演示").and(other.locator(":enabled")).waitFor();
+});
