@@ -7,7 +7,7 @@ import { startVirtualDisplay } from "./virtualDisplay.ts";
 export interface Figure {
   figure: string;
   value: number;
-  unit: "ms" | "x" | "requests" | "MB" | "MB/s";
+  unit: "ms" | "x" | "requests" | "MB" | "MB/s" | "cores";
 }
 
 const asked = process.argv.slice(2);

@@ -17,13 +17,15 @@ type DeviceCommand =
 
 export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
   "voip/mute": async ({ mute }, context) => {
+    if (!mute) mediaOf(context).isMicrophoneOpen = true;
     await carryOut(context, { do: "mute", isMuted: mute });
     if (mute) fallSilent(context);
   },
 
   "voip/openAudio": async ({ isEnd }, context) => {
-    // A window closes it also after its room is over.
-    if (isEnd && !roomWith(context.organisation, context.me)) return;
+    // Windows close it also after their room is over, and before there is any that could open it.
+    if (isEnd && !(roomWith(context.organisation, context.me) && mediaOf(context).isMicrophoneOpen)) return;
+    mediaOf(context).isMicrophoneOpen = !isEnd;
     await carryOut(context, { do: "device", device: "microphone", isOpen: !isEnd });
     if (isEnd) fallSilent(context);
   },

@@ -19,6 +19,7 @@ export interface CallMedia {
   connections: Map<string, { userId: UserId; calls: boolean }>;
   /** Whose connection has been weak: one word about each is enough. */
   weak: Set<UserId>;
+  isMicrophoneOpen: boolean;
   isCameraOpen: boolean;
   isScreenOpen: boolean;
   /** In remote help: this person lets the other see it. */
@@ -72,6 +73,7 @@ export function mediaOf({ organisation, session, me }: Context): CallMedia {
     holder: isRemote(room.type) ? (controls(room, me) ? "remote" : "beRemote") : "voip",
     connections: new Map(),
     weak: new Set(),
+    isMicrophoneOpen: false,
     isCameraOpen: false,
     isScreenOpen: false,
     isDesktopOffered: false,

@@ -3,19 +3,15 @@ import { ipcCloseCurrentWindow, ipcGetGlobalAttr, ipcSend, ipcSetGlobalAttr } fr
 import { inTime } from "../../../common/inTime.ts";
 
 /** A window that does not go would look as if the other side could still see or press something. */
-const LEAVES_WITHIN_MS = 3000;
+const LEAVES_WITHIN_MS = 2000;
 
 /** Leaves the room and closes this window, at once or when its person has read why. */
 export async function endRemoteSession(roomId: string | undefined, closesAfterMs = 0): Promise<void> {
   ipcSend("showRemoteTip", false);
-  await inTime(leave(roomId), LEAVES_WITHIN_MS);
+  await inTime(request("voip/openAudio", { isEnd: true }), LEAVES_WITHIN_MS);
+  if (roomId) await inTime(leaveRoom(roomId), LEAVES_WITHIN_MS);
   if (closesAfterMs) await new Promise((resolve) => setTimeout(resolve, closesAfterMs));
   closeForGood();
-}
-
-async function leave(roomId: string | undefined): Promise<void> {
-  await request("voip/openAudio", { isEnd: true });
-  if (roomId) await leaveRoom(roomId);
 }
 
 export async function leaveRoom(roomId: string): Promise<void> {

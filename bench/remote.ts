@@ -1,0 +1,108 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
+import x11 from "x11";
+import { type App, organisationIn } from "../e2e/app.ts";
+import { CHEN, recordOf, TOGETHER } from "../e2e/chatting.ts";
+import { open, pageOf } from "../e2e/childWindows.ts";
+import { ask } from "../e2e/engine.ts";
+import { click } from "../e2e/input.ts";
+import { startAs } from "../e2e/signIn.ts";
+import type { Figure } from "../scripts/bench.ts";
+import { processorSeconds } from "../scripts/soak/sample.ts";
+import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
+import { openScreen } from "./parts/screen.ts";
+import { timeFigures } from "./parts/times.ts";
+
+const ROUNDS = 30;
+const RESTS_MS = 200;
+const FRAME_MS = 1000 / 15;
+const WORKS_FOR_MS = 10_000;
+const BUTTON_PRESS = 4;
+
+/**
+ * From a mouse button over the picture of another screen to the changed picture there, and what a screen on which
+ * something moves all the time costs both sides.
+ */
+export default async function remote(): Promise<Figure[]> {
+  const display = await startVirtualDisplay();
+  const lin = await startAs("linxiaoyu");
+  const organisation = organisationIn(lin.app.dataDir);
+  const chen = await startAs("chenzhiyuan", { organisation, env: { DISPLAY: display.name } });
+  const change = await openTarget(display.name);
+
+  const [currentConversation, { data: currUserInfo }] = await Promise.all([
+    recordOf(chen.page, TOGETHER),
+    ask(chen.page, "profile/getUser", { userId: CHEN }),
+  ]);
+  await open(chen.page, "showRemoteCallingWin", { params: { type: 3, currUserInfo, currentConversation } });
+  await accept(lin.app);
+  const controller = await pageOf(lin.app, "远程协助-正在控制 陈志远(Zhiyuan Chen)的电脑");
+  const picture = controller.locator("canvas:not(.empty)");
+  await picture.waitFor();
+  const middle = await picture.evaluate((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return { x: Math.round(screenX + left + width / 2), y: Math.round(screenY + top + height / 2) };
+  });
+
+  const { colourAt, close } = await openScreen();
+  const isRed = async () => ((await colourAt(middle)) & 0xff0000) > 0x800000;
+  const times: number[] = [];
+  for (let round = 0; round <= ROUNDS; round++) {
+    await sleep(RESTS_MS);
+    const before = await isRed();
+    const start = performance.now();
+    const clicked = click(middle);
+    while ((await isRed()) === before) await sleep(1);
+    times.push(performance.now() - start);
+    await clicked;
+  }
+  close();
+
+  const sides = [lin.app, chen.app];
+  const before = sides.map(processorSeconds);
+  const start = performance.now();
+  while (performance.now() - start < WORKS_FOR_MS) {
+    change();
+    await sleep(FRAME_MS);
+  }
+  const seconds = (performance.now() - start) / 1000;
+  const [controls = 0, isControlled = 0] = sides.map((app, at) => (processorSeconds(app) - before[at]!) / seconds);
+  await chen.app.quit();
+  await lin.app.quit();
+  await display.stop();
+  return [
+    ...timeFigures(times),
+    { figure: "controls", value: controls, unit: "cores" },
+    { figure: "is-controlled", value: isControlled, unit: "cores" },
+  ];
+}
+
+async function accept(app: App): Promise<void> {
+  for (;;) {
+    for (const page of app.pages()) {
+      const button = page.getByRole("button", { name: "接 受" });
+      if (await button.count().catch(() => 0)) return button.click();
+    }
+    await sleep(RESTS_MS);
+  }
+}
+
+/** Another program, which changes its colour at each click. The function that comes back has it do so. */
+async function openTarget(display: string): Promise<() => void> {
+  const { client, screen } = await promisify(x11.createClient)({ display });
+  const { root, pixel_width: width, pixel_height: height } = screen[0]!;
+  const windows = [0xff0000, 0x0000ff].map((backgroundPixel) => {
+    const id = client.AllocID();
+    const place = [width / 4, height / 4, width / 2, height / 2] as const;
+    client.CreateWindow(id, root, ...place, 0, 0, 0, 0, { backgroundPixel, eventMask: 4, overrideRedirect: 1 });
+    client.MapWindow(id);
+    return id;
+  });
+  let shown = 1;
+  const change = () => {
+    shown = 1 - shown;
+    client.RaiseWindow(windows[shown]!);
+  };
+  client.on("event", ({ type }) => type === BUTTON_PRESS && change());
+  return change;
+}

@@ -1,0 +1,140 @@
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
+import type { UserId } from "../src/bridge/ids.ts";
+import type { Client } from "../src/engine/testing/client.ts";
+import { type App, organisationIn } from "./app.ts";
+import { answer, invitationOf } from "./calling.ts";
+import { CHEN, LIN, openChat, recordOf, TOGETHER, ZHOU } from "./chatting.ts";
+import { open, pageOf, theWindow } from "./childWindows.ts";
+import { askToClose, listWindows } from "./desktop.ts";
+import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { pageWith } from "./invitations.ts";
+import { startAs } from "./signIn.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+const CONTROLS = "远程协助-正在控制 陈志远(Zhiyuan Chen)的电脑";
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+/** 2 asks to control, 3 to be controlled. */
+async function begin(page: Page, type: 2 | 3, me: UserId): Promise<void> {
+  const [currentConversation, { data: currUserInfo }] = await Promise.all([
+    recordOf(page, TOGETHER),
+    ask(page, "profile/getUser", { userId: me }),
+  ]);
+  await open(page, "showRemoteCallingWin", { params: { type, currUserInfo, currentConversation } });
+}
+
+/** Only the main window is left, and nobody is in a room. */
+async function isOver(...clients: App[]): Promise<void> {
+  for (const app of clients) {
+    await eventually(async () => {
+      const titles = await Promise.all(app.pages().map((page) => page.title()));
+      expect(titles.filter(Boolean)).toEqual(["Kelvo"]);
+      expect(await button(app.mainPage(), "断开").count()).toBe(0);
+      expect(await ask(app.mainPage(), "voip/getCurrentRoom")).toMatchObject({ code: 1 });
+    });
+  }
+}
+
+const TWO_CLIENTS = { timeout: 180_000 };
+
+test("an offered computer is seen by the other one, and its bar ends that for both", TWO_CLIENTS, async () => {
+  const { app: lin, page } = await signedIn();
+  const display = await startVirtualDisplay();
+  onTestFinished(display.stop);
+  const there = { organisation: organisationIn(lin.dataDir), env: { DISPLAY: display.name } };
+  const { app: chen, page: other } = await startAs("chenzhiyuan", there);
+  await Promise.all([openChat(page, TOGETHER), openChat(other, TOGETHER)]);
+
+  await begin(other, 3, CHEN);
+  await button(await pageWith(lin, "text=正在邀请你控制他的电脑"), "接 受").click();
+  const [bar, controller] = await Promise.all([pageWith(chen, "text=正在远程控制你的电脑"), pageOf(lin, CONTROLS)]);
+  await controller.locator("canvas:not(.empty)").waitFor();
+  await page.getByText("正在控制对方的电脑，按下“Shift+ESC”键可以结束控制").waitFor();
+  await other.getByText("林晓雨正在控制你的电脑，按下“Shift+ESC”键可以停止受控").waitFor();
+  await button(bar, "结束").click();
+  await isOver(lin, chen);
+});
+
+test("whoever has switched help off is not asked, and whoever declines leaves nobody waiting", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const askLin = () =>
+    ask(chen, "voip/createVoipRoom", { conversationId: TOGETHER, userIds: [LIN, CHEN], voipType: 2, roomId: 0 });
+  const isFree = () =>
+    eventually(async () => expect(await ask(chen, "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
+
+  await ask(page, "profile/setOpenRemoteAssist", { isOpen: false });
+  await askLin();
+  await eventually(async () => expect(await callsOf(page, "profile/isOpenRemoteAssist")).not.toHaveLength(0));
+  await ask(chen, "debug/moveClock", { seconds: 61 });
+  await isFree();
+  expect(await listWindows()).toHaveLength(1);
+
+  await ask(page, "profile/setOpenRemoteAssist", { isOpen: true });
+  await askLin();
+  const request = await pageWith(app, "text=正在请求远程控制你的电脑");
+  if (process.env.LOOK) await request.screenshot({ path: `${process.env.LOOK}/request.png` });
+  await button(request, "拒 绝").click();
+  await isFree();
+  await isOver(app);
+});
+
+test("whoever waits for an answer learns that none will come, and the next request works", async () => {
+  const { app, page } = await signedIn();
+  const waits = async () => {
+    await begin(page, 2, LIN);
+    return pageOf(app, "远程协助");
+  };
+  await waits();
+  await isOver(app); // Chen is not signed in
+  const chen = await colleagueOf(app);
+  const reject = async () =>
+    ask(chen, "voip/rejectEnterVoipRoom", { reason: 1, roomId: (await invitationOf(chen)).roomId });
+  const talks = { conversationId: `S:${CHEN}_${ZHOU}`, userIds: [CHEN, ZHOU], voipType: 0, roomId: 0 } as never;
+
+  const ends: ((dialog: Page) => Promise<unknown>)[] = [
+    reject,
+    () => ask(chen, "debug/moveClock", { seconds: 61 }),
+    (dialog) => button(dialog, "取消").click(),
+    async () => askToClose((await theWindow("远程协助")).id),
+  ];
+  for (const end of ends) {
+    const rung = chen.heard("voip/invite").length;
+    const dialog = await waits();
+    await eventually(() => expect(chen.heard("voip/invite")).toHaveLength(rung + 1));
+    await end(dialog);
+    await isOver(app);
+  }
+  await ask(chen, "voip/createVoipRoom", talks);
+  await waits();
+  await isOver(app);
+});
+
+test("a session ends on both sides, however one of them ends it", { timeout: 180_000 }, async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  await openChat(page, TOGETHER);
+  const leave = async (colleague: Client) =>
+    ask(colleague, "voip/closeVoipRoom", { roomId: (await invitationOf(colleague)).roomId, reason: 1 });
+  const ends: ((controller: Page) => Promise<unknown>)[] = [
+    () => button(page, "断开").click(),
+    (controller) => button(controller, "结束").click(),
+    (controller) => button(controller, "关闭").click(),
+    async () => askToClose((await theWindow(CONTROLS)).id),
+    () => leave(chen),
+    async () => ask(chen, "profile/logout"),
+  ];
+  for (const end of ends) {
+    const rung = chen.heard("voip/invite").length;
+    await begin(page, 2, LIN);
+    await eventually(() => expect(chen.heard("voip/invite")).toHaveLength(rung + 1));
+    await answer(chen);
+    await end(await pageOf(app, CONTROLS));
+    await isOver(app);
+    expect(await listWindows()).toHaveLength(1);
+    if (end !== ends.at(-1)) expect(await ask(chen, "voip/getCurrentRoom")).toMatchObject({ code: 1 });
+  }
+});
