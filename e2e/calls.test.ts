@@ -57,20 +57,38 @@ test("who talks to somebody else is busy, and who is not there is not signed in"
   await isOver(app);
 });
 
-test("one camera that closes makes it a voice call for both", async () => {
+test.each<[string, isSeen: boolean, act: (page: Page, chen: Client) => Promise<unknown>]>([
+  ["who is called answers by voice", false, async () => {}],
+  ["who is called closes the camera", true, (_, chen) => ask(chen, "voip/openVideo", { isEnd: true })],
+  ["the caller closes the camera", true, (page) => button(page, "转语音通话").click()],
+])("a video call becomes a voice call for both when %s", async (_, isSeen, act) => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const page = await call(app, { convId: TOGETHER, meetingType: 1 });
   const toVoice = button(page, "转语音通话");
-  await answer(chen, true);
-  await page.getByRole("timer").getByText("00:01").waitFor();
-  await toVoice.click();
+  await toVoice.waitFor();
+  const roomId = await answer(chen, isSeen);
+  if (isSeen) await page.getByRole("timer").getByText("00:01").waitFor();
+  await act(page, chen);
   await toVoice.waitFor({ state: "detached" });
-  await eventually(() => expect(chen.heard("voip/transferToAudio")).toEqual([{ isCameraOn: false }]));
   await eventually(async () => {
     const { width, height } = await page.evaluate(() => ipcInvokeSync("get_current_window_bounds"));
     expect([width, height]).toEqual([360, 642]);
+    expect((await ask(chen, "voip/getCurrentRoom", { roomId })).roomType).toBe(2);
   });
+});
+
+test.each([
+  ["no-camera", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
+  ["refused", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],
+])("a video call goes on with what there is: %s", async (devices, why) => {
+  const { app } = await signedIn({ env: { KELVO_DEVICES: devices } });
+  const chen = await colleagueOf(app);
+  const page = await call(app, { convId: TOGETHER, meetingType: 1 });
+  await text(page, why);
+  await answer(chen, true);
+  await text(page, "00:01");
+  expect(await page.getByText("失败").count()).toBeLessThan(2);
 });
 
 test("hung up in three ways at once, the room is left once, and the other one's call ends", async () => {
