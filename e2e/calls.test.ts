@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
+import { openCallWindow } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
 import { answer, button, call, invitationOf } from "./calling.ts";
@@ -65,6 +66,7 @@ test.each<[string, isSeen: boolean, act: (page: Page, chen: Client) => Promise<u
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const page = await call(app, { convId: TOGETHER, meetingType: 1 });
+  openCallWindow(chen);
   const toVoice = button(page, "转语音通话");
   await toVoice.waitFor();
   const roomId = await answer(chen, isSeen);

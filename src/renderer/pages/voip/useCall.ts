@@ -60,6 +60,7 @@ export function useCall(params: CallParams, close: () => void) {
     call.convId = convId;
     const ids = userIds ?? (await getGroupMember(convId)).users.map(({ userId }) => userId);
     const people = await user.getUsers({ userIds: ids, needRefreshSelf: false, arraytype: true, needAvatar: true });
+    if (call.endFlag) return; // nobody rings any more
     call.plist = inOrder(
       people.map((person) => invited(person, myId)),
       myId,

@@ -1,4 +1,4 @@
-import type { Component } from "vue";
+import { defineAsyncComponent } from "vue";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { VoipRoomType } from "../../../common/codes/call.ts";
 import type { CallMember } from "../../components/call/members.ts";
@@ -17,22 +17,16 @@ export interface ViewProps {
     currUserInfo: Partial<UserRecord>;
   };
   multiCalling: { list: CallMember[]; roomid: string; timestr: string; currUserInfo: Partial<UserRecord> };
-  /** Emits "reinviteAll" and "reinviteClose". */
-  voipReinviteAll: Record<string, never>;
   /** These are there for as long as the window, and are hidden while nothing is presented. */
   documentShow: { window: CallWindow };
   screenShow: { window: CallWindow };
   screenMiniShow: { window: CallWindow };
 }
 
-type Views = { [Name in keyof ViewProps]?: () => Promise<{ default: Component }> };
-
-/** A view has its place in the window by its line here. */
-export const views: Views = {
-  callingView: () => import("./VoipCalling.vue"),
-  multiCalling: () => import("./MultiCalling.vue"),
-  voipReinviteAll: () => import("./ReinviteAll.vue"),
-  documentShow: () => import("./documentShow/DocumentShow.vue"),
-  screenShow: () => import("./screenShow/ScreenShow.vue"),
-  screenMiniShow: () => import("./screenShow/ScreenMiniShow.vue"),
-};
+/** Each is loaded when it first shows: a call begins with the view that it needs. */
+export const CallingView = defineAsyncComponent(() => import("./VoipCalling.vue"));
+export const MultiCalling = defineAsyncComponent(() => import("./MultiCalling.vue"));
+export const ReinviteAll = defineAsyncComponent(() => import("./ReinviteAll.vue"));
+export const DocumentShow = defineAsyncComponent(() => import("./documentShow/DocumentShow.vue"));
+export const ScreenShow = defineAsyncComponent(() => import("./screenShow/ScreenShow.vue"));
+export const ScreenMiniShow = defineAsyncComponent(() => import("./screenShow/ScreenMiniShow.vue"));
