@@ -77,7 +77,7 @@ async function answerTime(lin: App, chen: App): Promise<number> {
 
 async function hangUp(lin: App, chen: App): Promise<void> {
   const byLin = await pageWith(lin, "#bigone");
-  await byLin.getByRole("toolbar").getByRole("button", { name: "关闭", exact: true }).click();
+  await byLin.getByRole("main").getByRole("button", { name: "关闭", exact: true }).click();
   for (const { pages } of [lin, chen]) while (await isShown(pages(), "#bigone")) await sleep(50);
 }
 

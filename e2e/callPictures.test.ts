@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
 import { speak } from "../src/engine/message/speaking.ts";
-import { type App, breakEngine, isBrowser, killProcesses, startApp } from "./app.ts";
+import type { App } from "./app.ts";
 import { button, callWindow } from "./calling.ts";
 import { LIN, openChat, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
@@ -90,52 +90,6 @@ test("one calls, the other accepts: both see and hear each other, until one hang
       .last()
       .waitFor();
 });
-
-/** The client, and how somebody finds it when they start it again. */
-const losses: [what: string, lose: (lin: App) => Promise<{ page: Page; quit(): Promise<unknown> }>][] = [
-  [
-    "whole client",
-    async (lin) => {
-      killProcesses(lin, () => true);
-      return startAgain(lin);
-    },
-  ],
-  [
-    "browser",
-    async (lin) => {
-      killProcesses(lin, isBrowser);
-      return startAgain(lin);
-    },
-  ],
-  ["engine", breakEngine],
-];
-
-async function startAgain({ dataDir, ended }: App) {
-  await ended();
-  const app = await startApp({ dataDir });
-  return { page: app.mainPage(), quit: app.quit };
-}
-
-test.each(losses)(
-  "whoever loses their %s in a call has left it, and can be called again",
-  async (_, lose) => {
-    const { app } = await signedIn();
-    const chen = await colleagueOf(app);
-    const room = await call(chen, { isVideo: true });
-    await accept(app);
-    await memberIn(room, chen, LIN, { status: 2 });
-
-    const after = await lose(app);
-    await memberIn(room, chen, LIN, { status: 3 });
-    await chen.ask("voip/closeVoipRoom", { roomId: room, reason: 1 });
-
-    const next = await call(chen, { isVideo: true });
-    await memberIn(next, chen, LIN, { status: 1 });
-    await after.quit();
-    await memberIn(next, chen, LIN, { status: 3 });
-  },
-  180_000,
-);
 
 test.each([
   ["no-camera", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],

@@ -1,14 +1,16 @@
 /** Clients that end in the middle of a call, without a chance to say so. */
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { type App, breakEngine, startApp } from "./app.ts";
+import { type App, breakEngine, isBrowser, killProcesses, startApp } from "./app.ts";
 import { call, callWindow } from "./calling.ts";
-import { TOGETHER } from "./chatting.ts";
+import { LIN, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { levelsHeard } from "./hearing.ts";
+import { memberIn, call as ring } from "./invitations.ts";
 import { conversationsShow } from "./signIn.ts";
-import { signedIn, signedInBeside } from "./situations.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 /** Both are in it, and each is connected to the other. */
 async function talk(lin: App, chen: App): Promise<void> {
@@ -44,3 +46,17 @@ test("killed, or without its engine, a client leaves the call, and can be called
   await eventually(async () => expect(await ask(lin.mainPage(), "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
   await successor.quit();
 }, 180_000);
+
+test.each<[what: string, kill: (app: App, call: Page) => unknown]>([
+  ["browser", (app) => killProcesses(app, isBrowser)],
+  ["call's page", (_, call) => void call.goto("chrome://crash").catch(() => {})],
+])("whoever loses their %s has left the call", async (_, kill) => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const roomId = await ring(chen, { isVideo: true });
+  await ask(app.mainPage(), "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo: true });
+  const page = await call(app, { roomId, roomType: 1 });
+  await memberIn(roomId, chen, LIN, { status: 2 });
+  await kill(app, page);
+  await memberIn(roomId, chen, LIN, { status: 3 });
+});
