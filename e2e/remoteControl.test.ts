@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { App } from "./app.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
-import { isAnythingHeld, listWindows } from "./desktop.ts";
+import { type DesktopWindow, isAnythingHeld, isOnAllWorkspaces, listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
@@ -131,3 +131,25 @@ test(
     await eventually(async () => expect(await listWindows()).toHaveLength(1));
   },
 );
+
+test("there is no control without the bar that tells of it", LONG, async () => {
+  const { lin, chen, clickAt } = await linControlsChen();
+  const { pointed } = await chen.there(() =>
+    foreignWindow({ colour: 0xff, bounds: { x: 0, y: 700, width: 1280, height: 100 }, isBare: true }),
+  );
+  await clickAt(640, 790);
+  await eventually(() => expect(pointed.length).toBeGreaterThan(0));
+  const bar = await chen.there(() => eventually(async () => (await listWindows()).find(isBar)!.id));
+  expect(await chen.there(() => isOnAllWorkspaces(bar))).toBe(true);
+
+  const page = await windowWith(chen.app, "正在远程控制你的电脑");
+  const hasDied = page.waitForEvent("crash");
+  page.goto("chrome://crash").catch(() => {});
+  await hasDied;
+  pointed.length = 0;
+  await clickAt(640, 790).catch(() => {}); // its window may have gone already
+  for (const person of [lin, chen]) await isFree(person);
+  expect(pointed).toEqual([]);
+});
+
+const isBar = ({ bounds }: DesktopWindow) => bounds.width === 400 && bounds.height === 40;
