@@ -64,6 +64,19 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
 
   const theirs = await call(chen.app, { roomId, roomType: 2 });
   await eventually(async () => expect(await openPage(theirs)).toBe("第15页"));
+  // Its surface would be scrolled to be hovered.
+  const turnOn = async (page: Page) => {
+    await page.locator(".area").hover();
+    await page.mouse.wheel(0, 500);
+  };
+  await eventually(async () => {
+    await turnOn(theirs);
+    expect(await theirs.getByText("仅支持演示人翻页").count()).toBeGreaterThan(0);
+  });
+  await eventually(async () => {
+    await turnOn(mine);
+    expect(await openPage(theirs)).toBe("第16页");
+  });
   await thumbnail(mine, 30).click();
   await eventually(async () => expect(await openPage(theirs)).toBe("第30页"));
 

@@ -1,13 +1,17 @@
-import { readFile } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { createCanvas, type SKRSContext2D } from "@napi-rs/canvas";
-import { type KeepPage, PAGE_WIDTH } from "./pageFiles.ts";
+import { type KeepPage, PAGE_WIDTH, TooLarge } from "./pageFiles.ts";
 
 const HEIGHT = Math.round(PAGE_WIDTH * Math.SQRT2);
 const MARGIN = 120;
 const LINE = 42;
 const LINES = Math.floor((HEIGHT - 2 * MARGIN) / LINE);
 
+/** Far more than the pages that can be shown hold. */
+const MOST_BYTES = 20 * 1024 * 1024;
+
 export async function pagesOfText(file: string, keep: KeepPage): Promise<void> {
+  if ((await stat(file)).size > MOST_BYTES) throw new TooLarge();
   const canvas = createCanvas(PAGE_WIDTH, HEIGHT);
   const pen = canvas.getContext("2d");
   pen.font = "26px sans-serif";
