@@ -136,3 +136,9 @@ export interface MeetingLaunchRecord {
   is_fast_enter_meeting: false;
   mivora_code: "";
 }
+
+/** Comes back with what the person has chosen. */
+export interface ProgramRequest {
+  meeting: number;
+  purpose: "invite" | "host" | "share" | "screen";
+}

@@ -35,6 +35,28 @@ export interface MemberChange {
   memberList: VoipMember[];
 }
 
+/** In pixels of the screen, whatever its scale. */
+export interface ScreenRect {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+interface ScreenPoint {
+  positionX: number;
+  positionY: number;
+}
+
+export interface ContactRequest {
+  show_pt?: ScreenPoint;
+  /** They are in the meeting already. */
+  immutable_selected_user_ids: UserId[];
+  allow_multiple_selection?: boolean;
+  /** One of these becomes the new host. */
+  additional_user_ids?: UserId[];
+}
+
 /** Every event that pages can get, with its payload. A page filters by name. */
 export interface Pushes extends MediaPushes {
   "network/change": { isNetworkReachable: boolean };
@@ -90,6 +112,16 @@ export interface Pushes extends MediaPushes {
   "meeting/update": { meetingIdList: string[] };
   /** To the client that uploads an attachment. */
   "meeting/kelvo_uploadAttachFileProcess": { file_path: string; percent: number };
+
+  // What the meeting program wants of the person. Its `r_data` comes back with the answer, a command of the same name.
+
+  "meeting/kelvo_viewProfile": { vid: string; show_pt?: ScreenPoint };
+  "meeting/kelvo_showSelectWindow": { options?: { device_rc?: ScreenRect }; r_data?: unknown };
+  "meeting/kelvo_selectContacts": { options?: ContactRequest; r_data?: unknown };
+  "meeting/kelvo_selectConversations": { device_rc?: ScreenRect; text_toast: string; r_data?: unknown };
+  /** There is none yet. */
+  "meeting/kelvo_showMeetingSummary": { device_rc?: ScreenRect; text_toast: string };
+
   "meeting/onMemberChange": { code: number; data?: unknown };
 
   /** With a code other than 0 the sign-in failed, and `data` says why. */

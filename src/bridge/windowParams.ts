@@ -107,6 +107,8 @@ export interface WindowParams {
   voip: CallParams;
   voipNotification: CallInvitation;
   meetingNotification: MeetingInvitation;
+  /** Where the program shows the meeting. */
+  meetingProgram: { address: string };
   remote: RemoteSession<2>;
   remoteCallingWin: RemoteCalling;
   remoteInviteWin: RemoteInvitation;

@@ -60,6 +60,7 @@ export const WindowType = {
   remoteInviteBarWin: 53,
   showUnitInfo: 54,
   tipsWin: 55,
+  meetingProgram: 56,
   main: 100,
 } as const;
 export type WindowType = ValueOf<typeof WindowType>;

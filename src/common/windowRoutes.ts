@@ -49,4 +49,5 @@ export const getRemoteInviteWinUrl = route("remoteInviteWin");
 export const getRemoteCallingWinUrl = route("remoteCallingWin");
 export const getRemoteInviteBarWinUrl = route("remoteInviteBarWin");
 export const getInviteShowUnitInfoUrl = route("unitInfo");
+export const getMeetingProgramUrl = route("meetingProgram");
 export const getTipsWinUrl = route("tipsWin");

@@ -8,6 +8,7 @@ import { restartNotice } from "./failure.ts";
 import { serveHotKeys } from "./hotKeys.ts";
 import { serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
 import type { createMainWindow } from "./mainWindow.ts";
+import { serveMeetingProgram } from "./meetingProgram.ts";
 import type { serveMenus } from "./menus.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { deliverNotice } from "./notices.ts";
@@ -48,6 +49,7 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   life.followTray(tray);
   const hotKeys = serveHotKeys({ shell, table, mainWindow, presentMainWindow });
   const remoteInput = serveRemoteInput(bridge);
+  serveMeetingProgram(bridge, windows);
   windows.onOpen((route, window) => {
     if (route === "remoteInviteBarWin") remoteInput.follow(window);
     if (route === "remoteInviteBarWin" || route === "remote") hotKeys.endRemoteFrom(window);

@@ -89,6 +89,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve }: S
     displays,
     showTrayMessageWin,
     prepareWindow: factory.prepareWindow,
+    openWin: manager.openWin,
     onOpen: manager.onOpen,
     /** The card of a person goes when the main window grows below it. */
     closeProfileCard: () => manager.windowOf(WindowType.profile)?.send("forceClose"),

@@ -1,6 +1,8 @@
 import type { MemberStatus } from "../../common/codes/meeting.ts";
 import type { ConversationId, UserId } from "../ids.ts";
 import type { Appointment, Meeting, MeetingAttachment, MeetingLaunchRecord } from "../meetings.ts";
+import type { DepartmentId } from "../people.ts";
+import type { ScreenRect } from "../pushes.ts";
 
 /** Refused with a text for the person as its data, or with none. */
 export interface MeetingCommands {
@@ -32,8 +34,39 @@ export interface MeetingCommands {
   };
   /** Opens the meeting program. */
   "meeting/kelvo_startupmeetingapp": { args: MeetingLaunchRecord; data: void };
+  /** Where the program shows this meeting. Lets the person in, once. */
+  "meeting/programAddress": { args: { meetingId: string }; data: { address: string } };
   /** The person's window of the meeting program has closed. */
   "meeting/leave": { args: void; data: void };
+
+  // What the person has chosen for the meeting program.
+
+  "meeting/kelvo_selectContacts": {
+    args: {
+      selected_user_ids: UserId[];
+      selected_department_ids: DepartmentId[];
+      /** Nothing was chosen. */
+      OnSelectWndClose: boolean;
+      r_data?: unknown;
+    };
+    data: void;
+  };
+  "meeting/kelvo_selectConversations": {
+    args: { user_ids: UserId[]; conv_ids: ConversationId[]; r_data?: unknown };
+    data: void;
+  };
+  "meeting/kelvo_showSelectWindow": {
+    args: {
+      device_rc: ScreenRect;
+      b_cancle: boolean;
+      is_desktop?: boolean;
+      device_id?: string;
+      window_id?: string;
+      r_data?: unknown;
+    };
+    data: void;
+  };
+
   /** Sends the meeting's invitation to groups and people. */
   "message/meetingcard": {
     args: { meetingid: string; conid: ConversationId[]; userid: UserId[]; type: "forward" };

@@ -61,3 +61,23 @@ export function takeUnheard(change: Change, roomId: string): UserId[] {
       AND exit_reason IN (SELECT value FROM json_each(${JSON.stringify(UNHEARD)})) RETURNING person`;
   return unheard.map(({ person }) => person);
 }
+
+interface Presentation {
+  host: UserId;
+  presenter: UserId | null;
+  /** What the presenter has chosen to show. */
+  screen: string | null;
+}
+
+export function presentationIn(organisation: Reader, roomId: string): Presentation {
+  return organisation.row<Presentation>`
+    SELECT creator AS host, presenter, document AS screen FROM call_rooms WHERE id = ${roomId}`!;
+}
+
+export function present(change: Change, roomId: string, presenter: UserId, screen: string): void {
+  change.run`UPDATE call_rooms SET presenter = ${presenter}, document = ${screen} WHERE id = ${roomId}`;
+}
+
+export function passHost(change: Change, roomId: string, from: UserId, to: UserId): void {
+  change.run`UPDATE call_rooms SET creator = ${to} WHERE id = ${roomId} AND creator = ${from}`;
+}

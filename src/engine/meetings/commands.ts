@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { MeetingCommands } from "../../bridge/commands/meetings.ts";
+import type { ConversationId } from "../../bridge/ids.ts";
 import type { MeetingAttachment } from "../../bridge/meetings.ts";
 import { MeetingAppoingType, MeetingStatus, MeetingType, MemberStatus } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -14,6 +15,7 @@ import { policy } from "../profile/policies.ts";
 import { addMeeting, changeMeeting, invitedTo, setStatus, tellMeeting } from "./changes.ts";
 import { checkedAppointment, checkedAttachments } from "./forms.ts";
 import { notify } from "./notices.ts";
+import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
 import { isShutOut, ownMeeting, visibleMeeting } from "./rights.ts";
 import { closeRoomOf, enterMeeting, isInMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
@@ -22,7 +24,6 @@ const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
 const LARGEST_ATTACHMENT = 104_857_600;
 const MOST_IN_ONE_PAGE = 100;
 const AN_HOUR = 3600;
-const DEFAULT_PICTURE = "";
 
 export const meetings: Handlers<MeetingCommands> = {
   "meeting/checkMeetingStatus": (_, context) =>
@@ -176,21 +177,27 @@ export const meetings: Handlers<MeetingCommands> = {
   "meeting/leave": (_, context) => leaveMeeting(context),
 
   "message/meetingcard": ({ meetingid, conid, userid }, context) => {
-    const { organisation, me } = context;
-    const { id, topic } = visibleMeeting(organisation, me, meetingid);
-    for (const conversationId of [...conid, ...userid.map((person) => singleChatOf(me, person))]) {
-      send(context, conversationId, {
-        contentType: ContentType.kPersonalFormMeetingStartNow,
-        meetingId: String(id),
-        msg: topic,
-        imageUrl: DEFAULT_PICTURE,
-      });
-      organisation.commit(
-        (change) => change.run`INSERT OR IGNORE INTO meeting_shares VALUES (${id}, ${roomOf(conversationId, me)})`,
-      );
-    }
+    share(context, meetingid, [...conid, ...userid.map((person) => singleChatOf(context.me, person))]);
   },
+
+  ...programAnswers(share),
 };
+
+function share(context: Context, meetingId: string, conversations: readonly ConversationId[]): void {
+  const { organisation, me } = context;
+  const { id, topic } = visibleMeeting(organisation, me, meetingId);
+  for (const conversation of conversations) {
+    send(context, conversation, {
+      contentType: ContentType.kPersonalFormMeetingStartNow,
+      meetingId: String(id),
+      msg: topic,
+      imageUrl: "",
+    });
+    organisation.commit(
+      (change) => change.run`INSERT OR IGNORE INTO meeting_shares VALUES (${id}, ${roomOf(conversation, me)})`,
+    );
+  }
+}
 
 function refuseUnlessAllowed({ organisation }: Context): void {
   if (!policy(organisation, "allowsMeetings")) {

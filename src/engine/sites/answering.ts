@@ -7,6 +7,7 @@ import { realAddress, type SiteName } from "./addresses.ts";
 import { homeSite } from "./homeSite.ts";
 import { html } from "./html.ts";
 import { leaveSite } from "./leave/leaveSite.ts";
+import { meetingSite } from "./meeting/meetingSite.ts";
 import { roomsSite } from "./meetingRooms/roomsSite.ts";
 import { newsSite } from "./newsSite.ts";
 import { phoneSite } from "./phoneSite.ts";
@@ -21,6 +22,7 @@ const SITES: Record<SiteName, Site> = {
   news: newsSite,
   leave: leaveSite,
   rooms: roomsSite,
+  meeting: meetingSite,
   phone: phoneSite,
   provider: providerSite,
 };

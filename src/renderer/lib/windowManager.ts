@@ -47,6 +47,8 @@ export const windowManager = {
   showChatSelector: (param: ChatSelection) => ask("showChatSelector", { param }),
   showContactSelector: (param: ContactSelection) => ask("showContactSelector", { param }),
   /** Somebody chooses what to show to others. `cbChannel` hears the `CaptureSource`. */
+  /** A line beside what it is about, which goes by itself. */
+  showTipsWin: (param: Omit<WindowParams["tipsWin"], "winId">) => ask("showTipsWin", { param }),
   showScreenSelect: (param: Selection) => ask("showScreenSelect", { param }),
   showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
   showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>

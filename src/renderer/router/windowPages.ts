@@ -35,6 +35,7 @@ export const windowPages: WindowPages = {
   loginSetting: () => import("../pages/login/loginSetting/LoginSettingPage.vue"),
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   meetingNotification: () => import("../pages/meetingNotice/MeetingNotice.vue"),
+  meetingProgram: () => import("../pages/meetingProgram/MeetingProgram.vue"),
   modifynicknameingroup: () => import("../pages/modifyNickname/ModifyNicknameView.vue"),
   newDeviceCheck: () => import("../pages/newDevices/NewDevicesPage.vue"),
   notice: () => import("../pages/notice/NoticePage.vue"),
