@@ -7,6 +7,7 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Push } from "../events.ts";
+import type { Session } from "../profile/session.ts";
 import { endPresentation } from "./presenting.ts";
 import { checkOperations, tellLostDesktop } from "./remoteHelp.ts";
 import { type CallRoom, isRemote, memberList, ownRoom, roomWith, setTalking } from "./rooms.ts";
@@ -138,16 +139,20 @@ function end(media: CallMedia, connectionId: string): Push {
   return pushOf(media.holder, { do: "disconnect", connectionId });
 }
 
+export function endMedia(session: Session, room: string): Push[] {
+  const { callMedia: media } = session;
+  if (media?.room !== room) return [];
+  session.callMedia = undefined;
+  return [pushOf(media.holder, { do: "end" })];
+}
+
 /** After each change of the room: whatever no longer belongs to it is let go, whoever has changed it. */
 export function settleMedia({ session, organisation }: Pick<Context, "session" | "organisation">): Push[] {
   const { callMedia: media, userId: me } = session;
   if (!media) return [];
   const present = memberList(organisation, media.room).filter(({ status }) => status === Status.kEnterStatus);
   const own = present.find(({ userId }) => userId === me);
-  if (!own) {
-    session.callMedia = undefined;
-    return [pushOf(media.holder, { do: "end" })];
-  }
+  if (!own) return endMedia(session, media.room);
   const left = [...media.connections].filter(([, other]) => !present.some(({ userId }) => userId === other.userId));
   const pushes = left.map(([connectionId]) => end(media, connectionId));
   if (media.isCameraOpen && !own.video) {

@@ -1,3 +1,4 @@
+import { DatabaseSync } from "node:sqlite";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Invitation } from "../../bridge/commands/calls.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
@@ -334,6 +335,17 @@ test("whoever signs out, ends or is killed leaves its call, also while it rings"
   await heardOf(lin, 2, "3:100", "3:100", "3:5003");
 }, 60_000);
 
+test("who hangs up while the organisation is out of reach has left as soon as it is back", async () => {
+  const roomId = await call(lin, [chen], 0);
+  await enter(chen, roomId, { isOpenVideo: false });
+  const other = new DatabaseSync(organisation.file);
+  other.exec("BEGIN IMMEDIATE");
+  expect(await chen.ask("voip/closeVoipRoom", { roomId, reason: 1 })).toMatchObject({ code: 0 });
+  other.exec("ROLLBACK");
+  other.close();
+  await heardOf(lin, 2, "3:100");
+});
+
 // ---------- Sound and pictures ----------
 
 test("who gets ready calls those who are, and signals reach the other side of a connection alone", async () => {
@@ -469,6 +481,8 @@ test.each([
         picture: { width: 1920, height: 1080 },
       });
 
+    // A third one would see and do as much.
+    expect(await controller.ask("voip/voipAddMember", { roomId, userIds: [zhou.userId] })).toMatchObject({ code: 1 });
     expect(await arrive()).toMatchObject({ code: 1 }); // nobody has seen anything yet
     await controlled.ask("media/report", { isScreenSent: true });
     expect(await arrive()).toMatchObject({ code: 0 });

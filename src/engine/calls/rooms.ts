@@ -56,6 +56,11 @@ export function ownRoom(organisation: Reader, me: UserId): CallRoom {
   return room;
 }
 
+export function statusIn(organisation: Reader, roomId: string, person: UserId): number | undefined {
+  return organisation.row<{ status: number }>`
+    SELECT status FROM call_members WHERE room = ${roomId} AND person = ${person}`?.status;
+}
+
 interface Seat {
   userId: UserId;
   status: VoipMember["status"];

@@ -10,7 +10,8 @@ import type { Reader } from "../data/database.ts";
 import { meetingIn } from "../meetings/records.ts";
 import { policy } from "../profile/policies.ts";
 import { isOpenToGroup } from "./chatLines.ts";
-import { settleMedia } from "./media.ts";
+import { leaveRooms } from "./leaving.ts";
+import { endMedia } from "./media.ts";
 import { homeOf, isMember, refuseUnreachable } from "./reaching.ts";
 import { endVainRingsSoon, openRoom, ring } from "./ringing.ts";
 import {
@@ -19,6 +20,7 @@ import {
   growWithMembers,
   isGroupCall,
   isMeeting,
+  isRemote,
   isVideo,
   leave,
   MOST_PEOPLE,
@@ -27,6 +29,7 @@ import {
   refuseCrowd,
   roomById,
   roomWith,
+  statusIn,
   tellMembers,
 } from "./rooms.ts";
 
@@ -58,12 +61,13 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     return new Beside({ roomId: created, roomType: type }, undefined);
   },
 
-  "voip/enterVoipRoom": ({ roomId, reenter, isOpenVideo }, { organisation, me }) =>
+  "voip/enterVoipRoom": ({ roomId, reenter, isOpenVideo }, { organisation, session, me }) =>
     organisation.commit((change) => {
       const room = roomById(change, roomId);
       if (!room || !mayEnter(change, room, me, reenter)) throw new Refusal(FAILED);
       const current = roomWith(change, me);
       if (current && current.id !== room.id) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
+      session.roomsToLeave.delete(room.id);
       if (!current) enter(change, room, me, isOpenVideo);
       return new Beside({ roomType: roomById(change, room.id)!.type }, undefined);
     }),
@@ -86,21 +90,22 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
   },
 
   "voip/closeVoipRoom": ({ roomId }, context) => {
-    const { organisation, session, push } = context;
-    const { userId: me } = session;
-    if (!me || !statusIn(organisation, String(roomId), me)) return;
-    organisation.commit((change) => {
-      const isIn = statusIn(change, String(roomId), me) === Status.kEnterStatus;
-      leave(change, String(roomId), me, isIn ? ExitReason.kQUIT_HANGSUP : ExitReason.kREJECT_HANGSUP);
-    });
-    for (const order of settleMedia(context)) push(order);
+    const { session, log, push } = context;
+    session.roomsToLeave.add(String(roomId));
+    for (const order of endMedia(session, String(roomId))) push(order);
+    try {
+      leaveRooms(context);
+    } catch (error) {
+      log.note(3, `[calls] left later: ${error}`); // by `keepRooms`, once the organisation is in reach
+    }
   },
 
   "voip/voipAddMember": ({ userIds, roomId }, context) => {
     const { organisation, me } = context;
     organisation.commit((change) => {
       const room = roomById(change, roomId);
-      if (!room || statusIn(change, room.id, me) !== Status.kEnterStatus) throw new Refusal(FAILED);
+      const isIn = room && statusIn(change, room.id, me) === Status.kEnterStatus;
+      if (!isIn || isRemote(room.type)) throw new Refusal(FAILED);
       const known = memberList(change, room.id).map(({ userId }) => userId);
       const added = userIds.filter((userId) => !known.includes(userId));
       refuseCrowd(change, room, new Set(added).size);
@@ -171,9 +176,4 @@ function mayEnter(organisation: Reader, room: CallRoom, me: UserId, reenter: boo
   if (isMeeting(room.type)) return status !== undefined;
   if (!reenter || !isGroupCall(room.type)) return false;
   return isGroup(room.conversation) && isMember(organisation, room.conversation, me);
-}
-
-function statusIn(organisation: Reader, roomId: string, person: UserId): number | undefined {
-  return organisation.row<{ status: number }>`
-    SELECT status FROM call_members WHERE room = ${roomId} AND person = ${person}`?.status;
 }

@@ -35,6 +35,8 @@ export interface Session {
   notice?: Notice;
   /** Nothing without a call or a session of remote help. */
   callMedia?: CallMedia;
+  /** This person has hung up there. */
+  roomsToLeave: Set<string>;
   /** People whose presence was asked for. */
   watched: Set<UserId>;
   heartbeat?: NodeJS.Timeout;
@@ -60,6 +62,7 @@ export function newSession({ hasLiveColleagues = false } = {}): Session {
   return {
     codes: new Map(),
     watched: new Set(),
+    roomsToLeave: new Set(),
     hasLiveColleagues,
     seenConfiguration: new Map(),
     directoryPercent: 100,

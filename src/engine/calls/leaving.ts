@@ -1,0 +1,18 @@
+import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import type { Context } from "../context.ts";
+import { leave, statusIn } from "./rooms.ts";
+
+/** All that this person has hung up or refused. Nobody stays in a call because the organisation was out of reach. */
+export function leaveRooms({ organisation, session }: Context): void {
+  const { userId: me, roomsToLeave } = session;
+  const places = [...roomsToLeave].filter((roomId) => me && statusIn(organisation, roomId, me));
+  if (me && places.length > 0) {
+    organisation.commit((change) => {
+      for (const roomId of places) {
+        const isIn = statusIn(change, roomId, me) === Status.kEnterStatus;
+        leave(change, roomId, me, isIn ? ExitReason.kQUIT_HANGSUP : ExitReason.kREJECT_HANGSUP);
+      }
+    });
+  }
+  roomsToLeave.clear();
+}
