@@ -1,10 +1,13 @@
 /** Whatever begins a call, or leads into one that runs. */
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { startAgain } from "./app.ts";
 import { answer, button, callWindow } from "./calling.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
+import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { onOtherSystem } from "./otherSystem.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
@@ -73,4 +76,31 @@ test("a link to a call rings several people, and one person only on other system
   await onOtherSystem(app);
   await follow("one&is_video=1");
   await button(await callWindow(app), "转语音通话").waitFor();
+});
+
+test("the directory, cards and chats call one person, but only on other systems", { timeout: 150_000 }, async () => {
+  const { app, page } = await signedIn();
+  await colleagueOf(app, "zhouruotong");
+  await tab(page, "通讯录").click();
+  await page.getByRole("treeitem").filter({ hasText: "收藏通讯录" }).first().click();
+  await page.getByRole("treeitem").filter({ hasText: "周若彤" }).first().click();
+  const inDirectory = async () => page.getByRole("article");
+  const onCard = async () => {
+    await tab(page, "消息").click();
+    await page.getByRole("option").filter({ hasText: MIGRATION }).first().click();
+    await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "周若彤" }).click();
+    return page.getByRole("dialog", { name: "周若彤" });
+  };
+  /** The call has opened it. */
+  const inChat = async () => page.getByRole("toolbar");
+  const call = (place: Locator) => place.getByRole("button", { name: "语音通话" }).click();
+
+  await call(await inDirectory());
+  await page.getByText("暂不支持").waitFor();
+  await onOtherSystem(app);
+  for (const show of [inDirectory, onCard, inChat]) {
+    await call(await show());
+    await button(await callWindow(app), "关闭").click();
+    await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  }
 });
