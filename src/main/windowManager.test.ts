@@ -312,9 +312,11 @@ test("a window is told things by its type", async () => {
   expect(about.isDestroyed()).toBe(true);
 });
 
-test("a window that could not be opened can be asked for again", async () => {
+test("a window that could not be opened answers who has asked, and can be asked for again", async () => {
   sharedObject.mainWindow = undefined;
   await expect(open("showAboutWin")).rejects.toThrow("main window");
+  await expect(open("showScreenSelect", { param: { cbChannel: "a" } })).rejects.toThrow("main window");
+  expect(main.sent.at(-1)).toEqual(["a", { data: null }]);
   sharedObject.mainWindow = main;
   expect(await open("showAboutWin")).toBeDefined();
 });
