@@ -15,35 +15,39 @@ import { setWinSize, sizeWithoutPresentation } from "../windowSize.ts";
 const PANEL = { width: 174, height: 143 };
 const LARGE = { width: 1300, height: 834 };
 
+/** What the window shows. */
+const LAYOUTS = {
+  call: { isShareDesktop: false, screenShowVisible: false, screenMiniShowVisible: false, buttonViewVisible: true },
+  panel: { isShareDesktop: true, screenShowVisible: false, screenMiniShowVisible: true, buttonViewVisible: false },
+  large: { isShareDesktop: true, screenShowVisible: true, screenMiniShowVisible: false, buttonViewVisible: true },
+};
+
 /** A screen that somebody presents in the call. */
-export function useScreenShow(core: CallCore, documents: Pick<DocumentShow, "stopDocumentShow">) {
-  const { call, myId } = core;
+export function useScreenShow({ call, myId }: CallCore, documents: Pick<DocumentShow, "stopDocumentShow">) {
   /** Whoever stops at once after starting stops what has begun. */
   const inTurn = createQueue(1);
 
   const showTopBar = (isShown: boolean, showMiniBtn = false) =>
     setTopBarWithConfig({ showTopBar: isShown, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn });
 
-  // What the window shows
-
   function screenMiniShow(): void {
-    Object.assign(call, { isShareDesktop: true, screenMiniShowVisible: true });
-    Object.assign(call, { screenShowVisible: false, buttonViewVisible: false });
+    Object.assign(call, LAYOUTS.panel);
     showTopBar(false);
     setWinSize(PANEL);
   }
 
   function screenShow(type: "screen" | "window", sharer?: UserId): void {
-    Object.assign(call, { isShareDesktop: true, screenShowVisible: true, screenShowType: type });
-    Object.assign(call, { screenMiniShowVisible: false, buttonViewVisible: true });
+    Object.assign(call, LAYOUTS.large);
+    call.screenShowType = type;
     if (sharer) call.shareUserId = sharer;
     showTopBar(true, type === "screen");
     setWinSize(LARGE);
   }
 
   function showMultiCall(): void {
-    Object.assign(call, { isShareDesktop: false, screenShowVisible: false, screenMiniShowVisible: false });
-    Object.assign(call, { buttonViewVisible: true, isScreenShareInitiate: false, screenShowType: "" });
+    Object.assign(call, LAYOUTS.call);
+    call.isScreenShareInitiate = false;
+    call.screenShowType = "";
     showTopBar(true);
     if (call.documentShowVisible) return; // it has taken the screen's place
     call.shareUserId = "";
