@@ -1,13 +1,15 @@
 /** What somebody does from afar arrives at whatever program has the pointer or the focus. */
 import { execFileSync } from "node:child_process";
 import type { Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import type { RemoteOperation } from "../src/bridge/media.ts";
 import { HOT_KEY_CODE, KEY_TYPE, MOUSE_TYPE } from "../src/common/codes/remote.ts";
 import { startRemoteInput } from "../src/shell/remoteInput.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
 import { press } from "./input.ts";
+import { connectMonitors } from "./monitors.ts";
 import { withoutServer } from "./situations.ts";
 
 const SCREEN = { width: 1920, height: 1080 };
@@ -119,4 +121,19 @@ test("nothing stays held down when the other side, or this client, is gone", asy
   const next = remoteInput();
   next.play(typed("c"), SCREEN);
   await eventually(async () => expect(await text(page)).toBe("AbAc"));
+});
+
+test("on several monitors it happens on the one that the other side is shown", async () => {
+  const display = await startVirtualDisplay("2000x600");
+  onTestFinished(display.stop);
+  vi.stubEnv("DISPLAY", display.name);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const monitors = await connectMonitors();
+  onTestFinished(monitors.close);
+  await monitors.plugIn("left", { x: 0, y: 0, width: 1200, height: 600 });
+  const second = { x: 1200, y: 0, width: 800, height: 600 };
+  await monitors.plugIn("right", second, true);
+  const { pointed } = await foreignWindow({ colour: 0, bounds: second, isBare: true });
+  remoteInput().play([mouse(MOUSE_TYPE.LeftButtonDown, 399, 299)], { width: 400, height: 300 });
+  await eventually(() => expect(pointed[0]).toMatchObject({ what: "down", x: 1999, y: 599 }));
 });
