@@ -171,7 +171,7 @@ export const meetings: Handlers<MeetingCommands> = {
   },
 
   "meeting/kelvo_startupmeetingapp": ({ conference_info, open_video }, context) => {
-    enterMeeting(context, conference_info.meeting_info.meeting_id, open_video);
+    enterMeeting(context, conference_info.meeting_info.meeting_id, open_video === true);
   },
 
   "meeting/leave": (_, context) => leaveMeeting(context),

@@ -1,0 +1,123 @@
+import type { Page } from "playwright-core";
+import { expect, test, vi } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
+import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts";
+import type { Client } from "../src/engine/testing/client.ts";
+import type { App } from "./app.ts";
+import { pageOf, titles } from "./childWindows.ts";
+import { menuOf } from "./frame.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+
+const LIN = "20000001" as UserId;
+const CHEN = "20000002" as UserId;
+const HOSTILE = "<img src=x>";
+const now = () => Math.floor(Date.now() / 1000);
+
+async function openMeetings(page: Page): Promise<void> {
+  await page.getByTitle("工作台").first().click();
+  await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
+  await page.getByRole("button", { name: "预约会议" }).waitFor();
+}
+
+const appointment = (changes: Partial<Appointment> = {}): Appointment => ({
+  ...{ topic: HOSTILE, remark: HOSTILE, beginTime: now() + 3600, endTime: now() + 7200, isVideo: true },
+  ...{ reminderType: 1, reminderTime: 900, userIds: [LIN], mv_idlist: [], attach_list: [], ...changes },
+});
+const book = async (client: Client, changes?: Partial<Appointment>) =>
+  (await client.ask("meeting/createAppointment", appointment(changes))).data.meetingId;
+
+test("a meeting is booked by keys alone, answered by a colleague while its details are open, and cancelled", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  await openMeetings(page);
+  await page.getByRole("button", { name: "预约会议" }).press("Enter");
+  await page.getByPlaceholder("会议主题").and(page.locator(":focus")).waitFor();
+  await page.keyboard.type(HOSTILE);
+  await page.getByText("选择参与人").press("Enter");
+  await page.getByRole("combobox", { name: "搜索" }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("陈志远");
+  await page.locator(".picker-frame").getByRole("treeitem", { name: "陈志远" }).first().waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByRole("listbox", { name: "已选择的联系人" }).getByRole("option", { name: "陈志远" }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByPlaceholder("会议主题").press("Enter");
+
+  const details = page.getByRole("dialog", { name: "会议详情" });
+  await details.getByText(HOSTILE).waitFor();
+  await vi.waitFor(() => expect(chen.heard("meeting/update")).not.toEqual([]));
+  const { data } = await chen.ask("meeting/list", { offset: 0, limit: 1 });
+  const { meetingId } = data.meetings[0]!;
+  await chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId, isFromTovm: false });
+  await details.getByRole("img", { name: "已接受" }).waitFor();
+
+  await details.getByRole("button", { name: "更多" }).click();
+  await (await menuOf(app)).getByText("取消会议").click();
+  await page.getByRole("button", { name: "取消会议" }).click();
+  await details.waitFor({ state: "detached" });
+  await vi.waitFor(async () => {
+    expect((await chen.ask("meeting/detail", { meeting_id: meetingId })).data.meetingStatus).toBe(4);
+  });
+});
+
+test("a meeting rings when its time comes; who enters is in it until the window closes, and then it is over", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await book(chen);
+  await book(chen, { topic: "评审", isVideo: false });
+  await chen.ask("debug/moveClock", { seconds: 3601 });
+
+  const notice = await noticeOf(app, HOSTILE);
+  await noticeOf(app, "评审");
+  await notice.getByRole("button", { name: "仅语音进入" }).click();
+  const program = await pageOf(app, HOSTILE);
+  await vi.waitFor(async () => {
+    const { members } = (await chen.ask("meeting/detail", { meeting_id: id })).data;
+    expect(members.find(({ userId }) => userId === LIN)).toMatchObject({ isAttend: true });
+  });
+  // In one meeting nobody gets into another.
+  const other = await noticeOf(app, "评审");
+  await other.getByRole("button", { name: "进入会议" }).click();
+  await other.getByText("当前正在会议中").waitFor();
+
+  await program.getByTitle("关闭").click();
+  await vi.waitFor(async () => expect(await titles()).not.toContain(HOSTILE));
+  expect(await page.locator("img[src=x]").count()).toBe(0);
+});
+
+/** One of several, which have no titles. */
+async function noticeOf({ pages }: App, topic: string): Promise<Page> {
+  return vi.waitFor(
+    async () => {
+      for (const page of await pages()) {
+        if ((await page.locator("[role=alertdialog]", { hasText: topic }).count()) > 0) return page;
+      }
+      throw new Error(`no notice of ${topic}`);
+    },
+    { timeout: 20_000 },
+  );
+}
+
+test("a card leads to its meeting and shows how that stands; so does a link in a chat, for whoever was not invited", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await book(chen, { userIds: [], topic: "复盘" });
+  const { url_ptr } = (await chen.ask("meeting/shareUrl", { meetingid: id })).data;
+  const texts = [{ type: "text" as const, content: `来吧 ${url_ptr}` }];
+  await chen.ask("message/sendMessage", { conversationId: `S:${LIN}_${CHEN}` as never, texts });
+  await page.getByText("来吧").first().click();
+  await page.getByRole("link", { name: url_ptr }).or(page.getByText(url_ptr, { exact: true })).last().click();
+  const details = page.getByRole("dialog", { name: "会议详情" });
+  await details.getByText("复盘").waitFor();
+  await page.keyboard.press("Escape");
+
+  const invited = await book(chen, { topic: "割接" });
+  await page.getByText("陈志远邀请你参加视频会议").first().click();
+  const card = page.locator(".meeting", { hasText: "割接" });
+  await card.waitFor();
+  await chen.ask("meeting/kelvo_startupmeetingapp", {
+    conference_info: { meeting_info: { meeting_id: invited } },
+  } as MeetingLaunchRecord);
+  await card.getByRole("button", { name: "进入会议" }).waitFor();
+  await card.getByRole("button", { name: "陈志远邀请你参加视频会议" }).click();
+  await details.getByText("进行中").waitFor();
+});
