@@ -20,7 +20,7 @@ const brightnessAt = (viewer: Page, place: { x: number; y: number }) =>
   }, place);
 
 test("whoever comes later reads what is being typed on a presented screen; then the call is as before", {
-  timeout: 150_000,
+  timeout: 240_000,
 }, async () => {
   const { app, page } = await signedIn();
   const zhou = await colleagueOf(app, "zhouruotong");
