@@ -105,7 +105,11 @@ test("a card leads to its meeting and shows how that stands; so does a link in a
   const texts = [{ type: "text" as const, content: `来吧 ${url_ptr}` }];
   await chen.ask("message/sendMessage", { conversationId: `S:${LIN}_${CHEN}` as never, texts });
   await page.getByText("来吧").first().click();
-  await page.getByRole("link", { name: url_ptr }).or(page.getByText(url_ptr, { exact: true })).last().click();
+  await page
+    .getByRole("link", { name: url_ptr })
+    .or(page.getByText(url_ptr, { exact: true }))
+    .last()
+    .click();
   const details = page.getByRole("dialog", { name: "会议详情" });
   await details.getByText("复盘").waitFor();
   await page.keyboard.press("Escape");
