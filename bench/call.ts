@@ -1,12 +1,12 @@
-import { readFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Page } from "playwright-core";
 import { type App, organisationIn, processesOf } from "../e2e/app.ts";
 import { startAs } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median, quantile } from "../scripts/statistics.ts";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { settledMemory } from "./memory.ts";
+import { coresDuring } from "./parts/cores.ts";
+import { isShown, pageWith } from "./parts/pages.ts";
 import { waitingPage } from "./parts/pool.ts";
 
 const CALLS = 30;
@@ -14,8 +14,6 @@ const CALLS = 30;
 const USED_TO_IT = 3;
 const TALK_MS = 10_000;
 const TOGETHER = "S:20000001_20000002" as ConversationId;
-/** How many of them the kernel counts in a second. */
-const TICKS = 100;
 
 /** Two people call each other by video again and again: how soon they see each other, what it costs, what it leaves. */
 export default async function call(): Promise<Figure[]> {
@@ -91,37 +89,4 @@ async function kept(client: App): Promise<Kept> {
   await devtools.send("HeapProfiler.collectGarbage");
   await devtools.detach();
   return { memory: await settledMemory(client.dataDir), processes: processesOf(client.dataDir).length };
-}
-
-async function coresDuring(clients: App[], ms: number): Promise<number[]> {
-  const used = () => clients.map(({ dataDir }) => processesOf(dataDir).reduce((sum, { pid }) => sum + ticksOf(pid), 0));
-  const before = used();
-  await sleep(ms);
-  return used().map((ticks, at) => (ticks - before[at]!) / TICKS / (ms / 1000));
-}
-
-function ticksOf(pid: number): number {
-  const [, , , , , , , , , , , user, system] = readFileSync(`/proc/${pid}/stat`, "utf8")
-    .replace(/^.*\) /, "")
-    .split(" ");
-  return Number(user) + Number(system);
-}
-
-async function pageWith({ pages }: App, selector: string): Promise<Page> {
-  for (; ; await sleep(20)) {
-    const found = await isShown(pages(), selector);
-    if (found) return found;
-  }
-}
-
-async function isShown(pages: Page[], selector: string): Promise<Page | undefined> {
-  const shown = await Promise.all(
-    pages.map((page) =>
-      page
-        .locator(selector)
-        .isVisible()
-        .catch(() => false),
-    ),
-  );
-  return pages[shown.indexOf(true)];
 }

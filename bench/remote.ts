@@ -1,15 +1,16 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import x11 from "x11";
-import { type App, organisationIn } from "../e2e/app.ts";
+import { organisationIn } from "../e2e/app.ts";
 import { CHEN, recordOf, TOGETHER } from "../e2e/chatting.ts";
-import { open, pageOf } from "../e2e/childWindows.ts";
+import { open } from "../e2e/childWindows.ts";
 import { ask } from "../e2e/engine.ts";
 import { click } from "../e2e/input.ts";
 import { startAs } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
-import { processorSeconds } from "../scripts/soak/sample.ts";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
+import { coresDuring } from "./parts/cores.ts";
+import { pageWith } from "./parts/pages.ts";
 import { openScreen } from "./parts/screen.ts";
 import { timeFigures } from "./parts/times.ts";
 
@@ -35,11 +36,10 @@ export default async function remote(): Promise<Figure[]> {
     ask(chen.page, "profile/getUser", { userId: CHEN }),
   ]);
   await open(chen.page, "showRemoteCallingWin", { params: { type: 3, currUserInfo, currentConversation } });
-  await accept(lin.app);
-  const controller = await pageOf(lin.app, "远程协助-正在控制 陈志远(Zhiyuan Chen)的电脑");
-  const picture = controller.locator("canvas:not(.empty)");
-  await picture.waitFor();
-  const middle = await picture.evaluate((element) => {
+  const yes = "text=接 受";
+  await (await pageWith(lin.app, yes)).locator(yes).click();
+  const picture = "[data-takes-keys]:not(.empty)";
+  const middle = await (await pageWith(lin.app, picture)).locator(picture).evaluate((element) => {
     const { left, top, width, height } = element.getBoundingClientRect();
     return { x: Math.round(screenX + left + width / 2), y: Math.round(screenY + top + height / 2) };
   });
@@ -58,33 +58,17 @@ export default async function remote(): Promise<Figure[]> {
   }
   close();
 
-  const sides = [lin.app, chen.app];
-  const before = sides.map(processorSeconds);
-  const start = performance.now();
-  while (performance.now() - start < WORKS_FOR_MS) {
-    change();
-    await sleep(FRAME_MS);
-  }
-  const seconds = (performance.now() - start) / 1000;
-  const [controls = 0, isControlled = 0] = sides.map((app, at) => (processorSeconds(app) - before[at]!) / seconds);
+  const changing = setInterval(change, FRAME_MS);
+  const [controls = 0, isControlled = 0] = await coresDuring([lin.app, chen.app], WORKS_FOR_MS);
+  clearInterval(changing);
   await chen.app.quit();
   await lin.app.quit();
   await display.stop();
   return [
     ...timeFigures(times),
-    { figure: "controls", value: controls, unit: "cores" },
-    { figure: "is-controlled", value: isControlled, unit: "cores" },
+    { figure: "controls", value: controls, unit: "x" },
+    { figure: "is-controlled", value: isControlled, unit: "x" },
   ];
-}
-
-async function accept(app: App): Promise<void> {
-  for (;;) {
-    for (const page of app.pages()) {
-      const button = page.getByRole("button", { name: "接 受" });
-      if (await button.count().catch(() => 0)) return button.click();
-    }
-    await sleep(RESTS_MS);
-  }
 }
 
 /** Another program, which changes its colour at each click. The function that comes back has it do so. */

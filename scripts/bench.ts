@@ -7,7 +7,7 @@ import { startVirtualDisplay } from "./virtualDisplay.ts";
 export interface Figure {
   figure: string;
   value: number;
-  unit: "ms" | "x" | "requests" | "MB" | "MB/s" | "cores";
+  unit: "ms" | "x" | "requests" | "MB" | "MB/s";
 }
 
 const asked = process.argv.slice(2);

@@ -183,11 +183,11 @@ type Request = ReturnType<typeof useInvitation>;
 
 test.each<[string, (request: Request) => unknown, number, string[], string[]]>([
   ["accepted", (request) => request.accept(), 0, ["enterVoipRoom false 64 false 9"], ["showRemoteCallingWin"]],
-  ["declined", (request) => request.decline(), 0, ["rejectEnterVoipRoom 1 9", "closeVoipRoom 9  1"], []],
+  ["declined", (request) => request.decline(), 800, ["rejectEnterVoipRoom 1 9", "closeVoipRoom 9  1"], []],
   [
     "pressed twice",
     (request) => [request.decline(), request.accept()],
-    0,
+    800,
     ["rejectEnterVoipRoom 1 9", "closeVoipRoom 9  1"],
     [],
   ],

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, shallowRef } from "vue";
 import type { RemoteInvitation } from "../../../bridge/callWindows.ts";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
-import { ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
@@ -71,6 +71,9 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     const { code } = await requestInTime("voip/rejectEnterVoipRoom", { reason: 1, roomId });
     if (code === 0) await leaveRoom(roomId);
     else error(`[remote] room ${roomId} cannot be refused: ${code}`);
+    // The tone would end with its window.
+    await ipcInvokeCurrentWindow("hide");
+    await new Promise((resolve) => setTimeout(resolve, GOES_AFTER_MS));
   }
 
   usePushes(({ eventName, eventData }) => {
