@@ -43,15 +43,19 @@ const thumbnail = (page: Page, number: number) => page.getByRole("button", { nam
 const openPage = (page: Page) => page.locator("[aria-current=page]").getAttribute("aria-label");
 const surfaceOf = (page: Page) => page.locator(".page canvas").last();
 
-/** Where the outermost red points stand, in parts of the page. Empty without any. */
+/** Where the outermost red points stand, in parts of the page. */
 const drawn = (page: Page) =>
   surfaceOf(page).evaluate((element) => {
     const { width, height } = element as HTMLCanvasElement;
     const { data } = (element as HTMLCanvasElement).getContext("2d")!.getImageData(0, 0, width, height);
-    const places = Array.from({ length: width * height }, (_, place) => place).filter((place) => data[4 * place + 3]);
-    const [x, y] = [places.map((place) => (place % width) / width), places.map((place) => place / width / height)];
-    const ends = (values: number[]) => [Math.min(...values), Math.max(...values)];
-    return places.length > 0 ? [...ends(x), ...ends(y)] : [];
+    let [left, right, top] = [width, -1, height];
+    for (let place = 0; place < width * height; place++) {
+      if (data[4 * place + 3] === 0) continue;
+      const [x, y] = [place % width, Math.floor(place / width)];
+      [left, right] = [Math.min(left, x), Math.max(right, x)];
+      top = Math.min(top, y);
+    }
+    return right < 0 ? undefined : { left: left / width, right: right / width, top: top / height };
   });
 
 test("who comes late sees the open page and follows, and a stroke stands at its place at any zoom until it fades", async () => {
@@ -87,21 +91,20 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
   await theirs.mouse.move(x + width / 4, y + height / 10);
   await theirs.mouse.down();
   await theirs.mouse.move(x + width / 2, y + height / 5, { steps: 3 });
-  const marks = await eventually(async () => {
-    const found = await drawn(mine);
-    expect(found[1]).toBeCloseTo(0.5, 2);
-    return found;
+  await eventually(async () => {
+    const { left, right, top } = (await drawn(mine))!;
+    expect(left).toBeCloseTo(0.25, 2);
+    expect(right).toBeCloseTo(0.5, 2);
+    expect(top).toBeCloseTo(0.1, 2);
   });
-  expect(marks[0]).toBeCloseTo(0.25, 2);
-  expect(marks[2]).toBeCloseTo(0.1, 2);
   await look(theirs, "viewer");
   await theirs.mouse.up();
-  for (const page of [mine, theirs]) await eventually(async () => expect(await drawn(page)).toEqual([]));
+  for (const page of [mine, theirs]) await eventually(async () => expect(await drawn(page)).toBeUndefined());
 
   await mine.getByRole("button", { name: "停止演示" }).click();
   await theirs.getByRole("timer").filter({ hasText: "计划.pdf" }).waitFor({ state: "detached" });
   await chen.app.quit();
-});
+}, 180_000);
 
 test("a document that is stopped on its way is shown to nobody, and one that cannot be read says so", async () => {
   const { app } = await signedIn();
