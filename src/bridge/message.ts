@@ -60,6 +60,9 @@ export type MessageContent =
   | AppCardContent
   | AdministrationContent
   | TaskCardContent
+  | AccessReplyContent
+  | DriveNoticeContent
+  | MentionContent
   | MeetingContent
   | MeetingInviteContent
   | EmergencyContent
@@ -262,6 +265,38 @@ export interface TaskCardContent {
   isFinish: boolean;
   isReject: boolean;
   extraInfo: { image_url: string; title: string; detailItems: { key: string; value: string; jumpUrl: string }[] };
+}
+
+/** The answer to somebody who has asked for a document or a file. */
+export interface AccessReplyContent {
+  contentType: Kind["kDocPermissionReplyCard"] | Kind["kDiskPermissionReplyCard"];
+  row1: string;
+  row2: string;
+  row3: string;
+  /** Of a document. All that follows is of a file. */
+  doc_url: string;
+  name: string;
+  icon_url: string;
+  cabora: { storeId: string };
+  fileId: string;
+  size: number;
+}
+
+/** The drive tells of something that has happened there. */
+export interface DriveNoticeContent {
+  contentType: Kind["kZOQCloudDiskMessageV2"];
+  /** Without `fileId` it is about the space. `destId` is the folder in which the file lies. */
+  cabora: { row1: string; row2: string; row3: string; fileId: string; spaceId: string; destId: string };
+}
+
+/** Somebody was named in a document. */
+export interface MentionContent {
+  contentType: Kind["kDocAssistantAtCard"];
+  userName: string;
+  userAvator: string;
+  title: string;
+  content: string;
+  docUrl: string;
 }
 
 export interface MeetingContent {

@@ -3,6 +3,7 @@ import type { DocumentStroke, SharedDocument, VoipMember } from "./commands/call
 import type { TypingStatus } from "./commands/conversation.ts";
 import type { MessageRestrictions } from "./commands/setting.ts";
 import type { ConversationRecord } from "./conversation.ts";
+import type { DriveQuestion, DriveRequest, DriveWishes } from "./drive.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { MediaPushes } from "./media.ts";
 import type { FileFindings, MessageRecord } from "./message.ts";
@@ -57,16 +58,20 @@ export interface ContactRequest {
   additional_user_ids?: UserId[];
 }
 
+type DriveRequests = { [Name in DriveQuestion]: DriveRequest<Name> };
+
 /** Every event that pages can get, with its payload. A page filters by name. */
-export interface Pushes extends MediaPushes {
+export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
   "network/change": { isNetworkReachable: boolean };
   "voip/voipCaptureVideo": {
     code: 0;
     data: { width: number; height: number; userId: string; imageData: Uint8Array; zoom: number };
   };
   "voip/voipCaptureAudio": { code: 0; data: { voiceData: Uint8Array } };
-  /** A document is to be shown, and the drive has no program of its own here. */
+  /** Something of the drive is to be shown in a browser window of the client. */
   "cabora/caboraOpenUrl": { data: { url: string } };
+  /** After each sign-in, and when the organisation switches the drive on or off. */
+  "cabora/caboraStateChange": { data: { isOpen: boolean } };
   // Of calls and remote help. What has a code carries its data as JSON text.
 
   /** `data`: an `Invitation`. */

@@ -5,7 +5,7 @@ import { media } from "./calls/media.ts";
 import type { Handlers } from "./context.ts";
 import { conversation } from "./conversation/commands.ts";
 import { debug } from "./debug.ts";
-import { drive } from "./drive.ts";
+import { drive } from "./drive/commands.ts";
 import { features } from "./features.ts";
 import { meetings } from "./meetings/commands.ts";
 import { message } from "./message/commands.ts";

@@ -9,6 +9,8 @@ export interface EngineOptions {
   organisationFile: string;
   /** Takes orders for tests. */
   trial: boolean;
+  /** The drive's program is there, though this is not Windows. */
+  drive?: boolean;
 }
 
 export interface EngineThreadData extends EngineOptions {

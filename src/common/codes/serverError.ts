@@ -15,6 +15,9 @@ export const SERVER_ERROR = {
 /** What the drive says of a file, beside the code of the answer. */
 export const DriveRefusal = { deleted: -9010, forbidden: -9012 } as const;
 
+/** Why a document does not go into a folder. */
+export const DocumentRefusal = { forbidden: -9044, deleted: -9042, isThere: -9041 } as const;
+
 /** The name under which operations on external contacts know the same refusal. */
 export const ErrorCode = {
   authExpired: SERVER_ERROR.QZErrQZMVNeedRefreshToken,

@@ -2,6 +2,8 @@ import { documentTables } from "../calls/documents/tables.ts";
 import { callTables } from "../calls/tables.ts";
 import { addConversations } from "../conversation/sample.ts";
 import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
+import { addSampleDrive } from "../drive/sample.ts";
+import { driveTables } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
 import { addSampleMeeting } from "../meetings/sample.ts";
 import { meetingTables } from "../meetings/tables.ts";
@@ -97,6 +99,8 @@ const versions = [
   meetingTables,
   addSampleMeeting,
   documentTables,
+  driveTables,
+  addSampleDrive,
 ];
 
 export function openOrganisation(file: string): Organisation {

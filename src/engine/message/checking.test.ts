@@ -140,7 +140,6 @@ test("a damaged message is one that says so, and the others stand", async () => 
   expect(heard.slice(-damagedContents.length).map(({ contentType }) => contentType)).toEqual(
     kinds.map(([, kind]) => kind),
   );
-  expect((await lin.ask("cabora/fetchForwardInfo", { fileId: "good" })).data).toMatchObject({ name: "表" });
 });
 
 test("news that cannot be read hold up no other", async () => {

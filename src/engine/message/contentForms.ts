@@ -90,6 +90,18 @@ const taskCard = record<FieldsOf<MessageContent, 525>>({
   }),
 });
 
+const accessReply = record<FieldsOf<MessageContent, 526>>({
+  row1: words,
+  row2: words,
+  row3: words,
+  doc_url: anyText,
+  name,
+  icon_url: anyText,
+  cabora: record({ storeId: anyText }),
+  fileId: anyText,
+  size: amount,
+});
+
 const meeting = record<FieldsOf<MessageContent, 95>>({
   meetingId: anyText,
   meetingTitle: words,
@@ -214,6 +226,18 @@ const forms: Forms = {
   [Kind.ADMIN]: record({ messageType: number, title: words, description: words, url: anyText, loginType: anyText }),
   [Kind.kDocPermissionApplyCard]: taskCard,
   [Kind.kDiskPermissionApplyCard]: taskCard,
+  [Kind.kDocPermissionReplyCard]: accessReply,
+  [Kind.kDiskPermissionReplyCard]: accessReply,
+  [Kind.kZOQCloudDiskMessageV2]: record({
+    cabora: record({ row1: words, row2: words, row3: words, fileId: anyText, spaceId: anyText, destId: anyText }),
+  }),
+  [Kind.kDocAssistantAtCard]: record({
+    userName: words,
+    userAvator: anyText,
+    title: words,
+    content: words,
+    docUrl: anyText,
+  }),
   [Kind.kVoipMeetingTextCard]: meeting,
   [Kind.kVoipMeetingMisscallCard]: meeting,
   [Kind.kVoipTovanaTextCard]: meeting,

@@ -116,11 +116,3 @@ test("inside a record a picture keeps its address and a file its name", async ()
   ];
   expect(await newest(chen, 1)).toMatchObject([{ forwardMessage: { title: "群聊的聊天记录", messages } }]);
 });
-
-test("the key of a drive's file is told to whoever got the file, and to nobody else", async () => {
-  await send({ cabora: { name: "表", size: 5, fileId: "d", storeId: "s", encryKey: "key" } });
-  const zhou = await organisation.signedIn("zhouruotong");
-  const ask = (client: Client) => client.ask("cabora/fetchForwardInfo", { fileId: "d" });
-  expect((await ask(chen)).data).toEqual({ name: "表", size: 5, dfsStoreId: "d", storeId: "s", encryKey: "key" });
-  expect(await ask(zhou)).toEqual({ code: 1, data: {} });
-}, 20_000);

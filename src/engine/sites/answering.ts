@@ -4,6 +4,7 @@ import { withoutQuery } from "../../common/urlHelper.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { Log } from "../log.ts";
 import { realAddress, type SiteName } from "./addresses.ts";
+import { driveSite } from "./drive/driveSite.ts";
 import { homeSite } from "./homeSite.ts";
 import { html } from "./html.ts";
 import { leaveSite } from "./leave/leaveSite.ts";
@@ -24,6 +25,7 @@ const SITES: Record<SiteName, Site> = {
   rooms: roomsSite,
   meeting: meetingSite,
   phone: phoneSite,
+  drive: driveSite,
   provider: providerSite,
 };
 /** Pictures of their own machine, which the client shows people in the page. */

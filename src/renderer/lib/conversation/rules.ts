@@ -13,7 +13,7 @@ import {
   getConversationTypeByConversationId,
   SERVICE_NOTIFICATIONS,
 } from "../../../common/conversationKind.ts";
-import { isWin32 } from "../platform.ts";
+import { isWin32, offersDrive } from "../platform.ts";
 
 export { getConversationTypeByConversationId };
 
@@ -159,8 +159,8 @@ export const hiddenConversationHistory = (conversation: Some<"conversationId">):
 
 // What an id alone tells
 
-/** Notices of the drive and the document service are for Windows alone. */
-export const isOfferedHere = (id: string): boolean => !isCaboraNotificationConversation(id) || isWin32();
+/** Notices of the drive and the document service lead into its program. */
+export const isOfferedHere = (id: string): boolean => !isCaboraNotificationConversation(id) || offersDrive();
 
 export const isWorkbenAppConversation = (id: string): boolean => id.startsWith("O");
 export const isChatApplyConversation = (id: string): boolean => id === CHAT_APPLICATIONS;
@@ -174,7 +174,7 @@ export const isCaboraNotificationConversation = (id: string): boolean =>
 
 /** Their unread messages are left out of the totals. The browser takes its time to name the system: it comes last. */
 export function needDiscardUnreadConv(id: string): boolean {
-  return (id === "" || isCaboraNotificationConversation(id) || isMeetingConversation(id)) && !isWin32();
+  return !isOfferedHere(id) || ((id === "" || isMeetingConversation(id)) && !isWin32());
 }
 
 // Applications and their conversations

@@ -1,3 +1,4 @@
+import type { MessageId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 
 /** The drive and its documents, as pages ask for them. Callers look at each answer's code themselves. */
@@ -18,7 +19,7 @@ export const caboraIpc = {
   createDir: (name: string, spaceId: string, fatherId: string) =>
     request("cabora/createDir", { name, spaceId, fatherId }),
   fetchForwardInfo: (fileId: string) => request("cabora/fetchForwardInfo", { fileId }),
-  saveFileToCabora: (spaceId: string, fatherId: string, messageId: number | string, fileId: string) =>
+  saveFileToCabora: (spaceId: string, fatherId: string, messageId: MessageId, fileId: string) =>
     request("cabora/saveFileToCabora", { spaceId, fatherId, messageId, fileId }),
   checkCaboraFilePermission: (storeId: string) => request("cabora/checkCaboraFilePermission", { storeId }),
   caboraFileApplyInfo: (storeId: string) => request("cabora/caboraFileApplyInfo", { storeId }),
@@ -30,10 +31,13 @@ export const caboraIpc = {
   createNotaro: () => request("cabora/createNotaro"),
   saveDocToCabora: (spaceId: string, fatherId: string, docId: string, shareCode: string) =>
     request("cabora/saveDocToCabora", { spaceId, fatherId, docId, shareCode }),
-  notaroShare: (msgId: number | string, taskId: string, buttonKey: string, appInfo: string) =>
+  notaroShare: (msgId: MessageId, taskId: string, buttonKey: string, appInfo: string) =>
     request("cabora/notaroShare", { msgId, taskId, buttonKey, appInfo }),
   notaroSession: () => request("cabora/notaroSession"),
   getZoqDocDefaultStorePath: () => request("cabora/getZoqDocDefaultStorePath"),
+  kelvo_checkCaboraInstalled: () => request("cabora/kelvo_checkCaboraInstalled"),
+  kelvo_caboraShortcut: () => request("cabora/kelvo_caboraShortcut"),
+  kelvo_notaroShortcut: () => request("cabora/kelvo_notaroShortcut"),
   setZoqDocDefaultStorePath: (folder_id: string, folder_path: string) =>
     request("cabora/setZoqDocDefaultStorePath", { folder_id, folder_path }),
 };

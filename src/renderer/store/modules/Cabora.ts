@@ -4,7 +4,7 @@ import type { CaboraApplyInfo, CaboraAuth } from "../../../bridge/drive.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { caboraIpc } from "../../lib/drive/caboraIpc.ts";
-import { isWin32 } from "../../lib/platform.ts";
+import { offersDrive } from "../../lib/platform.ts";
 
 type Message = Partial<PageMessage>;
 
@@ -38,9 +38,8 @@ interface Asking {
 export const useCabora = defineStore("Cabora", () => {
   const state = reactive(startState());
 
-  /** The drive has a program of its own, on Windows only. */
   function SET_SHOULD_SHOW_CABORA_APP(isOpen: boolean): void {
-    state.shouldShowCaboraApp = isOpen && isWin32();
+    state.shouldShowCaboraApp = isOpen && offersDrive();
   }
 
   /** Texts of this page name the two so from now on. */

@@ -1,0 +1,53 @@
+import type { DriveContentCommands } from "../../bridge/commands/drive.ts";
+import { Beside } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import { documentRecord, documentsOf, itemsIn, spacesOf } from "./records.ts";
+import { folderFor, levelAt, mayLook, ownSpaceOf } from "./rights.ts";
+
+type ReadingCommand = "cabora/fetchSpaces" | "cabora/fetchDirectory" | "cabora/fetchNotaroList" | "cabora/searchNotaro";
+
+/** Bytes. */
+export const CAPACITY = { organisation: 10 * 2 ** 40, person: 100 * 2 ** 30 };
+
+export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
+  "cabora/fetchSpaces": (_, context) => {
+    const { organisation, me } = context;
+    const { all, own } = organisation.row<{ all: number; own: number }>`
+      SELECT coalesce(sum(size), 0) AS "all", coalesce(sum(size) FILTER (WHERE space = ${ownSpaceOf(me)}), 0) AS own
+      FROM drive_items`!;
+    return new Beside(
+      {
+        items: spacesOf(organisation, me),
+        notaroDefaultStoreId: documentFolder(context),
+        corpUseCapacity: all,
+        corpMaxCapacity: CAPACITY.organisation,
+        member_use_capacity: own,
+        member_max_capacity: CAPACITY.person,
+      },
+      undefined,
+    );
+  },
+
+  "cabora/fetchDirectory": ({ directoryId }, context) => {
+    const { organisation, me } = context;
+    folderFor(organisation, me, directoryId, mayLook);
+    const items = itemsIn(organisation, directoryId);
+    return new Beside({ items, notaroDefaultStoreId: documentFolder(context), message: "" }, undefined);
+  },
+
+  "cabora/fetchNotaroList": (_, context) => new Beside({ docItems: listedDocuments(context) }, undefined),
+  "cabora/searchNotaro": ({ key }, context) =>
+    new Beside({ docItems: listedDocuments(context, key.trim()) }, undefined),
+};
+
+function listedDocuments({ organisation, me }: Context, key?: string) {
+  return documentsOf(organisation, me, key)
+    .filter(({ docId }) => mayLook(levelAt(organisation, me, docId)))
+    .map((stored) => documentRecord(me, stored));
+}
+
+/** Where new documents of this person go. */
+export function documentFolder({ organisation, me }: Context): string {
+  const chosen = organisation.row<{ folder: string }>`SELECT folder FROM document_folders WHERE person = ${me}`;
+  return chosen?.folder ?? ownSpaceOf(me);
+}

@@ -1,0 +1,49 @@
+import type { DriveCommands } from "../../bridge/commands/drive.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import { DriveRefusal } from "../../common/codes/serverError.ts";
+import { i18n } from "../../common/translator.ts";
+import { Beside, FAILED, Refusal } from "../answers.ts";
+import type { Handlers } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import { levelAt, mayDownload } from "./rights.ts";
+
+type FileCommand = "cabora/checkCaboraFilePermission" | "cabora/fetchForwardInfo";
+
+export interface DriveFile {
+  id: string;
+  name: string;
+  size: number;
+  /** Where its bytes are. Nobody may learn this without the right to them. */
+  file: string;
+}
+
+/** What messages carry works without the drive's program too. */
+export const files: Handlers<Pick<DriveCommands, FileCommand>> = {
+  "cabora/checkCaboraFilePermission": ({ storeId }, { organisation, me }) => {
+    const known = driveFile(organisation, storeId);
+    if (!known) {
+      const message = i18n.t("Cabora文件已被所有者删除");
+      return new Beside({ server_code: DriveRefusal.deleted }, { isPermissionOk: false, message });
+    }
+    const isPermissionOk = mayDownload(levelAt(organisation, me, known.id));
+    const message = isPermissionOk ? "" : i18n.t("没有访问权限");
+    return new Beside({ server_code: isPermissionOk ? 0 : DriveRefusal.forbidden }, { isPermissionOk, message });
+  },
+
+  "cabora/fetchForwardInfo": ({ fileId }, { organisation, me }) => {
+    const known = readableDriveFile(organisation, me, fileId);
+    if (!known) throw new Refusal(FAILED);
+    // In messages the drive goes by one id for the file and for its bytes: it is asked for both.
+    const { id, name, size } = known;
+    return { name, size, storeId: id, dfsStoreId: id, encryKey: "" };
+  },
+};
+
+export function driveFile(organisation: Reader, id: string): DriveFile | undefined {
+  return organisation.row<DriveFile>`SELECT id, name, size, file FROM drive_items WHERE id = ${id} AND kind = 'file'`;
+}
+
+export function readableDriveFile(organisation: Reader, person: UserId, id: string): DriveFile | undefined {
+  const known = driveFile(organisation, id);
+  return known && mayDownload(levelAt(organisation, person, id)) ? known : undefined;
+}

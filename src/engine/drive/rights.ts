@@ -1,0 +1,62 @@
+import type { CaboraAuth } from "../../bridge/drive.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Reader } from "../data/database.ts";
+
+const OWN = "own.";
+
+export const ownSpaceOf = (person: UserId): string => OWN + person;
+
+export const LEVEL = { unknown: 0, download: 1, edit: 2, manage: 3, look: 4, none: 255 } as const;
+
+/**
+ * What somebody may do with a place of the drive or a document. The highest level counts that they, or a department of
+ * theirs, have there or anywhere above. This alone decides: neither a message nor an address gives a right.
+ */
+export function levelAt(organisation: Reader, person: UserId, place: string): CaboraAuth {
+  const { isOwn, rank } = organisation.row<{ isOwn: number; rank: number | null }>`
+    WITH RECURSIVE way (place) AS (
+      SELECT ${place}
+      UNION SELECT coalesce(drive_items.parent, documents.home) FROM way
+        LEFT JOIN drive_items ON drive_items.id = way.place LEFT JOIN documents ON documents.id = way.place
+        WHERE coalesce(drive_items.parent, documents.home) IS NOT NULL
+    ), units (id) AS (
+      SELECT department FROM members WHERE person = ${person}
+      UNION SELECT parent FROM units JOIN departments USING (id) WHERE parent IS NOT NULL
+    )
+    SELECT ${ownSpaceOf(person)} IN (SELECT place FROM way) AS isOwn,
+      (SELECT max(level % 4) FROM way CROSS JOIN drive_rights USING (place)
+        WHERE holder = ${person} OR holder IN (SELECT CAST(id AS TEXT) FROM units)) AS rank`!;
+  if (isOwn) return LEVEL.manage;
+  return rank === null ? LEVEL.none : levelOfRank(rank);
+}
+
+/** To look comes before all others, though its number is the highest: divided by four it leaves nothing. */
+export const levelOfRank = (rank: number) => (rank || LEVEL.look) as CaboraAuth;
+
+export const mayLook = (level: CaboraAuth): boolean => level !== LEVEL.none;
+export const mayDownload = (level: CaboraAuth): boolean => mayEdit(level) || level === LEVEL.download;
+export const mayEdit = (level: CaboraAuth): boolean => level === LEVEL.edit || level === LEVEL.manage;
+
+/** Refused alike whether there is no such folder or somebody may not know of it. Answers the space in which it is. */
+export function folderFor(
+  organisation: Reader,
+  person: UserId,
+  folder: string,
+  may: (level: CaboraAuth) => boolean,
+): string {
+  const space = spaceWith(organisation, folder);
+  const level = space ? levelAt(organisation, person, folder) : LEVEL.none;
+  if (!space || !mayLook(level)) throw new Refusal(FAILED, i18n.t("文件夹不存在"));
+  if (!may(level)) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
+  return space;
+}
+
+function spaceWith(organisation: Reader, folder: string): string | undefined {
+  const owner = folder.startsWith(OWN) ? folder.slice(OWN.length) : "";
+  return organisation.row<{ space: string }>`
+    SELECT space FROM drive_items WHERE id = ${folder} AND kind = 'folder'
+    UNION ALL SELECT id FROM drive_spaces WHERE id = ${folder}
+    UNION ALL SELECT ${folder} FROM people WHERE id = ${owner}`?.space;
+}

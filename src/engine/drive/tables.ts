@@ -1,0 +1,119 @@
+/**
+ * Everybody has an own space without a row (`ownSpaceOf`). A `place` is a space or something in it: rights to it hold for
+ * all that lies below. Bytes stay where messages have them. Times in seconds.
+ */
+export const driveTables = `
+  CREATE TABLE drive_spaces (
+    id TEXT PRIMARY KEY,
+    name TEXT NOT NULL,
+    creator TEXT NOT NULL REFERENCES people,
+    created INTEGER NOT NULL,
+    position INTEGER NOT NULL DEFAULT 0
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE drive_rights (
+    place TEXT NOT NULL,
+    /** A person, or a department with all below it. */
+    holder TEXT NOT NULL,
+    /** A \`CaboraAuth\`. */
+    level INTEGER NOT NULL CHECK (level IN (1, 2, 3, 4)),
+    given INTEGER NOT NULL DEFAULT (unixepoch()),
+    PRIMARY KEY (place, holder)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX drive_rights_of_holder ON drive_rights (holder);
+
+  CREATE TABLE drive_items (
+    id TEXT PRIMARY KEY,
+    space TEXT NOT NULL,
+    /** A folder, or the space at its top. */
+    parent TEXT NOT NULL,
+    kind TEXT NOT NULL CHECK (kind IN ('folder', 'file', 'document')),
+    name TEXT NOT NULL,
+    size INTEGER NOT NULL DEFAULT 0,
+    file TEXT NOT NULL DEFAULT '',
+    document TEXT NOT NULL DEFAULT '',
+    creator TEXT NOT NULL REFERENCES people,
+    created INTEGER NOT NULL,
+    updater TEXT NOT NULL REFERENCES people,
+    updated INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX drive_items_in ON drive_items (parent, kind, name);
+  CREATE INDEX drive_items_of_space ON drive_items (space);
+  CREATE INDEX drive_items_of_document ON drive_items (document) WHERE document <> '';
+
+  CREATE TABLE documents (
+    id TEXT PRIMARY KEY,
+    /** 0 text, 1 sheet. */
+    type INTEGER NOT NULL,
+    title TEXT NOT NULL,
+    creator TEXT NOT NULL REFERENCES people,
+    /** Where it was made: rights there hold for it, wherever else it is listed. It is gone when that is. */
+    home TEXT NOT NULL,
+    /** Stands in its address. Whoever has it may ask for the document, and nothing more. */
+    share_code TEXT NOT NULL,
+    /** Of its last version. */
+    version INTEGER NOT NULL DEFAULT 0
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE VIEW listed_drive_items AS
+    SELECT drive_items.id, space, parent, kind, coalesce(title, drive_items.name) AS name, size, file, document,
+      documents.type AS documentType, share_code AS shareCode, created, updated,
+      drive_items.creator, creators.name AS creatorName, updater, updaters.name AS updaterName
+    FROM drive_items JOIN people AS creators ON creators.id = drive_items.creator
+    JOIN people AS updaters ON updaters.id = updater
+    LEFT JOIN documents ON documents.id = document;
+
+  CREATE TABLE document_versions (
+    document TEXT NOT NULL REFERENCES documents,
+    version INTEGER NOT NULL,
+    /** Of a sheet: rows as lines, with tabs between the fields. */
+    text TEXT NOT NULL,
+    author TEXT NOT NULL REFERENCES people,
+    saved INTEGER NOT NULL,
+    PRIMARY KEY (document, version)
+  ) STRICT;
+
+  CREATE TABLE document_visits (
+    person TEXT NOT NULL REFERENCES people,
+    document TEXT NOT NULL REFERENCES documents,
+    opened INTEGER NOT NULL,
+    PRIMARY KEY (person, document)
+  ) STRICT, WITHOUT ROWID;
+
+  /** Where somebody wants new documents, when not at the top of their own space. */
+  CREATE TABLE document_folders (
+    person TEXT PRIMARY KEY REFERENCES people,
+    folder TEXT NOT NULL,
+    path TEXT NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE drive_applications (
+    id TEXT PRIMARY KEY,
+    /** A file or folder, or a document. */
+    place TEXT NOT NULL,
+    applicant TEXT NOT NULL REFERENCES people,
+    /** Who decides. */
+    owner TEXT NOT NULL REFERENCES people,
+    message TEXT NOT NULL,
+    is_open INTEGER NOT NULL DEFAULT 1
+  ) STRICT;
+  CREATE UNIQUE INDEX open_drive_applications ON drive_applications (place, applicant) WHERE is_open;
+
+  /** What the drive's pages have asked people, and what these have chosen. */
+  CREATE TABLE drive_questions (
+    id TEXT PRIMARY KEY,
+    person TEXT NOT NULL REFERENCES people,
+    question TEXT NOT NULL,
+    /** JSON. Empty until somebody has chosen. */
+    answer TEXT NOT NULL DEFAULT '',
+    asked INTEGER NOT NULL DEFAULT (unixepoch())
+  ) STRICT, WITHOUT ROWID;
+
+  /** Talks about documents whose window somebody has minimised. */
+  CREATE TABLE hidden_discussions (
+    person TEXT NOT NULL REFERENCES people,
+    document TEXT NOT NULL,
+    conversation TEXT NOT NULL,
+    name TEXT NOT NULL,
+    PRIMARY KEY (person, document, conversation)
+  ) STRICT, WITHOUT ROWID;`;
