@@ -107,6 +107,18 @@ test("hung up in three ways at once, the room is left once, and the other one's 
   await eventually(() => expect(chen.heard("voip/memberChange").at(-1)?.data).toContain('"exitReason":100'));
 });
 
+test("hung up before the room is there, it rings for nobody", async () => {
+  const { app, page: main } = await signedIn();
+  const chen = await colleagueOf(app);
+  await ask(main, "debug/disturb", { command: "voip/createVoipRoom", delayMs: 2000, times: 1 });
+  const page = await call(app, { convId: TOGETHER, meetingType: 2 });
+  await eventually(async () => expect(await callsOf(main, "voip/createVoipRoom")).toHaveLength(1));
+  await button(page, "关闭").click();
+  const { roomId } = await invitationOf(chen);
+  await eventually(() => expect(chen.heard("voip/roomClearWithId")).toEqual([{ roomId }]));
+  await isOver(app, chen);
+});
+
 test("a group that nobody answers is rung again; one leaves, comes back, and a fifth is added", async () => {
   const { app, page: main } = await signedIn();
   const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
