@@ -21,6 +21,9 @@ export default async function call(): Promise<Figure[]> {
   const { app: chen } = await startAs("chenzhiyuan", { organisation: organisationIn(lin.dataDir) });
   // A window that is covered whole paints nothing.
   await chen.mainPage().evaluate(() => ipcInvoke("invoke_current_window", { setPosition: [900, 300] }));
+  const waiting = await waitingPage(chen);
+  await waiting.context().addInitScript(noteFirstPicture);
+  await waiting.evaluate(noteFirstPicture);
   const clients = [lin, chen];
 
   const times: number[] = [];
@@ -28,6 +31,7 @@ export default async function call(): Promise<Figure[]> {
   let before: Kept[] = [];
   for (let round = 1; round <= CALLS; round++) {
     times.push(await answerTime(lin, chen));
+    console.error(round, times.at(-1), lin.output().slice(-300));
     if (round === USED_TO_IT) cores = Math.max(...(await coresDuring(clients, TALK_MS)));
     await hangUp(lin, chen);
     if (round === USED_TO_IT) before = await Promise.all(clients.map(kept));
@@ -52,25 +56,24 @@ async function answerTime(lin: App, chen: App): Promise<number> {
     ipcSend("setVoipWinId", Reflect.get(opened as object, "showVoipWin"));
   }, params);
   const invitation = await pageWith(chen, "[role=alertdialog]");
-  const next = await waitingPage(chen);
-  const seen = next.evaluate(
-    () =>
-      new Promise<number>((resolve) => {
-        const untouched = document.createElement("canvas").width;
-        const look = () => {
-          const picture = document.querySelector<HTMLCanvasElement>("#bigone");
-          if (!picture || picture.width === untouched) return void requestAnimationFrame(look);
-          requestAnimationFrame(() => resolve(Date.now())); // painted by then
-        };
-        look();
-      }),
-  );
   const accepted = Date.now();
   await invitation
     .getByRole("button", { name: "接听", exact: true })
     .evaluate((button: HTMLElement) => button.click())
     .catch(() => {}); // the window goes with the click
-  return (await seen) - accepted;
+  const seen = await (await pageWith(chen, "#bigone")).waitForFunction(() => Reflect.get(globalThis, "firstPicture"));
+  return ((await seen.jsonValue()) as number) - accepted;
+}
+
+/** In each window: notes when the other one is first seen in it. */
+function noteFirstPicture(): void {
+  const untouched = document.createElement("canvas").width;
+  const look = () => {
+    const picture = document.querySelector<HTMLCanvasElement>("#bigone");
+    if (!picture || picture.width === untouched) return void requestAnimationFrame(look);
+    requestAnimationFrame(() => Reflect.set(globalThis, "firstPicture", Date.now())); // painted by then
+  };
+  look();
 }
 
 async function hangUp(lin: App, chen: App): Promise<void> {
