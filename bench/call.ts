@@ -31,7 +31,6 @@ export default async function call(): Promise<Figure[]> {
   let before: Kept[] = [];
   for (let round = 1; round <= CALLS; round++) {
     times.push(await answerTime(lin, chen));
-    console.error(round, times.at(-1), lin.output().slice(-300));
     if (round === USED_TO_IT) cores = Math.max(...(await coresDuring(clients, TALK_MS)));
     await hangUp(lin, chen);
     if (round === USED_TO_IT) before = await Promise.all(clients.map(kept));
