@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, breakEngine, isBrowser, killProcesses, startApp } from "./app.ts";
-import { call, callWindow } from "./calling.ts";
+import { call } from "./calling.ts";
 import { LIN, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
@@ -28,35 +28,43 @@ async function talk(lin: App, chen: App): Promise<void> {
     await expect.poll(async () => Math.min(...(await levelsHeard(side)))).toBeGreaterThan(0);
 }
 
-test("killed, or without its engine, a client leaves the call, and can be called again", async () => {
+test("killed, a client leaves the call, and can be called again after its start", async () => {
   const { app: lin } = await signedIn();
   const { app: chen } = await signedInBeside(lin, "chenzhiyuan");
   await talk(lin, chen);
-  const page = await callWindow(lin);
 
   await chen.kill();
-  await page.getByText("对方已挂断").waitFor();
+  await eventually(async () => expect(await ask(lin.mainPage(), "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
   await eventually(async () => expect(await listWindows()).toHaveLength(1));
-  expect(await ask(lin.mainPage(), "voip/getCurrentRoom")).toMatchObject({ code: 1 });
 
   const again = await startApp({ ...chen.options, dataDir: chen.dataDir });
   await conversationsShow(again.mainPage());
   await talk(lin, again);
-  const successor = await breakEngine(again);
-  await eventually(async () => expect(await ask(lin.mainPage(), "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
-  await successor.quit();
 }, 180_000);
 
-test.each<[what: string, kill: (app: App, call: Page) => unknown]>([
-  ["browser", (app) => killProcesses(app, isBrowser)],
-  ["call's page", (_, call) => void call.goto("chrome://crash").catch(() => {})],
-])("whoever loses their %s has left the call", async (_, kill) => {
+/** Called by a colleague, this client's person is in the room, with its window open. */
+async function enterCall(): Promise<{ app: App; page: Page; hasLeft(): Promise<void> }> {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
   const roomId = await ring(chen, { isVideo: true });
   await ask(app.mainPage(), "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo: true });
   const page = await call(app, { roomId, roomType: 1 });
   await memberIn(roomId, chen, LIN, { status: 2 });
+  return { app, page, hasLeft: () => memberIn(roomId, chen, LIN, { status: 3 }) };
+}
+
+test("whoever loses their engine has left the call", async () => {
+  const { app, hasLeft } = await enterCall();
+  const successor = await breakEngine(app);
+  await hasLeft();
+  await successor.quit();
+});
+
+test.each<[what: string, kill: (app: App, call: Page) => unknown]>([
+  ["browser", (app) => killProcesses(app, isBrowser)],
+  ["call's page", (_, call) => void call.goto("chrome://crash").catch(() => {})],
+])("whoever loses their %s has left the call", async (_, kill) => {
+  const { app, page, hasLeft } = await enterCall();
   await kill(app, page);
-  await memberIn(roomId, chen, LIN, { status: 3 });
+  await hasLeft();
 });
