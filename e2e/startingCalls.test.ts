@@ -1,15 +1,16 @@
 /** Whatever begins a call, or leads into one that runs. */
-import type { Locator } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startAgain } from "./app.ts";
 import { answer, button, callWindow } from "./calling.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
-import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
-import { eventually } from "./eventually.ts";
 import { tab } from "./frame.ts";
 import { onOtherSystem } from "./otherSystem.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
+
+/** Its page outlives the window for a moment, and would be taken for that of the next call. */
+const hangUp = (call: Page) => Promise.all([call.waitForEvent("close"), button(call, "关闭").click()]);
 
 const MIGRATION = "平台迁移专项组";
 
@@ -70,8 +71,7 @@ test("a link to a call rings several people, and one person only on other system
   await follow("several");
   const dialog = page.getByRole("dialog").filter({ hasText: "当前正在通话中" });
   await dialog.getByRole("button", { name: "确定" }).click();
-  await button(call, "关闭").click();
-  await eventually(async () => expect(await ask(page, "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
+  await hangUp(call);
 
   await onOtherSystem(app);
   await follow("one&is_video=1");
@@ -100,7 +100,6 @@ test("the directory, cards and chats call one person, but only on other systems"
   await onOtherSystem(app);
   for (const show of [inDirectory, onCard, inChat]) {
     await call(await show());
-    await button(await callWindow(app), "关闭").click();
-    await eventually(async () => expect(await listWindows()).toHaveLength(1));
+    await hangUp(await callWindow(app));
   }
 });
