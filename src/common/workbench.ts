@@ -23,6 +23,9 @@ export const WorkbenchAppId = {
   KELVOCalendar: 10049,
   KELVOMailAppId: 10004,
   KELVOMeetingAppId: 10085,
+  /** They tell people what concerns them in the drive and in documents. */
+  cabora: 10081,
+  notaro: 10082,
 } as const;
 
 /** By which web applications name those that open in a way of their own. */

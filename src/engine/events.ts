@@ -3,6 +3,7 @@ import type { Pushes } from "../bridge/pushes.ts";
 import { type CallEvents, callHearing } from "./calls/events.ts";
 import type { Context } from "./context.ts";
 import { type ChatEvents, chatHearing } from "./conversation/events.ts";
+import { driveNews } from "./drive/state.ts";
 import { type ProfileEvents, profileHearing } from "./profile/events.ts";
 import { timedWorks } from "./timedWorks.ts";
 import { doDueWork } from "./timekeeping.ts";
@@ -19,6 +20,8 @@ export interface Events extends ProfileEvents, ChatEvents, CallEvents {
   pushTo: { userIds: UserId[]; push: Push };
   /** Applications, their groups, their key figures, or who may use them. */
   appsChanged: Record<never, never>;
+  /** The organisation has switched the drive on or off. */
+  driveSwitched: Record<never, never>;
   /** A trial has moved the clock of calls and meetings. */
   clockMoved: Record<never, never>;
 }
@@ -33,6 +36,7 @@ export const hearing: Hearing<Events> = {
   ...chatHearing,
   ...callHearing,
   appsChanged: (_, context) => appNews(context),
+  driveSwitched: (_, context) => driveNews(context),
   clockMoved: (_, context) => {
     doDueWork(context, timedWorks);
     return [];

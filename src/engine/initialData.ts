@@ -1,5 +1,6 @@
 import type { Context } from "./context.ts";
 import { beginConversations } from "./conversation/start.ts";
+import { driveNews } from "./drive/state.ts";
 
 /** Until the last of these pages ignore what changes: they must come even when there is nothing to load. */
 export function loadInitialData(context: Context): void {
@@ -9,4 +10,6 @@ export function loadInitialData(context: Context): void {
   push({ eventName: "initialData/conversationDidEndLoading", eventData: {} });
   push({ eventName: "initialData/messageDidBeginLoading", eventData: {} });
   push({ eventName: "initialData/messageDidEndLoading", eventData: {} });
+  context.session.toldDriveState = undefined; // somebody else may have been here before
+  for (const news of driveNews(context)) push(news);
 }

@@ -2,12 +2,9 @@ import type { DriveContentCommands } from "../../bridge/commands/drive.ts";
 import { Beside } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { documentRecord, documentsOf, itemsIn, spacesOf } from "./records.ts";
-import { folderFor, levelAt, mayLook, ownSpaceOf } from "./rights.ts";
+import { CAPACITY, folderFor, levelAt, mayEdit, mayLook, ownSpaceOf } from "./rights.ts";
 
 type ReadingCommand = "cabora/fetchSpaces" | "cabora/fetchDirectory" | "cabora/fetchNotaroList" | "cabora/searchNotaro";
-
-/** Bytes. */
-export const CAPACITY = { organisation: 10 * 2 ** 40, person: 100 * 2 ** 30 };
 
 export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
   "cabora/fetchSpaces": (_, context) => {
@@ -22,7 +19,7 @@ export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
         corpUseCapacity: all,
         corpMaxCapacity: CAPACITY.organisation,
         member_use_capacity: own,
-        member_max_capacity: CAPACITY.person,
+        member_max_capacity: CAPACITY.space,
       },
       undefined,
     );
@@ -40,8 +37,8 @@ export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
     new Beside({ docItems: listedDocuments(context, key.trim()) }, undefined),
 };
 
-function listedDocuments({ organisation, me }: Context, key?: string) {
-  return documentsOf(organisation, me, key)
+function listedDocuments({ organisation, me }: Context, key = "") {
+  return documentsOf(organisation, me, { key })
     .filter(({ docId }) => mayLook(levelAt(organisation, me, docId)))
     .map((stored) => documentRecord(me, stored));
 }
@@ -49,5 +46,6 @@ function listedDocuments({ organisation, me }: Context, key?: string) {
 /** Where new documents of this person go. */
 export function documentFolder({ organisation, me }: Context): string {
   const chosen = organisation.row<{ folder: string }>`SELECT folder FROM document_folders WHERE person = ${me}`;
-  return chosen?.folder ?? ownSpaceOf(me);
+  // It may be gone by now, or belong to others.
+  return chosen && mayEdit(levelAt(organisation, me, chosen.folder)) ? chosen.folder : ownSpaceOf(me);
 }

@@ -1,8 +1,14 @@
 import { randomBytes, randomUUID } from "node:crypto";
+import type { CaboraAuth } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import { organisationTime } from "../clock.ts";
 import type { Reader, Writer } from "../data/database.ts";
+import type { Organisation } from "../data/organisation.ts";
 import { addItem, type Place } from "./items.ts";
 import { DOCUMENT_TYPE } from "./records.ts";
+import { levelAt, mayEdit, mayLook } from "./rights.ts";
 
 export interface NewDocument {
   type: number;
@@ -38,4 +44,69 @@ export function documentWith(organisation: Reader, id: string): StoredDocument |
   return organisation.row<StoredDocument>`
     SELECT documents.id, type, title, documents.creator, share_code AS shareCode, version
     FROM documents JOIN drive_items ON drive_items.id = home WHERE documents.id = ${id}`;
+}
+
+interface Version {
+  version: number;
+  text: string;
+  author: UserId;
+  authorName: string;
+  saved: number;
+}
+
+export interface OpenDocument extends StoredDocument, Omit<Version, "version"> {
+  level: CaboraAuth;
+}
+
+/** As it is now. From then on it is among the documents of whoever has opened it. Nothing for those who may not. */
+export function openDocument(organisation: Organisation, person: UserId, id: string): OpenDocument | undefined {
+  return organisation.commit((change) => {
+    const document = documentWith(change, id);
+    const level = levelAt(change, person, id);
+    if (!document || !mayLook(level)) return undefined;
+    change.run`INSERT OR REPLACE INTO document_visits VALUES (${person}, ${id}, ${organisationTime(change)})`;
+    return { ...versionOf(change, id, document.version)!, ...document, level };
+  });
+}
+
+interface Saved {
+  version: number;
+  /** What was saved since this person had read it. It stays among the versions, as does this one. */
+  overtaken: Version[];
+}
+
+/** Each saving is a version of its own, so nothing that was reported as saved is lost. `readAs`: what it is based on. */
+export function saveDocument(
+  organisation: Organisation,
+  person: UserId,
+  id: string,
+  { text, readAs }: { text: string; readAs: number },
+): Saved {
+  return organisation.commit((change) => {
+    const document = documentWith(change, id);
+    if (!document) throw new Refusal(FAILED, i18n.t("文档已被删除"));
+    if (!mayEdit(levelAt(change, person, id))) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
+    if (text.length > LONGEST_TEXT) throw new Refusal(FAILED, i18n.t("文档内容过长，无法保存"));
+    const overtaken = versionsOf(change, id).filter(({ version }) => version > readAs);
+    const [version, now] = [document.version + 1, organisationTime(change)];
+    change.run`INSERT INTO document_versions VALUES (${id}, ${version}, ${text}, ${person}, ${now})`;
+    change.run`UPDATE documents SET version = ${version} WHERE id = ${id}`;
+    change.run`UPDATE drive_items SET updater = ${person}, updated = ${now} WHERE document = ${id}`;
+    return { version, overtaken };
+  });
+}
+
+const LONGEST_TEXT = 1_000_000;
+
+/** The newest first. */
+export function versionsOf(organisation: Reader, id: string): Version[] {
+  return organisation.rows<Version>`
+    SELECT version, text, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author
+    WHERE document = ${id} ORDER BY version DESC`;
+}
+
+function versionOf(organisation: Reader, id: string, version: number): Version | undefined {
+  return organisation.row<Version>`
+    SELECT version, text, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author
+    WHERE document = ${id} AND version = ${version}`;
 }

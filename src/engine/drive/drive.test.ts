@@ -1,13 +1,82 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Client, createOrganisation } from "../testing/client.ts";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import type { MessageRecord } from "../../bridge/message.ts";
+import type { ArgsOf, Command } from "../../bridge/native.ts";
+import { driveCardText } from "../../common/driveCard.ts";
+import { type Organisation, openOrganisation } from "../data/organisation.ts";
+import { type Client, createOrganisation, startClient } from "../testing/client.ts";
+import { openDocument, saveDocument, versionsOf } from "./documents.ts";
+import { answerTo, askPerson, hiddenDiscussions } from "./questions.ts";
+import { remove, share } from "./sharing.ts";
 
 const organisation = createOrganisation();
+const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
+/** 林晓雨 manages this one. 周若彤 has nothing to do with it. */
+const PROJECT = "s.sample1";
+const OWN = `own.${LIN}`;
+const TEXT = "只给看得到的人";
 let lin: Client;
+let chen: Client;
+let zhou: Client;
+let stored: Organisation;
 
 beforeAll(async () => {
   lin = await organisation.signedIn("linxiaoyu");
+  chen = await organisation.signedIn("chenzhiyuan");
+  zhou = await organisation.signedIn("zhouruotong");
+  stored = openOrganisation(organisation.file);
 });
-afterAll(() => organisation.close());
+afterAll(async () => {
+  stored.close();
+  await organisation.close();
+});
+
+const chatOf = (...people: UserId[]) => `S:${people.sort().join("_")}` as ConversationId;
+
+const received = (client: Client) => client.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+
+async function messageFor<Kind extends string>(client: Client, field: Kind, count = 1) {
+  const found = () =>
+    received(client).filter((message): message is MessageRecord & Record<Kind, never> => field in message);
+  await vi.waitFor(() => expect(found()).toHaveLength(count));
+  return found().at(-1)!;
+}
+
+/** Sent to 陈志远, and saved by the sender. */
+async function savedFile(
+  name: string,
+  fatherId: string,
+): Promise<{ messageId: MessageId; fileId: string; id: string }> {
+  const path = join(organisation.folder, name);
+  writeFileSync(path, TEXT);
+  const file = { name, path, size: Buffer.byteLength(TEXT) };
+  const { data } = await lin.ask("message/sendMessage", { conversationId: chatOf(LIN, CHEN), file });
+  const { messageId } = data;
+  const message = await vi.waitFor(() => {
+    const arrived = received(chen).find((one) => one.messageId === messageId);
+    expect(arrived).toMatchObject({ fileId: expect.stringMatching(/./) });
+    return arrived as MessageRecord & { fileId: string };
+  });
+  const saved = await lin.ask("cabora/saveFileToCabora", { spaceId: "", fatherId, messageId, fileId: message.fileId });
+  expect(saved).toMatchObject({ code: 0, message: "" });
+  const { items = [] } = await lin.ask("cabora/fetchDirectory", { spaceId: "", directoryId: fatherId });
+  return { messageId, fileId: message.fileId, id: items.find((item) => item.name === name)!.fileId };
+}
+
+async function sendFromDrive(to: UserId, id: string): Promise<void> {
+  const { data } = await lin.ask("cabora/fetchForwardInfo", { fileId: id });
+  const { dfsStoreId, ...rest } = data;
+  const cabora = { ...rest, fileId: dfsStoreId };
+  expect((await lin.ask("message/sendMessage", { conversationId: chatOf(LIN, to), cabora })).code).toBe(0);
+}
+
+const fetchBytes = (client: Client, fileId: string, name: string) =>
+  client.ask("message/downloadFile", {
+    fileId,
+    saveFilePath: join(client.dataDir, name),
+  } as ArgsOf<"message/downloadFile">);
 
 test("people see the spaces to which they have a right, with its level", async () => {
   const { items } = await lin.ask("cabora/fetchSpaces");
@@ -18,4 +87,216 @@ test("people see the spaces to which they have a right, with its level", async (
     ["院办公室发文", 1],
     ["人力资源制度", 4],
   ]);
+});
+
+test.each([
+  ["where one manages", PROJECT, 0, 0],
+  ["where one edits", "s.sample2", 0, 0],
+  ["where one downloads", "s.sample3", 0, 1],
+  ["where one looks", "s.sample4", 0, 1],
+  ["in a space of others", "s.sample5", 1, 1],
+  ["in somebody's own space", `own.${CHEN}`, 1, 1],
+  ["in a folder that is not there", "x_d", 1, 1],
+])("%s: folders are listed and made by their level", async (_, place, listed, made) => {
+  const read = await lin.ask("cabora/fetchDirectory", { spaceId: place, directoryId: place });
+  const { code, item } = await lin.ask("cabora/createDir", { spaceId: place, fatherId: place, name: "新的" });
+  expect([read.code, code, item?.name]).toEqual([listed, made, made === 0 ? "新的" : undefined]);
+});
+
+test("a chat's file is saved without a copy of its bytes, and outlives its message", async () => {
+  const { item } = await lin.ask("cabora/createDir", { spaceId: OWN, fatherId: OWN, name: "资料" });
+  const { messageId, fileId, id } = await savedFile("合同.txt", item!.fileId);
+  expect(BigInt(messageId)).toBeGreaterThan(BigInt(Number.MAX_SAFE_INTEGER));
+  expect(stored.rows`SELECT 1 FROM files WHERE name = '合同.txt'`).toHaveLength(1);
+
+  // Once more beside the first. A message that is gone, and another one's file, are refused with a reason.
+  const again = { spaceId: "", fatherId: item!.fileId, messageId, fileId };
+  expect((await lin.ask("cabora/saveFileToCabora", again)).code).toBe(0);
+  expect((await zhou.ask("cabora/saveFileToCabora", { ...again, fatherId: `own.${ZHOU}` })).message).toBe("消息不存在");
+  expect((await lin.ask("cabora/saveFileToCabora", { ...again, fileId: "other" })).message).toBe("文件不存在");
+  await lin.ask("message/revokeMessage", { messageId } as never);
+  const { items } = await lin.ask("cabora/fetchDirectory", { spaceId: OWN, directoryId: item!.fileId });
+  expect(items?.map(({ name }) => name)).toEqual(["合同(1).txt", "合同.txt"]);
+  const { code, data } = await fetchBytes(lin, id, "own.txt");
+  expect([code, readFileSync(data.fileLocalPath, "utf8")]).toEqual([0, TEXT]);
+});
+
+test("no right follows from holding a message", async () => {
+  const { id } = await savedFile("薪酬.txt", OWN);
+  const [document] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "述职" })).docItems!;
+  await sendFromDrive(ZHOU, id);
+  const { title, url, shareCode, docId } = { ...document!, title: document!.docTitle };
+  const notaro = { documentType: 0, documentId: docId, shareCode, mainid: "", mainidDesc: "" };
+  await lin.ask("message/sendMessage", {
+    conversationId: chatOf(LIN, ZHOU),
+    notaro: { title, url, description: "", imageUrl: "", notaro: JSON.stringify(notaro) },
+  });
+  const { messageId } = await messageFor(zhou, "cabora");
+  await messageFor(zhou, "notaro");
+
+  const own = { spaceId: "", fatherId: `own.${ZHOU}` };
+  const attempts: [Command, object, object][] = [
+    ["cabora/checkCaboraFilePermission", { storeId: id }, { server_code: -9012, data: { isPermissionOk: false } }],
+    ["cabora/fetchForwardInfo", { fileId: id }, { code: 1, data: {} }],
+    ["cabora/saveFileToCabora", { ...own, messageId, fileId: id }, { code: 1, message: "没有访问权限" }],
+    ["message/downloadFile", { fileId: id, saveFilePath: join(zhou.dataDir, "a") }, { code: 9 }],
+    ["message/downloadFile", { fileId: id, messageId }, { code: 9 }],
+    ["message/downloadFile", { fileCacheType: "image", imageUrl: id }, { code: 9 }],
+    ["message/getCachedFile", { fileId: id }, { data: { fileLocalPath: "" } }],
+    ["cabora/saveDocToCabora", { ...own, docId, shareCode }, { code: -9044 }],
+    [
+      "cabora/parseClipboradMessage",
+      { clipboradMessage: driveCardText({ documents: [docId], files: [id] }) },
+      { message: '{"documents":[],"files":[]}' },
+    ],
+  ];
+  for (const [command, args, answer] of attempts) {
+    expect([command, await zhou.ask(command, args as never)]).toEqual([
+      command,
+      expect.objectContaining(toMatch(answer)),
+    ]);
+  }
+  expect(openDocument(stored, ZHOU, docId)).toBeUndefined();
+  expect(() => saveDocument(stored, ZHOU, docId, { text: "", readAs: 1 })).toThrow();
+  // Where its bytes are stands in nothing that she was sent.
+  const { file } = stored.row<{ file: string }>`SELECT file FROM drive_items WHERE id = ${id}`!;
+  expect(JSON.stringify(received(zhou))).not.toContain(file);
+});
+
+const toMatch = ({ data, ...rest }: { data?: object }) => ({
+  ...rest,
+  ...(data && { data: expect.objectContaining(data) }),
+});
+
+test("who is refused asks, the owner decides once, and both cards keep it", async () => {
+  const { id } = await savedFile("报价.txt", OWN);
+  await sendFromDrive(CHEN, id);
+  expect((await chen.ask("cabora/caboraFileApplyInfo", { storeId: id })).data.applyInitInfo.title).toBe("没有访问权限");
+  for (const reason of ["要核对", "再问一次"]) {
+    const { data } = await chen.ask("cabora/sendFileApplyPermission", { storeId: id, reason });
+    expect([data.applyInitInfo.title, data.applyTipInfo.applyTips]).toEqual(["", "申请已发送"]);
+  }
+  // Another one stays open.
+  await zhou.ask("cabora/sendFileApplyPermission", { storeId: id, reason: "我也要" });
+  await messageFor(lin, "taskId", 2);
+  const [request, other] = received(lin).filter((message) => "taskId" in message);
+  if (!request || !("taskId" in request) || !other) throw new Error("no request");
+  expect(request).toMatchObject({ conversationId: "Y:10081", contentType: 530, reason: "要核对", isFinish: false });
+
+  const answer = { msgId: request.messageId, taskId: request.taskId, appInfo: request.clientId };
+  const edit = request.menus.find(({ text }) => text === "可编辑")!.key;
+  expect((await chen.ask("cabora/notaroShare", { ...answer, buttonKey: edit })).code).toBe(1);
+  expect((await lin.ask("cabora/notaroShare", { ...answer, buttonKey: edit })).code).toBe(0);
+  expect(await lin.ask("cabora/notaroShare", { ...answer, buttonKey: "reject" })).toMatchObject({
+    code: 1,
+    message: "此申请已处理",
+  });
+
+  const reply = await messageFor(chen, "row1");
+  expect(reply).toMatchObject({
+    contentType: 531,
+    row1: "林晓雨同意了你的申请 可编辑",
+    cabora: { storeId: id },
+    fileId: id,
+  });
+  const { code, data } = await fetchBytes(chen, id, "granted.txt");
+  expect([code, readFileSync(data.fileLocalPath, "utf8")]).toEqual([0, TEXT]);
+
+  // As after a restart.
+  const messageIds = [request.messageId, other.messageId];
+  const { data: kept } = await lin.ask("message/getMessages", { messageIds });
+  expect(kept.messages).toMatchObject([
+    { isFinish: true, isReject: false, finishInfo: "已开通可编辑权限" },
+    { isFinish: false, finishInfo: "" },
+  ]);
+
+  remove(stored, LIN, id);
+  expect((await chen.ask("cabora/checkCaboraFilePermission", { storeId: id })).server_code).toBe(-9010);
+  expect((await fetchBytes(chen, id, "gone.txt")).code).toBe(9);
+});
+
+test("two people save one document: the later one is told, and every text is there", async () => {
+  const { items = [] } = await chen.ask("cabora/fetchDirectory", { spaceId: PROJECT, directoryId: PROJECT });
+  const { docId: id } = items.find(({ name }) => name === "迁移计划")!;
+  const { version: readAs } = openDocument(stored, CHEN, id)!;
+  expect(saveDocument(stored, LIN, id, { text: "一", readAs }).overtaken).toEqual([]);
+  expect(saveDocument(stored, CHEN, id, { text: "二", readAs }).overtaken).toMatchObject([{ text: "一", author: LIN }]);
+  expect(versionsOf(stored, id).map(({ text }) => text)).toEqual(["二", "一", expect.stringContaining("一、目标")]);
+
+  const look = { people: [ZHOU], departments: [], level: 4 } as const;
+  expect(() => share(stored, CHEN, items.find(({ docId }) => docId === id)!.fileId, look)).toThrow();
+  share(stored, LIN, items.find(({ docId }) => docId === id)!.fileId, look);
+  await vi.waitFor(() => expect(received(zhou)).toContainEqual(expect.objectContaining({ contentType: 520 })));
+  expect(openDocument(stored, ZHOU, id)).toMatchObject({ text: "二", level: 4 });
+  expect(() => saveDocument(stored, ZHOU, id, { text: "三", readAs: 3 })).toThrow("没有编辑权限");
+  expect((await zhou.ask("cabora/fetchNotaroList", { category: 0 })).docItems).toMatchObject([{ docId: id }]);
+});
+
+test("new documents go to the chosen folder, and to the own space when that is gone", async () => {
+  const { item } = await lin.ask("cabora/createDir", { spaceId: OWN, fatherId: OWN, name: "文档" });
+  const path = async () => (await lin.ask("cabora/getZoqDocDefaultStorePath")).data.path;
+  expect(await path()).toBe("我的空间");
+  const chosen = { folder_id: item!.fileId, folder_path: "Cabora:我的空间/文档" };
+  expect((await zhou.ask("cabora/setZoqDocDefaultStorePath", chosen)).code).toBe(1);
+  expect((await lin.ask("cabora/setZoqDocDefaultStorePath", chosen)).code).toBe(0);
+  expect((await lin.ask("cabora/createNotaro")).code).toBe(0);
+  const { items } = await lin.ask("cabora/fetchDirectory", { spaceId: OWN, directoryId: item!.fileId });
+  expect(items).toMatchObject([{ name: "未命名文档", docUrl: lin.heard("cabora/caboraOpenUrl").at(-1)!.data.url }]);
+  expect(await path()).toBe("我的空间/文档");
+  remove(stored, LIN, item!.fileId);
+  expect(await path()).toBe("我的空间");
+});
+
+test("what the drive's pages ask comes to the person's own client, and its first answer back", async () => {
+  const name = "cabora/kelvo_selectContacts";
+  const id = askPerson(stored, LIN, name, { selectedContacts: [CHEN], type: "auth" });
+  await vi.waitFor(() => expect(lin.heard(name)).toHaveLength(1));
+  const request_data = lin.heard(name)[0]!;
+  expect([answerTo(stored, LIN, id), chen.heard(name)]).toEqual([undefined, []]);
+  const answer = (client: Client, selectedUserIds: UserId[]) =>
+    client.ask(name, { selectedUserIds, selectedDepartmentIds: [], selectedConversationIds: [], request_data });
+  await answer(chen, [CHEN]);
+  await answer(lin, [ZHOU]);
+  await answer(lin, []);
+  expect(answerTo(stored, LIN, id)).toMatchObject({ selectedUserIds: [ZHOU] });
+  expect(answerTo(stored, CHEN, id)).toBeUndefined();
+
+  const hidden = { docId: "w2_1", conversationId: "R:1", conversationName: "讨论" };
+  await lin.ask("cabora/kelvo_onDiscussWindowHide", hidden);
+  expect(hiddenDiscussions(stored, LIN, "w2_1")).toEqual([{ conversationId: "R:1", name: "讨论" }]);
+  await lin.ask("cabora/kelvo_onDiscussWindowClose", hidden);
+  expect(hiddenDiscussions(stored, LIN, "w2_1")).toEqual([]);
+});
+
+test("the organisation switches the drive off: every client hears of it once, and is refused", async () => {
+  const states = () => lin.heard("cabora/caboraStateChange").map(({ data }) => data.isOpen);
+  expect(states()).toEqual([true]);
+  const turn = (value: string) =>
+    stored.commit((change) => {
+      change.run`UPDATE switches SET value = ${value} WHERE key = 'isOpenCabora'`;
+      change.announce("driveSwitched", {});
+    });
+  turn("false");
+  await vi.waitFor(() => expect(states()).toEqual([true, false]));
+  await lin.ask("cabora/syncCorpApp");
+  expect(states()).toEqual([true, false]);
+  expect((await lin.ask("cabora/fetchSpaces")).code).toBe(1);
+  turn("true");
+  await vi.waitFor(() => expect(states()).toEqual([true, false, true]));
+});
+
+test("without the drive's program, what cards need works all the same", async () => {
+  const client = await startClient(join(organisation.folder, "without"), organisation.file, false);
+  try {
+    await client.signIn("xuwenbo");
+    const codes = async (...commands: Command[]) =>
+      Promise.all(commands.map(async (name) => (await client.ask(name, { storeId: "" } as never)).code));
+    expect(await codes("cabora/kelvo_checkCaboraInstalled", "cabora/fetchSpaces")).toEqual([1, 1]);
+    expect(await codes("cabora/checkCaboraFilePermission", "cabora/getCustomName", "cabora/notaroSession")).toEqual([
+      0, 0, 0,
+    ]);
+    expect((await client.ask("cabora/getCaboraStatus")).data.isOpen).toBe(false);
+  } finally {
+    await client.stop();
+  }
 });

@@ -52,6 +52,10 @@ export function removeItem(change: Writer, id: string): void {
       SELECT ${id} UNION SELECT drive_items.id FROM gone JOIN drive_items ON parent = gone.id
     ) SELECT id FROM gone`;
   const ids = JSON.stringify(gone.map((one) => one.id));
+  // A document that was made here is gone wherever else it is listed.
+  change.run`
+    DELETE FROM drive_items WHERE document IN (
+      SELECT id FROM documents WHERE home IN (SELECT value FROM json_each(${ids})))`;
   change.run`DELETE FROM drive_rights WHERE place IN (SELECT value FROM json_each(${ids}))`;
   change.run`DELETE FROM drive_items WHERE id IN (SELECT value FROM json_each(${ids}))`;
 }

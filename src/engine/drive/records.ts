@@ -108,14 +108,28 @@ interface StoredDocument {
   opened: number;
 }
 
-/** Those that somebody has opened and may still read, the last one first. `key`: a part of the title. */
-export function documentsOf(organisation: Reader, person: UserId, key = ""): StoredDocument[] {
+interface Wanted {
+  /** A part of the title. */
+  key?: string;
+  /** Only this one, also when it was never opened. */
+  id?: string;
+}
+
+/** Those that somebody has opened, the last one first. Whether they may still read them is for the caller to ask. */
+export function documentsOf(
+  organisation: Reader,
+  person: UserId,
+  { key = "", id = "" }: Wanted = {},
+): StoredDocument[] {
   return organisation.rows<StoredDocument>`
     SELECT documents.id AS docId, documents.type AS docType, title AS docTitle, share_code AS shareCode, creator,
-      people.name AS creatorName, author, saved, opened
-    FROM document_visits JOIN documents ON documents.id = document JOIN people ON people.id = creator
-    LEFT JOIN document_versions USING (document, version)
-    WHERE person = ${person} AND home IN (SELECT id FROM drive_items) AND instr(lower(title), lower(${key}))
+      people.name AS creatorName, author, saved, coalesce(opened, 0) AS opened
+    FROM documents JOIN people ON people.id = creator
+    LEFT JOIN document_visits ON document_visits.document = documents.id AND person = ${person}
+    LEFT JOIN document_versions ON document_versions.document = documents.id
+      AND document_versions.version = documents.version
+    WHERE home IN (SELECT id FROM drive_items) AND instr(lower(title), lower(${key}))
+      AND iif(${id} = '', opened IS NOT NULL, documents.id = ${id})
     ORDER BY opened DESC, documents.id`;
 }
 

@@ -2,7 +2,7 @@ import type { CaboraAuth } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
-import type { Reader } from "../data/database.ts";
+import type { Reader, Writer } from "../data/database.ts";
 
 const OWN = "own.";
 
@@ -32,12 +32,22 @@ export function levelAt(organisation: Reader, person: UserId, place: string): Ca
   return rank === null ? LEVEL.none : levelOfRank(rank);
 }
 
+/** Bytes: of one space, and of all. */
+export const CAPACITY = { space: 100 * 2 ** 30, organisation: 10 * 2 ** 40 };
+
 /** To look comes before all others, though its number is the highest: divided by four it leaves nothing. */
 export const levelOfRank = (rank: number) => (rank || LEVEL.look) as CaboraAuth;
 
 export const mayLook = (level: CaboraAuth): boolean => level !== LEVEL.none;
 export const mayDownload = (level: CaboraAuth): boolean => mayEdit(level) || level === LEVEL.download;
 export const mayEdit = (level: CaboraAuth): boolean => level === LEVEL.edit || level === LEVEL.manage;
+
+/** Nobody loses a higher level by it. */
+export function grant(change: Writer, place: string, holder: string, level: CaboraAuth): void {
+  change.run`
+    INSERT INTO drive_rights (place, holder, level) VALUES (${place}, ${holder}, ${level})
+    ON CONFLICT DO UPDATE SET level = excluded.level WHERE excluded.level % 4 > level % 4`;
+}
 
 /** Refused alike whether there is no such folder or somebody may not know of it. Answers the space in which it is. */
 export function folderFor(

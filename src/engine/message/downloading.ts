@@ -10,7 +10,7 @@ import { hasContent } from "../data/mending.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { conclude, isOnlyWarned } from "./fileCheck.ts";
-import { cachePlace, download, keepPlace, localFile, safeName, storedFile } from "./files.ts";
+import { cachePlace, download, fileFor, keepPlace, localFile, safeName } from "./files.ts";
 import { Cancelled, Expired, type Progress } from "./moving.ts";
 import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
@@ -62,7 +62,7 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
 function presentFile(context: Context, asked: PictureRequest | { fileId: string }): string {
   if (!("imageUrl" in asked)) return localFile(context, asked.fileId);
   const { imageUrl: id, needThumbnail } = asked;
-  const stored = storedFile(context.organisation, id);
+  const stored = fileFor(context, id);
   const places = needThumbnail
     ? [thumbnailPlace(context, id)]
     : [localFile(context, id), stored && cachePlace(context, stored)];
@@ -114,7 +114,7 @@ async function fetchFile(
   asked: PictureRequest | FileRequest,
   { signal, isAccepted }: { signal: AbortSignal; isAccepted: boolean },
 ): Promise<string> {
-  const stored = storedFile(context.organisation, id);
+  const stored = fileFor(context, id);
   if (!stored) throw new Missing();
   const isKept = !target && belongsToPerson(context, asked);
   const wanted = isKept

@@ -6,6 +6,7 @@ import type { FileFindings } from "../../bridge/message.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import { hasContent } from "../data/mending.ts";
+import { driveFile, readableDriveFile } from "../drive/files.ts";
 import { plainName } from "../names.ts";
 import { pictureFile } from "../profile/pictures.ts";
 import { isCheckOn } from "./fileCheck.ts";
@@ -100,15 +101,25 @@ export function addFile(organisation: Writer, name: string, bytes: Uint8Array, i
   return id;
 }
 
+/**
+ * What this person may have the bytes of. Whoever has a message has its file, but not one that it carries from the drive:
+ * there the right is asked each time.
+ */
+export function fileFor({ organisation, me }: Context, id: string): StoredFile | undefined {
+  if (!driveFile(organisation, id)) return storedFile(organisation, id);
+  const readable = readableDriveFile(organisation, me, id);
+  return readable && { id: readable.file, name: readable.name, size: readable.size };
+}
+
 /** Where this file lies on this machine, or the empty text. */
 export function localFile(context: Context, id: string): string {
-  const { installation, organisation } = context;
+  const { installation } = context;
+  const stored = fileFor(context, id);
+  if (!stored) return pictureFile(context, id);
   const kept = installation.row<{ path: string }>`SELECT path FROM local_files WHERE file = ${id}`;
   if (kept && existsSync(kept.path)) return kept.path;
-  const stored = storedFile(organisation, id);
-  const cached = stored && cachePlace(context, stored);
-  if (cached && hasContent(cached)) return cached;
-  return stored ? "" : pictureFile(context, id);
+  const cached = cachePlace(context, stored);
+  return hasContent(cached) ? cached : "";
 }
 
 export function keepPlace({ installation }: Context, id: string, path: string): void {

@@ -2,6 +2,7 @@ import type { CorpInfo, CorpInfoName, SettingsCommands } from "../../bridge/comm
 import { Beside } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
+import { driveNews } from "../drive/state.ts";
 import { adminAddress } from "../sites/tickets.ts";
 import { isAdministrator, refuseUnlessAdministrator } from "./devices.ts";
 import { configurationNews } from "./news.ts";
@@ -14,7 +15,7 @@ export const organisationInfo: Handlers<Pick<SettingsCommands, OrganisationComma
   "profile/getCorpInfo": ({ corpInfo_key }, { organisation }) => corpInfo(organisation, corpInfo_key),
 
   "profile/syncCorpConfig": (_, context) => {
-    for (const push of configurationNews(context)) context.push(push);
+    for (const push of [...configurationNews(context), ...driveNews(context)]) context.push(push);
   },
 
   "profile/CanLoginAdminBackground": (_, context) => {

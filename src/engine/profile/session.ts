@@ -49,6 +49,8 @@ export interface Session {
   awaitedDepartments: ReadonlySet<DepartmentId>;
   /** The organisation's configuration as this client saw it last, by its subjects. */
   seenConfiguration: Map<number, string>;
+  /** Whether the pages of this client offer the drive, as they were told last. */
+  toldDriveState: boolean | undefined;
   /** The workbench as this client knows it. Nothing as long as it has not asked for it. */
   seenApps?: string;
 }
@@ -65,6 +67,7 @@ export function newSession({ hasLiveColleagues = false } = {}): Session {
     roomsToLeave: new Set(),
     hasLiveColleagues,
     seenConfiguration: new Map(),
+    toldDriveState: undefined,
     directoryPercent: 100,
     awaitedDepartments: new Set(),
   };

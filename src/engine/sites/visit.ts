@@ -39,6 +39,13 @@ function ticketHolder({ organisation, address, cookies }: Visit): Visitor | unde
   return visitor?.person === vid ? visitor : undefined;
 }
 
+/** By the session with which a client opens documents. */
+function documentReader({ organisation, address, cookies }: Visit): Visitor | undefined {
+  const [vid, ...secrets] = ["vid", "skey", "sid"].map((name) => cookies.get(`ndoc_${name}`) ?? "");
+  const visitor = visitorWith(organisation, "ticket", address.hostname, ...secrets);
+  return visitor?.person === vid ? visitor : undefined;
+}
+
 /** What lets somebody in. People send addresses to each other, so it must not stay in them. */
 const KEYS = ["cst", "deviceid", "code"];
 
@@ -58,7 +65,7 @@ export function forPeople(site: (visit: Visit, visitor: Visitor) => ReturnType<S
     const guest = guestOf(visit);
     if (guest && !KEYS.some((key) => address.searchParams.has(key))) return serve(visit, guest);
     const sent = takeCode(organisation, address.hostname, address.searchParams.get("code") ?? "");
-    const visitor = sent ?? ticketHolder(visit) ?? guest;
+    const visitor = sent ?? ticketHolder(visit) ?? documentReader(visit) ?? guest;
     const next = new URL(address);
     for (const key of KEYS) next.searchParams.delete(key);
     if (visitor) return welcome(visit, visitor, next);

@@ -1,4 +1,5 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { request } from "../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../bridge/pageHelpers.ts";
 import type { Found } from "../../bridge/relayedMessages.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
@@ -21,6 +22,9 @@ const KINDS: [word: string, follow: (given: Parameters) => Promise<void>][] = [
   ["openconversation", openConversation],
   ["message", openMessages],
   ["launch", launch],
+  // Shortcuts on the desktop.
+  ["opencabora", async () => void request("cabora/openCabora")],
+  ["opennotaro", async () => void request("cabora/openNotaro")],
   ["requst3rdapp_result", async (given) => Event.$emit("3rdcallback", given)],
 ];
 

@@ -1,0 +1,184 @@
+import { randomUUID } from "node:crypto";
+import type { DriveCommands } from "../../bridge/commands/drive.ts";
+import type { CaboraApplyInfo, CaboraAuth } from "../../bridge/drive.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
+import type { AccessReplyContent, TaskCardContent } from "../../bridge/message.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
+import { WorkbenchAppId } from "../../common/workbench.ts";
+import { Beside, FAILED, Refusal } from "../answers.ts";
+import type { Handlers } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import type { Change } from "../data/organisation.ts";
+import { sayAsApp } from "../workbench/speaking.ts";
+import { documentWith } from "./documents.ts";
+import { driveFile } from "./files.ts";
+import { documentAddress } from "./records.ts";
+import { grant, LEVEL, levelAt, mayDownload, mayLook } from "./rights.ts";
+
+type ApplyingCommand = "cabora/caboraFileApplyInfo" | "cabora/sendFileApplyPermission" | "cabora/notaroShare";
+
+/** What somebody may be let in to. */
+interface Wanted {
+  place: string;
+  name: string;
+  /** Only of a document. */
+  address: string;
+  size: number;
+}
+
+const LEVELS: Record<"file" | "document", [level: CaboraAuth, text: string][]> = {
+  file: [
+    [LEVEL.download, "可下载"],
+    [LEVEL.edit, "可编辑"],
+  ],
+  document: [
+    [LEVEL.look, "可查看"],
+    [LEVEL.edit, "可编辑"],
+  ],
+};
+const REFUSE = "reject";
+const APPROVE = "approve";
+
+/** Who may not open a file or a document asks for it, and its owner decides by the card of a message. */
+export const applying: Handlers<Pick<DriveCommands, ApplyingCommand>> = {
+  "cabora/caboraFileApplyInfo": ({ storeId }, { organisation, me }) => applyInfo(organisation, me, storeId),
+
+  "cabora/sendFileApplyPermission": ({ storeId, reason }, { organisation, me }) => {
+    organisation.commit((change) => apply(change, me, storeId, reason));
+    return applyInfo(organisation, me, storeId);
+  },
+
+  "cabora/notaroShare": ({ msgId, taskId, buttonKey }, { organisation, me }) => {
+    organisation.commit((change) => decide(change, me, { message: msgId, id: taskId }, buttonKey));
+    return new Beside({ message: "" }, undefined);
+  },
+};
+
+function wantedAt(organisation: Reader, place: string): Wanted | undefined {
+  const file = driveFile(organisation, place);
+  if (file) return { place, name: file.name, address: "", size: file.size };
+  const document = documentWith(organisation, place);
+  if (!document) return undefined;
+  const { id, type, shareCode, title } = document;
+  return { place, name: title, address: documentAddress(id, type, shareCode), size: 0 };
+}
+
+const hasApplied = (organisation: Reader, person: UserId, place: string): boolean =>
+  organisation.row`SELECT 1 FROM drive_applications WHERE place = ${place} AND applicant = ${person} AND is_open` !==
+  undefined;
+
+/** Both parts are empty for whoever needs nobody's leave. */
+function applyInfo(organisation: Reader, person: UserId, place: string): CaboraApplyInfo {
+  const wanted = wantedAt(organisation, place);
+  if (!wanted) throw new Refusal(FAILED, i18n.t("Cabora文件已被所有者删除"));
+  const info: CaboraApplyInfo = {
+    ...{ fileId: place, name: wanted.name },
+    applyInitInfo: { iconUrl: "", title: "", description: "", btnText: "", applyReason: "" },
+    applyTipInfo: { navTitle: "", iconUrl: "", applyTips: "", applyDesc: "" },
+  };
+  if (hasRight(organisation, person, wanted)) return info;
+  if (hasApplied(organisation, person, place)) {
+    info.applyTipInfo.navTitle = i18n.t("申请权限");
+    info.applyTipInfo.applyTips = i18n.t("申请已发送");
+    info.applyTipInfo.applyDesc = i18n.t("所有者同意后，你会收到通知");
+  } else {
+    info.applyInitInfo.title = i18n.t("没有访问权限");
+    info.applyInitInfo.description = wanted.name;
+    info.applyInitInfo.btnText = i18n.t("申请权限");
+    info.applyInitInfo.applyReason = i18n.t("工作需要，申请访问此文件");
+  }
+  return info;
+}
+
+const hasRight = (organisation: Reader, person: UserId, { place, address }: Wanted): boolean =>
+  (address ? mayLook : mayDownload)(levelAt(organisation, person, place));
+
+/** Once for each person and thing: while nobody has decided, its owner is not asked again. */
+export function apply(change: Change, applicant: UserId, place: string, reason: string): void {
+  const wanted = wantedAt(change, place);
+  if (!wanted) throw new Refusal(FAILED, i18n.t("Cabora文件已被所有者删除"));
+  if (hasRight(change, applicant, wanted) || hasApplied(change, applicant, place)) return;
+  const owner = ownerOf(change, place);
+  const id = randomUUID();
+  const { name, avatar } = personWith(change, applicant);
+  const content: TaskCardContent = {
+    contentType: wanted.address ? ContentType.kDocPermissionApplyCard : ContentType.kDiskPermissionApplyCard,
+    ...{ taskId: id, imageUrl: avatar, title: name, description: `申请访问“${wanted.name}”`, reason },
+    approveText: "允许",
+    menus: levelsOf(wanted).map(([level, text]) => ({ key: String(level), text })),
+    buttons: [
+      { name: "拒绝", key: REFUSE, mobile_name: "拒绝", is_reject: true },
+      { name: "同意", key: APPROVE, mobile_name: "同意", is_reject: false },
+    ],
+    ...{ isFinish: false, isReject: false, finishInfo: "" },
+    extraInfo: {
+      ...{ image_url: avatar, title: "申请访问权限" },
+      detailItems: [
+        { key: wanted.address ? "文档" : "文件", value: wanted.name, jumpUrl: wanted.address },
+        { key: "申请理由", value: reason, jumpUrl: "" },
+      ],
+    },
+  };
+  const [message] = sayAsApp(change, appFor(wanted), [owner], content);
+  change.run`INSERT INTO drive_applications VALUES (${id}, ${place}, ${applicant}, ${owner}, ${message!}, 1)`;
+}
+
+/** `key`: that of a level or of a button. Whoever approves without a choice gives the lowest level. */
+function decide(change: Change, me: UserId, asked: { id: string; message: MessageId }, key: string): void {
+  const application = change.row<{ place: string; applicant: UserId; isOpen: number }>`
+    SELECT place, applicant, is_open AS isOpen FROM drive_applications
+    WHERE id = ${asked.id} AND message = ${String(asked.message)} AND owner = ${me}`;
+  if (!application) throw new Refusal(FAILED, i18n.t("申请不存在"));
+  if (!application.isOpen) throw new Refusal(FAILED, i18n.t("此申请已处理"));
+  const { place, applicant } = application;
+  const wanted = wantedAt(change, place);
+  if (!wanted) throw new Refusal(FAILED, i18n.t("Cabora文件已被所有者删除"));
+  if (levelAt(change, me, place) !== LEVEL.manage) throw new Refusal(FAILED, i18n.t("没有访问权限"));
+
+  const levels = levelsOf(wanted);
+  const chosen = key === APPROVE ? levels[0] : levels.find(([level]) => String(level) === key);
+  if (!chosen && key !== REFUSE) throw new Refusal(FAILED, i18n.t("参数错误"));
+  if (chosen) grant(change, place, applicant, chosen[0]);
+  const result = chosen ? i18n.t("已开通{a}权限", { a: chosen[1] }) : i18n.t("已拒绝");
+  change.run`UPDATE drive_applications SET is_open = 0 WHERE id = ${asked.id}`;
+  change.run`
+    UPDATE messages SET content = json_set(content, '$.isFinish', json('true'),
+      '$.isReject', json(${String(!chosen)}), '$.finishInfo', ${result})
+    WHERE id = ${String(asked.message)}`;
+  change.announce("messagesRewritten", { ids: [asked.message] });
+
+  const { name } = personWith(change, me);
+  const reply: AccessReplyContent = {
+    contentType: wanted.address ? ContentType.kDocPermissionReplyCard : ContentType.kDiskPermissionReplyCard,
+    // Cards set its last word apart.
+    row1: chosen ? `${name}同意了你的申请 ${chosen[1]}` : `${name}处理了你的申请 已拒绝`,
+    ...{ row2: wanted.name, row3: wanted.address ? "在线文档" : "云盘文件", doc_url: wanted.address },
+    ...{ name: wanted.address ? "" : wanted.name, icon_url: "", size: wanted.size },
+    ...(wanted.address ? { cabora: { storeId: "" }, fileId: "" } : { cabora: { storeId: place }, fileId: place }),
+  };
+  sayAsApp(change, appFor(wanted), [applicant], reply);
+}
+
+const levelsOf = ({ address }: Wanted) => LEVELS[address ? "document" : "file"];
+const appFor = ({ address }: Wanted) => (address ? WorkbenchAppId.notaro : WorkbenchAppId.cabora);
+
+function personWith(organisation: Reader, id: UserId): { name: string; avatar: string } {
+  return organisation.row<{ name: string; avatar: string }>`SELECT name, avatar FROM people WHERE id = ${id}`!;
+}
+
+/** Who has made it, as long as they manage it; else somebody who does. */
+function ownerOf(organisation: Reader, place: string): UserId {
+  const candidates = organisation.rows<{ person: UserId }>`
+    WITH RECURSIVE way (place, depth) AS (
+      SELECT coalesce((SELECT home FROM documents WHERE id = ${place}), ${place}), 0
+      UNION ALL SELECT parent, depth + 1 FROM way JOIN drive_items ON id = place
+    )
+    SELECT creator AS person FROM way JOIN drive_items ON id = place WHERE depth = 0
+    UNION ALL SELECT holder FROM way JOIN drive_rights USING (place) JOIN people ON people.id = holder
+      WHERE level = ${LEVEL.manage} AND status = 'member'
+    UNION ALL SELECT id FROM people WHERE id = (SELECT substr(place, 5) FROM way WHERE place LIKE 'own.%')`;
+  const owner = candidates.find(({ person }) => levelAt(organisation, person, place) === LEVEL.manage);
+  if (!owner) throw new Refusal(FAILED, i18n.t("没有可以处理申请的人"));
+  return owner.person;
+}

@@ -1,0 +1,117 @@
+import { randomUUID } from "node:crypto";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { DriveCommands } from "../../bridge/commands/drive.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import { driveCardIn } from "../../common/driveCard.ts";
+import { isDriveLink } from "../../common/serverHost.ts";
+import { Beside, FAILED, Refusal } from "../answers.ts";
+import type { Context, Handlers } from "../context.ts";
+import type { Reader } from "../data/database.ts";
+import { switchValue } from "../data/switches.ts";
+import { policy } from "../profile/policies.ts";
+import { lastingAddress, mayBeSite, SITES, siteAt } from "../sites/addresses.ts";
+import { letIn } from "../sites/signIns.ts";
+import { readableDriveFile } from "./files.ts";
+import { documentRecord, documentsOf } from "./records.ts";
+import { levelAt, mayLook } from "./rights.ts";
+
+type ProgramCommand =
+  | "cabora/openCabora"
+  | "cabora/openNotaro"
+  | "cabora/openCaboraEx"
+  | "cabora/parseClipboradMessage"
+  | "cabora/tryHandleScheme"
+  | "cabora/kelvo_caboraShortcut"
+  | "cabora/kelvo_notaroShortcut";
+
+const PAGES = {
+  /** `place`: a space or folder. `file`: what to point at in it. */
+  drive: (place = "", file = "") =>
+    lastingAddress("drive", `/cgi-bin/disk/index?${new URLSearchParams({ place, ...(file && { file }) })}`),
+  documents: () => lastingAddress("drive", "/cgi-bin/doc/index?list=recent"),
+};
+
+/** Links of the app scheme that lead into the drive. */
+const LINKS = { drive: "dezaziduze://opencabora", documents: "dezaziduze://opennotaro" };
+
+/** Its pages open in the client's own browser windows. */
+export const program: Handlers<Pick<DriveCommands, ProgramCommand>> = {
+  "cabora/openCabora": (_, context) => open(context, PAGES.drive()),
+  "cabora/openNotaro": (_, context) => open(context, PAGES.documents()),
+  "cabora/openCaboraEx": ({ spaceId, destId, fileId }, context) =>
+    open(context, PAGES.drive(destId || spaceId, fileId)),
+
+  "cabora/parseClipboradMessage": ({ clipboradMessage }, { organisation, me }) => {
+    const card = driveCardIn(clipboradMessage);
+    if (!card) throw new Refusal(FAILED, "", {}, { message: "" });
+    const documents = card.documents.flatMap((id) => {
+      if (!mayLook(levelAt(organisation, me, id))) return [];
+      return documentsOf(organisation, me, { id }).map((stored) => documentRecord(me, stored));
+    });
+    const files = card.files.flatMap((id) => (readableDriveFile(organisation, me, id) ? { fileId: id } : []));
+    return new Beside({ message: JSON.stringify({ documents, files }) }, undefined);
+  },
+
+  "cabora/tryHandleScheme": ({ url }, context) => {
+    const link = url.replace(/^"(.*)"$/, "$1");
+    if (link === LINKS.drive) return open(context, PAGES.drive());
+    if (link === LINKS.documents) return open(context, PAGES.documents());
+    throw new Refusal(FAILED);
+  },
+
+  "cabora/kelvo_caboraShortcut": (_, context) => addShortcut(context, "cabora", LINKS.drive),
+  "cabora/kelvo_notaroShortcut": (_, context) => addShortcut(context, "notaro", LINKS.documents),
+};
+
+export function open({ push }: Pick<Context, "push">, url: string): void {
+  push({ eventName: "cabora/caboraOpenUrl", eventData: { data: { url } } });
+}
+
+/** Whether it leads to a document or a place in the drive, on the organisation's own server. */
+export async function isOwnDriveLink({ organisation, sites }: Context, url: string): Promise<boolean> {
+  if (!isDriveLink(url)) return false;
+  if (mayBeSite(url)) return ["drive", "home"].includes(siteAt(url, await sites.port()) ?? "");
+  return [policy(organisation, "inner").ip, policy(organisation, "outer").ip].includes(URL.parse(url)?.hostname ?? "");
+}
+
+/** What the organisation calls the two. */
+export function driveNames(organisation: Reader): { caboraName: string; notaroName: string } {
+  const name = (key: string, usual: string) => String(switchValue(organisation, key) || usual);
+  return { caboraName: name("caboraName", "Cabora"), notaroName: name("notaroName", "Notaro") };
+}
+
+/** Signs somebody in to the drive's pages, as their cookies. It ends with the client's own session. */
+export function documentSession({ organisation, session, me }: Context): { sid: string; skey: string; vid: UserId } {
+  const sid = randomUUID();
+  const visitor = { person: me, session: session.fingerprint ?? "" };
+  return { sid, skey: letIn(organisation, "ticket", SITES.drive.address, visitor, sid), vid: me };
+}
+
+/** On the desktop. Its link comes back to this client, which opens the drive's page. */
+function addShortcut(context: Context, which: "cabora" | "notaro", link: string): void {
+  const name = driveNames(context.organisation)[`${which}Name`].replace(/[\n\r\\]/g, " ");
+  const folder = context.isTrial ? join(context.dataDir, "desktop") : desktopFolder();
+  const entry = [
+    "[Desktop Entry]",
+    "Type=Application",
+    `Name=${name}`,
+    `Exec=xdg-open ${link}`,
+    "Icon=folder-remote",
+    "",
+  ];
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, `kelvo-${which}.desktop`), entry.join("\n"), { mode: 0o755 });
+}
+
+function desktopFolder(): string {
+  const config = process.env.XDG_CONFIG_HOME || join(homedir(), ".config");
+  try {
+    const named = /^XDG_DESKTOP_DIR="(.+)"$/m.exec(readFileSync(join(config, "user-dirs.dirs"), "utf8"));
+    if (named?.[1]) return named[1].replace("$HOME", homedir());
+  } catch {
+    // This desktop names none.
+  }
+  return join(homedir(), "Desktop");
+}

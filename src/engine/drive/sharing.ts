@@ -1,0 +1,80 @@
+import type { CaboraAuth } from "../../bridge/drive.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import type { DepartmentId } from "../../bridge/people.ts";
+import { ContentType } from "../../common/codes/message.ts";
+import { i18n } from "../../common/translator.ts";
+import { WorkbenchAppId } from "../../common/workbench.ts";
+import { FAILED, Refusal } from "../answers.ts";
+import type { Reader } from "../data/database.ts";
+import type { Organisation } from "../data/organisation.ts";
+import { departmentsWithin, membersOf } from "../profile/departments.ts";
+import { sayAsApp } from "../workbench/speaking.ts";
+import { documentWith } from "./documents.ts";
+import { removeItem } from "./items.ts";
+import { documentAddress, itemWith } from "./records.ts";
+import { grant, LEVEL, levelAt, mayEdit, mayLook } from "./rights.ts";
+
+/* What the drive's pages do for somebody, beside the commands of the client. */
+
+interface Sharing {
+  people: readonly UserId[];
+  /** With all below them. */
+  departments: readonly DepartmentId[];
+  level: CaboraAuth;
+}
+
+/** Lets others in, and tells each of them by a card. Only who manages a thing may do this. */
+export function share(organisation: Organisation, me: UserId, place: string, { people, departments, level }: Sharing) {
+  organisation.commit((change) => {
+    const item = itemWith(change, place);
+    if (!item || levelAt(change, me, place) !== LEVEL.manage) throw new Refusal(FAILED, i18n.t("没有访问权限"));
+    // Of a document that is only listed here, the rights are elsewhere.
+    const shared = item.docId || place;
+    if (levelAt(change, me, shared) !== LEVEL.manage) throw new Refusal(FAILED, i18n.t("没有访问权限"));
+    for (const holder of [...people, ...departments]) grant(change, shared, String(holder), level);
+    const members = membersOf(
+      change,
+      departments.flatMap((id) => departmentsWithin(change, id)),
+    );
+    const told = [...new Set([...people, ...members])].filter((person) => person !== me);
+    const { spaceId, fatherId: destId, name: row2 } = item;
+    sayAsApp(change, WorkbenchAppId.cabora, told, {
+      contentType: ContentType.kZOQCloudDiskMessageV2,
+      cabora: { row1: `${nameOf(change, me)}与你共享`, row2, row3: "点击查看", fileId: place, spaceId, destId },
+    });
+  });
+}
+
+/** Tells people that they are named in a document. Who may not read it learns its title, and can ask for it there. */
+export function mention(
+  organisation: Organisation,
+  me: UserId,
+  id: string,
+  people: readonly UserId[],
+  content: string,
+) {
+  organisation.commit((change) => {
+    const document = documentWith(change, id);
+    if (!document || !mayLook(levelAt(change, me, id))) throw new Refusal(FAILED, i18n.t("没有访问权限"));
+    const { name, avatar } = change.row<{ name: string; avatar: string }>`
+      SELECT name, avatar FROM people WHERE id = ${me}`!;
+    sayAsApp(change, WorkbenchAppId.notaro, people, {
+      contentType: ContentType.kDocAssistantAtCard,
+      ...{ userName: name, userAvator: avatar, title: `在“${document.title}”中提到了你`, content },
+      docUrl: documentAddress(document.id, document.type, document.shareCode),
+    });
+  });
+}
+
+/** With all that lies in it. Messages that carry it say from then on that it is gone. */
+export function remove(organisation: Organisation, me: UserId, place: string): void {
+  organisation.commit((change) => {
+    if (!itemWith(change, place) || !mayEdit(levelAt(change, me, place))) {
+      throw new Refusal(FAILED, i18n.t("没有编辑权限"));
+    }
+    removeItem(change, place);
+  });
+}
+
+const nameOf = (organisation: Reader, person: UserId) =>
+  organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${person}`!.name;
