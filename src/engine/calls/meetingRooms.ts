@@ -4,7 +4,7 @@ import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/m
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { ring } from "./ringing.ts";
-import { addRoom, closeRoom, enter, leave, roomById } from "./rooms.ts";
+import { addRoom, closeRoom, enter, leave, roomById, statusIn, tell } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Nobody could hear of it, or nobody did. */
@@ -29,7 +29,12 @@ export function ringForMeeting(change: Change, roomId: string, people: readonly 
 
 export function enterMeetingRoom(change: Change, roomId: string, person: UserId, withVideo: boolean): void {
   const room = roomById(change, roomId);
-  if (room) enter(change, room, person, withVideo);
+  if (!room) return;
+  // Whoever came by a card or the home page needs no notice any more.
+  if (statusIn(change, roomId, person) === Status.kWaitStatus) {
+    tell(change, [person], { eventName: "voip/roomHasHandle", eventData: { roomId } });
+  }
+  enter(change, room, person, withVideo);
 }
 
 export function leaveMeetingRoom(change: Change, roomId: string, person: UserId): void {

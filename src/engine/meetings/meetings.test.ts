@@ -159,6 +159,22 @@ test("a meeting that nobody was there for has not taken place, and rings nobody"
   expect(chen.heard("voip/invite")).toHaveLength(before);
 });
 
+test("whoever enters by a card is rung no longer, and is not thrown out while the creator is missing", async () => {
+  const id = await book({ userIds: [CHEN, XU] });
+  await wait(3605);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress));
+  const { voipGroupid: roomId } = await detail(lin, id);
+  expect((await enter(chen, id)).code).toBe(0);
+  await vi.waitFor(() => expect(chen.heard("voip/roomHasHandle")).toContainEqual({ roomId }));
+  expect(xu.heard("voip/roomHasHandle")).not.toContainEqual({ roomId });
+
+  await wait(3600);
+  await lin.news();
+  expect(await chen.ask("meeting/checkMeetingStatus")).toMatchObject({ message: "当前正在会议中" });
+  await chen.ask("meeting/leave");
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Timeout), 5000);
+});
+
 test("only its creator changes a meeting, and strangers learn nothing of it", async () => {
   const id = await book();
   const asked = { ...appointment(), meetingId: id };

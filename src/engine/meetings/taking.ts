@@ -63,9 +63,11 @@ export const moveMeetings: TimedWork = ({ organisation }, ms) => {
 
 function move(change: Change, now: number): void {
   const those = (rows: { id: MeetingId }[]) => rows.map(({ id }) => id);
-  const unused = those(change.rows`
-    SELECT id FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${now}`);
-  for (const id of unused) end(change, id, Timeout, now);
+  const unused = change.rows<{ id: MeetingId; room: string }>`
+    SELECT id, room FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${now}`;
+  // Without the one who has booked it others may have met all the same: nobody interrupts them.
+  for (const { id } of unused.filter(({ room }) => peopleInRoom(change, room).length === 0))
+    end(change, id, Timeout, now);
 
   const beginning = those(change.rows`SELECT id FROM meetings WHERE status = ${Waiting} AND begins <= ${now}`);
   for (const id of beginning) {

@@ -68,7 +68,8 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
 
   usePushes(async ({ eventName, eventData }) => {
     if (eventName === "voip/roomInviteTimeOut" && isMeant(eventData)) endSilently();
-    if ((eventName === "voip/roomClearWithId" || eventName === "voip/roomHasHandle") && isMeant(eventData)) {
+    const isOver = eventName === "voip/roomClearWithId" || (eventName === "voip/roomHasHandle" && !isBusy.value);
+    if (isOver && isMeant(eventData)) {
       playVoipSound(VoipSound.HANG_UP);
       after(CLOSES_AFTER_MS, close);
     }

@@ -79,8 +79,10 @@ async function showCard({ vid, show_pt }: Pushes["meeting/kelvo_viewProfile"]): 
 const NO_RECT = { left: 0, top: 0, right: 0, bottom: 0 };
 
 async function chooseScreen({ options, r_data }: Pushes["meeting/kelvo_showSelectWindow"]): Promise<void> {
-  const place = await centreOnDeviceRect(options?.device_rc, SCREEN_CHOICE);
-  const source = await choose<CaptureSource>((cbChannel) => windowManager.showScreenSelect({ ...place, cbChannel }));
+  const source = await choose<CaptureSource>(async (cbChannel) => {
+    const place = await centreOnDeviceRect(options?.device_rc, SCREEN_CHOICE);
+    await windowManager.showScreenSelect({ ...place, cbChannel });
+  });
   await request("meeting/kelvo_showSelectWindow", { device_rc: NO_RECT, ...sourceFields(source), r_data });
 }
 
@@ -160,10 +162,10 @@ export async function configStaticPickerMemberList(users: readonly UserRecord[])
 
 async function chooseChats(asked: Pushes["meeting/kelvo_selectConversations"]): Promise<void> {
   if (await getSwitch(FeatureSwitchKey.saasServiceLoginOpt)) return showTip(asked, t("暂不支持分享"));
-  const place = await centreOnDeviceRect(asked.device_rc, CHOICE_WINDOW);
-  const chats = await choose<ConversationRecord[]>((cbChannel) =>
-    windowManager.showChatSelector({ ...place, cbChannel, option: { pickerType: "meetingInviteType" } }),
-  );
+  const chats = await choose<ConversationRecord[]>(async (cbChannel) => {
+    const place = await centreOnDeviceRect(asked.device_rc, CHOICE_WINDOW);
+    await windowManager.showChatSelector({ ...place, cbChannel, option: { pickerType: "meetingInviteType" } });
+  });
   const answer = { user_ids: [], conv_ids: conversationIds(chats), r_data: asked.r_data };
   await request("meeting/kelvo_selectConversations", answer);
 }

@@ -1,0 +1,110 @@
+import { createPinia, setActivePinia } from "pinia";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type EffectScope, effectScope } from "vue";
+import type { MeetingInvitation } from "../../../bridge/callWindows.ts";
+import { onPush, type PushListener, request } from "../../../bridge/ipcBridge.ts";
+import { ipcCloseCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { MeetingStatus } from "../../../common/codes/meeting.ts";
+import { playVoipSound, stopVoipSound } from "../../components/call/sounds.ts";
+import { enterMeeting, getMeetingDetail } from "../../store/meetings/meetingUtils.ts";
+import { useMeetingNotice } from "./useMeetingNotice.ts";
+
+vi.mock("../../../bridge/pageHelpers.ts");
+vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../../store/meetings/meetingUtils.ts");
+vi.mock("../../components/call/sounds.ts", async (original) => ({
+  ...(await original<object>()),
+  playVoipSound: vi.fn(),
+  stopVoipSound: vi.fn(),
+}));
+
+let page: EffectScope;
+let notice: ReturnType<typeof useMeetingNotice>;
+let hear: PushListener;
+let isRinging: boolean;
+
+function begin(isVideo = true) {
+  const meeting = { meetingId: "830001", isVideo, members: [], mvIdList: [] };
+  page = effectScope();
+  notice = page.run(() => useMeetingNotice({ roomData: { roomId: "9", meeting } } as never as MeetingInvitation))!;
+}
+
+const push = (eventName: string, eventData: object = {}) => hear({ eventName, eventData } as never);
+const isClosed = () => vi.mocked(ipcCloseCurrentWindow).mock.calls.length > 0;
+const rejections = () => vi.mocked(request).mock.calls.filter(([name]) => name === "voip/rejectEnterVoipRoom");
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
+  vi.mocked(enterMeeting).mockResolvedValue({ code: 0 });
+  vi.mocked(onPush).mockImplementation((listener) => {
+    hear = listener;
+  });
+  vi.mocked(playVoipSound).mockImplementation((sound) => {
+    isRinging = sound === "call";
+  });
+  vi.mocked(stopVoipSound).mockImplementation(() => {
+    isRinging = false;
+  });
+});
+afterEach(() => {
+  page.stop();
+  vi.useRealTimers();
+});
+
+test.each([
+  ["a video meeting entered", true, true, true],
+  ["a video meeting by voice", true, false, false],
+  ["a voice meeting entered", false, true, false],
+])("%s", async (_, isVideo, withVideo, isOpenVideo) => {
+  begin(isVideo);
+  expect(isRinging).toBe(true);
+  await Promise.all([notice.enter(withVideo), notice.enter(withVideo)]);
+  expect(vi.mocked(enterMeeting).mock.calls).toEqual([["830001", { enter_type: 1, isOpenVideo }]]);
+  expect([isRinging, isClosed(), rejections()]).toEqual([false, true, []]);
+});
+
+test("who is refused keeps the notice, without its ring, until its time is up", async () => {
+  vi.mocked(enterMeeting).mockResolvedValue({ code: 1 });
+  begin();
+  await notice.enter(true);
+  expect([isRinging, isClosed()]).toEqual([false, false]);
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(isClosed()).toBe(true);
+});
+
+test.each([
+  ["is heard", () => vi.mocked(request).mockResolvedValue({ code: 0 } as never)],
+  ["fails", () => vi.mocked(request).mockResolvedValue({ code: 1 } as never)],
+])("who declines is left in peace, also when that %s", async (_, answer) => {
+  answer();
+  begin();
+  await notice.decline();
+  expect(rejections()).toEqual([["voip/rejectEnterVoipRoom", { reason: 1, roomId: "9" }]]);
+  expect([isRinging, isClosed()]).toEqual([false, true]);
+});
+
+const changed = (meetingStatus: MeetingStatus, meetingId = "830001") => {
+  vi.mocked(getMeetingDetail).mockResolvedValue({ meetingStatus } as never);
+  push("meeting/update", { meetingIdList: [meetingId] });
+};
+
+test.each<[string, (() => void) | undefined, number, boolean]>([
+  ["nobody answers", undefined, 44_900, false],
+  ["nobody answers for too long", undefined, 45_000, true],
+  ["the room closes", () => push("voip/roomClearWithId", { roomId: 9 }), 700, false],
+  ["the tone of that has ended", () => push("voip/roomClearWithId", { roomId: 9 }), 800, true],
+  ["they have entered elsewhere", () => push("voip/roomHasHandle", { roomId: "9" }), 800, true],
+  ["the time is up", () => push("voip/roomInviteTimeOut"), 0, true],
+  ["another meeting's room closes", () => push("voip/roomClearWithId", { roomId: "8" }), 1000, false],
+  ["it is cancelled", () => changed(MeetingStatus.Quit), 0, true],
+  ["somebody answers", () => changed(MeetingStatus.ReadyToProgress), 0, false],
+  ["another one is cancelled", () => changed(MeetingStatus.Quit, "830002"), 0, false],
+])("whether the notice has gone when %s", async (_, happen, ms, closed) => {
+  begin();
+  happen?.();
+  await vi.advanceTimersByTimeAsync(ms);
+  expect([isClosed(), rejections()]).toEqual([closed, []]);
+});
