@@ -9,7 +9,7 @@ import { WorkbenchAppId } from "../../common/workbench.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
-import type { Change } from "../data/organisation.ts";
+import type { Change, Organisation } from "../data/organisation.ts";
 import { sayAsApp } from "../workbench/speaking.ts";
 import { documentWith } from "./documents.ts";
 import { driveFile } from "./files.ts";
@@ -42,11 +42,12 @@ const APPROVE = "approve";
 
 /** Who may not open a file or a document asks for it, and its owner decides by the card of a message. */
 export const applying: Handlers<Pick<DriveCommands, ApplyingCommand>> = {
-  "cabora/caboraFileApplyInfo": ({ storeId }, { organisation, me }) => applyInfo(organisation, me, storeId),
+  "cabora/caboraFileApplyInfo": ({ storeId }, { organisation, me }) =>
+    applyInfo(organisation, me, fileAt(organisation, storeId)),
 
   "cabora/sendFileApplyPermission": ({ storeId, reason }, { organisation, me }) => {
-    organisation.commit((change) => apply(change, me, storeId, reason));
-    return applyInfo(organisation, me, storeId);
+    organisation.commit((change) => apply(change, me, fileAt(change, storeId), reason));
+    return applyInfo(organisation, me, fileAt(organisation, storeId));
   },
 
   "cabora/notaroShare": ({ msgId, taskId, buttonKey }, { organisation, me }) => {
@@ -55,13 +56,32 @@ export const applying: Handlers<Pick<DriveCommands, ApplyingCommand>> = {
   },
 };
 
-function wantedAt(organisation: Reader, place: string): Wanted | undefined {
-  const file = driveFile(organisation, place);
-  if (file) return { place, name: file.name, address: "", size: file.size };
-  const document = documentWith(organisation, place);
-  if (!document) return undefined;
-  const { id, type, shareCode, title } = document;
-  return { place, name: title, address: documentAddress(id, type, shareCode), size: 0 };
+interface Asked {
+  id: string;
+  /** As it stands in the document's address: nobody asks for documents by trying ids. */
+  shareCode: string;
+}
+
+/** For the page of a document that somebody may not read. */
+export function documentApplyInfo(organisation: Reader, person: UserId, asked: Asked): CaboraApplyInfo {
+  return applyInfo(organisation, person, documentAt(organisation, asked));
+}
+
+export function askForDocument(organisation: Organisation, person: UserId, asked: Asked, reason: string): void {
+  organisation.commit((change) => apply(change, person, documentAt(change, asked), reason));
+}
+
+function fileAt(organisation: Reader, id: string): Wanted {
+  const file = driveFile(organisation, id);
+  if (!file) throw new Refusal(FAILED, i18n.t("Cabora文件已被所有者删除"));
+  return { place: id, name: file.name, address: "", size: file.size };
+}
+
+function documentAt(organisation: Reader, asked: Partial<Asked> & Pick<Asked, "id">): Wanted {
+  const document = documentWith(organisation, asked.id);
+  const { id = "", type = 0, title = "", shareCode } = document ?? {};
+  if (!shareCode || (asked.shareCode ?? shareCode) !== shareCode) throw new Refusal(FAILED, i18n.t("文档已被删除"));
+  return { place: id, name: title, address: documentAddress(id, type, shareCode), size: 0 };
 }
 
 const hasApplied = (organisation: Reader, person: UserId, place: string): boolean =>
@@ -69,9 +89,8 @@ const hasApplied = (organisation: Reader, person: UserId, place: string): boolea
   undefined;
 
 /** Both parts are empty for whoever needs nobody's leave. */
-function applyInfo(organisation: Reader, person: UserId, place: string): CaboraApplyInfo {
-  const wanted = wantedAt(organisation, place);
-  if (!wanted) throw new Refusal(FAILED, i18n.t("Cabora文件已被所有者删除"));
+function applyInfo(organisation: Reader, person: UserId, wanted: Wanted): CaboraApplyInfo {
+  const { place } = wanted;
   const info: CaboraApplyInfo = {
     ...{ fileId: place, name: wanted.name },
     applyInitInfo: { iconUrl: "", title: "", description: "", btnText: "", applyReason: "" },
@@ -95,9 +114,8 @@ const hasRight = (organisation: Reader, person: UserId, { place, address }: Want
   (address ? mayLook : mayDownload)(levelAt(organisation, person, place));
 
 /** Once for each person and thing: while nobody has decided, its owner is not asked again. */
-export function apply(change: Change, applicant: UserId, place: string, reason: string): void {
-  const wanted = wantedAt(change, place);
-  if (!wanted) throw new Refusal(FAILED, i18n.t("Cabora文件已被所有者删除"));
+function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string): void {
+  const { place } = wanted;
   if (hasRight(change, applicant, wanted) || hasApplied(change, applicant, place)) return;
   const owner = ownerOf(change, place);
   const id = randomUUID();
@@ -132,8 +150,7 @@ function decide(change: Change, me: UserId, asked: { id: string; message: Messag
   if (!application) throw new Refusal(FAILED, i18n.t("申请不存在"));
   if (!application.isOpen) throw new Refusal(FAILED, i18n.t("此申请已处理"));
   const { place, applicant } = application;
-  const wanted = wantedAt(change, place);
-  if (!wanted) throw new Refusal(FAILED, i18n.t("Cabora文件已被所有者删除"));
+  const wanted = /^[we]2_/.test(place) ? documentAt(change, { id: place }) : fileAt(change, place);
   if (levelAt(change, me, place) !== LEVEL.manage) throw new Refusal(FAILED, i18n.t("没有访问权限"));
 
   const levels = levelsOf(wanted);

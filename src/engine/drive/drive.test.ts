@@ -1,12 +1,16 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { NotaroDocItem } from "../../bridge/drive.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
-import type { MessageRecord } from "../../bridge/message.ts";
+import type { MessageRecord, TaskCardContent } from "../../bridge/message.ts";
 import type { ArgsOf, Command } from "../../bridge/native.ts";
+import { ContentType } from "../../common/codes/message.ts";
 import { driveCardText } from "../../common/driveCard.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation, startClient } from "../testing/client.ts";
+import { newBrowser } from "../testing/webBrowser.ts";
+import { askForDocument } from "./applications.ts";
 import { openDocument, saveDocument, versionsOf } from "./documents.ts";
 import { answerTo, askPerson, hiddenDiscussions } from "./questions.ts";
 import { remove, share } from "./sharing.ts";
@@ -230,6 +234,36 @@ test("two people save one document: the later one is told, and every text is the
   expect(openDocument(stored, ZHOU, id)).toMatchObject({ text: "二", level: 4 });
   expect(() => saveDocument(stored, ZHOU, id, { text: "三", readAs: 3 })).toThrow("没有编辑权限");
   expect((await zhou.ask("cabora/fetchNotaroList", { category: 0 })).docItems).toMatchObject([{ docId: id }]);
+});
+
+test("whoever has a document's address asks for it there, and the answer leads back", async () => {
+  const [{ docId: id, shareCode, url }] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "述职" }))
+    .docItems as [NotaroDocItem];
+  expect(() => askForDocument(stored, CHEN, { id, shareCode: "guessed" }, "")).toThrow("文档已被删除");
+  askForDocument(stored, CHEN, { id, shareCode }, "想参考一下");
+  const isRequest = (message: MessageRecord) => message.contentType === ContentType.kDocPermissionApplyCard;
+  await vi.waitFor(() => expect(received(lin).some(isRequest)).toBe(true));
+  const request = received(lin).find(isRequest)! as MessageRecord & TaskCardContent;
+  const answer = { msgId: request.messageId, taskId: request.taskId, appInfo: "", buttonKey: "approve" };
+  expect((await lin.ask("cabora/notaroShare", answer)).code).toBe(0);
+  await vi.waitFor(() =>
+    expect(received(chen)).toContainEqual(expect.objectContaining({ conversationId: "Y:10082", doc_url: url })),
+  );
+  expect(openDocument(stored, CHEN, id)).toMatchObject({ level: 4 });
+});
+
+test("the document session signs people in to the drive's pages, as long as their client is", async () => {
+  const [{ url }] = (await chen.ask("cabora/fetchNotaroList", { category: 0 })).docItems as [NotaroDocItem];
+  const real = (await chen.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
+  const { data } = await chen.ask("cabora/notaroSession");
+  const browser = newBrowser();
+  expect((await browser.open(real)).text).toContain("<h1>登录</h1>");
+  for (const name of ["sid", "skey", "vid"] as const) browser.jarOf(real).set(`ndoc_${name}`, data[name]);
+  expect((await browser.open(real)).text).toContain("陈志远");
+  // Nobody is somebody else by it, and no other site takes it.
+  browser.jarOf(real).delete("visit");
+  browser.jarOf(real).set("ndoc_vid", LIN);
+  expect((await browser.open(real)).text).toContain("<h1>登录</h1>");
 });
 
 test("new documents go to the chosen folder, and to the own space when that is gone", async () => {
