@@ -8,22 +8,11 @@ export interface CaboraSpace {
   /** Its root folder goes by the same id. */
   spaceId: string;
   name: string;
-  type: number;
-  icon: string;
   auth: CaboraAuth;
-  /** `id` is that of a person (`type` 1) or of a department (`type` 2). */
-  authList: { info: { id: number; type: number; auth: number; ctime: number }[]; quit_vid: number[]; version: number };
   /** Not 0 when it is pinned. */
   topTime: number;
   /** 100000 comes before all others. */
   pos: number;
-  /** Seconds, as all times here. */
-  ctime: number;
-  mtime: number;
-  createrVid: number;
-  createCorpId: number;
-  shareCorpId: number;
-  isExternal: boolean;
 }
 
 export interface CaboraItem {
@@ -36,27 +25,13 @@ export interface CaboraItem {
   /** 1 is a folder, 2 all else. */
   fileType: number;
   size: number;
-  ctime: number;
+  /** When it was changed last, in seconds, and by whom. */
   mtime: number;
-  seqId: number;
-  fileStatus: number;
-  createrVid: number;
-  createrUserName: string;
-  updateVid: number;
   updateUserName: string;
-  storeId: string;
-  sha: string;
-  md5: string;
-  encryKey: string;
-  star: boolean;
-  desc: string;
   /** These three are empty unless it is an online document. */
   docId: string;
   shareCode: string;
   docUrl: string;
-  delVid: number;
-  delOriSpaceId: string;
-  delRemainTime: number;
 }
 
 export interface NotaroDocItem {
@@ -64,22 +39,12 @@ export interface NotaroDocItem {
   /** 0 text, 1 spreadsheet. */
   docType: number;
   docTitle: string;
-  docDesc: string;
   creatorId: number;
   creatorName?: string;
-  lastmodifier: number;
-  lastModifierId: number;
   /** Seconds. */
   openTimeStamp: number;
-  updateTimeStamp: number;
   shareCode: string;
   url: string;
-  isCreator: boolean;
-  isDelete: boolean;
-  isHide: boolean;
-  mainId: string;
-  mainIdDesc: string;
-  invitorVid: number;
 }
 
 export interface CaboraApplyInfo {

@@ -1,7 +1,7 @@
 import type { DriveContentCommands } from "../../bridge/commands/drive.ts";
 import { Beside } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import { documentRecord, documentsOf, itemsIn, spacesOf } from "./records.ts";
+import { documentsOf, itemsIn, spacesOf } from "./records.ts";
 import { CAPACITY, folderFor, levelAt, mayEdit, mayLook, ownSpaceOf } from "./rights.ts";
 
 type ReadingCommand = "cabora/fetchSpaces" | "cabora/fetchDirectory" | "cabora/fetchNotaroList" | "cabora/searchNotaro";
@@ -37,11 +37,8 @@ export const reading: Handlers<Pick<DriveContentCommands, ReadingCommand>> = {
     new Beside({ docItems: listedDocuments(context, key.trim()) }, undefined),
 };
 
-function listedDocuments({ organisation, me }: Context, key = "") {
-  return documentsOf(organisation, me, { key })
-    .filter(({ docId }) => mayLook(levelAt(organisation, me, docId)))
-    .map((stored) => documentRecord(me, stored));
-}
+const listedDocuments = ({ organisation, me }: Context, key = "") =>
+  documentsOf(organisation, me, { key }).filter(({ docId }) => mayLook(levelAt(organisation, me, docId)));
 
 /** Where new documents of this person go. */
 export function documentFolder({ organisation, me }: Context): string {

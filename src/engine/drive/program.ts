@@ -14,7 +14,7 @@ import { policy } from "../profile/policies.ts";
 import { lastingAddress, mayBeSite, SITES, siteAt } from "../sites/addresses.ts";
 import { letIn } from "../sites/signIns.ts";
 import { readableDriveFile } from "./files.ts";
-import { documentRecord, documentsOf } from "./records.ts";
+import { documentsOf } from "./records.ts";
 import { levelAt, mayLook } from "./rights.ts";
 
 type ProgramCommand =
@@ -46,10 +46,9 @@ export const program: Handlers<Pick<DriveCommands, ProgramCommand>> = {
   "cabora/parseClipboradMessage": ({ clipboradMessage }, { organisation, me }) => {
     const card = driveCardIn(clipboradMessage);
     if (!card) throw new Refusal(FAILED, "", {}, { message: "" });
-    const documents = card.documents.flatMap((id) => {
-      if (!mayLook(levelAt(organisation, me, id))) return [];
-      return documentsOf(organisation, me, { id }).map((stored) => documentRecord(me, stored));
-    });
+    const documents = card.documents.flatMap((id) =>
+      mayLook(levelAt(organisation, me, id)) ? documentsOf(organisation, me, { id }) : [],
+    );
     const files = card.files.flatMap((id) => (readableDriveFile(organisation, me, id) ? { fileId: id } : []));
     return new Beside({ message: JSON.stringify({ documents, files }) }, undefined);
   },
