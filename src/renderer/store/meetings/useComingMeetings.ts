@@ -1,5 +1,4 @@
 import { ref, shallowRef } from "vue";
-import type { Meeting } from "../../../bridge/meetings.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { usePushes, useReturn } from "../../lib/listening.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
@@ -26,10 +25,17 @@ export function useComingMeetings() {
   async function readPage(): Promise<MergedMeeting[] | undefined> {
     const { code, data } = await requestInTime("meeting/list", { offset, limit: PAGE, fetch_type: 2 });
     if (code !== 0) return undefined;
-    const users = await usersOf(data.meetings);
     hasMore = data.has_more;
     offset += PAGE;
-    return data.meetings.toReversed().map((meeting: Meeting) => mergeMembers(meeting, users) as MergedMeeting);
+    return data.meetings.toReversed().map((meeting) => mergeMembers(meeting, {}) as MergedMeeting);
+  }
+
+  /** The engine's names are there at once. What else is known of people follows. */
+  async function addPeople(): Promise<void> {
+    const own = reading;
+    const users = await usersOf(meetings.value);
+    if (own !== reading) return;
+    meetings.value = meetings.value.map((meeting) => mergeMembers(meeting, users) as MergedMeeting);
   }
 
   /** More pages, until there is enough to see. */
@@ -50,6 +56,7 @@ export function useComingMeetings() {
     }
     meetings.value = found;
     state.value = "read";
+    await addPeople();
   }
 
   /** What changes while it runs is read once more afterwards. */
