@@ -5,6 +5,9 @@ import type { Reader } from "../data/database.ts";
 import { lastingAddress } from "../sites/addresses.ts";
 import { LEVEL, levelOfRank, ownSpaceOf } from "./rights.ts";
 
+/** As `fileType`. */
+export const FOLDER = 1;
+
 export const DOCUMENT_TYPE = { text: 0, sheet: 1 } as const;
 
 const FIRST = 100_000;
@@ -56,7 +59,7 @@ function itemRecord(stored: StoredItem): CaboraItem {
     spaceId: stored.space,
     fatherId: stored.parent,
     name: stored.name,
-    fileType: stored.kind === "folder" ? 1 : 2,
+    fileType: stored.kind === "folder" ? FOLDER : 2,
     size: stored.size,
     mtime: stored.updated,
     updateUserName: stored.updaterName,

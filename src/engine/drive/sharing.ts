@@ -11,7 +11,7 @@ import { departmentsWithin, membersOf } from "../profile/departments.ts";
 import { sayAsApp } from "../workbench/speaking.ts";
 import { documentWith } from "./documents.ts";
 import { removeItem } from "./items.ts";
-import { documentAddress, itemWith } from "./records.ts";
+import { documentAddress, FOLDER, itemWith } from "./records.ts";
 import { grant, LEVEL, levelAt, mayEdit, mayLook } from "./rights.ts";
 
 /* What the drive's pages do for somebody, beside the commands of the client. */
@@ -23,26 +23,36 @@ interface Sharing {
   level: CaboraAuth;
 }
 
+/** Of a large department not all are told at once: whoever writes meanwhile would wait for it. */
+const TOLD_AT_ONCE = 200;
+
 /** Lets others in, and tells each of them by a card. Only who manages a thing may do this. */
 export function share(organisation: Organisation, me: UserId, place: string, { people, departments, level }: Sharing) {
-  organisation.commit((change) => {
-    const item = itemWith(change, place);
-    if (!item || levelAt(change, me, place) !== LEVEL.manage) throw new Refusal(FAILED, i18n.t("没有访问权限"));
+  const item = organisation.commit((change) => {
+    const found = itemWith(change, place);
     // Of a document that is only listed here, the rights are elsewhere.
-    const shared = item.docId || place;
-    if (levelAt(change, me, shared) !== LEVEL.manage) throw new Refusal(FAILED, i18n.t("没有访问权限"));
+    const shared = found?.docId || place;
+    if (!found || [place, shared].some((one) => levelAt(change, me, one) !== LEVEL.manage)) {
+      throw new Refusal(FAILED, i18n.t("没有访问权限"));
+    }
     for (const holder of [...people, ...departments]) grant(change, shared, String(holder), level);
-    const members = membersOf(
-      change,
-      departments.flatMap((id) => departmentsWithin(change, id)),
-    );
-    const told = [...new Set([...people, ...members])].filter((person) => person !== me);
-    const { spaceId, fatherId: destId, name: row2 } = item;
-    sayAsApp(change, WorkbenchAppId.cabora, told, {
-      contentType: ContentType.kZOQCloudDiskMessageV2,
-      cabora: { row1: `${nameOf(change, me)}与你共享`, row2, row3: "点击查看", fileId: place, spaceId, destId },
-    });
+    return found;
   });
+  const { fileId, spaceId, fatherId, fileType, name: row2 } = item;
+  const row1 = `${nameOf(organisation, me)}与你共享`;
+  const destId = fileType === FOLDER ? fileId : fatherId;
+  const content = { row1, row2, row3: "点击查看", fileId, spaceId, destId };
+  const within = departments.flatMap((id) => departmentsWithin(organisation, id));
+  const told = [...new Set([...people, ...membersOf(organisation, within)])].filter((person) => person !== me);
+  for (let next = 0; next < told.length; next += TOLD_AT_ONCE) {
+    const some = told.slice(next, next + TOLD_AT_ONCE);
+    organisation.commit((change) =>
+      sayAsApp(change, WorkbenchAppId.cabora, some, {
+        contentType: ContentType.kZOQCloudDiskMessageV2,
+        cabora: content,
+      }),
+    );
+  }
 }
 
 /** Tells people that they are named in a document. Who may not read it learns its title, and can ask for it there. */
