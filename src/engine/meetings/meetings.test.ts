@@ -5,6 +5,7 @@ import type { UserId } from "../../bridge/ids.ts";
 import type { Appointment, Meeting, MeetingLaunchRecord } from "../../bridge/meetings.ts";
 import { MeetingStatus, MemberStatus } from "../../common/codes/meeting.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
+import { openSignedIn } from "../testing/webBrowser.ts";
 
 const organisation = createOrganisation();
 let lin: Client;
@@ -188,6 +189,9 @@ test("only its creator changes a meeting, and strangers learn nothing of it", as
     expect(await xu.ask(command, { meeting_id: id, meetingid: id })).toEqual({ code: 1, data: {} });
   }
   expect((await enter(xu, id)).code).not.toBe(0);
+  const page = `http://meeting.server.invalid/${id}`;
+  expect((await openSignedIn(chen, CHEN, page)).text).toContain("周会");
+  expect((await openSignedIn(xu, XU, page)).status).toBe(404);
 
   const { url_ptr } = (await chen.ask("meeting/shareUrl", { meetingid: id })).data;
   const found = await xu.ask("meeting/fetchMeetingInfoByCode", { code: url_ptr.split("/").at(-1)! });

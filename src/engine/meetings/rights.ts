@@ -6,9 +6,14 @@ import { type MeetingId, type StoredMeeting, storedMeetings } from "./records.ts
 
 /** Refused alike whether there is none or somebody has nothing to do with it: nobody learns anything by trying ids. */
 export function visibleMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
-  const [meeting] = storedMeetings(organisation, [Number(given)]);
-  if (!meeting || !maySee(organisation, person, meeting.id)) throw new Refusal(FAILED);
+  const meeting = meetingFor(organisation, person, given);
+  if (!meeting) throw new Refusal(FAILED);
   return meeting;
+}
+
+export function meetingFor(organisation: Reader, person: UserId, given: string): StoredMeeting | undefined {
+  const [meeting] = storedMeetings(organisation, [Number(given)]);
+  return meeting && maySee(organisation, person, meeting.id) ? meeting : undefined;
 }
 
 /** Its members, whoever has followed a link to it, and those of the chats that it was sent to. */

@@ -1,6 +1,6 @@
 import type { UserId } from "../../../bridge/ids.ts";
 import { peopleInRoom, presentationIn } from "../../calls/meetingRooms.ts";
-import { storedMeetings } from "../../meetings/records.ts";
+import { meetingFor } from "../../meetings/rights.ts";
 import { html } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
 import { forPeople, page, type Reply, type Visit } from "../visit.ts";
@@ -10,12 +10,14 @@ import { requestFor } from "./requests.ts";
 export const meetingSite = forPeople((visit, visitor) => {
   const { address, form, organisation } = visit;
   const [, id = "", part = ""] = /^\/(\d+)(\/state)?$/.exec(address.pathname) ?? [];
-  const [meeting] = storedMeetings(organisation, [Number(id)]);
+  const meeting = meetingFor(organisation, visitor.person, id);
   if (!meeting) return undefined;
   const people = meeting.room ? peopleInRoom(organisation, meeting.room) : [];
-  // Whoever is in no meeting has left: by closing the window, or because it is over.
+  // Also a computer that has slept has left: the others may go on.
   if (!people.includes(visitor.person)) {
-    return part ? { body: "over" } : page(visit, meeting.topic, html`<h1>${meeting.topic}</h1><p>会议已结束</p>`);
+    const isOver = people.length === 0;
+    const outcome = html`<h1>${meeting.topic}</h1><p>${isOver ? "会议已结束" : "你已离开会议"}</p>`;
+    return part ? { body: "over" } : page(visit, meeting.topic, outcome);
   }
   if (form) {
     const asked = requestFor(form.get("do") ?? "", meeting, people, form);
