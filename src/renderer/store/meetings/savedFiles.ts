@@ -1,4 +1,4 @@
-import type { MeetingAttachment } from "../../../bridge/meetings.ts";
+import type { Meeting, MeetingAttachment } from "../../../bridge/meetings.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { createQueue } from "../../lib/queue.ts";
 import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
@@ -9,7 +9,8 @@ import { type AttachmentNews, identityOf } from "./useAttachments.ts";
 /** Each change starts from the list as it is stored by then: several files may arrive at once, and the view may be gone. */
 const inTurn = createQueue(1);
 
-export function saveAttachments(meetingId: string, news: AttachmentNews): Promise<void> {
+/** Whether it is stored. If not, the person has been told. */
+export function saveAttachments(meetingId: string, news: AttachmentNews): Promise<boolean> {
   return inTurn(async () => {
     const meeting = await getMeetingDetail(meetingId);
     const answer = meeting
@@ -19,7 +20,15 @@ export function saveAttachments(meetingId: string, news: AttachmentNews): Promis
         })
       : { code: 1 };
     if (answer.code !== 0) toast(reasonOf(answer, t("附件保存失败")));
+    return answer.code === 0;
   });
+}
+
+/** The files that somebody has left in a form, and those that have reached the meeting since it was opened. */
+export async function withArrived(chosen: MeetingAttachment[], opened: Meeting): Promise<MeetingAttachment[]> {
+  const known = new Set([...opened.attach_list, ...chosen].map(identityOf));
+  const now = await inTurn(() => getMeetingDetail(opened.meetingId));
+  return [...chosen, ...(now?.attach_list ?? []).filter((file) => !known.has(identityOf(file)))];
 }
 
 /** A file that has just arrived is known by where it came from, and stored by its id. */

@@ -1,11 +1,11 @@
-import { computed, type Ref, ref } from "vue";
+import { computed, nextTick, type Ref, ref } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { MeetingAttachment } from "../../../bridge/meetings.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { FavoriteMessage } from "../../../bridge/pageMessage.ts";
 import { toast } from "../../lib/appHelper.ts";
+import { selector } from "../../lib/filedialog.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
-import { pathOfFile } from "../../lib/files.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { t } from "../../lib/translator.ts";
 import { downloadFile } from "./attachedFiles.ts";
@@ -23,6 +23,7 @@ const LARGEST = 104_857_600;
 
 export const identityOf = ({ file_id_tempt, tarnfile, tarnvideo, image }: ShownAttachment): string =>
   file_id_tempt || tarnfile?.file_id || tarnvideo?.file_id || image || "";
+const nameIn = (path: string) => path.split(/[\\/]/).at(-1) ?? "";
 export const isUploading = ({ fileStatus }: ShownAttachment): boolean => fileStatus === "uploading";
 /** Without the notes on its way. */
 export const stored = (list: readonly ShownAttachment[]): MeetingAttachment[] =>
@@ -71,11 +72,13 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
     if (isWanted && code === 0) changed({ arrived: data });
   }
 
-  /** From the file field of the page. */
-  async function addChosen(files: FileList | null | undefined): Promise<void> {
-    const [file] = files ?? [];
-    const path = file && (await pathOfFile(file));
-    if (path && at(encodeURI(path)) < 0) await upload(path, file.name, file.size);
+  async function addLocal(): Promise<void> {
+    const paths = await selector().catch(() => []); // somebody has changed their mind
+    for (const { path, size, isFolder } of await ipcInvoke("look_at_files", paths)) {
+      if (isFolder || at(encodeURI(path)) >= 0) continue;
+      void upload(path, nameIn(path), size);
+      await nextTick(); // then the owner has the longer list
+    }
   }
 
   async function addFavourite(favourite: FavoriteMessage | undefined): Promise<void> {
@@ -84,7 +87,7 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
     const { fileLocalPath, fileId, videoId, size = 0 } = favourite;
     const id = fileId || videoId;
     const present = fileLocalPath ? relativeToAbsolute(fileLocalPath) : "";
-    const name = favourite.name || present.split(/[\\/]/).at(-1) || t("图片");
+    const name = favourite.name || nameIn(present) || t("图片");
     const path = present || (id ? await downloadFile(id, name, Number(size)) : "");
     const [found] = path ? await ipcInvoke("look_at_files", [path]) : [];
     if (found) await upload(path, name, found.size);
@@ -98,5 +101,5 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
     if (!isUploading(entry)) changed({ removed: entry });
   }
 
-  return { isFull, isChoosingFavourite, refusesMore, addChosen, addFavourite, remove };
+  return { isFull, isChoosingFavourite, refusesMore, addLocal, addFavourite, remove };
 }
