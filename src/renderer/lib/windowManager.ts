@@ -6,7 +6,7 @@ import type {
   AuthorisationParams,
   ContactRequestParams,
 } from "../../bridge/permissionWindows.ts";
-import type { ChatSelection, ContactSelection, Selection } from "../../bridge/selectors.ts";
+import type { ChatSelection, ContactSelection, DocumentChatSelection, Selection } from "../../bridge/selectors.ts";
 import { ipcRenderToMain, setTopBarWithType } from "../../bridge/windowEvent.ts";
 import type { WindowOperations } from "../../bridge/windowOperations.ts";
 import type { NewsOf, WindowParams } from "../../bridge/windowParams.ts";
@@ -47,6 +47,7 @@ export const windowManager = {
   showChatSelector: (param: ChatSelection) => ask("showChatSelector", { param }),
   showContactSelector: (param: ContactSelection) => ask("showContactSelector", { param }),
   /** Somebody chooses what to show to others. `cbChannel` hears the `CaptureSource`. */
+  showMiniChatSelector: (param: DocumentChatSelection) => ask("showMiniChatSelector", { param }),
   /** A line beside what it is about, which goes by itself. */
   showTipsWin: (param: Omit<WindowParams["tipsWin"], "winId">) => ask("showTipsWin", { param }),
   showScreenSelect: (param: Selection) => ask("showScreenSelect", { param }),

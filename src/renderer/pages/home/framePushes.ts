@@ -14,6 +14,7 @@ import { useContact } from "../../store/modules/Contact.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useNotification } from "../../store/modules/Notification.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { hearDriveRequest } from "./requests/driveRequests.ts";
 import { hearMeetingRequest } from "./requests/meetingRequests.ts";
 import { pathOf } from "./tabs.ts";
 import { useToldDepartments } from "./toldDepartments.ts";
@@ -99,6 +100,7 @@ export function useFramePushes() {
 
   usePushes(hear);
   usePushes(hearMeetingRequest);
+  usePushes(hearDriveRequest);
   countApplications();
   readRestState();
   return { applicationCount };
