@@ -260,6 +260,14 @@ test("the document session signs people in to the drive's pages, as long as thei
   expect((await browser.open(real)).text).toContain("<h1>登录</h1>");
   for (const name of ["sid", "skey", "vid"] as const) browser.jarOf(real).set(`ndoc_${name}`, data[name]);
   expect((await browser.open(real)).text).toContain("陈志远");
+  const inDrive = async (place: string) => {
+    const address = new URL("/cgi-bin/disk/index", real);
+    address.searchParams.set("place", place);
+    return (await browser.open(address.href)).text;
+  };
+  expect(await inDrive(PROJECT)).toContain("演练记录");
+  expect(await inDrive("")).not.toContain("财务与采购");
+  for (const place of ["s.sample5", OWN]) expect(await inDrive(place)).toBe(await inDrive(""));
   // Nobody is somebody else by it, and no other site takes it.
   browser.jarOf(real).delete("visit");
   browser.jarOf(real).set("ndoc_vid", LIN);
