@@ -36,6 +36,7 @@ export const windowPages: WindowPages = {
   verifyRealName: () => import("../components/permission/RealNameWindow.vue"),
   meetingNotification: () => import("../pages/meetingNotice/MeetingNotice.vue"),
   meetingProgram: () => import("../pages/meetingProgram/MeetingProgram.vue"),
+  miniChat: () => import("../pages/miniChat/MiniChat.vue"),
   modifynicknameingroup: () => import("../pages/modifyNickname/ModifyNicknameView.vue"),
   newDeviceCheck: () => import("../pages/newDevices/NewDevicesPage.vue"),
   notice: () => import("../pages/notice/NoticePage.vue"),
