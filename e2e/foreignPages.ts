@@ -32,16 +32,29 @@ export async function followPages(window: Page): Promise<(address: string) => Fo
       },
       [address, script] as const,
     );
+  return (address) => foreignPage((script) => run(address, script));
+}
+
+/** That of a window which has only one, also when it has opened already. */
+export function onlyPageIn(window: Page): ForeignPage {
+  return foreignPage((script) =>
+    window.evaluate(async (script) => {
+      // Views are counted up, and each answers its own window alone.
+      const tries = Array.from({ length: 50 }, (_, id) => ipcInvoke("web_view", id, ["run", script]));
+      return Promise.any(tries);
+    }, script),
+  );
+}
+
+function foreignPage(run: (script: string) => Promise<unknown>): ForeignPage {
   // Before that its own scripts do not hear of clicks.
   const whenLoaded = (script: string) =>
     `if (document.readyState !== "complete") throw new Error("It is still loading"); ${script}`;
-  return (address) => {
-    const read = (script: string) => vi.waitFor(() => run(address, whenLoaded(script)), PATIENCE);
-    const element = (selector: string) => `document.querySelector(${JSON.stringify(selector)})`;
-    return {
-      read,
-      click: async (selector) => void (await read(`${element(selector)}.click()`)),
-      fill: async (selector, text) => void (await read(`${element(selector)}.value = ${JSON.stringify(text)}`)),
-    };
+  const read = (script: string) => vi.waitFor(() => run(whenLoaded(script)), PATIENCE);
+  const element = (selector: string) => `document.querySelector(${JSON.stringify(selector)})`;
+  return {
+    read,
+    click: async (selector) => void (await read(`${element(selector)}.click()`)),
+    fill: async (selector, text) => void (await read(`${element(selector)}.value = ${JSON.stringify(text)}`)),
   };
 }

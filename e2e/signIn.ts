@@ -43,7 +43,8 @@ export async function conversationsShow(page: Page): Promise<void> {
   await eventually(async () => {
     const { width } = await page.evaluate(() => ipcInvokeSync("get_current_window_bounds"));
     const isShown = await page.evaluate(() => ipcInvoke("invoke_current_window", "isVisible"));
-    const isListed = (await listWindows()).some(({ bounds }) => bounds.width === width);
+    const scale = await page.evaluate(() => devicePixelRatio);
+    const isListed = (await listWindows()).some(({ bounds }) => bounds.width === width * scale);
     if (width <= SIGN_IN_SIZE.width || !isShown || !isListed) throw new Error("The frame is not to be seen");
   });
 }

@@ -116,6 +116,7 @@ function chooseHost({ additional_user_ids }: ContactRequest, place: Partial<Poin
     await windowManager.showContactSelector({
       ...place,
       cbChannel,
+      title: t("转让主持人"),
       pickerType: "staticPicker",
       pickerChoices,
       memberPickerOption: {
