@@ -53,8 +53,8 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
     stopVoipSound();
     const options = { enter_type: EnterType.enterNew, isOpenVideo: withVideo && given.isVideo };
     const { code } = await enterMeeting(given.meetingId, options);
+    if (code === 0) return close();
     isBusy.value = false;
-    if (code === 0) close();
   }
 
   async function decline(): Promise<void> {
