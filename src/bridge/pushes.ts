@@ -30,6 +30,8 @@ export interface FileTransfer {
 }
 
 export interface MemberChange {
+  /** Whoever is rung for one room may be in another. */
+  roomId?: string;
   /** 1 people were rung, 2 the room is closed, 3 a camera, 4 a voice, 5 somebody came or left. */
   eventType: 1 | 2 | 3 | 4 | 5;
   /** Always everybody. */

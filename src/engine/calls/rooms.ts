@@ -176,7 +176,7 @@ export function closeRoom(change: Change, room: CallRoom): void {
   const members = memberList(change, id);
   const those = (wanted: number) => members.filter(({ status }) => status === wanted).map(({ userId }) => userId);
   tell(change, those(Status.kWaitStatus), { eventName: "voip/roomClearWithId", eventData: { roomId: id } });
-  tell(change, those(Status.kEnterStatus), memberChange({ eventType: 2, memberList: members }));
+  tell(change, those(Status.kEnterStatus), memberChange({ roomId: id, eventType: 2, memberList: members }));
   writeEnd(change, room); // last: a missed call ends the window of the one who has called
   change.run`DELETE FROM call_rooms WHERE id = ${id}`;
 }
@@ -186,7 +186,7 @@ export function drop(change: Change, roomId: string, person: UserId): void {
   const members = memberList(change, roomId);
   const isIn = members.some(({ userId, status }) => userId === person && status === Status.kEnterStatus);
   leave(change, roomId, person, isIn ? ExitReason.kQUIT_HANGSUP : ExitReason.kLogout);
-  tell(change, [person], memberChange({ eventType: 2, memberList: members }));
+  tell(change, [person], memberChange({ roomId, eventType: 2, memberList: members }));
   tell(change, [person], { eventName: "voip/roomClearWithId", eventData: { roomId } });
 }
 
@@ -203,7 +203,7 @@ export function leaveAll(change: Change, person: UserId): void {
 export function tellMembers(change: Change, roomId: string, eventType: MemberChange["eventType"]): void {
   const members = memberList(change, roomId);
   const concerned = members.filter(({ status }) => status !== Status.kExitStatus).map(({ userId }) => userId);
-  tell(change, concerned, memberChange({ eventType, memberList: members }));
+  tell(change, concerned, memberChange({ roomId, eventType, memberList: members }));
 }
 
 const memberChange = (data: MemberChange): Push => ({

@@ -78,6 +78,9 @@ export function tileState(
 export const hasPicture = ({ video, isOpenVideo }: Pick<CallMember, "video" | "isOpenVideo">): boolean =>
   video || isOpenVideo;
 
-/** What a push of a room says. It may have been read already. */
-export const memberChangeIn = (data: Pushes["voip/memberChange"]["data"]): MemberChange | undefined =>
-  typeof data === "string" ? JSON.parse(data) : data;
+/** What a push says of this room. It may have been read already. */
+export function memberChangeIn(data: Pushes["voip/memberChange"]["data"], roomId: string): MemberChange | undefined {
+  const change: MemberChange | undefined = typeof data === "string" ? JSON.parse(data) : data;
+  const isOfAnother = change?.roomId && roomId && String(change.roomId) !== String(roomId);
+  return isOfAnother ? undefined : change;
+}

@@ -221,6 +221,14 @@ function record(conversationId: string, recordType: number) {
   return { conversationId, contentType: 40, recordType };
 }
 
+test("whoever rings meanwhile from another room does not come into this one", async () => {
+  await begin(2, "2");
+  await change(5, { userId: "1" }, { userId: "2" });
+  const memberList = [member({ userId: "3", video: true }), member({ userId: "1", status: 1, video: true })];
+  await push("voip/memberChange", { code: 0, data: { roomId: "8", eventType: 3, memberList } });
+  expect(core.call).toMatchObject({ meetingType: 2, plist: [{ userId: "1", status: 2 }, { userId: "2" }] });
+});
+
 // Devices
 
 test.each([

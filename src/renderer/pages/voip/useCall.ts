@@ -266,7 +266,7 @@ export function useCall(params: CallParams, close: () => void) {
     if (call.endFlag) return;
     switch (push.eventName) {
       case "voip/memberChange": {
-        const change = memberChangeIn(push.eventData.data);
+        const change = memberChangeIn(push.eventData.data, call.roomId);
         if (!change) return;
         return change.eventType === 4 ? handleMemberVoiceChange(change) : handleMemberChange(change);
       }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type EffectScope, effectScope } from "vue";
 import type { CallInvitation } from "../../../../bridge/callWindows.ts";
 import { onPush, type PushListener, request } from "../../../../bridge/ipcBridge.ts";
-import { ipcCloseCurrentWindow, ipcOn, ipcSend } from "../../../../bridge/pageHelpers.ts";
+import { ipcCloseCurrentWindow, ipcInvokeCurrentWindow, ipcOn, ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { playVoipSound, stopVoipSound } from "../../../components/call/sounds.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useUser } from "../../../store/modules/User.ts";
@@ -74,7 +74,7 @@ test.each<[string, number, Answer, unknown[], object | undefined]>([
   expect(isRinging).toBe(true);
 
   await Promise.all([call.answer(how), call.answer("decline")]); // a second click comes too late
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(how === "decline" ? 800 : 0);
 
   expect(sent()).toEqual([command]);
   expect(vi.mocked(windowManager.showVoipWin).mock.calls).toEqual(opened ? [[{ roomId: "9", ...opened }]] : []);
@@ -94,7 +94,7 @@ test("without a network nothing is sent, and the main window says why", async ()
   ring(1);
   useUser().UPDATE_NET_UNAVAILABLE(true);
   await call.answer("decline");
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(800);
   expect(sent()).toEqual([]);
   expect(ipcSend).toHaveBeenCalledWith("showNoNetworkTips");
   expect([vi.mocked(playVoipSound).mock.lastCall, isClosed()]).toEqual([["hangup"], true]);
@@ -140,4 +140,17 @@ test("a second call waits while the first rings, and gets the window when that i
   push("voip/roomClearWithId");
   tell(invitation(1, "10") as never);
   expect([call.room.value.roomId, call.isVideo.value, isRinging]).toEqual(["10", true, true]);
+});
+
+test("a declined call is out of sight while its tone sounds, and the next one rings in its window", async () => {
+  ring(2);
+  const [, tell] = vi.mocked(ipcOn).mock.calls.find(([name]) => name === "data")!;
+  await call.answer("decline");
+  await vi.advanceTimersByTimeAsync(700);
+  expect([vi.mocked(ipcInvokeCurrentWindow).mock.lastCall, isClosed()]).toEqual([["hide"], false]);
+
+  tell(invitation(1, "10") as never);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([call.room.value.roomId, isRinging, isClosed()]).toEqual(["10", true, false]);
+  expect(ipcInvokeCurrentWindow).toHaveBeenLastCalledWith("showInactive");
 });

@@ -2,7 +2,13 @@ import { computed, onScopeDispose, ref, shallowRef } from "vue";
 import type { CallInvitation } from "../../../../bridge/callWindows.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
-import { ipcCloseCurrentWindow, ipcGetMainWinId, ipcSend, ipcSendMsgByWinId } from "../../../../bridge/pageHelpers.ts";
+import {
+  ipcCloseCurrentWindow,
+  ipcGetMainWinId,
+  ipcInvokeCurrentWindow,
+  ipcSend,
+  ipcSendMsgByWinId,
+} from "../../../../bridge/pageHelpers.ts";
 import { memberChangeIn } from "../../../components/call/members.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../../components/call/sounds.ts";
 import { usePushes, useWindowNews } from "../../../lib/listening.ts";
@@ -79,7 +85,15 @@ export function useInvitation(given: CallInvitation) {
     } catch (cause) {
       error(`[incomingCall] ${cause}`);
     }
-    close();
+    if (how === "decline") closeAfterTone();
+    else close();
+  }
+
+  /** The tone would end with its window. That is out of sight at once, and there for whoever calls meanwhile. */
+  function closeAfterTone(): void {
+    isAnswered = false;
+    ipcInvokeCurrentWindow("hide");
+    after(CLOSES_AFTER_MS, close);
   }
 
   async function decline(): Promise<void> {
@@ -114,7 +128,7 @@ export function useInvitation(given: CallInvitation) {
         if (!isOver.value && isMeant(eventData)) endSilently();
         return;
       case "voip/memberChange": {
-        const members = memberChangeIn(eventData.data)?.memberList ?? [];
+        const members = memberChangeIn(eventData.data, room.value.roomId)?.memberList ?? [];
         const other = members.find(({ userId }) => userId !== user.currUserInfo.userId);
         if (members.length === 2 && other) isVideo.value = other.video;
       }
@@ -126,7 +140,9 @@ export function useInvitation(given: CallInvitation) {
   usePushes(hear);
   // While somebody calls, further calls wait for their own end. One that is over must not swallow the next.
   useWindowNews("voipNotification", (next) => {
-    if (isOver.value && !isAnswered) ring(next);
+    if (!isOver.value || isAnswered) return;
+    ring(next);
+    ipcInvokeCurrentWindow("showInactive");
   });
   onScopeDispose(() => {
     clearTimeout(waiting);
