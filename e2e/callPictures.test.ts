@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, inject, test } from "vitest";
 import { speak } from "../src/engine/message/speaking.ts";
 import type { App } from "./app.ts";
-import { button, callWindow } from "./calling.ts";
+import { button, callWindow, talksFor } from "./calling.ts";
 import { LIN, openChat, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
@@ -100,7 +100,7 @@ test.each([
   const room = await call(chen, { isVideo: true });
   const byLin = await accept(app);
   await byLin.getByText(why).waitFor();
-  await byLin.getByText("00:05").first().waitFor();
+  await talksFor(5, byLin);
   expect(await byLin.getByText(/^打开/).count()).toBeLessThanOrEqual(1);
   await memberIn(room, chen, LIN, { status: 2, isOpenVideo: false });
 });

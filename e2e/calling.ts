@@ -31,3 +31,11 @@ export async function answer(colleague: Client, isOpenVideo = false): Promise<st
   await ask(colleague, "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo });
   return roomId;
 }
+
+/** Each second stands there once, and a busy machine leaves some out. */
+export async function talksFor(seconds: number, call: Page): Promise<void> {
+  await eventually(async () => {
+    const [, minutes, rest] = /(\d\d):(\d\d)/.exec(await call.getByRole("main").innerText()) ?? [];
+    if (!(Number(minutes) * 60 + Number(rest) >= seconds)) throw new Error(`${minutes}:${rest}`);
+  });
+}

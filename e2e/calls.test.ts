@@ -4,7 +4,7 @@ import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { openCallWindow } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
-import { answer, button, call, invitationOf } from "./calling.ts";
+import { answer, button, call, invitationOf, talksFor } from "./calling.ts";
 import { CHEN, createGroup, LIN, TOGETHER, ZHOU } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
@@ -70,7 +70,7 @@ test.each<[string, isSeen: boolean, act: (page: Page, chen: Client) => Promise<u
   const toVoice = button(page, "转语音通话");
   await toVoice.waitFor();
   const roomId = await answer(chen, isSeen);
-  if (isSeen) await page.getByRole("timer").getByText("00:01").waitFor();
+  if (isSeen) await talksFor(1, page);
   await act(page, chen);
   await toVoice.waitFor({ state: "detached" });
   await eventually(async () => {
@@ -89,7 +89,7 @@ test.each([
   const page = await call(app, { convId: TOGETHER, meetingType: 1 });
   await text(page, why);
   await answer(chen, true);
-  await text(page, "00:01");
+  await talksFor(1, page);
   expect(await page.getByText("失败").count()).toBeLessThan(2);
 });
 
@@ -134,7 +134,7 @@ test("a group that nobody answers is rung again; one leaves, comes back, and a f
 
   const roomId = await answer(chen);
   await answer(zhou);
-  await page.getByRole("timer").getByText("00:01").waitFor();
+  await talksFor(1, page);
   await tile("何静怡").getByRole("button", { name: "再次呼叫" }).waitFor();
   await ask(zhou, "voip/closeVoipRoom", { roomId, reason: 1 });
   await tile("周若彤").getByText("对方已挂断").waitFor();
