@@ -19,6 +19,7 @@ function side(other: () => Side): Side {
     reports: [],
     inputs: [],
     media: new RoomMedia({
+      showsOwn: true,
       show({ width, height, imageData }, userId = "me" as UserId) {
         const count = (made.seen[userId]?.count ?? 0) + 1;
         const middle = (width * (height >> 1) + (width >> 1)) * 4;

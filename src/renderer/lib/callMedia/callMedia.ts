@@ -13,6 +13,7 @@ const FAILED = 1;
  */
 export function holdCallMedia(holder: MediaHolder, me: UserId): () => void {
   const media = new RoomMedia({
+    showsOwn: holder === "voip",
     show: (picture, userId = me) =>
       deliver({ eventName: "voip/voipCaptureVideo", eventData: { code: 0, data: { ...picture, userId, zoom: 1 } } }),
     signal: (connectionId, signal) => void request("media/signal", { connectionId, signal }),

@@ -8,6 +8,8 @@ export type MediaReport = MediaCommands["media/report"]["args"];
 
 /** Whoever holds the media of a room hears from it. */
 export interface Surroundings {
+  /** Whether the person sees what this side sends. Reading all of a screen for nobody would take half a processor core. */
+  showsOwn: boolean;
   /** Without `userId` it is what this side sends. */
   show(picture: Picture, userId?: UserId): void;
   signal(connectionId: string, signal: Signal): void;
@@ -160,8 +162,10 @@ export class RoomMedia {
   }
 
   #showOwn(picture: Picture) {
-    this.#around.show(picture);
-    if (this.#screen && [...this.#connections.values()].some(({ isConnected }) => isConnected)) this.#tellScreen(true);
+    if (this.#around.showsOwn) this.#around.show(picture);
+    if (!this.#screen || ![...this.#connections.values()].some(({ isConnected }) => isConnected)) return;
+    this.#tellScreen(true);
+    if (!this.#around.showsOwn) this.#stopShowing?.();
   }
 
   #tellScreen(isScreenSent: boolean) {
