@@ -302,6 +302,18 @@ test("a view that was opened for a file alone ends with it, also when nobody wan
   await expect.poll(async () => (await told(page)).filter(([name]) => name === "closeAsked")).toHaveLength(2);
 });
 
+test("no page gets the screen, neither by itself nor after a click", async () => {
+  const script = `
+    const wish = () => navigator.mediaDevices.getDisplayMedia().then(() => "seen", ({ name }) => name);
+    addEventListener("click", async () => { document.title = await wish(); });`;
+  const page = await openViews(`${await site({ "/": `<title>Page</title><script>${script}</script>` })}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  expect(await run(page, "wish()")).toMatch(/Error$/);
+  await painted(page);
+  await click(MIDDLE);
+  await expect.poll(() => run(page, "document.title")).toMatch(/Error$/);
+});
+
 /** As if it came from another machine. */
 const FROM_OUTSIDE = { "Content-Security-Policy": "treat-as-public-address" };
 
