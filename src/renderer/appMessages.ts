@@ -13,6 +13,7 @@ import { writeRequest } from "./lib/permission/contacts.ts";
 import { windowManager } from "./lib/windowManager.ts";
 import { onSessionOver } from "./store/handOver.ts";
 import { onceLoaded, saveState } from "./store/index.ts";
+import { useCabora } from "./store/modules/Cabora.ts";
 import { useMessage } from "./store/modules/Message.ts";
 import { useUser } from "./store/modules/User.ts";
 import { actOnPerson } from "./store/personActions.ts";
@@ -55,6 +56,8 @@ function hearPush(push: AnyPush): void {
   onceLoaded(() => useMessage().handlePush(push));
   if (push.eventName === "network/change") useUser().UPDATE_NET_UNAVAILABLE(!push.eventData.isNetworkReachable);
   if (push.eventName === "customevent/watermarkUpdate") useUser().clearWatermarkInfo();
+  if (push.eventName === "cabora/caboraStateChange")
+    onceLoaded(() => useCabora().hearState(push.eventData.data.isOpen));
   if (push.eventName === "config/loginNewDevice") {
     useMessage().SET_FIRST_LOGIN_ACCOUNT(push.eventData.loginNewDevice ?? false);
   }

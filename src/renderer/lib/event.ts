@@ -105,7 +105,7 @@ interface FileCheck {
 export interface PickedDocument {
   docId: string;
   /** 0 a text, 1 a sheet */
-  docType: 0 | 1;
+  docType: number;
   docTitle: string;
   url: string;
   shareCode: string;

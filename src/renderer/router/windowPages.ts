@@ -17,6 +17,7 @@ export const windowPages: WindowPages = {
   about: () => import("../pages/about/AboutPage.vue"),
   authWin: () => import("../components/permission/AuthorisationWindow.vue"),
   authPassiveWin: () => import("../components/permission/InvitationWindow.vue"),
+  caboraSelect: () => import("../components/drivePicker/DocumentFolderWindow.vue"),
   contactAddWin: () => import("../components/permission/ContactRequestWindow.vue"),
   contactSelector: () => import("../components/memberPicker/ContactSelectorWindow.vue"),
   browser: () => import("../pages/browser/BrowserPage.vue"),

@@ -14,6 +14,8 @@ const DOCUMENTS = [
   { name: () => t("表格"), icon: "/static/image/icons/cabora/notaro_link_icon_excel.svg" },
 ];
 
+export const documentIcon = (type: number): string => (DOCUMENTS[type] ?? DOCUMENTS[1]!).icon;
+
 const storeIdOf = (message: SomeMessage) => message?.cabora?.storeId ?? "";
 
 /** Messages without a file of the drive need none. */
@@ -71,8 +73,15 @@ export async function getNotaroImgSrc(message: SomeMessage): Promise<string> {
   );
 }
 
+interface MessageDocument {
+  documentType: number;
+  mainid: string;
+  documentId?: string;
+  shareCode?: string;
+}
+
 /** Some senders write it as JSON text. */
-function documentOf(message: SomeMessage): { documentType: number; mainid: string } | undefined {
+export function documentOf(message: SomeMessage): MessageDocument | undefined {
   if (!isNotaroMsg(message)) return undefined;
   try {
     return typeof message?.notaro === "string" ? JSON.parse(message.notaro) : message?.notaro;

@@ -30,6 +30,7 @@ export function startUp(): void {
   useSetting().operationImportantContacts({ opt: "get" });
   readExternalService();
   readLinkSchemes();
+  useCabora().getCaboraStatus();
   useCabora().getCustomCaboraName();
   initChatLayoutConfig();
   useUser().setTempLoginAccount({});

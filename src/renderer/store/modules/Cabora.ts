@@ -1,6 +1,6 @@
 import { defineStore } from "pinia";
 import { reactive, toRefs } from "vue";
-import type { CaboraApplyInfo, CaboraAuth } from "../../../bridge/drive.ts";
+import type { CaboraApplyInfo } from "../../../bridge/drive.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { caboraIpc } from "../../lib/drive/caboraIpc.ts";
@@ -19,14 +19,6 @@ const startState = () => ({
   isPermissionApplyingDialog: false,
   permissionApplyEntryDialogMsg: {} as Message,
   applyInfo: {} as Partial<CaboraApplyInfo>,
-
-  // The picker of folders: what it is open for, and where it stands.
-  isSaveToMvdrive: false,
-  isChooseNotaroDefaultPath: false,
-  curFileDocMessageItem: {} as Message,
-  curSpaceId: "",
-  curFatherId: "",
-  curAuth: 0 as CaboraAuth,
 });
 
 interface Asking {
@@ -48,6 +40,11 @@ export const useCabora = defineStore("Cabora", () => {
     globalThis._notaroName = notaroName;
     state.caboraName = caboraName || "Cabora";
     state.notaroName = notaroName || "Notaro";
+  }
+
+  async function getCustomCaboraName(): Promise<void> {
+    const result = await caboraIpc.getCustomName();
+    if (result.code === 0) SET_CUSTOM_NAME(result);
   }
 
   return {
@@ -80,24 +77,6 @@ export const useCabora = defineStore("Cabora", () => {
       state.applyInfo = applyInfo;
     },
 
-    SET_IS_SAVEFILE_TOMVDRIVE(isOn: boolean): void {
-      state.isSaveToMvdrive = isOn;
-      state.isChooseNotaroDefaultPath = false;
-    },
-    SET_IS_CHOOSE_NOTARO_DEFAULT_PATH(isOn: boolean): void {
-      state.isChooseNotaroDefaultPath = isOn;
-      state.isSaveToMvdrive = false;
-    },
-    SET_FILEDOC_MESSAGEITEM(message: Message): void {
-      state.curFileDocMessageItem = message;
-    },
-    /** What is empty stays as it is: a folder has the space and the rights of the one above. */
-    SET_SPACEANDFATHER_ID(place: { curSpaceId?: string; curFatherId?: string; curAuth?: CaboraAuth }): void {
-      state.curSpaceId = place.curSpaceId || state.curSpaceId;
-      state.curFatherId = place.curFatherId || state.curFatherId;
-      state.curAuth = place.curAuth || state.curAuth;
-    },
-
     updateCaboraState: (): void => void request("cabora/syncCorpApp", {}),
 
     async getCaboraStatus(): Promise<boolean | undefined> {
@@ -107,9 +86,12 @@ export const useCabora = defineStore("Cabora", () => {
       return data.isOpen;
     },
 
-    async getCustomCaboraName(): Promise<void> {
-      const result = await caboraIpc.getCustomName();
-      if (result.code === 0) SET_CUSTOM_NAME(result);
+    getCustomCaboraName,
+
+    /** The organisation has switched the drive on or off. */
+    hearState(isOpen: boolean): void {
+      SET_SHOULD_SHOW_CABORA_APP(isOpen);
+      if (isOpen) getCustomCaboraName();
     },
   };
 });

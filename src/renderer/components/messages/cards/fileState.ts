@@ -16,7 +16,7 @@ export type FileButton = "cancel" | "download" | "retry";
 /** Its sender's device has it still, and no server. */
 const NOT_UPLOADED = "FileP2pPrefixKey";
 
-const isNotUploaded = (message: PageMessage) =>
+export const isNotUploaded = (message: PageMessage) =>
   isP2pFile(message) && (message.fileId?.startsWith(NOT_UPLOADED) ?? false);
 
 /** What can be done with the file beside its card. One that could not be sent is sent again from its row. */

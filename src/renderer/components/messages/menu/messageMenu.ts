@@ -25,6 +25,7 @@ import {
 import { addressOf } from "../../../lib/message/opening.ts";
 import { isSelectable } from "../../../lib/message/selectable.ts";
 import { isSendFail, isSending } from "../../../lib/message/state.ts";
+import { isNotUploaded } from "../cards/fileState.ts";
 
 /** Where the menu is shown. */
 export const Scene = {
@@ -53,6 +54,7 @@ export type MessageAction =
   | "multiSelect"
   | "fileSaveAs"
   | "openInForder"
+  | "saveToDrive"
   | "addCustomEmotion"
   | "translate"
   | "unTranslate"
@@ -81,6 +83,8 @@ export interface MenuFlags {
   isJustWritten?: boolean;
   /** Nobody answers there: an application has written it. */
   isOfApplication?: boolean;
+  /** It can be kept in the drive. */
+  hasDrive?: boolean;
   /** Somebody looks for a fault, and wants to name the message. */
   isDebugging?: boolean;
 }
@@ -103,8 +107,11 @@ const NOT_IN: Record<Scene, MessageAction[] | "any"> = {
   [Scene.message]: [],
   [Scene.history]: ["reference", "multiSelect"],
   [Scene.sideHistory]: ["reference", "multiSelect"],
-  [Scene.favorite]: ["reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
-  [Scene.forward]: ["forward", "favorite", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
+  [Scene.favorite]: ["saveToDrive", "reference", "multiSelect", "addCustomEmotion", "recall", "delete"],
+  [Scene.forward]: [
+    ...(["saveToDrive", "forward", "favorite", "reference", "multiSelect"] as const),
+    ...(["addCustomEmotion", "recall", "delete"] as const),
+  ],
   [Scene.downloadFailed]: "any",
   [Scene.meetingAttach]: "any",
   [Scene.files]: [],
@@ -156,6 +163,7 @@ function actionsOf(message: PageMessage, scene: Scene, flags: MenuFlags): Messag
     (action) =>
       !unwanted.includes(action) &&
       (action !== "forward" || message.isForwardableMessage) &&
+      (action !== "saveToDrive" || (flags.hasDrive && !message.isFileExpired)) &&
       (action !== "delete" || !flags.isJustWritten || NEVER_JUST_WRITTEN.some((isKind) => isKind(message))) &&
       (action !== "multiSelect" || isSelectable(message)) &&
       (action !== "reference" || !flags.isOfApplication) &&
@@ -203,13 +211,17 @@ function ofVoice(scene: Scene, { lacksVoiceTexts, hasTranslated, pointsAt }: Men
 
 function ofPicture(scene: Scene): MessageAction[] {
   const isShort = scene === Scene.message;
-  const ofItsFile: MessageAction[] = ["fileSaveAs", ...(isShort ? ["openInForder" as const] : []), "addCustomEmotion"];
+  const ofItsFile: MessageAction[] = [
+    "fileSaveAs",
+    ...(isShort ? ["openInForder" as const] : []),
+    ...(["saveToDrive", "addCustomEmotion"] as const),
+  ];
   return ["open", "copy", "forward", "favorite", "multiSelect", "line", ...ofItsFile];
 }
 
 function ofFile(message: PageMessage, { isOnDisk, isLoading }: MenuFlags): MessageAction[] {
   const { isFileExpired, onlyOnlinePreview, canOnlinePreview, isSaasMessage } = message;
-  if (onlyOnlinePreview && !isOnDisk) return ["preview", "forward", "favorite", "multiSelect"];
+  if (onlyOnlinePreview && !isOnDisk) return ["preview", "forward", "favorite", "multiSelect", "line", "saveToDrive"];
   const isMissing = !isOnDisk && !isFileExpired && !isSendFail(message) && !isSending(message);
   const transfer: MessageAction[] = isLoading ? ["cancel"] : isMissing ? ["download"] : [];
   const isUnreadyVideo = isSaasMessage && isVideoMsg(message) && !isOnDisk;
@@ -223,6 +235,7 @@ function ofFile(message: PageMessage, { isOnDisk, isLoading }: MenuFlags): Messa
     "line",
     "fileSaveAs",
     "openInForder",
+    "saveToDrive",
   ];
 }
 
@@ -230,7 +243,7 @@ function ofEntry({ onlyOnlinePreview, canOnlinePreview }: PageMessage, { isOnDis
   return [
     ...(onlyOnlinePreview || canOnlinePreview ? ["preview" as const] : []),
     ...(onlyOnlinePreview && !isOnDisk ? [] : ["open" as const, "copy" as const]),
-    ...(["forward", "favorite", "fileSaveAs", "openInForder"] as const),
+    ...(["forward", "favorite", "fileSaveAs", "saveToDrive", "openInForder"] as const),
   ];
 }
 
@@ -242,8 +255,9 @@ function withoutLooseLines(actions: MessageAction[]): MessageAction[] {
 function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, flags: MenuFlags): boolean {
   const { isOnDisk = false, isCheckOn } = flags;
   if (["delete", "cancel", "copyFileId", "copyMsgId"].includes(action)) return true;
+  if (action === "saveToDrive" && (isSending(message) || isNotUploaded(message))) return false;
   if (leadsToPage(message) && (action === "open" || action === "copy") && !addressOf(message)) return false;
-  if (isP2pFile(message) && !isOnDisk && (NEEDS_FILE.includes(action) || action === "favorite")) return false;
+  if (isP2pFile(message) && !isOnDisk && [...NEEDS_FILE, "favorite", "saveToDrive"].includes(action)) return false;
   if (NEEDS_SENT.includes(action) && isSending(message)) return false;
   if (scene === Scene.favorite) return action !== "openInForder" || isOnDisk;
   if (message.checkFileResultType) return false;

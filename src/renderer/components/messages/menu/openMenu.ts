@@ -38,6 +38,7 @@ import {
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Shown } from "../../../store/modules/message/downloading.ts";
 import { useSetting } from "../../../store/modules/Setting.ts";
+import { canSaveToDrive, saveToDrive } from "../../../store/savingToDrive.ts";
 import { hideVoiceText, showVoiceText, voiceTextOf } from "../../../store/voiceTexts.ts";
 import { openIntroduced } from "../cards/introduced.ts";
 import { isWithoutFile, type MessageAction, messageMenu, Scene } from "./messageMenu.ts";
@@ -55,6 +56,7 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   multiSelect: () => t("多选"),
   fileSaveAs: () => t("另存为..."),
   openInForder: () => t("打开文件夹"),
+  saveToDrive: () => t("保存到Cabora"),
   addCustomEmotion: () => t("添加到表情"),
   translate: () => t("转文字"),
   unTranslate: () => t("收起文字"),
@@ -89,6 +91,7 @@ const PERFORM: Record<Exclude<MessageAction, "line">, (shown: Shown, event: Mous
   multiSelect: ({ message }) => selectMsg(message),
   fileSaveAs: saveMsgAs,
   openInForder: showMsgInFolder,
+  saveToDrive: ({ message }) => saveToDrive(message),
   addCustomEmotion: ({ message }) => addMsgToStickers(message),
   translate: ({ message }) => showVoiceText(message),
   unTranslate: ({ message }) => hideVoiceText(message),
@@ -176,6 +179,7 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
     isOfApplication: isAppConversation(getCurrConv(message)),
     hasTranslated: voiceTextOf(message) !== undefined,
     pointsAt,
+    hasDrive: canSaveToDrive(message),
     isDebugging: useSetting().debugMode,
   });
   const items = entries.map(

@@ -1,0 +1,76 @@
+import { computed, ref, shallowRef } from "vue";
+import { caboraIpc } from "../../lib/drive/caboraIpc.ts";
+import { answered } from "./answered.ts";
+import { canEdit, type Place, type Row, rowOfItem, rowsOfItems, rowsOfSpaces } from "./places.ts";
+
+interface Listing {
+  /** From the space down. Empty: these are the spaces. */
+  path: readonly Place[];
+  rows: readonly Row[];
+  /** Where new documents go. */
+  documentFolder: string;
+}
+
+/** Goes through the drive. Path and rows change in one go, so that what is shown is always where things are saved. */
+export function useFolders() {
+  const shown = shallowRef<Listing>({ path: [], rows: [], documentFolder: "" });
+  const state = ref<"reading" | "failed" | "read">("reading");
+  const place = computed(() => shown.value.path.at(-1));
+  let wanted: readonly Place[] = [];
+  let latest: Promise<boolean> | undefined;
+
+  /** Whether it has come to be shown. Of several that were asked for only the last one is. */
+  function open(path: readonly Place[]): Promise<boolean> {
+    wanted = path;
+    state.value = "reading";
+    const opening = list(path).then((listing) => {
+      if (latest !== opening) return false;
+      state.value = listing ? "read" : "failed";
+      if (listing) shown.value = listing;
+      return listing !== undefined;
+    });
+    latest = opening;
+    return opening;
+  }
+
+  /** Nothing when the folder could not be made. */
+  async function make(name: string): Promise<Row | undefined> {
+    const parent = place.value;
+    if (!parent) return undefined;
+    const made = await answered(caboraIpc.createDir(name, parent.spaceId, parent.folderId));
+    if (!made?.item) return undefined;
+    const row = rowOfItem(made.item, parent.auth);
+    // Somebody may have gone on, or come back to a list that has it already.
+    const { rows } = shown.value;
+    const isHere = place.value?.folderId === parent.folderId && !rows.some(({ id }) => id === row.id);
+    if (isHere) shown.value = { ...shown.value, rows: [row, ...rows] };
+    return row;
+  }
+
+  return {
+    shown,
+    state,
+    place,
+    canMake: computed(() => canEdit(place.value)),
+    open,
+    make,
+    tryAgain: () => open(wanted),
+    /** Whoever has opened a folder and saves at once means that folder. Nothing when it could not be opened. */
+    async settledPlace(): Promise<Place | undefined> {
+      if (state.value !== "reading") return place.value;
+      while (state.value === "reading") await latest;
+      return state.value === "read" ? place.value : undefined;
+    },
+  };
+}
+
+async function list(path: readonly Place[]): Promise<Listing | undefined> {
+  const place = path.at(-1);
+  if (!place) {
+    const answer = await answered(caboraIpc.fetchSpaces());
+    return answer?.items && { path, rows: rowsOfSpaces(answer.items), documentFolder: "" };
+  }
+  const answer = await answered(caboraIpc.fetchDirectory(place.spaceId, place.folderId));
+  const { items, notaroDefaultStoreId: documentFolder = "" } = answer ?? {};
+  return items && { path, rows: rowsOfItems(items, place), documentFolder };
+}
