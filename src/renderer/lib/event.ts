@@ -44,7 +44,7 @@ export interface BusEvents {
     draft: { conversationId: ConversationId; draftContent: string; draftContents: unknown; draftText: string },
   ];
   setAtUsers: [users: { userId: UserId; name: string }[]];
-  didSelectedCaboraList: [file: { fileId: string; storeId: string; name: string; size: number }];
+  didSelectedCaboraList: [file: { fileId: string; name: string; size: number }];
   didSelectedFavoriteMsg: [favourite: Partial<PageMessage>];
   didSelectedNotaroList: [document: PickedDocument];
 
@@ -109,7 +109,7 @@ export interface PickedDocument {
   docTitle: string;
   url: string;
   shareCode: string;
-  creatorId: number;
+  creatorId?: number;
 }
 
 type EventName = keyof BusEvents;

@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from "vue";
-import { caboraIpc } from "../../lib/drive/caboraIpc.ts";
-import { answered } from "./answered.ts";
+import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
+import { t } from "../../lib/translator.ts";
 import { canEdit, type Place, type Row, rowOfItem, rowsOfItems, rowsOfSpaces } from "./places.ts";
 
 interface Listing {
@@ -33,16 +33,14 @@ export function useFolders() {
     return opening;
   }
 
-  /** Nothing when the folder could not be made. */
-  async function make(name: string): Promise<Row | undefined> {
-    const parent = place.value;
-    if (!parent) return undefined;
-    const made = await answered(caboraIpc.createDir(name, parent.spaceId, parent.folderId));
-    if (!made?.item) return undefined;
-    const row = rowOfItem(made.item, parent.auth);
+  /** The new folder, or why there is none. */
+  async function make(name: string, { spaceId, folderId, auth }: Place): Promise<Row | string> {
+    const made = await requestInTime("cabora/createDir", { name, spaceId, fatherId: folderId });
+    if (made.code !== 0 || !made.item) return reasonOf(made, t("新建文件夹失败"));
+    const row = rowOfItem(made.item, auth);
     // Somebody may have gone on, or come back to a list that has it already.
     const { rows } = shown.value;
-    const isHere = place.value?.folderId === parent.folderId && !rows.some(({ id }) => id === row.id);
+    const isHere = place.value?.folderId === folderId && !rows.some(({ id }) => id === row.id);
     if (isHere) shown.value = { ...shown.value, rows: [row, ...rows] };
     return row;
   }
@@ -67,10 +65,14 @@ export function useFolders() {
 async function list(path: readonly Place[]): Promise<Listing | undefined> {
   const place = path.at(-1);
   if (!place) {
-    const answer = await answered(caboraIpc.fetchSpaces());
-    return answer?.items && { path, rows: rowsOfSpaces(answer.items), documentFolder: "" };
+    const { code, items } = await requestInTime("cabora/fetchSpaces");
+    return code === 0 && items ? { path, rows: rowsOfSpaces(items), documentFolder: "" } : undefined;
   }
-  const answer = await answered(caboraIpc.fetchDirectory(place.spaceId, place.folderId));
-  const { items, notaroDefaultStoreId: documentFolder = "" } = answer ?? {};
-  return items && { path, rows: rowsOfItems(items, place), documentFolder };
+  const asked = { spaceId: place.spaceId, directoryId: place.folderId };
+  const {
+    code,
+    items,
+    notaroDefaultStoreId: documentFolder = "",
+  } = await requestInTime("cabora/fetchDirectory", asked);
+  return code === 0 && items ? { path, rows: rowsOfItems(items, place), documentFolder } : undefined;
 }
