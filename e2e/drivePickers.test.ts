@@ -75,7 +75,7 @@ test("a chat's file is saved into a new folder, and sent from there", async () =
   await look(page, "box");
 });
 
-test("new documents go where the settings say; nothing of it shows once the organisation wants no drive", async () => {
+test("the settings say where new documents go", async () => {
   const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
   onTestFinished(async () => void (await app.quit()));
   await tab(page, "Cabora").waitFor();
