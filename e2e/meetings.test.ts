@@ -1,3 +1,5 @@
+import { truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test, vi } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
@@ -5,7 +7,10 @@ import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
 import { pageOf, titles } from "./childWindows.ts";
-import { menuOf } from "./frame.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose, menuOf } from "./frame.ts";
+import { program } from "./programs.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 const LIN = "20000001" as UserId;
@@ -57,6 +62,39 @@ test("a meeting is booked by keys alone, answered by a colleague while its detai
   await vi.waitFor(async () => {
     expect((await chen.ask("meeting/detail", { meeting_id: meetingId })).data.meetingStatus).toBe(4);
   });
+});
+
+test("a file on its way up reaches its meeting, though that is answered and changed meanwhile", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const { meetingId } = (await ask(page, "meeting/createAppointment", appointment({ userIds: [CHEN] }))).data;
+  const filesOf = async () =>
+    (await chen.ask("meeting/detail", { meeting_id: meetingId })).data.attach_list.map(({ file_name }) => file_name);
+  await openMeetings(page);
+  await page.locator("main").getByText(HOSTILE).first().click();
+  const details = page.getByRole("dialog", { name: "会议详情" });
+
+  const [largest, tooLarge] = [join(app.dataDir, "最大.bin"), join(app.dataDir, "过大.bin")];
+  for (const path of [largest, tooLarge]) writeFileSync(path, "");
+  truncateSync(largest, 104_857_600);
+  truncateSync(tooLarge, 104_857_601);
+  program("zenity", `echo "${tooLarge}//${largest}"`);
+  await ask(page, "debug/disturb", { command: "meeting/uploadAttachFile", delayMs: 2000, times: 1 });
+  await details.getByRole("button", { name: "+ 添加文件/文档" }).click();
+  await choose(app, "本地文件");
+  await page.getByText("不可添加超过100M的文件").waitFor();
+  await chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId, isFromTovm: false });
+  await details.getByRole("img", { name: "已接受" }).waitFor();
+  await details.getByText("最大").waitFor();
+
+  await details.getByRole("button", { name: "更多" }).first().click();
+  await choose(app, "修改会议信息");
+  await page.getByRole("dialog", { name: "修改会议" }).getByPlaceholder("会议主题").fill("割接");
+  await eventually(async () => expect(await filesOf()).toEqual(["最大.bin"]));
+  await page.getByRole("button", { name: "保存" }).click();
+  await details.getByText("割接").waitFor();
+  await details.getByText("最大").waitFor();
+  expect(await filesOf()).toEqual(["最大.bin"]);
 });
 
 test("a meeting rings when its time comes; who enters is in it until the window closes, and then it is over", async () => {
