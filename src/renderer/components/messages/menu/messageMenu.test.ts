@@ -31,6 +31,18 @@ const unsent = { ...file, sendStatus: "sendFail" } as PageMessage;
 
 test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
   ["a text", text, {}, "copy forward favorite reference multiSelect line delete"],
+  [
+    "a picture that the drive can keep",
+    picture,
+    { hasDrive: true, isOnDisk: true },
+    "open copy favorite multiSelect line fileSaveAs openInForder saveToDrive addCustomEmotion line delete",
+  ],
+  [
+    "an expired file, which it cannot",
+    { ...file, isFileExpired: true },
+    { hasDrive: true, isOnDisk: true },
+    "open multiSelect line fileSaveAs openInForder line delete",
+  ],
   ["a text that can be recalled", text, { canRecall: true }, "copy forward favorite reference multiSelect line recall"],
   ["an application's text", text, { isOfApplication: true }, "copy forward favorite multiSelect line delete"],
   [
