@@ -22,7 +22,7 @@ export interface PageMessage extends MessageFields, AnyContent {
   /** Which of the articles is meant, where each stands in a row of its own. */
   articleIndex?: number;
   articles?: (ArticlesContent["articles"][number] & { previewImagePath?: string })[];
-  cabora?: { storeId?: string; encryKey?: string; row1?: string; row2?: string; row3?: string; fileId?: string };
+  cabora?: Partial<Record<"storeId" | "encryKey" | "row1" | "row2" | "row3" | "fileId" | "spaceId" | "destId", string>>;
   /** First lines of notices that the drive and the document service send. */
   row1?: string;
   userName?: string;

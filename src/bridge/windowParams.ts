@@ -164,8 +164,8 @@ export const windowNews = {
   voipNotification: "data",
   miniChatSelector: "data",
   caboraSelect: "onChooseNotaroDefaultPath",
-  caboraApply: "onChooseNotaroDefaultPath",
-  caboraApplying: "onChooseNotaroDefaultPath",
+  caboraApply: "data",
+  caboraApplying: "data",
   browser: "browserWinData",
 } as const satisfies Partial<Record<KnownRoute, string>>;
 
@@ -178,8 +178,6 @@ export interface OtherNews {
   /** Whom it is about stands in the store. */
   inviteReason: "";
   caboraSelect: "";
-  caboraApply: "";
-  caboraApplying: "";
   /** A tab more. */
   browser: BrowserWinData;
 }

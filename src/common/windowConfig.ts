@@ -49,7 +49,7 @@ export const WindowType = {
   emotionPicker: 43,
   h5Workbench: 44,
   tabH5App: 45,
-  /** Choosing a folder of the drive, applying for it and waiting for the answer: one window at a time. */
+  /** Choosing a folder of the drive. */
   caboraSelect: 46,
   verifyRealName: 47,
   docker: 48,
@@ -61,6 +61,8 @@ export const WindowType = {
   showUnitInfo: 54,
   tipsWin: 55,
   meetingProgram: 56,
+  /** Applying for a file of the drive and waiting for the answer: for the one that was asked for last. */
+  caboraApply: 57,
   main: 100,
 } as const;
 export type WindowType = ValueOf<typeof WindowType>;

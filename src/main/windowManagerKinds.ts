@@ -156,14 +156,16 @@ export const windowKinds = {
     insideScreen: true,
   },
   caboraApply: {
-    type: WindowType.caboraSelect,
+    type: WindowType.caboraApply,
+    title: () => t("申请权限"),
     width: 400,
     height: 412,
     ...fixed,
     insideScreen: true,
   },
   caboraApplying: {
-    type: WindowType.caboraSelect,
+    type: WindowType.caboraApply,
+    title: () => t("申请权限"),
     width: 400,
     height: 250,
     ...fixed,

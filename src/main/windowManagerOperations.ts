@@ -129,9 +129,9 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
 
     showCaboraSelectWin: ({ closeCb } = {}) => openWin("caboraSelect", { news: "", onClose: closeCb }),
     showCaboraApplyWin: ({ closeCb, storeId = "" } = {}) =>
-      openWin("caboraApply", { params: { storeId }, news: "", onClose: closeCb }),
+      openWin("caboraApply", { params: { storeId }, onClose: closeCb }),
     showCaboraApplyingWin: ({ closeCb, storeId = "" } = {}) =>
-      openWin("caboraApplying", { params: { storeId }, news: "", onClose: closeCb }),
+      openWin("caboraApplying", { params: { storeId }, onClose: closeCb }),
 
     showVoipWin: ({ params, closeCb }) =>
       openWin("voip", { params, size: params.isMulti ? { width: 540, height: 650 } : undefined, onClose: closeCb }),

@@ -59,7 +59,8 @@ export interface BusEvents {
   /** Files inside a forwarded record have no message of their own: their check comes whole. */
   downloadMessageCheckFileResult: [result: MessageId | FileCheck];
   updateForwardMessageFile: [update: MsgKvsUpdate | MsgKvsUpdate[]];
-  "Event:docPermissionApply": [finished: boolean, rejected: boolean, finishText: string];
+  /** A request for access is answered: this one, and no other that is open beside it. */
+  "Event:docPermissionApply": [answer: { messageId: MessageId; taskId: string; isReject: boolean; finishInfo: string }];
 
   // History
   "Event:jumpShowMessageItem": [messageId: MessageId, kind: "search"];

@@ -8,6 +8,7 @@ import {
 } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
+import { driveCardOf } from "../lib/drive/clipboard.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { error } from "../lib/log.ts";
 import { getMessageFileLocalPath } from "../lib/message/files.ts";
@@ -100,6 +101,8 @@ export interface Dropped {
   draggingId: number;
   files: File[];
   text: string;
+  /** Of something that lies in the drive. */
+  driveCard: string;
 }
 
 export function readDrop(event: DragEvent): Dropped {
@@ -111,6 +114,7 @@ export function readDrop(event: DragEvent): Dropped {
     draggingId: Number(data?.getData(MESSAGE)),
     files: [...(data?.files ?? [])],
     text: data?.getData("text/plain") ?? "",
+    driveCard: driveCardOf(data, true),
   };
 }
 

@@ -1,3 +1,5 @@
+import type { NativeResult } from "../../../bridge/native.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { DriveRefusal } from "../../../common/codes/serverError.ts";
 import { appHelper, toast } from "../appHelper.ts";
 import { escapePortInUrl } from "../links/addresses.ts";
@@ -50,13 +52,21 @@ export async function turnToApplyPermission(message: SomeMessage): Promise<void>
 export async function openNotaroMsg(message: SomeMessage): Promise<void> {
   const document = documentOf(message);
   if (!document || !message?.url) return;
-  const { code } = document.mainid
-    ? await caboraIpc.openCaboraLink(message.url, document.mainid, message.conversationId)
-    : await openNotaroOrCaboraWithUrl(message.url);
-  if (code !== 0) toast(t("无法打开此链接"));
+  if (!document.mainid) return openNotaroOrCaboraWithUrl(message.url);
+  await tellFailure(caboraIpc.openCaboraLink(message.url, document.mainid, message.conversationId));
 }
 
-export const openNotaroOrCaboraWithUrl = (url: string) => caboraIpc.openCaboraLink(url);
+export const openNotaroOrCaboraWithUrl = (url: string) => tellFailure(caboraIpc.openCaboraLink(url));
+
+/** Where something has happened, as a notice of the drive names it. */
+export const openPlace = ({ spaceId = "", destId = "", fileId = "" }: NonNullable<PageMessage["cabora"]>) =>
+  tellFailure(caboraIpc.openCaboraEx(spaceId, destId, fileId));
+
+async function tellFailure(opening: Promise<Pick<NativeResult, "code" | "message">>): Promise<void> {
+  const { code, message } = await opening;
+  if (code !== 0) toast(message || t("无法打开此链接"));
+}
+
 export const isNotaroUrl = (url = "") => url.includes("/cgi-bin/doc/");
 export const isCaboraUrl = (url = "") => url.includes("/cgi-bin/disk/");
 

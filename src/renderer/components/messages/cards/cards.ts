@@ -1,5 +1,7 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import * as is from "../../../lib/message/kinds.ts";
+import AccessReplyCard from "./AccessReplyCard.vue";
+import AccessRequestCard from "./AccessRequestCard.vue";
 import AdminCard from "./AdminCard.vue";
 import AppTextCard from "./AppTextCard.vue";
 import ArticleCard from "./ArticleCard.vue";
@@ -9,6 +11,9 @@ import CallCard from "./CallCard.vue";
 import ChatApplicationCard from "./ChatApplicationCard.vue";
 import ContactCard from "./ContactCard.vue";
 import type { CardProps } from "./contract.ts";
+import DocumentCard from "./DocumentCard.vue";
+import DocumentMentionCard from "./DocumentMentionCard.vue";
+import DriveNoticeCard from "./DriveNoticeCard.vue";
 import EmergencyCard from "./EmergencyCard.vue";
 import FileCard from "./FileCard.vue";
 import LinkCard from "./LinkCard.vue";
@@ -52,17 +57,20 @@ const CARDS: [rule: is.MessageRule, card: Card][] = [
   [is.isBRIXTeamMsg, SystemCard],
   [is.isMeetingMsg, MeetingCard],
   [is.isMeetingInviteMsg, MeetingInviteCard],
+  [is.isDocAssistantAtCardMsg, DocumentMentionCard],
+  [is.isDocPermissionReplyCardMsg, AccessReplyCard],
+  [is.isDocPermissionApplyCardMsg, AccessRequestCard],
+  [is.isCaboraNotificationMsg, DriveNoticeCard],
+  [is.isNotaroMsg, DocumentCard],
 ];
 
 /** In a forwarded record words stand for voices. */
-const ONLY_IN_RECORDS: typeof CARDS = [
-  [is.isVoiceMsg, TextCard],
-  [is.isNotaroMsg, BriefCard],
-];
+const ONLY_IN_RECORDS: typeof CARDS = [[is.isVoiceMsg, TextCard]];
 const NOT_IN_RECORDS: Card[] = [
   ...[RecordCard, ChatApplicationCard, ContactCard, AuthorisationCard],
   ...[CallCard, ArticleCard, AppTextCard, AdminCard, EmergencyCard, SystemCard],
   ...[MeetingCard, MeetingInviteCard],
+  ...[DocumentMentionCard, AccessReplyCard, AccessRequestCard, DriveNoticeCard],
 ];
 
 /** Nothing for kinds that cannot be shown there. */

@@ -1,8 +1,10 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { type Content, type Piece, plainTextOf } from "../../../lib/content/content.ts";
 import { piecesOfSpokenText } from "../../../lib/content/richText.ts";
+import { driveCardOf } from "../../../lib/drive/clipboard.ts";
 import { COPY_MARK, copiedMessage, copiedWithFile } from "../../../store/copying.ts";
 import type { Box } from "./box.ts";
+import { piecesOfDriveCard } from "./driveCards.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
@@ -38,8 +40,10 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
     const files = [...given.files];
     const isOfMessage = given.getData("text/html").includes('class="message_item_emotion');
     const key = given.getData(COPY_MARK);
+    const driveCard = driveCardOf(given);
     if (copied && key === copied.key) box.insert(copied.content.ops);
     else if (key) insertSoon(() => whole(copiedMessage(key), pasteRest));
+    else if (driveCard) insertSoon(() => ofDrive(driveCard, pasteRest));
     else if (!text && files.length === 1) insertSoon(() => whole(copiedWithFile(files[0]!), pasteRest));
     else pasteRest();
 
@@ -63,6 +67,13 @@ async function whole(copied: Promise<PageMessage | undefined>, otherwise: () => 
   const message = await copied;
   if (!message) otherwise();
   return message ? piecesOfWhole(message) : [];
+}
+
+/** `otherwise`: for what may not be used here. */
+async function ofDrive(card: string, otherwise: () => void): Promise<Piece[]> {
+  const pieces = await piecesOfDriveCard(card);
+  if (pieces.length === 0) otherwise();
+  return pieces;
 }
 
 export function cleanText(text: string): string {

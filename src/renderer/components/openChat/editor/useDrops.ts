@@ -2,6 +2,7 @@ import { shallowRef, watch } from "vue";
 import { piecesOfMarkup } from "../../../lib/content/richText.ts";
 import { type Dropped, droppedMessage } from "../../../store/dragging.ts";
 import { cleanText } from "./clipboard.ts";
+import { piecesOfDriveCard } from "./driveCards.ts";
 import type { useAttachments } from "./useAttachments.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
@@ -20,11 +21,16 @@ export function useDrops(
   { insertFiles }: ReturnType<typeof useAttachments>,
   focus: () => void,
 ) {
-  function take({ draggingId, files, text }: Dropped): void {
+  function take({ draggingId, files, text, driveCard }: Dropped): void {
     if (draggingId) {
       insertSoon(async () => {
         const message = await droppedMessage(draggingId);
         return message ? piecesOfWhole(message) : [];
+      });
+    } else if (driveCard) {
+      insertSoon(async () => {
+        const pieces = await piecesOfDriveCard(driveCard);
+        return pieces.length > 0 ? pieces : piecesOfMarkup(cleanText(text));
       });
     } else if (files.length > 0) insertFiles(files, { isQuiet: true });
     else insertSoon(() => piecesOfMarkup(cleanText(text)));

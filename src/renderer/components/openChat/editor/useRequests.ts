@@ -1,16 +1,15 @@
 import { watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { UserType } from "../../../../common/codes/user.ts";
-import { documentPiece, driveFilePiece, mentionPiece } from "../../../lib/content/embeds.ts";
+import { driveFilePiece, mentionPiece } from "../../../lib/content/embeds.ts";
 import { piecesOfText, quotation } from "../../../lib/content/richText.ts";
 import { isSingleConversation } from "../../../lib/conversation/rules.ts";
 import { fomateName } from "../../../lib/conversation/userNames.ts";
-import type { PickedDocument } from "../../../lib/event.ts";
 import { useBus } from "../../../lib/listening.ts";
-import { t } from "../../../lib/translator.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { currentViewer } from "../../../store/viewer.ts";
+import { pieceOfDocument } from "./driveCards.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
@@ -60,10 +59,6 @@ export function useRequests(insertSoon: InsertSoon): void {
 
   useBus("didSelectedFavoriteMsg", (message) => insertSoon(() => piecesOfWhole(message)));
 
-  function insertDocument({ docId, docType, docTitle: title, url, shareCode, creatorId }: PickedDocument): void {
-    const notaro = { title, documentId: docId, documentType: docType, creatorId, shareCode, docPlatformType: 0 };
-    insertSoon(() => [documentPiece({ title, url, description: t("文档"), notaro })]);
-  }
-  useBus("didSelectedNotaroList", insertDocument);
+  useBus("didSelectedNotaroList", (document) => insertSoon(() => [pieceOfDocument(document)]));
   useBus("didSelectedCaboraList", (file) => insertSoon(() => [driveFilePiece(file)]));
 }

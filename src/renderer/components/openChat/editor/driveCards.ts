@@ -1,0 +1,26 @@
+import type { NotaroDocItem } from "../../../../bridge/drive.ts";
+import type { Piece } from "../../../lib/content/content.ts";
+import { documentPiece, driveFilePiece } from "../../../lib/content/embeds.ts";
+import { isExternalConv } from "../../../lib/conversation/rules.ts";
+import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
+import { getClipboardMessageFromCaboraApp } from "../../../lib/drive/clipboard.ts";
+import { t } from "../../../lib/translator.ts";
+import { useMessage } from "../../../store/modules/Message.ts";
+
+type Document = Pick<NotaroDocItem, "docId" | "docType" | "docTitle" | "url" | "shareCode" | "creatorId">;
+
+export function pieceOfDocument({ docId, docType, docTitle: title, url, shareCode, creatorId }: Document): Piece {
+  const notaro = { title, documentId: docId, documentType: docType, creatorId, shareCode, docPlatformType: 0 };
+  return documentPiece({ title, url, description: t("文档"), notaro });
+}
+
+/** What was copied or dragged in the drive, as far as the person may use it. Nothing of it goes to other companies. */
+export async function piecesOfDriveCard(text: string): Promise<Piece[]> {
+  if (isExternalConv(useMessage().currentConversation)) return [];
+  const { documents = [], files = [] } = await getClipboardMessageFromCaboraApp(text);
+  const known = await Promise.all(files.map(({ fileId }) => caboraIpc.fetchForwardInfo(fileId)));
+  const pieces = known.flatMap(({ code, data }, at) =>
+    code === 0 ? driveFilePiece({ ...data, fileId: files[at]!.fileId }) : [],
+  );
+  return [...documents.map(pieceOfDocument), ...pieces];
+}
