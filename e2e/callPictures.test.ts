@@ -104,3 +104,20 @@ test.each([
   expect(await byLin.getByText(/^打开/).count()).toBeLessThanOrEqual(1);
   await memberIn(room, chen, LIN, { status: 2, isOpenVideo: false });
 });
+
+test("beside a refused microphone the camera is seen, and the microphone's button says that it is off", async () => {
+  const { app } = await signedIn({ env });
+  const origin = await app.mainPage().evaluate(() => location.origin);
+  const devtools = await app.mainPage().context().browser()!.newBrowserCDPSession();
+  await devtools.send("Browser.setPermission", { permission: { name: "microphone" }, setting: "denied", origin });
+  const chen = await colleagueOf(app);
+  const room = await call(chen, { isVideo: true });
+
+  const byLin = await accept(app);
+
+  await byLin.getByText("打开音频失败，请检查你的麦克风或者麦克风权限是否开启").waitFor();
+  await button(byLin, "打开麦克风").waitFor();
+  await moves(byLin, "#smallone");
+  await memberIn(room, chen, LIN, { status: 2, isOpenVideo: true });
+  await app.quit();
+});
