@@ -22,7 +22,7 @@ interface Heard {
 }
 
 /** Without any network there is no other way, and between clients of one machine none is needed. */
-const STAYS_HERE = / (127\.0\.0\.1|::1) /;
+const STAYS_HERE = / udp \d+ (127\.0\.0\.1|::1) /i;
 const WEAK_AFTER_MS = 2000;
 const LOW = { maxBitrate: 300_000, maxFramerate: 5 };
 /** It is not shown, and says only that this side is there. */
@@ -32,7 +32,8 @@ const LONGEST_MESSAGE = 64_000;
 
 /** Sound, pictures and input between this window and that of one other member. */
 export class MemberConnection {
-  readonly #peer = new RTCPeerConnection();
+  /** One way for sound, picture and input: each further one would have to be found and told of by itself. */
+  readonly #peer = new RTCPeerConnection({ bundlePolicy: "max-bundle" });
   readonly #channel = this.#peer.createDataChannel("operations", { negotiated: true, id: 0 });
   readonly #loudspeaker = new Audio();
   readonly #heard: Heard;
