@@ -55,6 +55,7 @@ async function answerTime(lin: App, chen: App): Promise<number> {
     ipcSend("setVoipWinId", Reflect.get(opened as object, "showVoipWin"));
   }, params);
   const invitation = await pageWith(chen, "[role=alertdialog]");
+  await waitingPage(chen); // whoever sees who calls takes longer than the next window does
   const accepted = Date.now();
   await invitation
     .getByRole("button", { name: "接听", exact: true })

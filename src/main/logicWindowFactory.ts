@@ -14,7 +14,8 @@ import { sharedObject } from "./sharedObject.ts";
 
 /** Busy main windows answer later than this, and then the state known last has to do. */
 const STATE_WITHIN_MS = 1000;
-const RESPONDS_WITHIN_MS = 500;
+/** Where pages are slow to answer, a window that is made anew is slower still. */
+const RESPONDS_WITHIN_MS = 1500;
 const CREATED_WITHIN_MS = 1500;
 /** A window that takes longer to paint is shown as it is. */
 const PAINTED_WITHIN_MS = 80;
