@@ -72,7 +72,7 @@ export function openDocument(organisation: Organisation, person: UserId, id: str
 interface Saved {
   version: number;
   /** What was saved since this person had read it. It stays among the versions, as does this one. */
-  overtaken: Version[];
+  overtaken: Omit<Version, "text">[];
 }
 
 /** Each saving is a version of its own, so nothing that was reported as saved is lost. `readAs`: what it is based on. */
@@ -87,7 +87,7 @@ export function saveDocument(
     if (!document) throw new Refusal(FAILED, i18n.t("文档已被删除"));
     if (!mayEdit(levelAt(change, person, id))) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
     if (text.length > LONGEST_TEXT) throw new Refusal(FAILED, i18n.t("文档内容过长，无法保存"));
-    const overtaken = versionsOf(change, id).filter(({ version }) => version > readAs);
+    const overtaken = versionsOf(change, id, readAs);
     const [version, now] = [document.version + 1, organisationTime(change)];
     change.run`INSERT INTO document_versions VALUES (${id}, ${version}, ${text}, ${person}, ${now})`;
     change.run`UPDATE documents SET version = ${version} WHERE id = ${id}`;
@@ -98,14 +98,14 @@ export function saveDocument(
 
 const LONGEST_TEXT = 1_000_000;
 
-/** The newest first. */
-export function versionsOf(organisation: Reader, id: string): Version[] {
-  return organisation.rows<Version>`
-    SELECT version, text, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author
-    WHERE document = ${id} ORDER BY version DESC`;
+/** The newest first. `after`: only those that came later. */
+export function versionsOf(organisation: Reader, id: string, after = 0): Omit<Version, "text">[] {
+  return organisation.rows<Omit<Version, "text">>`
+    SELECT version, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author
+    WHERE document = ${id} AND version > ${after} ORDER BY version DESC`;
 }
 
-function versionOf(organisation: Reader, id: string, version: number): Version | undefined {
+export function versionOf(organisation: Reader, id: string, version: number): Version | undefined {
   return organisation.row<Version>`
     SELECT version, text, author, name AS authorName, saved FROM document_versions JOIN people ON people.id = author
     WHERE document = ${id} AND version = ${version}`;

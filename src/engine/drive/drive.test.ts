@@ -11,8 +11,8 @@ import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation, startClient } from "../testing/client.ts";
 import { newBrowser } from "../testing/webBrowser.ts";
 import { askForDocument } from "./applications.ts";
-import { openDocument, saveDocument, versionsOf } from "./documents.ts";
-import { answerTo, askPerson, hiddenDiscussions } from "./questions.ts";
+import { openDocument, saveDocument, versionOf, versionsOf } from "./documents.ts";
+import { askPerson, hiddenDiscussions } from "./questions.ts";
 import { remove, share } from "./sharing.ts";
 
 const organisation = createOrganisation();
@@ -224,8 +224,9 @@ test("two people save one document: the later one is told, and every text is the
   const { docId: id } = items.find(({ name }) => name === "迁移计划")!;
   const { version: readAs } = openDocument(stored, CHEN, id)!;
   expect(saveDocument(stored, LIN, id, { text: "一", readAs }).overtaken).toEqual([]);
-  expect(saveDocument(stored, CHEN, id, { text: "二", readAs }).overtaken).toMatchObject([{ text: "一", author: LIN }]);
-  expect(versionsOf(stored, id).map(({ text }) => text)).toEqual(["二", "一", expect.stringContaining("一、目标")]);
+  expect(saveDocument(stored, CHEN, id, { text: "二", readAs }).overtaken).toMatchObject([{ author: LIN }]);
+  const texts = versionsOf(stored, id).map(({ version }) => versionOf(stored, id, version)!.text);
+  expect(texts).toEqual(["二", "一", expect.stringContaining("一、目标")]);
 
   const look = { people: [ZHOU], departments: [], level: 4 } as const;
   expect(() => share(stored, CHEN, items.find(({ docId }) => docId === id)!.fileId, look)).toThrow();
@@ -289,20 +290,35 @@ test("new documents go to the chosen folder, and to the own space when that is g
   expect(await path()).toBe("我的空间");
 });
 
-test("what the drive's pages ask comes to the person's own client, and its first answer back", async () => {
-  const name = "cabora/kelvo_selectContacts";
-  const id = askPerson(stored, LIN, name, { selectedContacts: [CHEN], type: "auth" });
-  await vi.waitFor(() => expect(lin.heard(name)).toHaveLength(1));
-  const request_data = lin.heard(name)[0]!;
-  expect([answerTo(stored, LIN, id), chen.heard(name)]).toEqual([undefined, []]);
-  const answer = (client: Client, selectedUserIds: UserId[]) =>
-    client.ask(name, { selectedUserIds, selectedDepartmentIds: [], selectedConversationIds: [], request_data });
-  await answer(chen, [CHEN]);
-  await answer(lin, [ZHOU]);
-  await answer(lin, []);
-  expect(answerTo(stored, LIN, id)).toMatchObject({ selectedUserIds: [ZHOU] });
-  expect(answerTo(stored, CHEN, id)).toBeUndefined();
+test("what a page of the drive asks comes to the person's own client; the first choice counts, with their rights", async () => {
+  const name = "cabora/kelvo_forwardDocumentsToKelvo";
+  const { items = [] } = await chen.ask("cabora/fetchDirectory", { spaceId: PROJECT, directoryId: PROJECT });
+  const { docId, name: title } = items.find((item) => item.docId)!;
+  const chat = `S:${LIN}_${CHEN}`;
+  const choose = (client: Client, at: number) =>
+    client.ask(name, { selectedConversations: [chat], request_data: lin.heard(name)[at]! });
+  const received = () =>
+    chen.heard("message/receiveEnd").flatMap(({ messages }) => messages.filter((one) => "notaro" in one));
 
+  askPerson(stored, LIN, name, {}, { kind: "send", documents: [docId] });
+  await vi.waitFor(() => expect(lin.heard(name)).toHaveLength(1));
+  expect(chen.heard(name)).toEqual([]);
+  await choose(chen, 0);
+  await choose(lin, 0);
+  await choose(lin, 0);
+  await vi.waitFor(() => expect(received()).toMatchObject([{ title, sender: LIN }]));
+  expect(lin.heard("cabora/kelvo_showToast")).toEqual([{ data: { message: "已发送" } }]);
+
+  const refused = { kind: "share", place: items[0]!.fileId, level: 3 } as const;
+  askPerson(stored, CHEN, "cabora/kelvo_selectContactsForMVDrive", { disabledUserIds: [] }, refused);
+  const asked = "cabora/kelvo_selectContactsForMVDrive";
+  await vi.waitFor(() => expect(chen.heard(asked)).toHaveLength(1));
+  const people = { selectedUserIds: [ZHOU], selectedDepartmentIds: [], request_data: chen.heard(asked)[0]! };
+  await chen.ask(asked, people);
+  expect(chen.heard("cabora/kelvo_showToast")).toEqual([{ data: { message: "没有访问权限" } }]);
+});
+
+test("a discussion that was minimised can be opened again, until it is closed", async () => {
   const hidden = { docId: "w2_1", conversationId: "R:1", conversationName: "讨论" };
   await lin.ask("cabora/kelvo_onDiscussWindowHide", hidden);
   expect(hiddenDiscussions(stored, LIN, "w2_1")).toEqual([{ conversationId: "R:1", name: "讨论" }]);

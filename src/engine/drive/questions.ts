@@ -2,10 +2,13 @@ import { randomUUID } from "node:crypto";
 import type { DriveCommands } from "../../bridge/commands/drive.ts";
 import type { DriveQuestion, DriveQuestions, DriveRequest, DriveWishes } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
+import { i18n } from "../../common/translator.ts";
+import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { type Chosen, carryOut, type Purpose } from "./choices.ts";
 
 /*
  * The drive's pages may be served by any client, so what they ask of a person goes to this person's own client by the
@@ -14,28 +17,23 @@ import type { Push } from "../events.ts";
 
 const SECONDS_KEPT = 24 * 60 * 60;
 
-/** Answers the id by which to look for the answer. */
+/** What is chosen then is for this purpose. Whoever thinks better of it chooses nothing. */
 export function askPerson<Name extends DriveQuestion>(
   organisation: Organisation,
   person: UserId,
   question: Name,
   asked: DriveQuestions[Name]["asked"],
-): string {
+  purpose: Purpose,
+): void {
   const requestId = randomUUID();
   organisation.commit((change) => {
     change.run`DELETE FROM drive_questions WHERE asked < unixepoch() - ${SECONDS_KEPT}`;
-    change.run`INSERT INTO drive_questions (id, person, question) VALUES (${requestId}, ${person}, ${question})`;
+    change.run`
+      INSERT INTO drive_questions (id, person, question, purpose)
+      VALUES (${requestId}, ${person}, ${question}, ${JSON.stringify(purpose)})`;
     const push = { eventName: question, eventData: { data: { ...asked, requestId } } } as unknown as Push;
     change.announce("pushTo", { userIds: [person], push });
   });
-  return requestId;
-}
-
-/** Nothing as long as the person has neither chosen nor cancelled. */
-export function answerTo(organisation: Reader, person: UserId, requestId: string): object | undefined {
-  const known = organisation.row<{ answer: string }>`
-    SELECT answer FROM drive_questions WHERE id = ${requestId} AND person = ${person} AND answer <> ''`;
-  return known && JSON.parse(known.answer);
 }
 
 export function wish<Name extends keyof DriveWishes>(
@@ -62,10 +60,10 @@ export function hiddenDiscussions(organisation: Reader, person: UserId, document
 type AnswerCommand = DriveQuestion | "cabora/kelvo_onDiscussWindowClose" | "cabora/kelvo_onDiscussWindowHide";
 
 export const answering: Handlers<Pick<DriveCommands, AnswerCommand>> = {
-  "cabora/kelvo_selectContacts": keepAnswer,
-  "cabora/kelvo_selectContactsForMVDrive": keepAnswer,
-  "cabora/kelvo_forwardDocumentsToKelvo": keepAnswer,
-  "cabora/kelvo_showForwardDialogForNotaros": keepAnswer,
+  "cabora/kelvo_selectContacts": takeAnswer("cabora/kelvo_selectContacts"),
+  "cabora/kelvo_selectContactsForMVDrive": takeAnswer("cabora/kelvo_selectContactsForMVDrive"),
+  "cabora/kelvo_forwardDocumentsToKelvo": takeAnswer("cabora/kelvo_forwardDocumentsToKelvo"),
+  "cabora/kelvo_showForwardDialogForNotaros": takeAnswer("cabora/kelvo_showForwardDialogForNotaros"),
 
   "cabora/kelvo_onDiscussWindowHide": ({ docId, conversationId, conversationName }, { organisation, me }) =>
     organisation.commit(
@@ -82,12 +80,26 @@ export const answering: Handlers<Pick<DriveCommands, AnswerCommand>> = {
     ),
 };
 
-/** The first answer counts. */
-function keepAnswer({ request_data, ...answer }: { request_data: DriveRequest }, { organisation, me }: Context): void {
-  organisation.commit(
-    (change) =>
-      change.run`
-      UPDATE drive_questions SET answer = ${JSON.stringify(answer)}
-      WHERE id = ${String(request_data?.data?.requestId)} AND person = ${me} AND answer = ''`,
-  );
+/** The first answer counts. What comes of it is said in the client: the page does not wait. */
+function takeAnswer(question: DriveQuestion) {
+  return ({ request_data, ...chosen }: Chosen & { request_data: DriveRequest }, context: Context): void => {
+    const { organisation, me, push } = context;
+    const known = organisation.commit(
+      (change) => change.row<{ purpose: string }>`
+        DELETE FROM drive_questions
+        WHERE id = ${String(request_data?.data?.requestId)} AND person = ${me} AND question = ${question}
+        RETURNING purpose`,
+    );
+    const message = known && outcomeOf(() => carryOut(JSON.parse(known.purpose), chosen, context));
+    if (message) push({ eventName: "cabora/kelvo_showToast", eventData: { data: { message } } });
+  };
+}
+
+function outcomeOf(act: () => string): string {
+  try {
+    return act();
+  } catch (error) {
+    if (error instanceof Refusal) return error.message || i18n.t("操作失败，请重试");
+    throw error;
+  }
 }

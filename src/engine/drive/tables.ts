@@ -99,13 +99,13 @@ export const driveTables = `
   ) STRICT;
   CREATE UNIQUE INDEX open_drive_applications ON drive_applications (place, applicant) WHERE is_open;
 
-  /** What the drive's pages have asked people, and what these have chosen. */
+  /** What the drive's pages have asked people, until they have answered. */
   CREATE TABLE drive_questions (
     id TEXT PRIMARY KEY,
     person TEXT NOT NULL REFERENCES people,
     question TEXT NOT NULL,
-    /** JSON. Empty until somebody has chosen. */
-    answer TEXT NOT NULL DEFAULT '',
+    /** JSON. */
+    purpose TEXT NOT NULL,
     asked INTEGER NOT NULL DEFAULT (unixepoch())
   ) STRICT, WITHOUT ROWID;
 

@@ -38,6 +38,17 @@ const STYLE = new Markup(`
   ul.list a { display: block; padding: 14px 18px; margin-bottom: 10px; border: 1px solid #dfe5e3; border-radius: 8px; background: #fff; color: inherit; text-decoration: none }
   ul.list a:hover { border-color: #27777d }
   ul.list strong, ul.list small { display: block }
+  .acting li { display: flex; gap: 8px; align-items: center; margin-bottom: 10px }
+  .acting li > :is(a, div) { flex: 1; min-width: 0; margin: 0; overflow-wrap: anywhere }
+  .acting strong, .acting small { display: block }
+  .acting button { padding: 4px 12px }
+  button.link { padding: 0; background: none; color: #1b6c74 }
+  pre { overflow-wrap: anywhere; white-space: pre-wrap; font: inherit }
+  form#document { max-width: none }
+  select { justify-self: start; padding: 4px 8px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; font: inherit }
+  table.sheet tr > :first-child { width: auto; color: inherit }
+  table.sheet td:has(input) { padding: 0; background: #fff }
+  table.sheet input { box-sizing: border-box; width: 100%; border: 0; border-radius: 0; background: none }
   nav { display: flex; flex-wrap: wrap; align-items: center; gap: 4px 18px; margin: 12px 0 18px }
   nav a:not(.button) { padding: 4px 0; border-bottom: 2px solid transparent; color: #51605f; text-decoration: none }
   nav a:not(.button):hover { color: #1c2a2c }

@@ -3,7 +3,7 @@ import { ipcSendMsgByWinId } from "../../bridge/pageHelpers.ts";
 import type { WindowParams } from "../../bridge/windowParams.ts";
 import { useWindowNews } from "./listening.ts";
 
-type Selector = "chatSelector" | "screenSelect";
+type Selector = "chatSelector" | "miniChatSelector" | "screenSelect";
 
 /**
  * For the page of a window in which others have something chosen. Each asker gets one answer: an earlier one gives way
@@ -13,7 +13,7 @@ export function useAnswering<Route extends Selector>(
   route: Route,
   params: WindowParams[Route],
 ): { asked: ShallowRef<WindowParams[Route]>; answer(chosen: unknown): Promise<void> } {
-  const asked = shallowRef(params);
+  const asked = shallowRef(params) as ShallowRef<WindowParams[Route]>;
   useWindowNews(route, (news) => {
     const earlier = asked.value;
     asked.value = news as WindowParams[Route];

@@ -1,4 +1,5 @@
 import type { CallbackObject } from "../../bridge/callSpec.ts";
+import type { Point } from "../../bridge/geometry.ts";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcFunctionWarp, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
 import type {
@@ -46,10 +47,11 @@ export const windowManager = {
   showContactAddWin: (options: ContactRequestParams) => ask("showContactAddWin", options),
   showChatSelector: (param: ChatSelection) => ask("showChatSelector", { param }),
   showContactSelector: (param: ContactSelection) => ask("showContactSelector", { param }),
-  /** Somebody chooses what to show to others. `cbChannel` hears the `CaptureSource`. */
   showMiniChatSelector: (param: DocumentChatSelection) => ask("showMiniChatSelector", { param }),
+  showEmotionPicker: (place: Point) => ask("showEmotionPicker", place),
   /** A line beside what it is about, which goes by itself. */
   showTipsWin: (param: Omit<WindowParams["tipsWin"], "winId">) => ask("showTipsWin", { param }),
+  /** Somebody chooses what to show to others. `cbChannel` hears the `CaptureSource`. */
   showScreenSelect: (param: Selection) => ask("showScreenSelect", { param }),
   showImgPreviewWin: (param: WindowParams["imgPreview"]) => ask("showImgPreviewWin", { param }),
   showCaboraSelectWin: ({ closeCb }: { closeCb?: OnClose }) =>

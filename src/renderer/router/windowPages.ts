@@ -40,6 +40,7 @@ export const windowPages: WindowPages = {
   meetingNotification: () => import("../pages/meetingNotice/MeetingNotice.vue"),
   meetingProgram: () => import("../pages/meetingProgram/MeetingProgram.vue"),
   miniChat: () => import("../pages/miniChat/MiniChat.vue"),
+  miniChatSelector: () => import("../components/conversationPicker/MiniChatSelector.vue"),
   modifynicknameingroup: () => import("../pages/modifyNickname/ModifyNicknameView.vue"),
   newDeviceCheck: () => import("../pages/newDevices/NewDevicesPage.vue"),
   notice: () => import("../pages/notice/NoticePage.vue"),

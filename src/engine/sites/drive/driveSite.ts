@@ -1,16 +1,24 @@
-import type { CaboraItem } from "../../../bridge/drive.ts";
+import type { CaboraAuth, CaboraItem } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
+import { driveCardText } from "../../../common/driveCard.ts";
+import { Refusal } from "../../answers.ts";
 import type { Organisation } from "../../data/organisation.ts";
 import { openDocument } from "../../drive/documents.ts";
 import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/records.ts";
-import { levelAt, mayLook } from "../../drive/rights.ts";
+import { LEVEL, levelAt, mayEdit, mayLook } from "../../drive/rights.ts";
 import { html, type Markup } from "../html.ts";
 import { forPeople, page } from "../visit.ts";
+import { askingPage, discussionsOf, documentPage } from "./documentPage.ts";
+import { answerForm } from "./requests.ts";
+
+const NOTICE = html`<p id="notice" role="status"></p>`;
+const SCRIPT = html`<script type="module" src="/scripts/drive.js"></script>`;
 
 /** Takes the place of the drive's own program. */
 export const driveSite = forPeople((visit, visitor) => {
   const { person } = visitor;
-  const { address, organisation, realAddress } = visit;
+  const { address, form, organisation, realAddress } = visit;
+  if (form) return answerForm(visit, person, form);
   const asked = (name: string) => address.searchParams.get(name) ?? "";
   const show = (title: string, content: Markup) => page(visit, title, html`<h1>${title}</h1>${content}`, visitor);
 
@@ -19,38 +27,70 @@ export const driveSite = forPeople((visit, visitor) => {
       const listed = placeAt(organisation, person, asked("place")) ?? placeAt(organisation, person, asked("file"));
       if (!listed)
         return show("云盘", entries(spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name))));
-      const { above, name, items } = listed;
-      const rows = items.map((item) => {
-        if (item.fileType === FOLDER) return folder(item.fileId, item.name);
-        const lastChange = html`<small>${item.updateUserName}</small>`;
-        return item.docUrl
-          ? html`<a href="${realAddress(item.docUrl)}"><strong>${item.name}</strong>${lastChange}</a>`
-          : html`<strong>${item.name}</strong> ${lastChange}`;
-      });
-      return show(name, html`<p><a href="?place=${above}">返回上一级</a></p>${entries(rows)}`);
+      const { above, name, items, level } = listed;
+      const rows = items.map((item) => html`${entry(item, realAddress)}${buttonsFor(item, level)}`);
+      return show(
+        name,
+        html`<p><a href="?place=${above}">返回上一级</a></p>${levels(level)}${NOTICE}${entries(rows)}${SCRIPT}`,
+      );
     }
     case "/cgi-bin/doc/index": {
       const documents = documentsOf(organisation, person).filter(({ docId }) =>
         mayLook(levelAt(organisation, person, docId)),
       );
-      const rows = documents.map(({ docTitle, creatorName = "", url }) => {
-        return html`<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
+      const rows = documents.map(({ docId, docTitle, creatorName = "", url }) => {
+        const box = html`<input type="checkbox" name="document" value="${docId}" aria-label="选择${docTitle}">`;
+        return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
       });
-      return show("最近打开的文档", entries(rows));
+      const send = html`${NOTICE}<button type="button" data-do="send">发送到聊天</button>`;
+      return show("最近打开的文档", html`${entries(rows)}${rows.length > 0 ? send : ""}${SCRIPT}`);
     }
     case "/cgi-bin/doc/word":
     case "/cgi-bin/doc/excel": {
       const document = openDocument(organisation, person, asked("docid"));
-      return document && show(document.title, html`<pre>${document.text}</pre>`);
+      if (document) return page(visit, document.title, documentPage(visit, visitor, document), visitor);
+      try {
+        return page(visit, "申请权限", askingPage(visit, visitor), visitor);
+      } catch (error) {
+        // It is gone, or somebody tries addresses.
+        if (error instanceof Refusal) return undefined;
+        throw error;
+      }
+    }
+    case "/cgi-bin/doc/discussions": {
+      const headers = { "Content-Type": "text/html; charset=utf-8" };
+      return { headers, body: discussionsOf(visit, person, asked("docid")).text };
     }
   }
 });
+
+function entry(item: CaboraItem, realAddress: (url: string) => string): Markup {
+  if (item.fileType === FOLDER) return folder(item.fileId, item.name);
+  const name = html`<strong>${item.name}</strong><small>${item.updateUserName}</small>`;
+  return item.docUrl ? html`<a href="${realAddress(item.docUrl)}">${name}</a>` : html`<div>${name}</div>`;
+}
+
+/** What somebody may do with it where it lies. */
+function buttonsFor({ fileId, docId, name, fileType }: CaboraItem, level: CaboraAuth): Markup {
+  const card = driveCardText(docId ? { documents: [docId], files: [] } : { documents: [], files: [fileId] });
+  const button = (what: string, label: string, more: Markup = html``) =>
+    html`<button type="button" class="second" data-do="${what}" data-place="${fileId}" data-name="${name}" ${more}>${label}</button>`;
+  return html`${fileType === FOLDER ? "" : button("copied", "复制", html`data-card="${card}"`)}
+${level === LEVEL.manage ? button("share", "共享") : ""}${mayEdit(level) ? button("remove", "删除") : ""}`;
+}
+
+const levels = (level: CaboraAuth) =>
+  level === LEVEL.manage
+    ? html`<p><label>共享时给予 <select id="level"><option value="${LEVEL.look}">可查看</option>
+<option value="${LEVEL.download}">可下载</option><option value="${LEVEL.edit}">可编辑</option>
+<option value="${LEVEL.manage}">可管理</option></select></label></p>`
+    : html``;
 
 const folder = (id: string, name: string) => html`<a href="?place=${id}"><strong>${name}</strong></a>`;
 
 const entries = (rows: Markup[]) =>
   rows.length > 0
-    ? html`<ul class="list">${rows.map((row) => html`<li>${row}</li>`)}</ul>`
+    ? html`<ul class="list acting">${rows.map((row) => html`<li>${row}</li>`)}</ul>`
     : html`<p>这里还没有内容。</p>`;
 
 interface Listed {
@@ -58,15 +98,17 @@ interface Listed {
   above: string;
   name: string;
   items: CaboraItem[];
+  level: CaboraAuth;
 }
 
 /** A folder with what lies in it, or a single file. Nothing for those who may not look. */
 function placeAt(organisation: Organisation, person: UserId, place: string): Listed | undefined {
-  if (!place || !mayLook(levelAt(organisation, person, place))) return undefined;
+  const level = place ? levelAt(organisation, person, place) : LEVEL.none;
+  if (!mayLook(level)) return undefined;
   const space = spacesOf(organisation, person).find(({ spaceId }) => spaceId === place);
-  if (space) return { above: "", name: space.name, items: itemsIn(organisation, place) };
+  if (space) return { above: "", name: space.name, items: itemsIn(organisation, place), level };
   const item = itemWith(organisation, place);
   if (!item) return undefined;
   const above = mayLook(levelAt(organisation, person, item.fatherId)) ? item.fatherId : "";
-  return { above, name: item.name, items: item.fileType === FOLDER ? itemsIn(organisation, place) : [item] };
+  return { above, name: item.name, items: item.fileType === FOLDER ? itemsIn(organisation, place) : [item], level };
 }

@@ -1,15 +1,13 @@
-import type { NotaroDocItem } from "../../../../bridge/drive.ts";
 import type { Piece } from "../../../lib/content/content.ts";
 import { documentPiece, driveFilePiece } from "../../../lib/content/embeds.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
 import { getClipboardMessageFromCaboraApp } from "../../../lib/drive/clipboard.ts";
+import type { PickedDocument } from "../../../lib/event.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 
-type Document = Pick<NotaroDocItem, "docId" | "docType" | "docTitle" | "url" | "shareCode" | "creatorId">;
-
-export function pieceOfDocument({ docId, docType, docTitle: title, url, shareCode, creatorId }: Document): Piece {
+export function pieceOfDocument({ docId, docType, docTitle: title, url, shareCode, creatorId }: PickedDocument): Piece {
   const notaro = { title, documentId: docId, documentType: docType, creatorId, shareCode, docPlatformType: 0 };
   return documentPiece({ title, url, description: t("文档"), notaro });
 }

@@ -1,0 +1,88 @@
+/** The pages of the drive's own program: what people write there, and what they have the client do. */
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import type { App } from "./app.ts";
+import { field, messages, openChat, TOGETHER } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { onlyPageIn } from "./foreignPages.ts";
+import { click } from "./input.ts";
+import { startAs } from "./signIn.ts";
+
+const COLLEAGUE = "陈志远";
+
+async function look(page: Page, name: string): Promise<void> {
+  if (process.env.LOOK) await page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
+}
+
+/** It has no title: what it shows tells it from others. */
+async function windowWith({ pages }: App, selector: string): Promise<Page> {
+  return eventually(async () => {
+    for (const page of pages()) if (await page.locator(selector).isVisible()) return page;
+    throw new Error(`No window shows ${selector}`);
+  });
+}
+
+async function chooseColleague(app: App): Promise<void> {
+  const selector = await windowWith(app, "h1:text('转发到')");
+  await look(selector, "selector");
+  await selector.getByRole("combobox").and(selector.locator(":focus")).waitFor();
+  await selector.keyboard.type(COLLEAGUE);
+  await selector.getByRole("option", { name: COLLEAGUE }).first().click();
+  await selector.getByText("已选择1个聊天：").waitFor();
+  await look(selector, "chosen");
+  await selector.getByRole("button", { name: "确定" }).click();
+}
+
+test("a document is written in its page, sent to a chat, and talked about beside it", async () => {
+  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  onTestFinished(async () => void (await app.quit()));
+  expect((await ask(page, "cabora/createNotaro")).code).toBe(0);
+  const window = await pageOf(app, "未命名文档");
+  const document = onlyPageIn(window);
+  const shows = (selector: string, text: string) =>
+    document.read(`if (!document.querySelector("${selector}").textContent.includes("${text}")) throw new Error()`);
+
+  await document.fill("textarea", "先停旧平台<img src=x>");
+  await document.click("form#document button");
+  await shows("#notice", "已保存");
+
+  await document.click("[data-do=send]");
+  await chooseColleague(app);
+  await openChat(page, TOGETHER);
+  await messages(page).getByText("未命名文档").first().waitFor();
+
+  await document.click("[data-do=discuss]");
+  await chooseColleague(app);
+  const talk = await windowWith(app, "#mini_message_context");
+  await field(talk).fill("顺序对吗");
+  await look(talk, "talk");
+  await field(talk).press("Enter");
+  await messages(page).getByText("顺序对吗").waitFor();
+
+  await talk.getByRole("button", { name: "最小化" }).last().click();
+  await shows("#discussions", COLLEAGUE);
+  await look(window, "document");
+  await document.click("#discussions button");
+  const again = await windowWith(app, "#mini_message_context");
+  await again.getByRole("button", { name: "关闭" }).last().click();
+  await document.read(`if (document.querySelector("#discussions button")) throw new Error()`);
+});
+
+test("what is copied in a folder of the drive becomes part of a message", async () => {
+  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  onTestFinished(async () => void (await app.quit()));
+  await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });
+  const folder = onlyPageIn(await pageOf(app, "平台迁移专项"));
+  // Pages may copy only when a person clicks.
+  const place = await folder.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
+    document.querySelector("[data-do=copied][data-name=迁移计划]").getBoundingClientRect())`);
+  const [x, y] = place as [number, number];
+  await click({ x, y });
+  await page.getByText("已复制，可粘贴到聊天中").waitFor();
+  await openChat(page, TOGETHER);
+  await field(page).click();
+  await page.keyboard.press("Control+V");
+  await field(page).getByText("迁移计划").waitFor();
+});

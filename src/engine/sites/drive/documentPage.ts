@@ -1,0 +1,95 @@
+import { driveCardText } from "../../../common/driveCard.ts";
+import { documentApplyInfo } from "../../drive/applications.ts";
+import { type OpenDocument, versionOf, versionsOf } from "../../drive/documents.ts";
+import { hiddenDiscussions } from "../../drive/questions.ts";
+import { DOCUMENT_TYPE } from "../../drive/records.ts";
+import { mayEdit } from "../../drive/rights.ts";
+import { html, type Markup } from "../html.ts";
+import type { Visitor } from "../signIns.ts";
+import type { Visit } from "../visit.ts";
+
+const MOST_VERSIONS = 50;
+/** There is always room to write on. */
+const EMPTY_ROWS = 3;
+const COLUMNS = 4;
+
+/** Its text, or a small table, to write in for those who may. */
+export function documentPage({ address, organisation }: Visit, { person }: Visitor, document: OpenDocument): Markup {
+  const { id, title, type, version, text, author, authorName, saved } = document;
+  const earlier = Number(address.searchParams.get("version"));
+  if (earlier && earlier !== version) {
+    const old = versionOf(organisation, id, earlier);
+    const back = html`<p><a href="?docid=${id}&scode=${document.shareCode}">返回当前版本</a></p>`;
+    return html`<h1>${title}</h1>${back}
+${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</p><pre>${old.text}</pre>`}`;
+  }
+
+  const button = (what: string, label: string) =>
+    html`<button type="button" class="second" data-do="${what}" data-document="${id}">${label}</button> `;
+  const card = driveCardText({ documents: [id], files: [] });
+  const canWrite = mayEdit(document.level);
+  const content = type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
+  const versions = versionsOf(organisation, id).slice(1, MOST_VERSIONS);
+  return html`<h1 draggable="true" data-card="${card}">${title}</h1>
+<p class="note">最后保存：<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
+  ${timeOf(saved)}${canWrite ? "" : html` · 只读`}</p>
+<nav>${button("send", "发送到聊天")}${button("mention", "提醒同事")}${button("discuss", "发起讨论")}
+${button("hide", "收起讨论")}${button("close", "结束讨论")}
+<button type="button" class="second" data-do="copied" data-card="${card}">复制</button></nav>
+<p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
+<form id="document" data-id="${id}" data-version="${version}">
+${content}
+<p id="notice" role="status"></p>
+${canWrite ? html`<button>保存</button>` : ""}
+</form>
+${
+  versions.length > 0
+    ? html`<details><summary>历史版本</summary><ul>${versions.map(
+        (one) =>
+          html`<li><a href="?docid=${id}&scode=${document.shareCode}&version=${one.version}">${timeOf(one.saved)}</a> ${one.authorName}</li>`,
+      )}</ul></details>`
+    : ""
+}<script type="module" src="/scripts/drive.js"></script>`;
+}
+
+/** Those whose window was minimised. */
+export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) =>
+  html`${hiddenDiscussions(organisation, person, id).map(
+    ({ conversationId, name }) =>
+      html`<button type="button" class="second" data-do="reopen" data-conversation="${conversationId}">讨论：${name}</button> `,
+  )}`;
+
+/** For those who know its address, and may not read it. */
+export function askingPage({ address, organisation }: Visit, { person }: Visitor): Markup {
+  const [id, shareCode] = ["docid", "scode"].map((name) => address.searchParams.get(name) ?? "") as [string, string];
+  const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, { id, shareCode });
+  if (!first.title) return html`<h1>${second.navTitle}</h1><p>${second.applyTips}</p><p>${second.applyDesc}</p>`;
+  return html`<h1>${first.title}</h1><p>${first.description}</p>
+<form id="asking"><label>${first.applyReason}<textarea name="reason" maxlength="200"></textarea></label>
+<p id="notice" role="status"></p><button>${first.btnText}</button></form>
+<script type="module" src="/scripts/drive.js"></script>`;
+}
+
+const letter = (text: string, canWrite: boolean) =>
+  canWrite ? html`<textarea name="text" aria-label="正文" rows="16">${text}</textarea>` : html`<pre>${text}</pre>`;
+
+/** Rows are lines, with tabs between their fields. */
+function sheet(text: string, canWrite: boolean): Markup {
+  const written = text ? text.split("\n").map((line) => line.split("\t")) : [];
+  const width = Math.max(COLUMNS, ...written.map((row) => row.length));
+  const rows = canWrite ? [...written, ...Array.from({ length: EMPTY_ROWS }, (): string[] => [])] : written;
+  const cell = (value = "", row = 0, column = 0) =>
+    canWrite
+      ? html`<td><input value="${value}" aria-label="第${row + 1}行第${column + 1}列"></td>`
+      : html`<td>${value}</td>`;
+  return html`<table class="sheet">${rows.map(
+    (row, at) => html`<tr>${Array.from({ length: width }, (_, column) => cell(row[column], at, column))}</tr>`,
+  )}</table>`;
+}
+
+const timeOf = (seconds: number) =>
+  new Date(seconds * 1000).toLocaleString("zh-CN", {
+    timeZone: "Asia/Shanghai",
+    dateStyle: "medium",
+    timeStyle: "short",
+  });

@@ -1,0 +1,97 @@
+import type { CaboraAuth } from "../../../bridge/drive.ts";
+import type { UserId } from "../../../bridge/ids.ts";
+import { Refusal } from "../../answers.ts";
+import { askForDocument } from "../../drive/applications.ts";
+import { saveDocument } from "../../drive/documents.ts";
+import { askPerson, wish } from "../../drive/questions.ts";
+import { remove } from "../../drive/sharing.ts";
+import type { Reply, Visit } from "../visit.ts";
+
+const DONE: Reply = { status: 204, body: "" };
+
+/** What the buttons of the drive's pages are for. What the pages cannot do themselves, the person's client is asked for. */
+export function answerForm(visit: Visit, person: UserId, form: URLSearchParams): Reply {
+  try {
+    return act(visit, person, form) ?? DONE;
+  } catch (error) {
+    if (error instanceof Refusal) return { status: 409, body: error.message };
+    throw error;
+  }
+}
+
+function act({ organisation, address }: Visit, person: UserId, form: URLSearchParams): Reply | undefined {
+  const given = (name: string) => form.get(name) ?? "";
+  const docId = address.searchParams.get("docid") ?? "";
+  const at = { x: Number(given("x")) || 0, y: Number(given("y")) || 0 };
+  const point = { positionX: at.x, positionY: at.y };
+
+  switch (given("do")) {
+    case "save": {
+      const saved = saveDocument(organisation, person, docId, {
+        text: given("text"),
+        readAs: Number(given("version")),
+      });
+      return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(saved) };
+    }
+    case "remove":
+      remove(organisation, person, given("place"));
+      return undefined;
+    case "ask":
+      askForDocument(
+        organisation,
+        person,
+        { id: docId, shareCode: address.searchParams.get("scode") ?? "" },
+        given("reason"),
+      );
+      return undefined;
+
+    case "share": {
+      const purpose = { kind: "share", place: given("place"), level: Number(given("level")) as CaboraAuth } as const;
+      const asked = { ...point, disabledUserIds: [person], title: "共享给" };
+      askPerson(organisation, person, "cabora/kelvo_selectContactsForMVDrive", asked, purpose);
+      return undefined;
+    }
+    case "mention": {
+      const purpose = { kind: "mention", document: docId, content: given("content") } as const;
+      const asked = { ...point, selectedContacts: [], type: "" };
+      askPerson(organisation, person, "cabora/kelvo_selectContacts", asked, purpose);
+      return undefined;
+    }
+    case "send": {
+      const documents = form.getAll("document");
+      const purpose = { kind: "send", documents } as const;
+      if (docId) {
+        const asked = { ...point, from: "headerbar", docId };
+        askPerson(organisation, person, "cabora/kelvo_showForwardDialogForNotaros", asked, purpose);
+      } else if (documents.length > 0) {
+        askPerson(organisation, person, "cabora/kelvo_forwardDocumentsToKelvo", {}, purpose);
+      }
+      return undefined;
+    }
+    case "discuss": {
+      const purpose = { kind: "discuss", document: docId, at } as const;
+      const asked = { ...point, from: "", docId };
+      askPerson(organisation, person, "cabora/kelvo_showForwardDialogForNotaros", asked, purpose);
+      return undefined;
+    }
+
+    case "reopen": {
+      const data = { ...point, isBottomRightPosition: true, conversationId: given("conversation"), docId };
+      wish(organisation, person, "cabora/kelvo_openDiscussWindow", data);
+      return undefined;
+    }
+    case "hide":
+      wish(organisation, person, "cabora/kelvo_hideDiscussWindow", { docId });
+      return undefined;
+    case "close":
+      wish(organisation, person, "cabora/kelvo_closeDiscussWindow", { docId });
+      return undefined;
+    case "card":
+      wish(organisation, person, "cabora/kelvo_viewProfile", { ...point, vid: given("person") });
+      return undefined;
+    case "copied":
+      wish(organisation, person, "cabora/kelvo_showToast", { message: "已复制，可粘贴到聊天中" });
+      return undefined;
+  }
+  return { status: 400, body: "" };
+}
