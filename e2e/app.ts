@@ -76,7 +76,8 @@ async function lookInto(port: number): Promise<Pick<App, "pages" | "mainPage">> 
   await Promise.all(pages().map(stopRecordingLoads));
   const mainPage = () =>
     pages().find((page) => /\/index\.html[^#]*(#\/(?!new|dialog|browsertopbar).*)?$/.test(page.url()))!;
-  await mainPage().waitForFunction(() => "ipcSend" in globalThis); // the first picture comes before the page's code
+  // The first picture comes before the page's code. Out of sight a page has no frames by which to look.
+  await mainPage().waitForFunction(() => "ipcSend" in globalThis, undefined, { polling: 100 });
   return { pages, mainPage };
 }
 

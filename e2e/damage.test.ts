@@ -3,7 +3,8 @@ import { chmodSync, closeSync, mkdirSync, openSync, statSync, truncateSync, writ
 import { dirname, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { expect, onTestFinished, test } from "vitest";
-import { clickLast, startApp, startClient, successorOf } from "./app.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { clickLast, organisationIn, startApp, startClient, successorOf } from "./app.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button } from "./signIn.ts";
@@ -92,7 +93,9 @@ test("a store that is damaged while the client runs: the start that is offered m
   other.exec("PRAGMA wal_checkpoint(TRUNCATE)"); // what its log still holds would not be missed
   other.close();
   damage(app.dataDir, "engine.db", "has a bad page");
-  await ask(page, "message/getCachedFile", { fileCacheType: "file", fileId: "any" });
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  const { fileId } = organisation.row<{ fileId: string }>`SELECT id AS fileId FROM files`!;
+  await ask(page, "message/getCachedFile", { fileCacheType: "file", fileId });
   await page.getByText("重启程序即可自动修复").waitFor();
   await clickLast(button(page, "确定"));
 

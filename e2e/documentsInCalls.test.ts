@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { drawPdf } from "../src/engine/testing/drawPdf.ts";
 import type { App } from "./app.ts";
 import { button, call } from "./calling.ts";
@@ -87,15 +87,21 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
   await mine.getByRole("button", { name: "缩小" }).click();
   await mine.getByText("75%").waitFor();
   await theirs.getByRole("button", { name: "标注" }).click();
-  const { x, y, width, height } = (await surfaceOf(theirs).boundingBox())!;
-  await theirs.mouse.move(x + width / 4, y + height / 10);
-  await theirs.mouse.down();
-  await theirs.mouse.move(x + width / 2, y + height / 5, { steps: 3 });
+  await theirs.getByRole("button", { name: "标注", pressed: true }).waitFor();
+  await theirs.locator(".area").evaluate((area) => area.scrollTo(0, 0));
+  // Who is still getting the page may have it move under the pointer: then they draw again.
   await eventually(async () => {
-    const { left, right, top } = (await drawn(mine))!;
-    expect(left).toBeCloseTo(0.25, 2);
-    expect(right).toBeCloseTo(0.5, 2);
-    expect(top).toBeCloseTo(0.1, 2);
+    await theirs.mouse.up();
+    const { x, y, width, height } = (await surfaceOf(theirs).boundingBox())!;
+    await theirs.mouse.move(x + width / 4, y + height / 10);
+    await theirs.mouse.down();
+    await theirs.mouse.move(x + width / 2, y + height / 5, { steps: 3 });
+    await vi.waitFor(async () => {
+      const { left, right, top } = (await drawn(mine))!;
+      expect(left).toBeCloseTo(0.25, 2);
+      expect(right).toBeCloseTo(0.5, 2);
+      expect(top).toBeCloseTo(0.1, 2);
+    }, 5000);
   });
   await look(theirs, "viewer");
   await theirs.mouse.up();

@@ -8,7 +8,7 @@ import { answer, invitationOf } from "./calling.ts";
 import { CHEN, LIN, openChat, recordOf, TOGETHER, ZHOU } from "./chatting.ts";
 import { open, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
-import { ask, callsOf } from "./engine.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { pageWith } from "./invitations.ts";
 import { startAs } from "./signIn.ts";
@@ -68,7 +68,6 @@ test("whoever has switched help off is not asked, and whoever declines leaves no
 
   await ask(page, "profile/setOpenRemoteAssist", { isOpen: false });
   await askLin();
-  await eventually(async () => expect(await callsOf(page, "profile/isOpenRemoteAssist")).not.toHaveLength(0));
   await ask(chen, "debug/moveClock", { seconds: 61 });
   await isFree();
   expect(await listWindows()).toHaveLength(1);

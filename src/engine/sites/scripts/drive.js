@@ -28,7 +28,9 @@ document.addEventListener("click", async (event) => {
   if (what.do === "remove" && !confirm(`删除“${what.name}”？`)) return;
   // Pressed by a key, a button is in no place: its own counts.
   const { left, bottom } = button.getBoundingClientRect();
-  const place = event.detail ? [event.screenX, event.screenY] : [screenX + left, screenY + outerHeight - innerHeight + bottom];
+  const place = event.detail
+    ? [event.screenX, event.screenY]
+    : [screenX + left, screenY + outerHeight - innerHeight + bottom];
   const values = new URLSearchParams({ ...what, x: place[0], y: place[1] });
   if (what.do === "share") values.set("level", document.getElementById("level").value);
   if (what.do === "mention") values.set("content", String(getSelection()).slice(0, 100));
