@@ -1,11 +1,9 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { organisationIn } from "../e2e/app.ts";
+import { type App, organisationIn } from "../e2e/app.ts";
 import { CHEN, LIN, messages, openChat, TOGETHER } from "../e2e/chatting.ts";
 import { ask } from "../e2e/engine.ts";
-import { choose } from "../e2e/frame.ts";
-import { conversationsShow, startAs } from "../e2e/signIn.ts";
-import { colleagueOf } from "../e2e/situations.ts";
+import { startAs } from "../e2e/signIn.ts";
 import type { Figure } from "../scripts/bench.ts";
 import { median } from "../scripts/statistics.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
@@ -22,7 +20,7 @@ const FILE = "镜像.bin";
 /** From the double click on a folder of 5,000 entries to its rows, and from "保存" to the word that a large file is saved. */
 export default async function drive(): Promise<Figure[]> {
   const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
-  await conversationsShow(page);
+  await page.locator("[role=option]").first().waitFor();
   fill(organisationIn(app.dataDir));
   await openChat(page, TOGETHER);
 
@@ -42,9 +40,13 @@ export default async function drive(): Promise<Figure[]> {
   const path = join(app.dataDir, FILE);
   writeFileSync(path, "");
   truncateSync(path, FILE_SIZE);
-  const chen = await colleagueOf(app);
-  await ask(page, "message/sendMessage", { conversationId: TOGETHER, file: { name: FILE, path, size: FILE_SIZE } });
-  while (!JSON.stringify(chen.heard("message/receiveEnd")).includes(FILE)) await page.waitForTimeout(100);
+  const file = { name: FILE, path, size: FILE_SIZE };
+  const { messageId } = (await ask(page, "message/sendMessage", { conversationId: TOGETHER, file })).data;
+  const isSent = async () => {
+    const { data } = await ask(page, "message/getMessages", { messageIds: [messageId] });
+    return data.messages[0]?.sendStatus === "sendOk";
+  };
+  while (!(await isSent())) await page.waitForTimeout(100);
   const save: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     await messages(page).getByText(FILE).last().click({ button: "right" });
@@ -61,6 +63,11 @@ export default async function drive(): Promise<Figure[]> {
     { figure: "folder", value: median(folder), unit: "ms" },
     { figure: "save", value: median(save), unit: "ms" },
   ];
+}
+
+async function choose({ pages }: App, label: string): Promise<void> {
+  const menu = pages().find((page) => page.url().includes("/menu.html"))!;
+  await menu.getByRole("menuitem").getByText(label, { exact: true }).click();
 }
 
 function fill(file: string): void {
