@@ -90,6 +90,9 @@ function fillIn(text) {
   }
 }
 
+const keepDraft = () =>
+  localStorage.setItem(draft, JSON.stringify({ text: textNow(), version: editor.dataset.version }));
+
 let isSaving = false;
 
 async function save() {
@@ -101,9 +104,12 @@ async function save() {
   if (!answer) return;
   const { version, overtaken } = await answer.json();
   editor.dataset.version = version;
-  if (textNow() === text) localStorage.removeItem(draft);
+  // Somebody may have written on meanwhile.
+  const isWhole = textNow() === text;
+  if (isWhole) localStorage.removeItem(draft);
+  else keepDraft();
   const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join("、");
-  say(others ? `已保存。${others}刚才保存的内容没有丢失，可在历史版本中查看。` : "已保存");
+  say(others ? `已保存。${others}刚才保存的内容没有丢失，可在历史版本中查看。` : isWhole ? "已保存" : "");
 }
 
 if (field || sheet?.querySelector("input")) {
@@ -115,7 +121,7 @@ if (field || sheet?.querySelector("input")) {
   }
   editor.addEventListener("input", () => {
     say("");
-    localStorage.setItem(draft, JSON.stringify({ text: textNow(), version: editor.dataset.version }));
+    keepDraft();
   });
   editor.addEventListener("submit", (event) => {
     event.preventDefault();
