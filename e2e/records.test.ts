@@ -84,6 +84,19 @@ test("a second record takes the place of the first, also while that one still lo
   await cards[0]!.dblclick();
   await viewer.getByText("旧的 0", { exact: true }).waitFor();
   expect(await theWindow("第一份")).toBeTruthy();
+
+  // Words that somebody selects from one message into another go with names and times.
+  await viewer.getByText("旧的 0", { exact: true }).hover({ position: { x: 1, y: 5 } });
+  await viewer.mouse.down();
+  await viewer.getByText("旧的 2", { exact: true }).hover({ position: { x: 20, y: 10 } });
+  await viewer.mouse.up();
+  await viewer.keyboard.press("Control+c");
+  await field(page).click();
+  await page.keyboard.press("Control+v");
+  const copied = /^陈志远 .+\s+旧的 0\s+陈志远 .+\s+旧的 1\s+陈志远 .+\s+旧的 2\s*$/;
+  await eventually(async () => expect(await field(page).innerText()).toMatch(copied));
+  await field(page).fill("");
+
   await eventually(async () => {
     await rows(viewer)
       .last()
