@@ -11,9 +11,9 @@ import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { notify, rewriteCards } from "./notices.ts";
 import type { MeetingId } from "./records.ts";
+import { GONE } from "./rights.ts";
 
-const { AppointMember, ForbidInRoom, AppointDeleted } = MemberFlag;
-const GONE = ForbidInRoom | AppointDeleted;
+const { AppointMember, AppointDeleted } = MemberFlag;
 
 /** Who belongs to a meeting, those who were removed included: they learn of that too. */
 export function everybodyIn(organisation: Reader, id: MeetingId): UserId[] {

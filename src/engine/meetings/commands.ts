@@ -17,7 +17,7 @@ import { checkedAppointment, checkedAttachments } from "./forms.ts";
 import { notify } from "./notices.ts";
 import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
-import { isShutOut, ownMeeting, visibleMeeting } from "./rights.ts";
+import { GONE, isShutOut, ownMeeting, visibleMeeting } from "./rights.ts";
 import { closeRoomOf, enterMeeting, isInMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
@@ -215,7 +215,7 @@ function allMeetings({ organisation, me }: Context, offset: number, most: number
 function comingMeetings({ organisation, me }: Context, offset: number, most: number): number[] {
   const found = organisation.rows<{ id: number }>`
     SELECT id FROM meeting_people JOIN meetings ON id = meeting
-    WHERE person = ${me} AND flag & 12 = 0 AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})
+    WHERE person = ${me} AND flag & ${GONE} = 0 AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})
     ORDER BY begins, id LIMIT ${most} OFFSET ${offset}`;
   return found.map(({ id }) => id);
 }

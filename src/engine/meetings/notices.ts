@@ -1,14 +1,14 @@
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MeetingContent } from "../../bridge/message.ts";
-import { MeetingAppoingType, MemberFlag } from "../../common/codes/meeting.ts";
+import { MeetingAppoingType } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import type { Change } from "../data/organisation.ts";
 import { sayAsApp } from "../workbench/speaking.ts";
 import { type MeetingId, storedMeetings } from "./records.ts";
+import { GONE } from "./rights.ts";
 
 const { MAShowTypeMissCall, MAShowTypeAttachAdd, MAShowTypeAttachDel } = MeetingAppoingType;
-const GONE = MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted;
 
 /** Tells these people by a card in their conversation with the meeting application. */
 export function notify(change: Change, id: MeetingId, people: readonly UserId[], type: MeetingAppoingType): void {

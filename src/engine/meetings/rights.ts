@@ -4,6 +4,9 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import { type MeetingId, type StoredMeeting, storedMeetings } from "./records.ts";
 
+/** Flags of whoever no longer belongs to a meeting. */
+export const GONE = MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted;
+
 /** Refused alike whether there is none or somebody has nothing to do with it: nobody learns anything by trying ids. */
 export function visibleMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
   const meeting = meetingFor(organisation, person, given);
@@ -37,6 +40,6 @@ export function isShutOut(organisation: Reader, person: UserId, id: MeetingId): 
   return (
     organisation.row`
       SELECT 1 FROM meeting_people WHERE meeting = ${id} AND person = ${person}
-        AND flag & ${MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted}` !== undefined
+        AND flag & ${GONE}` !== undefined
   );
 }
