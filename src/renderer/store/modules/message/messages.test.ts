@@ -40,7 +40,6 @@ const { useMessage } = await import("../Message.ts");
 const { useUser } = await import("../User.ts");
 const { currentViewer } = await import("../../viewer.ts");
 const { processMessages } = await import("../../../lib/messageTool/processing.ts");
-const { ipcSearchMessageInConversation } = await import("../../../lib/messageTool/searches.ts");
 const organisation = createOrganisation();
 const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
 const HEIGHT = 580;
@@ -388,10 +387,6 @@ test("files up to the organisation's limit come by themselves, and again when th
   await open();
   expect(readFileSync(await downloaded())).toHaveLength(LIMIT);
   expect([large()?.fileStatus, useMessage().fileMessagePretreatmentQueue]).toEqual([undefined, {}]);
-
-  const entries = await useMessage().getHistoryFiles(group);
-  const [first, second] = await useMessage().postProcessFiles(entries!.slice(0, 2), group);
-  expect([first?.fileLocalPath, second?.fileLocalPath]).toEqual([small()?.fileLocalPath, ""]);
 });
 
 test("only a video from another company comes whatever its size, not what follows it", async () => {
@@ -443,43 +438,18 @@ test("opening a conversation makes its missed calls seen, each once", async () =
   expect(page.asked).toEqual(["conversation/sendReadState"]);
 });
 
-test("a history takes each page once, with its senders, beside the open conversation", async () => {
+test("what can be shown to new members takes each page once, with its senders, and begins unpicked", async () => {
   await open();
   const store = useMessage();
-  const wanted = {
-    conversation: store.getConversationById(group)!,
-    source: MessageSource.sideHistoryMsg,
-    direction: "top",
-  } as const;
-  const listed = () => store.sideHistoryMessagesMap[group]?.messages ?? [];
-  await store.loadHistoryMessages(wanted);
-  const older = { ...wanted, firstMessageId: listed()[0]!.messageId, hisSearchTag: { all: ["好"] } };
-  await Promise.all([store.loadHistoryMessages(older), store.loadHistoryMessages(older)]);
+  const listed = () => store.shareHistoryMessages;
+  await store.loadHistoryMessages(group);
+  await Promise.all([store.loadHistoryMessages(group), store.loadHistoryMessages(group)]);
   expect(listed().map(summary)).toEqual(await newest(42));
-  expect(listed()[0]).toMatchObject({ sendUser: { userId: listed()[0]!.sender }, searchTags: { all: ["好"] } });
+  expect(listed()[0]).toMatchObject({ sendUser: { userId: listed()[0]!.sender } });
   expect(store.currMessages).toHaveLength(10);
-});
 
-test("the hits of a search come page by page; what is offered to new members begins unpicked", async () => {
-  const store = useMessage();
-  const conversation = store.getConversationById(group)!;
-  const search = { searchType: "messagesInConver", conversationId: group, startTime: 0, endTime: 0 } as const;
-  const { messages } = await ipcSearchMessageInConversation({ ...search, isNeedKeyword: true, converKeywords: ["1"] });
-  store.UPDATE_SEARCHED_MESSAGES({ conversationId: group, messages, tag: { chat: ["1"] } });
-  const next = { firstMessageId: messages[0]!.messageId, isSearchLoad: true, loadNumber: 2 };
-  await store.loadHistoryMessages({ conversation, source: MessageSource.sideHistoryMsg, direction: "bottom", ...next });
-  expect(store.sideHistoryMessagesMap[group]?.searchMessages).toMatchObject(
-    messages.slice(1, 3).map(({ messageId }) => ({ messageId, searchTags: { chat: ["1"] } })),
-  );
-
-  await store.loadHistoryMessages({
-    conversation,
-    source: MessageSource.shareHistoryMsg,
-    direction: "top",
-    loadNumber: 2,
-  });
-  store.SET_SHARE_HISTORY_MSG_CHECKED(store.shareHistoryMessages[1]!);
-  expect(store.shareHistoryMessages.map(({ isChecked }) => isChecked)).toEqual([false, true]);
+  store.SET_SHARE_HISTORY_MSG_CHECKED(listed()[1]!);
+  expect(listed().flatMap(({ isChecked }, at) => (isChecked ? at : []))).toEqual([1]);
 });
 
 test("a personal card gets its person, and a forwarded message a sender known only to the cloud service", async () => {

@@ -11,7 +11,7 @@ import { deliveringActions } from "./delivering.ts";
 import { downloadActions } from "./downloading.ts";
 import { draftActions } from "./drafts.ts";
 import { favouriteActions } from "./favourites.ts";
-import { fileListActions } from "./fileLists.ts";
+import { ipcGetConversationFilesByMatchConditions } from "./fileLists.ts";
 import { historyMutations } from "./history.ts";
 import { historyPagingActions } from "./historyPaging.ts";
 import type { ListMutations } from "./lists.ts";
@@ -35,7 +35,7 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
   const lines = ownLines(state, messages, paging);
   const drafts = draftActions();
   const histories = historyMutations(state);
-  const updates = updateActions(state, messages, histories);
+  const updates = updateActions(state, messages);
   const transfers = transferActions(state, updates);
   const downloads = downloadActions(updates, transfers);
   const completing = completingActions(updates, downloads);
@@ -57,7 +57,7 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
     ...downloads,
     ...completing,
     ...favouriteActions(state),
-    ...fileListActions(updates, downloads),
+    ipcGetConversationFilesByMatchConditions,
     ...historyPagingActions(state, histories, completing),
     getMessages: async (ids: MessageId[], place?: ShownIn): Promise<PageMessage[]> =>
       processMessages(await getMessagesByIds(ids), currentViewer(), place),

@@ -1,5 +1,5 @@
 import { watch } from "vue";
-import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import type { MessageId } from "../../../../bridge/ids.ts";
 import { broadcast } from "../../../../bridge/ipcBridge.ts";
 import type { MessageRecord } from "../../../../bridge/message.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
@@ -9,7 +9,6 @@ import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { Event } from "../../../lib/event.ts";
 import { message_cache } from "../../../lib/message/messageCache.ts";
 import { getMsgUniqid } from "../../../lib/message/records.ts";
-import type { historyMutations } from "./history.ts";
 import { type Rewrite, rewriteLists } from "./historyLists.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";
@@ -27,11 +26,7 @@ const RETRY_AFTER_MS = 1000;
 const SOURCES: readonly unknown[] = Object.values(MessageSource);
 
 /** Messages change after they are shown. Each change finds its way to the lists that show the message. */
-export function updateActions(
-  state: MessageState,
-  messages: Pick<OpenMessages, "UPDATE_MSG_KVS" | "inTurn">,
-  histories: Pick<ReturnType<typeof historyMutations>, "CLEAR_HISTORY_HISTORY_CONVERSATION">,
-) {
+export function updateActions(state: MessageState, messages: Pick<OpenMessages, "UPDATE_MSG_KVS" | "inTurn">) {
   let retry: ReturnType<typeof setTimeout> | undefined;
 
   function beforeUpdateMsgKvs(given: MsgKvsUpdate | readonly MsgKvsUpdate[]): void {
@@ -65,7 +60,7 @@ export function updateActions(
     state.retryState = RetryState.Handle;
     state.retryTaskMap = [];
     try {
-      const left = tasks.filter(({ task }) => !rewriteLists(state, merging(task), task));
+      const left = tasks.filter(({ task }) => !rewriteLists(state, merging(task), task.source));
       state.retryTaskMap = left.filter(({ retryCount }) => retryCount <= MOST_RETRIES);
     } finally {
       state.retryState = RetryState.Idle;
@@ -90,15 +85,6 @@ export function updateActions(
     const isMeant = (entry: PageFile) =>
       isSame(entry.uniqid, uniqid) || isSame(entry.messageId, messageId) || isSame(entry.fileId, fileId);
     rewriteLists(state, (entry) => (isMeant(entry) ? { ...entry, ...kvs } : entry));
-  }
-
-  /** For the lists of files and pictures, whose entries are also known by their address. */
-  function beforeUpdateFile(update: { conversationId?: ConversationId; messageId: string; kvs: Partial<PageFile> }) {
-    const { conversationId, messageId: key, kvs } = update;
-    const merge: Rewrite = (entry) => (entry.messageId === key || entry.url === key ? { ...entry, ...kvs } : entry);
-    for (const source of [MessageSource.sideHistoryFile, MessageSource.historyFile]) {
-      rewriteLists(state, merge, { source, conversationId });
-    }
   }
 
   /** Favourites are copies: they stay. */
@@ -136,7 +122,6 @@ export function updateActions(
     if (eventName === "message/approvedPermission") decideInHistories(eventData.messages);
     if (eventName === "conversation/sysMessageUpdate") decideInHistories([eventData]);
     if (eventName === "message/didDelete") removeFromHistories(eventData.messageIds);
-    if (eventName === "conversation/batchMessagesDidDelete") histories.CLEAR_HISTORY_HISTORY_CONVERSATION(eventData);
   }
 
   return {
@@ -144,7 +129,6 @@ export function updateActions(
     updateShown,
     consumeRetryTask,
     updateMsgKvsBroadcast,
-    beforeUpdateFile,
     handleUpdatePush,
   };
 }
