@@ -253,13 +253,17 @@ test("whoever has a document's address asks for it there, and the answer leads b
   expect(openDocument(stored, CHEN, id)).toMatchObject({ level: 4 });
 });
 
+async function letIn(browser: ReturnType<typeof newBrowser>, client: Client, address: string): Promise<void> {
+  const { data } = await client.ask("cabora/notaroSession");
+  for (const name of ["sid", "skey", "vid"] as const) browser.jarOf(address).set(`ndoc_${name}`, data[name]);
+}
+
 test("the document session signs people in to the drive's pages, as long as their client is", async () => {
   const [{ url }] = (await chen.ask("cabora/fetchNotaroList", { category: 0 })).docItems as [NotaroDocItem];
   const real = (await chen.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
-  const { data } = await chen.ask("cabora/notaroSession");
   const browser = newBrowser();
   expect((await browser.open(real)).text).toContain("<h1>登录</h1>");
-  for (const name of ["sid", "skey", "vid"] as const) browser.jarOf(real).set(`ndoc_${name}`, data[name]);
+  await letIn(browser, chen, real);
   expect((await browser.open(real)).text).toContain("陈志远");
   const inDrive = async (place: string) => {
     const address = new URL("/cgi-bin/disk/index", real);
@@ -273,6 +277,28 @@ test("the document session signs people in to the drive's pages, as long as thei
   browser.jarOf(real).delete("visit");
   browser.jarOf(real).set("ndoc_vid", LIN);
   expect((await browser.open(real)).text).toContain("<h1>登录</h1>");
+});
+
+test("a folder's page hands out files to those who may have them, as far as the safety check lets them pass", async () => {
+  const [{ url }] = (await chen.ask("cabora/fetchNotaroList", { category: 0 })).docItems as [NotaroDocItem];
+  const real = (await chen.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
+  const browser = newBrowser();
+  await letIn(browser, chen, real);
+  await browser.open(real);
+  const fetched = async (name: string) => {
+    const { id } = stored.row<{ id: string }>`SELECT id FROM drive_items WHERE name = ${name}`!;
+    const { status, text } = await browser.open(new URL(`/cgi-bin/disk/file?id=${id}`, real).href);
+    return [status, /<h1>(.*)<\/h1>/.exec(text)?.[1] ?? text];
+  };
+  expect(await fetched("回退步骤.txt")).toEqual([200, "回退步骤\n"]);
+  // Only to be looked at.
+  expect(await fetched("休假办法.txt")).toEqual([403, "文件已被删除，或没有下载权限"]);
+  stored.commit((change) => {
+    change.run`INSERT OR REPLACE INTO switches VALUES ('isOpenFileCheck', 'true')`;
+    change.run`INSERT INTO file_rules VALUES ('word', '回退', 2, '')`;
+  });
+  expect(await fetched("回退步骤.txt")).toEqual([403, "文件未通过安全检查"]);
+  stored.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isOpenFileCheck'`);
 });
 
 test("new documents go to the chosen folder, and to the own space when that is gone", async () => {

@@ -91,7 +91,7 @@ function decoderOf(start: Uint8Array): TextDecoder | undefined {
 }
 
 /** What stops a file that is sent or fetched. */
-class Flagged extends Error {
+export class Flagged extends Error {
   readonly findings: FileFindings;
 
   constructor(findings: FileFindings) {

@@ -1,4 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
 import { LOCAL_ID_PREFIX } from "../../common/localIds.ts";
 import { withoutQuery } from "../../common/urlHelper.ts";
 import type { Organisation } from "../data/organisation.ts";
@@ -53,7 +55,10 @@ export async function answer(served: Served, request: IncomingMessage, response:
   const { site, log } = served;
   try {
     const { status = 200, headers, body } = await replyTo(served, request);
-    response.writeHead(status, { ...HEADERS, ...headers }).end(request.method === "HEAD" ? undefined : body);
+    response.writeHead(status, { ...HEADERS, ...headers });
+    if (body instanceof Readable)
+      await pipeline(body, response).catch(() => {}); // whoever wanted it has left
+    else response.end(request.method === "HEAD" ? undefined : body);
   } catch (error) {
     log.note(4, `[sites] ${site}${withoutQuery(request.url ?? "")}: ${error instanceof Error ? error.stack : error}`);
     response.writeHead(500).end();

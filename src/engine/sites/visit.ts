@@ -1,3 +1,4 @@
+import type { Readable } from "node:stream";
 import type { Organisation } from "../data/organisation.ts";
 import { policy } from "../profile/policies.ts";
 import { mayEnter } from "../workbench/users.ts";
@@ -19,7 +20,7 @@ export interface Visit {
 export interface Reply {
   status?: number;
   headers?: Record<string, string | string[]>;
-  body: string | Uint8Array;
+  body: string | Uint8Array | Readable;
 }
 
 /** Nothing: the site has no such page. */

@@ -5,10 +5,11 @@ import { Refusal } from "../../answers.ts";
 import type { Organisation } from "../../data/organisation.ts";
 import { openDocument } from "../../drive/documents.ts";
 import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/records.ts";
-import { LEVEL, levelAt, mayEdit, mayLook } from "../../drive/rights.ts";
+import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
 import { html, type Markup } from "../html.ts";
 import { forPeople, page } from "../visit.ts";
 import { askingPage, discussionsOf, documentPage } from "./documentPage.ts";
+import { fileReply } from "./fileReply.ts";
 import { answerForm } from "./requests.ts";
 
 const NOTICE = html`<p id="notice" role="status"></p>`;
@@ -28,12 +29,14 @@ export const driveSite = forPeople((visit, visitor) => {
       if (!listed)
         return show("云盘", entries(spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name))));
       const { above, name, items, level } = listed;
-      const rows = items.map((item) => html`${entry(item, realAddress)}${buttonsFor(item, level)}`);
+      const rows = items.map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
       return show(
         name,
         html`<p><a href="?place=${above}">返回上一级</a></p>${levels(level)}${NOTICE}${entries(rows)}${SCRIPT}`,
       );
     }
+    case "/cgi-bin/disk/file":
+      return fileReply(visit, visitor, asked("id"));
     case "/cgi-bin/doc/index": {
       const documents = documentsOf(organisation, person).filter(({ docId }) =>
         mayLook(levelAt(organisation, person, docId)),
@@ -64,10 +67,13 @@ export const driveSite = forPeople((visit, visitor) => {
   }
 });
 
-function entry(item: CaboraItem, realAddress: (url: string) => string): Markup {
+function entry(item: CaboraItem, level: CaboraAuth, realAddress: (url: string) => string): Markup {
   if (item.fileType === FOLDER) return folder(item.fileId, item.name);
   const name = html`<strong>${item.name}</strong><small>${item.updateUserName}</small>`;
-  return item.docUrl ? html`<a href="${realAddress(item.docUrl)}">${name}</a>` : html`<div>${name}</div>`;
+  if (item.docUrl) return html`<a href="${realAddress(item.docUrl)}">${name}</a>`;
+  return mayDownload(level)
+    ? html`<a href="file?id=${item.fileId}" title="下载">${name}</a>`
+    : html`<div>${name}</div>`;
 }
 
 /** What somebody may do with it where it lies. */
