@@ -2,10 +2,10 @@ import { shallowRef } from "vue";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
 import { DocumentRefusal } from "../../common/codes/serverError.ts";
 import { isExternalConv } from "../lib/conversation/rules.ts";
-import { caboraIpc } from "../lib/drive/caboraIpc.ts";
 import { documentOf, judgePermissionAndJumpToPermission } from "../lib/drive/messages.ts";
 import { isImageMsg, isNotaroMsg, isVideoMsg } from "../lib/message/kinds.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
+import { reasonOf, requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { useCabora } from "./modules/Cabora.ts";
 
@@ -18,8 +18,13 @@ export function canSaveToDrive(message: PageMessage): boolean {
   return useCabora().shouldShowCaboraApp && !(conversation && isExternalConv(conversation));
 }
 
+let latest: PageMessage | undefined;
+
 export async function saveToDrive(message: PageMessage): Promise<void> {
-  if (await judgePermissionAndJumpToPermission(message)) messageForDrive.value = message;
+  latest = message;
+  const isAllowed = await judgePermissionAndJumpToPermission(message);
+  // The right of another one that was chosen before may be known only now.
+  if (isAllowed && latest === message) messageForDrive.value = message;
 }
 
 const REFUSALS: Record<number, () => string> = {
@@ -30,18 +35,24 @@ const REFUSALS: Record<number, () => string> = {
 
 /** What to tell the person, and whether it lies there now. */
 export async function saveInto(
-  { spaceId, folderId }: { spaceId: string; folderId: string },
+  { spaceId, folderId: fatherId }: { spaceId: string; folderId: string },
   message: PageMessage,
 ): Promise<{ isSaved: boolean; text: string }> {
   if (isNotaroMsg(message)) {
-    const { documentId = "", shareCode = "" } = documentOf(message) ?? {};
-    const { code } = await caboraIpc.saveDocToCabora(spaceId, folderId, documentId, shareCode);
-    const isSaved = code === 0;
-    return { isSaved, text: isSaved ? t("添加成功") : (REFUSALS[code]?.() ?? t("保存失败")) };
+    const { documentId: docId = "", shareCode = "" } = documentOf(message) ?? {};
+    const answer = await requestInTime("cabora/saveDocToCabora", { spaceId, fatherId, docId, shareCode });
+    if (answer.code === 0) return { isSaved: true, text: t("添加成功") };
+    return { isSaved: false, text: REFUSALS[answer.code]?.() ?? reasonOf(answer, t("保存失败")) };
   }
-  const answer = await caboraIpc.saveFileToCabora(spaceId, folderId, message.messageId, fileIn(message));
-  const isSaved = answer.code === 0;
-  return { isSaved, text: isSaved ? t("保存成功") : answer.message || t("保存失败") };
+  const { messageId } = message;
+  const answer = await requestInTime("cabora/saveFileToCabora", {
+    spaceId,
+    fatherId,
+    messageId,
+    fileId: fileIn(message),
+  });
+  if (answer.code === 0) return { isSaved: true, text: t("保存成功") };
+  return { isSaved: false, text: reasonOf(answer, t("保存失败")) };
 }
 
 function fileIn(message: PageMessage): string {

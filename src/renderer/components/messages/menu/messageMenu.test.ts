@@ -26,6 +26,10 @@ const notice = {
   ...{ contentType: ContentType.kContentEmergency, isForwardableMessage: true },
   cardAction: { type: 0, url: "" },
 } as PageMessage;
+const document = {
+  ...{ contentType: ContentType.LINK, isForwardableMessage: true, url: "https://a.example" },
+  notaro: { documentType: 0, mainid: "", mainidDesc: "" },
+} as PageMessage;
 const online = { ...file, onlyOnlinePreview: true, canOnlinePreview: true };
 const unsent = { ...file, sendStatus: "sendFail" } as PageMessage;
 
@@ -37,6 +41,14 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
     { hasDrive: true, isOnDisk: true },
     "open copy favorite multiSelect line fileSaveAs openInForder saveToDrive addCustomEmotion line delete",
   ],
+  [
+    "a document that the drive can keep",
+    document,
+    { hasDrive: true },
+    "open copy forward favorite multiSelect line saveToDrive line delete",
+  ],
+  ["a document without the drive", document, {}, "open copy forward favorite multiSelect line delete"],
+  ["a document in a record", document, { hasDrive: true }, "open copy", Scene.forward],
   [
     "an expired file, which it cannot",
     { ...file, isFileExpired: true },

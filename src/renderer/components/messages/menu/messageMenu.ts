@@ -129,7 +129,7 @@ const OF_CARDS: MessageAction[] = ["open", "copy", "forward", "favorite", "multi
 const PLAIN: [MessageRule, MessageAction[]][] = [
   [isTextMsg, ["copy", "forward", "favorite", "reference", "multiSelect"]],
   [isLocationMsg, OF_CARDS],
-  [isNotaroMsg, OF_CARDS],
+  [isNotaroMsg, [...OF_CARDS, "line", "saveToDrive"]],
   [isLinkMsg, OF_CARDS],
   [isForwardMsg, OF_CARDS],
   [isArticleMsg, OF_CARDS],

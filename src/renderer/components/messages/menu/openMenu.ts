@@ -6,7 +6,7 @@ import { showMenu } from "../../../lib/contextMenu.ts";
 import { isAppConversation } from "../../../lib/conversation/rules.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { getMessageFileLocalPath, hasFile } from "../../../lib/message/files.ts";
-import { isPersonalCardMsg, isTextMsg } from "../../../lib/message/kinds.ts";
+import { isNotaroMsg, isPersonalCardMsg, isTextMsg } from "../../../lib/message/kinds.ts";
 import { openOtherMsg, previewFileOnline } from "../../../lib/message/opening.ts";
 import { getCurrConv } from "../../../lib/message/rights.ts";
 import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
@@ -43,7 +43,7 @@ import { hideVoiceText, showVoiceText, voiceTextOf } from "../../../store/voiceT
 import { openIntroduced } from "../cards/introduced.ts";
 import { isWithoutFile, type MessageAction, messageMenu, Scene } from "./messageMenu.ts";
 
-const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
+const LABELS: Record<Exclude<MessageAction, "line">, (message?: PageMessage) => string> = {
   open: () => t("打开"),
   download: () => t("下载"),
   cancel: () => t("取消下载"),
@@ -56,7 +56,7 @@ const LABELS: Record<Exclude<MessageAction, "line">, () => string> = {
   multiSelect: () => t("多选"),
   fileSaveAs: () => t("另存为..."),
   openInForder: () => t("打开文件夹"),
-  saveToDrive: () => t("保存到Cabora"),
+  saveToDrive: (message) => (isNotaroMsg(message) ? t("添加到Cabora") : t("保存到Cabora")),
   addCustomEmotion: () => t("添加到表情"),
   translate: () => t("转文字"),
   unTranslate: () => t("收起文字"),
@@ -187,7 +187,7 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
       action === "line"
         ? { type: "separator" }
         : {
-            ...{ label: LABELS[action](), enabled: isEnabled, accelerator: KEYS[action] },
+            ...{ label: LABELS[action](message), enabled: isEnabled, accelerator: KEYS[action] },
             click: () => void PERFORM[action](shown, event),
           },
   );
