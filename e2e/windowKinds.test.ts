@@ -4,6 +4,8 @@ import { askToClose, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { withoutServer } from "./situations.ts";
 
+/** Without anybody to ring it has nothing to end by itself. */
+const accepted = { type: 1, userName: "林", currUserInfo: {}, currentConversation: {} };
 const at = { x: 120, y: 140 };
 const screen = { bounds: { x: 0, y: 0, width: 1920, height: 1080 } };
 
@@ -65,7 +67,7 @@ const kinds: Record<string, Kind[]> = {
     ["showVoipInviteWin", { screen }, "Kelvo", 315, 137, 1595, 30],
     ["showMeetingInviteWin", { screen }, "Kelvo", 315, 194, 1565, 846],
     ["showRemoteWin", {}, "Kelvo", 1000, 600],
-    ["showRemoteCallingWin", {}, "远程协助", 400, 240],
+    ["showRemoteCallingWin", { params: accepted }, "远程协助", 400, 240],
     ["showRemoteInviteWin", { screen }, "Kelvo", 286, 210, 1584, 820],
     ["showRemoteInviteBarWin", {}, "Kelvo", 400, 40],
   ],

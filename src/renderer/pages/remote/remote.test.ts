@@ -6,6 +6,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
 import {
   ipcCloseCurrentWindow,
+  ipcGetCurrentWinId,
   ipcGetGlobalAttr,
   ipcOn,
   ipcSend,
@@ -160,6 +161,16 @@ test("whoever gives up before the room is there leaves nobody ringing", async ()
   resolve({ code: 0, roomId: "9", roomType: 5 });
   await wait();
   expect(asked().slice(1)).toEqual(LEFT);
+  expect(isClosed()).toBe(true);
+});
+
+test("a dialog that breaks while it rings says so, and can be closed at once", async () => {
+  vi.mocked(ipcGetCurrentWinId).mockRejectedValueOnce(new Error("broken"));
+  page.run(() => useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never));
+  await wait();
+  expect($toast.mock.calls).toEqual([[{ tips: "呼叫失败" }]]);
+  tell("onWinClose");
+  await wait();
   expect(isClosed()).toBe(true);
 });
 

@@ -11,6 +11,7 @@ import { toast } from "../../lib/appHelper.ts";
 import { getUserIdFromSingleConv } from "../../lib/conversation/conversationNames.ts";
 import { inConversation, userShowName } from "../../lib/conversation/userNames.ts";
 import { useWindowMessage } from "../../lib/listening.ts";
+import { error } from "../../lib/log.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
@@ -117,7 +118,12 @@ export function useCalling(params: RemoteCalling) {
   ipcSend("decidesClosing", true);
   onScopeDispose(() => timers.forEach(clearTimeout));
   describe();
-  if (type !== ASK_ACCEPT) ringing = ring(type);
+  // This window closes only by what it does itself: whatever fails here has to lead there.
+  if (type !== ASK_ACCEPT)
+    ringing = ring(type).catch((cause) => {
+      error(`[remote] nobody was rung: ${cause}`);
+      fail(t("呼叫失败"));
+    });
   else if (params.roomType === VoipRoomType.kRemoteAssistAsk) begin(false);
   else if (params.roomType === VoipRoomType.kRemoteAssistInvite)
     timers.push(setTimeout(begin, CONTROLS_AFTER_MS, true));
