@@ -202,14 +202,12 @@ test("pages lead to the end; what fails says so and is asked again; what is new 
   expect(await listed()).toBe(20);
   await again.click();
   await rows(window).first().click();
-  const toEnd = async () => {
-    await window.keyboard.press("End");
-    expect(await listed()).toBe(45);
-  };
-  await eventually(toEnd);
   const asked = async () => (await callsOf(page, "conversation/fetchCollections")).length;
-  // Three pages, two failures, and the empty page that is the end.
-  await eventually(async () => expect(await asked()).toBe(6));
+  // Three pages, two failures, and the empty page that is the end. Nobody asks for it before the last rows are in sight.
+  await eventually(async () => {
+    await window.keyboard.press("End");
+    expect([await listed(), await asked()]).toEqual([45, 6]);
+  });
 
   await window.keyboard.press("Home");
   await page.getByText(hostile).last().click({ button: "right" });
