@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { Meeting } from "../../../bridge/meetings.ts";
-import { CUSTOM_END, checkAppointInfo, draftOf, invitedIds, newDraft, setCustomEnd } from "./appointment.ts";
+import { CUSTOM_END, checkAppointInfo, draftOf, newDraft, setCustomEnd } from "./appointment.ts";
 
 const at = (text: string) => new Date(`2026-03-09T${text}:00`).getTime();
 const seconds = (text: string) => at(text) / 1000;
@@ -48,13 +48,14 @@ test.each<[string, Partial<ReturnType<typeof newDraft>>, object]>([
   expect(checkAppointInfo(draft, now)).toMatchObject(outcome);
 });
 
-test("whoever was removed from a meeting is not invited again by a change", () => {
-  const member = (userId: string, memberFlag: number) => ({ userId, memberFlag });
+test("a change that is saved at once invites the same people, and nobody who was removed", () => {
+  const member = (userId: string, memberFlag: number) => ({ userId, name: `n${userId}`, memberFlag });
   const meeting = {
     ...{ topic: "周会", description: "", beginTime: seconds("10:00"), endTime: seconds("11:30"), reminderTime: 77 },
     ...{ creator: "1", mvIdList: ["9"], attach_list: [] },
     members: [member("1", 1), member("2", 1), member("3", 9), member("4", 5)],
   } as unknown as Meeting;
-  expect(invitedIds(meeting)).toEqual(["2", "9"]);
-  expect(draftOf(meeting)).toMatchObject({ startTime: "10:00", endTime: "11:30", duration: CUSTOM_END });
+  const draft = draftOf(meeting);
+  expect(draft).toMatchObject({ startTime: "10:00", endTime: "11:30", duration: CUSTOM_END });
+  expect(checkAppointInfo(draft, at("09:00"))).toMatchObject({ param: { userIds: ["2"], mv_idlist: ["9"] } });
 });

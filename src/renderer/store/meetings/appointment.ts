@@ -1,5 +1,4 @@
 import { reactive } from "vue";
-import type { UserId } from "../../../bridge/ids.ts";
 import type { Appointment, Meeting } from "../../../bridge/meetings.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { MemberFlag, ReminderType } from "../../../common/codes/meeting.ts";
@@ -78,16 +77,17 @@ export function draftOf(meeting: Meeting): Draft {
     ...{ startDay, startTime, duration: CUSTOM_END, endDay, endTime },
     reminderTime: isKnown ? meeting.reminderTime : 900,
     remark: meeting.description,
-    people: [],
+    people: invitedTo(meeting),
     files: [...meeting.attach_list],
   });
 }
 
-/** Who is asked to a meeting already. Those who were removed would be invited again. */
-export function invitedIds({ members, creator, mvIdList }: Meeting): UserId[] {
+/** By the names that the meeting has. Those who were removed would be invited again. */
+function invitedTo({ members, creator, mvIdList }: Meeting): Draft["people"] {
   const gone = MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted;
   const invited = members.filter(({ userId, memberFlag }) => userId !== creator && !(memberFlag & gone));
-  return [...invited.map(({ userId }) => userId), ...mvIdList];
+  const guests = mvIdList.map((userId) => ({ userId, name: "", userType: UserType.kOuterUser }));
+  return [...invited.map(({ userId, name }) => ({ userId, name })), ...guests];
 }
 
 /** From the duration to an end of one's own: it begins an hour after the start. */
