@@ -125,7 +125,8 @@ async function listen(
     const isMeant =
       Object.entries(fields).every(([field, value]) => Reflect.get(message, field) === value) &&
       (arg0 === undefined || message.body[0] === arg0);
-    if (isMeant) heard(message);
+    // An answer that has come with it is first with whoever waits for that, such as the number of a notice.
+    if (isMeant) setImmediate(heard, message);
   };
   bus.on("message", hear);
   const text = Object.entries({ type: "signal", ...rule }).map(([field, value]) => `${field}='${value}'`);
