@@ -2,88 +2,349 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
-import { openChat, TOGETHER } from "./chatting.ts";
-import { open, pageOf, theWindow } from "./childWindows.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import { roomOf } from "../src/engine/conversation/rooms.ts";
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
+import { addItem } from "../src/engine/drive/items.ts";
+import { ownSpaceOf } from "../src/engine/drive/rights.ts";
+import { addFile } from "../src/engine/message/files.ts";
+import { nextId, store } from "../src/engine/message/posting.ts";
+import { addToIndex } from "../src/engine/message/searchIndex.ts";
+import { type App, organisationIn } from "./app.ts";
+import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
+import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { choose, tab } from "./frame.ts";
-import { startAs } from "./signIn.ts";
+import { onlyPageIn } from "./foreignPages.ts";
+import { choose, menuOf, tab } from "./frame.ts";
+import { press } from "./input.ts";
+import { conversationsShow, startAs } from "./signIn.ts";
+import { colleagueOf } from "./situations.ts";
 import { textIn } from "./writing.ts";
 
 const FILE = "割接清单.txt";
+const OWN = ownSpaceOf(LIN);
 
-async function look(page: Page, name: string): Promise<void> {
-  if (!process.env.LOOK) return;
-  await page.waitForTimeout(700);
-  await page.screenshot({ path: `${process.env.LOOK}/${name}.png` });
+interface Begun {
+  app: App;
+  page: Page;
+  stored: Organisation;
 }
 
-test("a chat's file is saved into a new folder, and sent from there", async () => {
+async function withDrive(): Promise<Begun> {
   const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
   onTestFinished(async () => void (await app.quit()));
+  await conversationsShow(page);
   await tab(page, "Cabora").waitFor();
+  const stored = openOrganisation(organisationIn(app.dataDir));
+  onTestFinished(() => stored.close());
+  return { app, page, stored };
+}
 
+/** Folders in the own space, each with a file that is called like it. */
+function fillWith(stored: Organisation, names: readonly string[]): void {
+  stored.commit((change) => {
+    for (const name of names) {
+      const folder = addItem(change, LIN, { space: OWN, folder: OWN }, { kind: "folder", name }, 1);
+      addItem(change, LIN, { space: OWN, folder }, { kind: "file", name: `${name}.txt` }, 1);
+    }
+  });
+}
+
+const namesIn = (stored: Organisation, folder: string) =>
+  stored.rows<{ name: string }>`
+      SELECT name FROM drive_items WHERE parent IN (SELECT id FROM drive_items WHERE name = ${folder}) ORDER BY name`.map(
+    ({ name }) => name,
+  );
+
+async function sendFile(page: Page, name = FILE): Promise<Locator> {
   const folder = mkdtempSync(join(tmpdir(), "kelvo-drive-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  const path = join(folder, FILE);
+  const path = join(folder, name);
   writeFileSync(path, "核对过");
   await openChat(page, TOGETHER);
-  await ask(page, "message/sendMessage", { conversationId: TOGETHER, file: { name: FILE, path, size: 9 } });
-  await page.getByRole("log").getByText(FILE).last().click({ button: "right" });
-  await choose(app, "保存到Cabora");
+  const { data } = await ask(page, "message/sendMessage", { conversationId: TOGETHER, file: { name, path, size: 9 } });
+  await eventually(async () => {
+    const { messages } = (await ask(page, "message/getMessages", { messageIds: [data.messageId] })).data;
+    expect(messages[0]?.sendStatus).toBe("sendOk");
+  });
+  return messages(page).getByRole("button", { name }).last();
+}
 
-  // By keys alone: into the first space, and into a folder that is made there.
-  const saving = page.getByRole("dialog", { name: "选择存放位置" });
-  const rows = saving.getByRole("option");
-  await rows.first().waitFor();
-  await look(page, "spaces");
-  await page.keyboard.press("ArrowDown");
-  await page.keyboard.press("Enter");
-  await saving.getByRole("button", { name: "新建文件夹" }).press("Enter");
-  await saving.getByRole("textbox", { name: "新建文件夹" }).fill("割接<img src=x>");
-  await look(page, "naming");
-  await page.keyboard.press("Enter");
-  await rows.filter({ hasText: "割接<img src=x>" }).waitFor();
-  await look(page, "made");
-  await page.keyboard.press("Enter");
-  await saving.getByText("没有更多的文件").waitFor();
-  await saving.getByRole("button", { name: "保存" }).press("Enter");
-  await page.getByText("保存成功").waitFor();
-  await saving.waitFor({ state: "detached" });
+const places = (page: Page) => page.getByRole("dialog", { name: "选择存放位置" });
+const rowsOf = (picker: Locator | Page) => picker.getByRole("option");
+const button = (picker: Locator | Page, name: string) => picker.getByRole("button", { name, exact: true });
 
+async function chooseDriveFile({ app, page }: Begun): Promise<Locator> {
   await page.getByRole("toolbar").getByRole("button", { name: "更多" }).first().click();
   await choose(app, "Cabora文件");
-  const picking = page.getByRole("dialog", { name: "选择Cabora文件" });
-  await picking.getByRole("option").first().dblclick();
-  await picking.getByRole("option").filter({ hasText: "割接<img" }).dblclick();
-  await picking.getByRole("option").filter({ hasText: FILE }).click();
-  await look(page, "file");
-  await picking.getByRole("button", { name: "确定" }).click();
-  await eventually(async () => expect(await textIn(page)).toContain(FILE));
+  return page.getByRole("dialog", { name: "选择Cabora文件" });
+}
 
+async function chooseDocument(page: Page): Promise<Locator> {
   await page.getByRole("toolbar").getByRole("button", { name: "Notaro" }).click();
-  const documents = page.getByRole("dialog", { name: "Notaro" });
-  await documents.getByRole("option").first().waitFor();
-  await look(page, "documents");
-  await page.keyboard.type("联系人");
-  await eventually(async () => expect(await documents.getByRole("option").count()).toBe(1));
-  await page.keyboard.press("ArrowDown");
-  await page.keyboard.press("Enter");
-  await eventually(async () => expect(await textIn(page)).toContain("割接当晚联系人"));
-  await look(page, "box");
-});
+  return page.getByRole("dialog", { name: "Notaro" });
+}
 
-test("the settings say where new documents go", async () => {
-  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
-  onTestFinished(async () => void (await app.quit()));
-  await tab(page, "Cabora").waitFor();
+async function openFileSettings({ app, page }: Begun): Promise<Page> {
   await open(page, "showSettingWin");
   await theWindow("设置");
   const settings = await pageOf(app, "设置");
   await settings.getByRole("tab", { name: "文档/文件管理" }).click();
-  const field = settings.getByRole("textbox", { name: "Notaro存储" });
-  await eventually(async () => expect(await field.inputValue()).toBe("Cabora:我的空间"));
-  await look(settings, "settings");
+  return settings;
+}
+
+test("a chat's file is saved into a new folder by keys alone, found in the drive and sent from there", async () => {
+  const begun = await withDrive();
+  const { app, page } = begun;
+  const colleague = await colleagueOf(app);
+  const card = await sendFile(page);
+  await card.focus();
+  await press("Shift+F10");
+  await (await menuOf(app)).getByRole("menuitem", { name: "保存到Cabora" }).waitFor();
+  await press("ArrowUp", "ArrowUp", "Enter");
+
+  const saving = places(page);
+  await rowsOf(saving).first().waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await button(saving, "新建文件夹").waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await saving.getByRole("textbox", { name: "新建文件夹" }).and(saving.locator(":focus")).waitFor();
+  const name = "割接<img src=x onerror=alert(1)>";
+  await page.keyboard.type(name);
+  await page.keyboard.press("Enter");
+  await rowsOf(saving).and(saving.locator("[aria-selected=true]")).filter({ hasText: name }).waitFor();
+  await page.keyboard.press("Enter");
+  await saving.getByText("没有更多的文件").waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await page.getByText("保存成功").waitFor();
+  await saving.waitFor({ state: "detached" });
+  await card.and(page.locator(":focus")).waitFor();
+
+  await tab(page, "Cabora").click();
+  const drive = onlyPageIn(await pageOf(app, "云盘"));
+  await drive.click(`a[href*="${OWN}"]`);
+  await drive.read(
+    `[...document.querySelectorAll("a")].find((link) => link.textContent.includes(${JSON.stringify(name)})).click()`,
+  );
+  await drive.read(`if (!document.querySelector("a[href^=file]").textContent.includes("${FILE}")) throw new Error()`);
+
+  const picking = await chooseDriveFile(begun);
+  await rowsOf(picking).first().dblclick();
+  await rowsOf(picking).filter({ hasText: name }).dblclick();
+  await rowsOf(picking).filter({ hasText: FILE }).click();
+  await button(picking, "确定").click();
+  await eventually(async () => expect(await textIn(page)).toContain(FILE));
+  const documents = await chooseDocument(page);
+  await documents.getByRole("textbox").and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("联系人");
+  await eventually(async () => expect(await rowsOf(documents).count()).toBe(1));
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await textIn(page)).toContain("割接当晚联系人"));
+  await field(page).press("Enter");
+  await eventually(() => {
+    const received = colleague.heard("message/receiveEnd").flatMap((push) => push.messages);
+    expect(received.some((message) => "cabora" in message)).toBe(true);
+    expect(received.some((message) => "notaro" in message)).toBe(true);
+  });
+});
+
+test("however late the answers come, path, list and the place of saving agree; what fails can be tried again", async () => {
+  const { app, page, stored } = await withDrive();
+  const folders = ["甲", "乙", "丙"];
+  fillWith(stored, folders);
+  await (await sendFile(page)).click({ button: "right" });
+  await choose(app, "保存到Cabora");
+  const saving = places(page);
+  await rowsOf(saving).first().dblclick();
+  await rowsOf(saving).filter({ hasText: "甲" }).waitFor();
+
+  // What is to be seen after each change of the page.
+  await page.evaluate(() => {
+    const seen = new Set<string>();
+    Reflect.set(globalThis, "seen", seen);
+    const dialog = document.querySelector("dialog[open]")!;
+    new MutationObserver(() => {
+      const place = dialog.querySelector("nav strong")?.textContent;
+      const rows = [...dialog.querySelectorAll("[role=option] [title]:first-of-type")].map((row) => row.textContent);
+      seen.add(`${place}: ${rows.join(" ")}`);
+    }).observe(dialog, { subtree: true, childList: true, characterData: true });
+  });
+  const late = (delayMs: number) => ask(page, "debug/disturb", { command: "cabora/fetchDirectory", delayMs });
+  const hop = (name: string) =>
+    page.evaluate((name) => {
+      const dialog = document.querySelector("dialog[open]")!;
+      const row = [...dialog.querySelectorAll("[role=option]")].find((row) => row.textContent.includes(name));
+      const back = dialog.querySelector("nav button:last-of-type");
+      (row ?? back)!.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 }));
+    }, name);
+  for (const [at, delayMs] of [900, 0, 500, 100, 700, 0, 300, 600, 0, 200].entries()) {
+    await late(delayMs);
+    await hop(folders[at % folders.length]!);
+  }
+  await late(1000);
+  // The last of all answers.
+  await ask(page, "cabora/fetchDirectory", { spaceId: OWN, directoryId: OWN });
+  await late(0);
+  const isWhole = /^(甲: 甲.txt|乙: 乙.txt|丙: 丙.txt|我的空间: 丙 乙 甲 述职提纲)$/;
+  const seen = await page.evaluate(() => [...Reflect.get(globalThis, "seen")]);
+  expect(seen.length).toBeGreaterThan(2);
+  expect(seen.filter((one) => !isWhole.test(one))).toEqual([]);
+
+  const place = saving.locator("nav strong");
+  if ((await place.innerText()) === "我的空间") await rowsOf(saving).filter({ hasText: "乙" }).dblclick();
+  await eventually(async () => expect(folders).toContain(await place.innerText()));
+  const folder = await place.innerText();
+  await ask(page, "debug/disturb", { command: "cabora/saveFileToCabora", code: 1, times: 1 });
+  await button(saving, "保存").click();
+  await page.getByText("保存失败").waitFor();
+  expect(namesIn(stored, folder)).toEqual([`${folder}.txt`]);
+  await button(saving, "保存").click();
+  await page.getByText("保存成功").waitFor();
+  expect(namesIn(stored, folder)).toEqual([`${folder}.txt`, FILE].sort());
+});
+
+test("each picker says so when the engine is silent, and can try again", async () => {
+  const begun = await withDrive();
+  const { app, page, stored } = begun;
+  fillWith(stored, ["甲"]);
+  const silence = (command: string) => ask(page, "debug/disturb", { command, silent: true, times: 1 });
+  /** Nobody has to wait for as long as a person would. */
+  const hurry = (page: Page) =>
+    page.evaluate(() => {
+      const wait = setTimeout;
+      globalThis.setTimeout = ((act: () => void, ms = 0) => wait(act, ms < 20_000 ? ms : 500)) as typeof setTimeout;
+    });
+  const tryAgain = async (picker: Locator | Page) => {
+    await picker.getByRole("alert").getByText("加载失败").waitFor();
+    await button(picker, "重试").click();
+    await rowsOf(picker).first().waitFor();
+  };
+  await hurry(page);
+
+  await (await sendFile(page)).click({ button: "right" });
+  await silence("cabora/fetchSpaces");
+  await choose(app, "保存到Cabora");
+  await tryAgain(places(page));
+  await rowsOf(places(page)).first().dblclick();
+  await rowsOf(places(page)).filter({ hasText: "甲" }).waitFor();
+  await silence("cabora/saveFileToCabora");
+  await button(places(page), "保存").click();
+  await page.getByText("网络不可用，请稍后再试").waitFor();
+  await button(places(page), "保存").click();
+  await places(page).waitFor({ state: "detached" });
+
+  await silence("cabora/fetchSpaces");
+  const files = await chooseDriveFile(begun);
+  await tryAgain(files);
+  // The button that was pressed is gone, and keys are heard all the same.
+  await page.keyboard.press("Escape");
+  await files.waitFor({ state: "detached" });
+
+  await silence("cabora/fetchNotaroList");
+  const documents = await chooseDocument(page);
+  await tryAgain(documents);
+  await silence("cabora/searchNotaro");
+  await documents.getByRole("textbox").fill("联系人");
+  await tryAgain(documents);
+  await eventually(async () => expect(await rowsOf(documents).count()).toBe(1));
+  await button(documents, "取消").click();
+
+  const settings = await openFileSettings(begun);
+  await button(settings, "更改").first().click();
+  await theWindow("Notaro选择默认保存路径");
+  const folders = await pageOf(app, "Notaro选择默认保存路径");
+  await hurry(folders);
+  await rowsOf(folders).filter({ hasText: "甲" }).waitFor();
+  await silence("cabora/fetchDirectory");
+  await rowsOf(folders).filter({ hasText: "甲" }).dblclick();
+  await tryAgain(folders);
+  await rowsOf(folders).filter({ hasText: "甲.txt" }).waitFor();
+  await silence("cabora/setZoqDocDefaultStorePath");
+  await button(folders, "选择").click();
+  await folders.getByText("网络不可用，请稍后再试").waitFor();
+  await button(folders, "选择").click();
+  const path = settings.getByRole("textbox", { name: "Notaro存储" });
+  await eventually(async () => expect(await path.inputValue()).toBe("Cabora:我的空间/甲"));
+});
+
+test("the organisation switches the drive off and on: what offers it goes and comes back", async () => {
+  const begun = await withDrive();
+  const { app, page, stored } = begun;
+  const settings = await openFileSettings(begun);
+  const path = settings.getByRole("textbox", { name: "Notaro存储" });
+  await eventually(async () => expect(await path.inputValue()).toBe("Cabora:我的空间"));
+  const card = await sendFile(page);
+  const documents = page.getByRole("toolbar").getByRole("button", { name: "Notaro" });
+  const offered = async (open: () => Promise<void>, first: string, name: string) => {
+    await open();
+    const menu = await menuOf(app);
+    await menu.getByRole("menuitem", { name: first }).waitFor();
+    const count = await menu.getByRole("menuitem", { name }).count();
+    await press("Escape");
+    return count > 0;
+  };
+  const menus = async () => [
+    await offered(() => card.click({ button: "right" }), "转发", "保存到Cabora"),
+    await offered(
+      () => page.getByRole("toolbar").getByRole("button", { name: "更多" }).first().click(),
+      "本地文件",
+      "Cabora文件",
+    ),
+  ];
+
+  for (const isOpen of [false, true]) {
+    stored.commit((change) => {
+      change.run`UPDATE switches SET value = ${String(isOpen)} WHERE key = 'isOpenCabora'`;
+      change.announce("driveSwitched", {});
+    });
+    const state = isOpen ? "visible" : "detached";
+    for (const entry of [tab(page, "Cabora"), tab(page, "Notaro"), documents, path]) await entry.waitFor({ state });
+    expect(await menus()).toEqual([isOpen, isOpen]);
+  }
+});
+
+test("the right file is saved wherever its message is listed, though its id is no number that a page can hold", async () => {
+  const { app, page, stored } = await withDrive();
+  const names = ["一.txt", "二.txt"];
+  stored.commit((change) => {
+    for (const name of names) {
+      // Not even its neighbour is told apart by the digits that a number keeps.
+      const id = String(BigInt(nextId(change)) + 1n) as ReturnType<typeof nextId>;
+      const fileId = addFile(change, name, Buffer.from(name));
+      const content = { contentType: ContentType.FILE, fileId, name, size: 7 };
+      const message = { room: roomOf(TOGETHER, LIN), sender: CHEN, content, id, time: Math.floor(Date.now() / 1000) };
+      addToIndex(change, store(change, message as never));
+      change.announce("messagesSent", { ids: [id], session: "" });
+    }
+  });
+  await openChat(page, TOGETHER);
+  const save = async (page: Page, row: Locator) => {
+    await row.click({ button: "right" });
+    await choose(app, "保存到Cabora");
+    await rowsOf(places(page)).first().dblclick();
+    await button(places(page), "新建文件夹").waitFor();
+    await button(places(page), "保存").click();
+    await places(page).waitFor({ state: "detached" });
+  };
+  await save(page, messages(page).getByRole("button", { name: names[0] }));
+  await page.keyboard.press("Alt+H");
+  const bar = page.getByRole("complementary", { name: "消息记录" });
+  await bar.getByRole("tab", { name: "文件" }).click();
+  await save(page, rowsOf(bar).filter({ hasText: names[1] }));
+  const manager = await openHistory(app);
+  await manager.getByRole("combobox", { name: "搜索" }).fill(names[0]!);
+  await manager.keyboard.press("Enter");
+  await rowsOf(manager).filter({ hasText: names[0] }).first().click();
+  await save(manager, manager.getByRole("button", { name: names[0] }).last());
+  const saved = stored.rows<{ name: string }>`
+    SELECT files.name FROM drive_items JOIN files ON files.id = file WHERE parent = ${OWN} ORDER BY created, drive_items.name DESC`;
+  expect(saved.map(({ name }) => name).sort()).toEqual(["一.txt", "一.txt", "二.txt"]);
 });
