@@ -41,6 +41,17 @@ test("a single chat is called like the other person, whom it then knows", async 
   expect(await getConvDisplayName(conversation("S:7_7", withMembers("7")), viewer)).toBe("Ann");
 });
 
+test("a group that nobody has named is called by its people", async () => {
+  for (const [userId, name] of Object.entries({ 7: "Ann", 8: "Bob" })) userPool.set({ userId, name } as UserRecord);
+  const group = conversation("R:1", {
+    name: "",
+    isDefaultName: true,
+    titleIdList: ["7", "8"],
+    ...withMembers("7", "8"),
+  });
+  expect(await getConvDisplayName(group, viewer)).toBe("Ann、Bob");
+});
+
 test("the row hears of the other person's company", async () => {
   const corpany = { corpShortName: "North" };
   userPool.set({ userId: "8" as UserId, isExternal: true, corpany } as UserRecord);

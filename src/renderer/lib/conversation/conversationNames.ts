@@ -6,8 +6,15 @@ import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { Event } from "../event.ts";
 import { i18n, t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
-import { conversationKind, getAppIdFromAppConv, isExternalConv, isMvNotiConv, isSingleConversation } from "./rules.ts";
-import { userDisplayName, type Viewer } from "./userNames.ts";
+import {
+  conversationKind,
+  getAppIdFromAppConv,
+  isDismissGroupConversation,
+  isExternalConv,
+  isMvNotiConv,
+  isSingleConversation,
+} from "./rules.ts";
+import { nameInConversation, userDisplayName, type Viewer } from "./userNames.ts";
 
 /** The workbench knows the organisation's applications. */
 export type FindApp = (appId: AppId) => Pick<WorkbenchApp, "appName"> | undefined;
@@ -65,7 +72,9 @@ export async function getConvDisplayName(
   findApp?: FindApp,
 ): Promise<string> {
   if (!conversation) return "";
-  if (!isSingleConversation(conversation) || isMvNotiConv(conversation)) return getConvName(conversation, findApp);
+  if (!isSingleConversation(conversation) || isMvNotiConv(conversation)) {
+    return (await namesOfPeople(conversation, viewer)) || getConvName(conversation, findApp);
+  }
 
   const { memberList = [], name } = conversation;
   const isAlone = memberList.length === 1 && memberList[0]?.userId === viewer.user.userId;
@@ -80,6 +89,14 @@ export async function getConvDisplayName(
     conversation.convcorpname = user.externalCompanyName || user.corpany.corpShortName;
   }
   return userDisplayName(user, viewer) || name;
+}
+
+/** Groups without a name of their own are called by their people. */
+async function namesOfPeople(conversation: ConversationRecord, viewer: Viewer): Promise<string> {
+  const { isDefaultName, titleIdList } = conversation;
+  if (!isDefaultName || isDismissGroupConversation(conversation)) return "";
+  const people = await userPool.getsByUserIdArr(titleIdList, { arraytype: true, needAvatar: false });
+  return people.map((user) => nameInConversation(user, viewer, conversation, true)).join(t("、"));
 }
 
 export async function setConvData(

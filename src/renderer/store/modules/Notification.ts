@@ -6,9 +6,9 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
-import { getConvName } from "../../lib/conversation/conversationNames.ts";
+import { getConvDisplayName } from "../../lib/conversation/conversationNames.ts";
 import { isGroupConversation, isSingleConversation } from "../../lib/conversation/rules.ts";
-import { nameInConversation, nickNameInConv, userDisplayName } from "../../lib/conversation/userNames.ts";
+import { nickNameInConv, userDisplayName } from "../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { getIsControlMsg } from "../../lib/message/events.ts";
 import { isRedPacket } from "../../lib/message/kinds.ts";
@@ -123,7 +123,9 @@ function isMentioned({ richMessage = [] }: PageMessage): boolean {
 async function noticeOf(message: PageMessage, conversation: Conversation): Promise<{ title: string; body: string }> {
   const sender = await userPool.getByUserId(message.sender, { needAvatar: false });
   const name = sender ? nameOf(sender, conversation) : "";
-  const title = isSingleConversation(conversation) ? name : await titleOf(conversation);
+  const title = isSingleConversation(conversation)
+    ? name
+    : await getConvDisplayName(conversation, currentViewer(), useWorkbench().getAppById);
   return {
     title: title || customizationConfig[i18n.locale].appName,
     body: await bodyOf(message, conversation, name || title),
@@ -132,14 +134,6 @@ async function noticeOf(message: PageMessage, conversation: Conversation): Promi
 
 function nameOf(user: UserRecord, conversation: Conversation): string {
   return userDisplayName(user, currentViewer(), nickNameInConv(conversation, user.userId)) + unitMixin.unitName(user);
-}
-
-/** Groups without a name of their own are called by their people. */
-async function titleOf(conversation: Conversation): Promise<string> {
-  const name = getConvName(conversation, useWorkbench().getAppById);
-  if (name || !isGroupConversation(conversation)) return name;
-  const people = await userPool.getsByUserIdArr(conversation.titleIdList, { arraytype: true, needAvatar: false });
-  return people.map((user) => nameInConversation(user, currentViewer(), conversation, true)).join(t("、"));
 }
 
 async function bodyOf(message: PageMessage, conversation: Conversation, sender: string): Promise<string> {
