@@ -5,7 +5,6 @@ import type { AnyPush } from "../../../../bridge/native.ts";
 import { ipcFunctionWarp, ipcInvokeWindow } from "../../../../bridge/pageHelpers.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { isValidWin } from "../../../lib/windowTool.ts";
-import { useUser } from "../../../store/modules/User.ts";
 import { hearDriveRequest } from "./driveRequests.ts";
 
 vi.mock("../../../../bridge/pageHelpers.ts");
@@ -21,7 +20,6 @@ const ask = (eventName: string, data: object) => hearDriveRequest({ eventName, e
 beforeEach(() => {
   vi.resetAllMocks();
   setActivePinia(createPinia());
-  vi.spyOn(useUser(), "getUsers").mockResolvedValue([] as never);
   vi.mocked(request).mockResolvedValue({ code: 0 } as never);
   vi.mocked(ipcFunctionWarp).mockImplementation(((callback: typeof end) => {
     end = callback;

@@ -5,7 +5,6 @@ import type { ConversationId, UserId, WindowId } from "../../../../bridge/ids.ts
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import { ipcInvokeMainWindow, ipcInvokeWindow, ipcSend } from "../../../../bridge/pageHelpers.ts";
-import type { UserRecord } from "../../../../bridge/people.ts";
 import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../../../../bridge/selectors.ts";
 import { UserQuerySource } from "../../../../common/codes/user.ts";
 import { profileShowMode } from "../../../../common/windowConfig.ts";
@@ -72,25 +71,18 @@ async function choosePeople(
   title: string | undefined,
   options: MemberPickerOptions,
 ) {
-  const choice = await choose<MemberPickerResult>(async (cbChannel) => {
-    const query = { userIds: [...present], needRefreshSelf: false, arraytype: true as const };
-    const known =
-      present.length > 0
-        ? await useUser()
-            .getUsers(query)
-            .catch((): UserRecord[] => [])
-        : [];
-    await windowManager.showContactSelector({
+  const choice = await choose<MemberPickerResult>((cbChannel) =>
+    windowManager.showContactSelector({
       ...place,
       cbChannel,
       title: title ?? t("选择联系人"),
       memberPickerOption: {
         ...{ isDefaultEditable: false, mode: "multi", excludeExternalContact: true, notforconversation: true },
-        defaultDisabledUsers: known.map((userInfo) => ({ userInfo, userId: userInfo.userId })),
+        defaultDisabledUsers: present.map((userId) => ({ userId })),
         ...options,
       },
-    });
-  });
+    }),
+  );
   const { users, departments } = idsIn(choice);
   return { selectedUserIds: users, selectedDepartmentIds: departments.map(String) };
 }
