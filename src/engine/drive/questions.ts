@@ -57,6 +57,15 @@ export function hiddenDiscussions(organisation: Reader, person: UserId, document
     SELECT conversation AS conversationId, name FROM hidden_discussions WHERE person = ${person} AND document = ${document}`;
 }
 
+/** The document's page offers it no longer. Without a conversation: none of them. */
+export function forgetHidden(organisation: Organisation, person: UserId, document: string, conversation = ""): void {
+  organisation.commit(
+    (change) => change.run`
+      DELETE FROM hidden_discussions
+      WHERE person = ${person} AND ${document} IN ('', document) AND ${conversation} IN ('', conversation)`,
+  );
+}
+
 type AnswerCommand = DriveQuestion | "cabora/kelvo_onDiscussWindowClose" | "cabora/kelvo_onDiscussWindowHide";
 
 export const answering: Handlers<Pick<DriveCommands, AnswerCommand>> = {
@@ -72,12 +81,7 @@ export const answering: Handlers<Pick<DriveCommands, AnswerCommand>> = {
     ),
 
   "cabora/kelvo_onDiscussWindowClose": ({ docId = "", conversationId }, { organisation, me }) =>
-    organisation.commit(
-      (change) =>
-        change.run`
-        DELETE FROM hidden_discussions
-        WHERE person = ${me} AND conversation = ${conversationId} AND ${docId} IN ('', document)`,
-    ),
+    forgetHidden(organisation, me, docId, conversationId),
 };
 
 /** The first answer counts. What comes of it is said in the client: the page does not wait. */

@@ -34,7 +34,7 @@ ${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</
 <p class="note">最后保存：<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
   ${timeOf(saved)}${canWrite ? "" : html` · 只读`}</p>
 <nav>${button("send", "发送到聊天")}${button("mention", "提醒同事")}${button("discuss", "发起讨论")}
-${button("hide", "收起讨论")}${button("close", "结束讨论")}
+${author === person ? "" : button("talk", `和${authorName}讨论`)}${button("hide", "收起讨论")}${button("close", "结束讨论")}
 <button type="button" class="second" data-do="copied" data-card="${card}">复制</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
 <form id="document" data-id="${id}" data-version="${version}">

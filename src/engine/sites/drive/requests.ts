@@ -1,9 +1,10 @@
 import type { CaboraAuth } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { Refusal } from "../../answers.ts";
+import { provideSingleChat } from "../../conversation/creating.ts";
 import { askForDocument } from "../../drive/applications.ts";
-import { saveDocument } from "../../drive/documents.ts";
-import { askPerson, wish } from "../../drive/questions.ts";
+import { openDocument, saveDocument } from "../../drive/documents.ts";
+import { askPerson, forgetHidden, wish } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
 import type { Reply, Visit } from "../visit.ts";
 
@@ -75,9 +76,24 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
       return undefined;
     }
 
+    case "talk": {
+      const document = openDocument(organisation, person, docId);
+      if (!document) return undefined;
+      // Clients take this for nothing they have to do: the chat opens by its id.
+      wish(organisation, person, "cabora/kelvo_openDiscussWindowWithUser", {
+        ...point,
+        docId,
+        userId: document.author,
+      });
+      const conversationId = organisation.commit((change) => provideSingleChat(change, person, document.author));
+      const data = { ...point, isBottomRightPosition: false, conversationId, docId };
+      wish(organisation, person, "cabora/kelvo_openDiscussWindow", data);
+      return undefined;
+    }
     case "reopen": {
       const data = { ...point, isBottomRightPosition: true, conversationId: given("conversation"), docId };
       wish(organisation, person, "cabora/kelvo_openDiscussWindow", data);
+      forgetHidden(organisation, person, docId, given("conversation"));
       return undefined;
     }
     case "hide":
@@ -85,6 +101,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
       return undefined;
     case "close":
       wish(organisation, person, "cabora/kelvo_closeDiscussWindow", { docId });
+      forgetHidden(organisation, person, docId);
       return undefined;
     case "card":
       wish(organisation, person, "cabora/kelvo_viewProfile", { ...point, vid: given("person") });
