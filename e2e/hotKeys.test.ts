@@ -22,7 +22,10 @@ async function withHotKeys(): Promise<Situation & { count(): Promise<number> }> 
 test("three keys reach the client from every program, whatever locks and layout are on", async () => {
   const { page, count } = await withHotKeys();
   await page.evaluate(() => ipcSend("hideMainWindow"));
-  await eventually(async () => expect(await focusedWindow()).toBe(0));
+  // The client hears of it from the display too, and until then the key would mean another thing.
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_main_window", "isFocused"))).toBe(false),
+  );
   await press("Shift+Alt+s");
   await eventually(async () => expect(await focusedWindow()).toBe((await listWindows())[0]!.id));
   await press("Alt+s");
@@ -31,6 +34,9 @@ test("three keys reach the client from every program, whatever locks and layout 
   await press("Shift+Alt+a", "CapsLock", "Shift+Alt+a", "NumLock", "Shift+Alt+a", "CapsLock", "Shift+Alt+a", "NumLock");
   await eventually(async () => expect(await count()).toBe(4));
   await hold("Shift+Alt+a");
+  await listen(page, "focusSearch");
+  await press("Alt+s");
+  await eventually(async () => expect(await heard(page, "focusSearch")).toHaveLength(1)); // after all that was held
   expect(await count()).toBe(5);
 
   onTestFinished(() => void execFileSync("setxkbmap", ["us"]));

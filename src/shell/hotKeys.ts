@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { XClient, XDisplay } from "x11";
 import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
@@ -73,12 +74,18 @@ export class HotKeys {
     return [...this.#places].find(([, at]) => at.keycode === keycode && at.modifiers === modifiers)?.[0];
   }
 
-  async #take(accelerator: string): Promise<boolean> {
+  #placeOf(accelerator: string): Place | undefined {
     const { key, modifiers } = readChord(accelerator);
     const keycode = this.#keyboard.codeOf(key);
+    return keycode === undefined ? undefined : { keycode, modifiers };
+  }
+
+  async #take(accelerator: string): Promise<boolean> {
+    const place = this.#placeOf(accelerator);
     // The display gives the same keys twice to the same program.
-    if (keycode === undefined || this.#acceleratorAt({ keycode, modifiers })) return false;
-    this.#places.set(accelerator, { keycode, modifiers });
+    if (!place || this.#acceleratorAt(place)) return false;
+    const { keycode, modifiers } = place;
+    this.#places.set(accelerator, place);
     const grab = (lock: number) =>
       ask<void>((reply) => this.#x.GrabKey(this.#root, 0, modifiers + lock, keycode, GO_ON, GO_ON, reply));
     const isTaken = (await Promise.allSettled(LOCKS.map(grab))).some(({ status }) => status === "rejected");
@@ -93,10 +100,16 @@ export class HotKeys {
     for (const lock of LOCKS) this.#x.UngrabKey(this.#root, place.keycode, place.modifiers + lock);
   }
 
-  /** Letters may lie elsewhere in another layout. */
+  /**
+   * Letters may lie elsewhere in another layout. The display tells the same when somebody turns to a second keyboard:
+   * keys that stay where they are must not be let go even for a moment.
+   */
   async #followKeyboard(): Promise<void> {
     this.#keyboard = await readKeyboard(this.#display);
-    for (const accelerator of this.#bound) this.#letGo(accelerator);
-    for (const accelerator of this.#bound) await this.#take(accelerator);
+    const hasMoved = (accelerator: string) =>
+      !isDeepStrictEqual(this.#placeOf(accelerator), this.#places.get(accelerator));
+    const moved = [...this.#bound].filter(hasMoved);
+    for (const accelerator of moved) this.#letGo(accelerator);
+    for (const accelerator of moved) await this.#take(accelerator);
   }
 }
