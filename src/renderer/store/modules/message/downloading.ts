@@ -2,6 +2,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import type { NativeResult } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { FileStatus, MessageSource } from "../../../../common/codes/message.ts";
+import { isCaboraFileHasPermission } from "../../../lib/drive/messages.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
 import { isFileMsg, isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
@@ -112,5 +113,6 @@ async function comesUnasked(message: PageMessage): Promise<boolean> {
   if (isVoiceMsg(message)) return true;
   if (message.onlyOnlinePreview) return false;
   const limit = isVideoMsg(message) && message.isSaasMessage ? Number.POSITIVE_INFINITY : await autoDownloadLimit();
-  return limit !== undefined && (message.size ?? 0) <= limit;
+  // A file of the drive that is refused waits until somebody wants it: only then is there anything to say.
+  return limit !== undefined && (message.size ?? 0) <= limit && isCaboraFileHasPermission(message);
 }
