@@ -1,20 +1,22 @@
 /** Files and documents of the drive in chats, and how people ask for those that they may not open. */
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { driveCardText } from "../src/common/driveCard.ts";
-import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { type Organisation, openOrganisation } from "../src/engine/data/organisation.ts";
 import { addItem } from "../src/engine/drive/items.ts";
 import { ownSpaceOf } from "../src/engine/drive/rights.ts";
+import { remove } from "../src/engine/drive/sharing.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import type { Client } from "../src/engine/testing/client.ts";
-import { organisationIn } from "./app.ts";
-import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
-import { pageOf, theWindow } from "./childWindows.ts";
+import { type App, organisationIn, startApp } from "./app.ts";
+import { CHEN, field, messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { listeningBrowser } from "./programs.ts";
 import { conversationsShow, startAs } from "./signIn.ts";
-import { colleagueOf } from "./situations.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
 
 const DRIVE = "Y:10081";
 
@@ -26,6 +28,27 @@ async function withDrive() {
   return { app, page, stored, idOf };
 }
 
+async function again({ dataDir, quit }: App): Promise<Page> {
+  await quit();
+  const page = (await startApp({ dataDir, args: ["--drive"] })).mainPage();
+  await openChat(page, DRIVE);
+  return page;
+}
+
+/** A new file in the own space of Chen, who sends it from there. */
+async function sendOwn(by: Client, stored: Organisation, name: string): Promise<string> {
+  const own = ownSpaceOf(CHEN);
+  const bytes = Buffer.from("只给看得到的人");
+  const id = stored.commit((change) => {
+    const file = { kind: "file", name, size: bytes.length, file: addFile(change, name, bytes) } as const;
+    return addItem(change, CHEN, { space: own, folder: own }, file, 1);
+  });
+  const { dfsStoreId, ...file } = (await ask(by, "cabora/fetchForwardInfo", { fileId: id })).data;
+  const cabora = { ...file, fileId: dfsStoreId };
+  expect(await ask(by, "message/sendMessage", { conversationId: TOGETHER, cabora })).toMatchObject({ code: 0 });
+  return id;
+}
+
 /** The requests for access that have come to somebody without windows. */
 const requestsTo = (client: Client) =>
   client
@@ -33,68 +56,104 @@ const requestsTo = (client: Client) =>
     .flatMap((push) => push.messages)
     .flatMap((message) => ("taskId" in message ? message : []));
 
-test("a refused file is asked for in a window, which takes the last one; the answer opens it", async () => {
-  const opened = listeningBrowser();
-  const { app, page, stored } = await withDrive();
-  const owner = await colleagueOf(app);
-  const own = ownSpaceOf(CHEN);
-  const [name, bytes] = ["报价.txt", Buffer.from("只给看得到的人")];
-  const fileId = stored.commit((change) => {
-    const file = { kind: "file", name, size: bytes.length, file: addFile(change, name, bytes) } as const;
-    return addItem(change, CHEN, { space: own, folder: own }, file, 1);
-  });
-  const { dfsStoreId, ...file } = (await ask(owner, "cabora/fetchForwardInfo", { fileId })).data;
-  const sent = await ask(owner, "message/sendMessage", {
-    conversationId: TOGETHER,
-    cabora: { ...file, fileId: dfsStoreId },
-  });
-  expect(sent).toMatchObject({ code: 0 });
-
-  await openChat(page, TOGETHER);
-  const card = messages(page).getByRole("button", { name: "报价.txt" });
-  await card.getByText("Cabora").waitFor();
-  await card.dblclick();
-  await theWindow("申请权限");
-  const window = await pageOf(app, "申请权限");
-  await window.getByText(name).waitFor();
-  await window.getByRole("button", { name: "申请权限" }).click();
-  await window.getByText("申请已发送").waitFor();
-
+async function approve(owner: Client): Promise<void> {
   await eventually(() => expect(requestsTo(owner)).toHaveLength(1));
   const { messageId: msgId, taskId, clientId: appInfo } = requestsTo(owner)[0]!;
   expect((await ask(owner, "cabora/notaroShare", { msgId, taskId, appInfo, buttonKey: "approve" })).code).toBe(0);
+}
+
+test("a refused file is asked for in a window, which takes the last one; the answer opens it until it is deleted", async () => {
+  const opened = listeningBrowser();
+  const { app, page, stored } = await withDrive();
+  const owner = await colleagueOf(app);
+  await sendOwn(owner, stored, "成本.txt");
+  const name = "报价<img src=x onerror=alert(1)>.txt";
+  const id = await sendOwn(owner, stored, name);
+
+  await openChat(page, TOGETHER);
+  const cardOf = (text: string) => messages(page).getByRole("button", { name: text });
+  await cardOf("成本").press("Enter");
+  const window = await pageOf(app, "申请权限");
+  await window.getByText("成本.txt").waitFor();
+  await cardOf("报价").press("Enter");
+  await window.getByText(name).waitFor();
+  // Nobody had asked for it before.
+  expect(await cardOf("报价").textContent()).toContain("21.0 B");
+
+  // What was not sent does not look sent. The keys are where the button is.
+  await ask(page, "debug/disturb", { command: "cabora/sendFileApplyPermission", code: 1, times: 1 });
+  const button = window.locator("button:focus", { hasText: "申请权限" });
+  await button.press("Enter");
+  await window.getByRole("alert").getByText("操作失败").waitFor();
+  await button.press("Enter");
+  await window.getByText("申请已发送").waitFor();
+  await approve(owner);
+  expect(requestsTo(owner)[0]!.description).toContain(name);
+
   await openChat(page, DRIVE);
   const reply = messages(page).getByRole("button", { name });
-  await reply.waitFor();
-  await reply.click();
-  await eventually(() => expect(opened()).toContain(name));
+  await reply.press("Enter");
+  await eventually(() => expect(opened()).toContain("报价"));
+
+  const later = await again(app);
+  remove(stored, CHEN, id);
+  await messages(later).getByRole("button", { name }).click();
+  await later.getByRole("dialog").getByText("Cabora文件已被所有者删除").waitFor();
 });
 
-test("a request is answered in its panel with the chosen level; the one beside it stays open", async () => {
+test("requests are answered on their cards and in the panel with the chosen level, each by itself and for good", async () => {
   const { app, page, idOf } = await withDrive();
   const asking = await colleagueOf(app, "jiyunshu");
-  for (const name of ["回退步骤.txt", "第二轮演练.txt"]) {
+  const names = ["回退步骤.txt", "第二轮演练.txt", "迁移方案（定稿）.txt"];
+  for (const name of names) {
     const application = { storeId: idOf(name), reason: `<img src=x onerror=alert(1)> ${name}` };
     expect((await ask(asking, "cabora/sendFileApplyPermission", application)).code).toBe(0);
   }
   await openChat(page, DRIVE);
-  const cardOf = (name: string) => messages(page).filter({ hasText: name });
-  await cardOf("第二轮演练").getByRole("button", { name: "同意" }).waitFor();
-  await cardOf("回退步骤").getByText("申请访问").click();
+  const cardIn = (page: Page, name: string) => messages(page).filter({ hasText: name });
+  await cardIn(page, "迁移方案").getByRole("button", { name: "同意" }).waitFor();
+  await cardIn(page, "回退步骤").getByText("申请访问").click();
   const panel = page.getByRole("dialog", { name: "申请权限" });
   await panel.getByRole("button", { name: "可下载" }).click();
   await choose(app, "可编辑");
   await panel.getByRole("button", { name: "同意" }).click();
   await panel.getByText("已开通可编辑权限").waitFor();
   await page.keyboard.press("Escape");
-  await cardOf("回退步骤").getByText("已开通可编辑权限").waitFor();
+  await panel.waitFor({ state: "detached" });
 
-  await cardOf("第二轮演练").getByRole("button", { name: "拒绝" }).press("Enter");
-  await cardOf("第二轮演练").getByText("已拒绝").waitFor();
+  const second = cardIn(page, "第二轮演练");
+  await second.getByRole("button", { name: "可下载" }).press("Enter");
+  await choose(app, "可编辑");
+  await second.getByRole("button", { name: "可编辑" }).waitFor();
+  await second.getByRole("button", { name: "同意" }).press("Enter");
+  await second.getByText("已开通可编辑权限").waitFor();
+
+  const later = await again(app);
+  for (const name of ["回退步骤", "第二轮演练"]) await cardIn(later, name).getByText("已开通可编辑权限").waitFor();
+  await cardIn(later, "迁移方案").getByRole("button", { name: "拒绝" }).press("Enter");
+  await cardIn(later, "迁移方案").getByText("已拒绝").waitFor();
+  const levels = await Promise.all(
+    names.map(async (name) => (await ask(asking, "cabora/checkCaboraFilePermission", { storeId: idOf(name) })).data),
+  );
+  expect(levels.map(({ isPermissionOk }) => isPermissionOk)).toEqual([true, true, false]);
+});
+
+test("without the drive's program its files are asked for all the same, and nothing else of it is there", async () => {
+  const { app, page } = await signedIn();
+  const owner = await colleagueOf(app);
+  await sendOwn(owner, openOrganisation(organisationIn(app.dataDir)), "报价.txt");
   await openChat(page, TOGETHER);
-  await openChat(page, DRIVE);
-  await cardOf("回退步骤").getByText("已开通可编辑权限").waitFor();
-  expect(await cardOf("第二轮演练").getByRole("button", { name: "同意" }).count()).toBe(0);
+  await messages(page).getByRole("button", { name: "报价.txt" }).dblclick();
+  const window = await pageOf(app, "申请权限");
+  await window.getByRole("button", { name: "申请权限" }).click();
+  await window.getByText("申请已发送").waitFor();
+  await approve(owner);
+  await say(owner, "给你开通了");
+  await messages(page).getByText("给你开通了").waitFor();
+  expect(await page.locator(`[role=option][id="${DRIVE}"]`).count()).toBe(0);
+  for (const name of ["Cabora", "Notaro"]) {
+    expect(await page.getByRole("button", { name, exact: true }).count()).toBe(0);
+  }
 });
 
 test("what was copied in the drive becomes part of a message when it is pasted, as far as it may be used", async () => {

@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from "vue";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { UNREACHABLE } from "../../../common/codes/serverError.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
 import { type BusEvents, Event } from "../../lib/event.ts";
@@ -51,6 +52,8 @@ export function useAccessRequest(message: () => PageMessage, gapBelowBox: number
     const asked = { msgId: messageId, taskId, buttonKey, appInfo: clientId };
     const outcome = await requestInTime("cabora/notaroShare", asked);
     isBusy.value = false;
+    // The engine has done it, and only its answer is late: the message says so by now.
+    if (outcome.code === UNREACHABLE && result.value !== undefined) return;
     if (outcome.code !== 0) {
       const notice = { title: t("提示"), message: reasonOf(outcome), buttons: [t("确定")] };
       return appHelper.getContext().dialog.show({ ...notice, type: "info" });

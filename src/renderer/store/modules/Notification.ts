@@ -7,7 +7,7 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
 import { getConvDisplayName } from "../../lib/conversation/conversationNames.ts";
-import { isGroupConversation, isSingleConversation } from "../../lib/conversation/rules.ts";
+import { isGroupConversation, isOfferedHere, isSingleConversation } from "../../lib/conversation/rules.ts";
 import { nickNameInConv, userDisplayName } from "../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { getIsControlMsg } from "../../lib/message/events.ts";
@@ -103,13 +103,17 @@ async function isWindowInUse(): Promise<boolean> {
   return isFocused === true && isMinimized !== true;
 }
 
-/** Events and own words from elsewhere are no news; during a break only important contacts are heard. */
+/**
+ * Events and own words from elsewhere are no news, nor is what this client has no place for; during a break only important
+ * contacts are heard.
+ */
 async function withoutDisturbing(messages: PageMessage[]): Promise<PageMessage[]> {
   const { currUserInfo, isResting } = useUser();
   const important = isResting ? ((await ipcGetGlobalAttr("importantUserIds")) ?? []) : [];
   return messages.filter(
     (message) =>
       message.sender !== currUserInfo.userId &&
+      isOfferedHere(message.conversationId) &&
       (!getIsControlMsg(message.contentType) || isRedPacket(message)) &&
       (!isResting || important.includes(message.sender)),
   );
