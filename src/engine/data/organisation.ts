@@ -3,7 +3,7 @@ import { callTables } from "../calls/tables.ts";
 import { addConversations } from "../conversation/sample.ts";
 import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import { addSampleDrive } from "../drive/sample.ts";
-import { driveTables } from "../drive/tables.ts";
+import { driveTables, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
 import { addSampleMeeting } from "../meetings/sample.ts";
 import { meetingTables } from "../meetings/tables.ts";
@@ -101,6 +101,7 @@ const versions = [
   documentTables,
   driveTables,
   addSampleDrive,
+  unsavedTextTable,
 ];
 
 export function openOrganisation(file: string): Organisation {

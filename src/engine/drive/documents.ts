@@ -75,28 +75,56 @@ interface Saved {
   overtaken: Omit<Version, "text">[];
 }
 
-/** Each saving is a version of its own, so nothing that was reported as saved is lost. `readAs`: what it is based on. */
-export function saveDocument(
-  organisation: Organisation,
-  person: UserId,
-  id: string,
-  { text, readAs }: { text: string; readAs: number },
-): Saved {
+interface Written {
+  text: string;
+  /** The version on which it is based. */
+  readAs: number;
+}
+
+/** Each saving is a version of its own, so nothing that was reported as saved is lost. */
+export function saveDocument(organisation: Organisation, person: UserId, id: string, written: Written): Saved {
+  const { text, readAs } = written;
   return organisation.commit((change) => {
     const document = documentWith(change, id);
     if (!document) throw new Refusal(FAILED, i18n.t("文档已被删除"));
     if (!mayEdit(levelAt(change, person, id))) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
-    if (text.length > LONGEST_TEXT) throw new Refusal(FAILED, i18n.t("文档内容过长，无法保存"));
+    refuseTooLong(text);
     const overtaken = versionsOf(change, id, readAs);
     const [version, now] = [document.version + 1, organisationTime(change)];
     change.run`INSERT INTO document_versions VALUES (${id}, ${version}, ${text}, ${person}, ${now})`;
     change.run`UPDATE documents SET version = ${version} WHERE id = ${id}`;
     change.run`UPDATE drive_items SET updater = ${person}, updated = ${now} WHERE document = ${id}`;
+    change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
     return { version, overtaken };
   });
 }
 
 const LONGEST_TEXT = 1_000_000;
+
+function refuseTooLong(text: string): void {
+  if (text.length > LONGEST_TEXT) throw new Refusal(FAILED, i18n.t("文档内容过长，无法保存"));
+}
+
+/**
+ * What somebody who has opened a document writes, until they save it. It outlives their page and their client, and stays
+ * theirs when they may no longer open the document.
+ */
+export function keepUnsaved(organisation: Organisation, person: UserId, id: string, { text, readAs }: Written): void {
+  refuseTooLong(text);
+  organisation.commit((change) => {
+    change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
+    // They have taken back what they had changed.
+    if (versionOf(change, id, readAs)?.text === text) return;
+    change.run`
+      INSERT INTO unsaved_texts
+      SELECT person, document, ${readAs}, ${text} FROM document_visits WHERE person = ${person} AND document = ${id}`;
+  });
+}
+
+export function unsavedText(organisation: Reader, person: UserId, id: string): Written | undefined {
+  return organisation.row<Written>`
+    SELECT text, version AS readAs FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
+}
 
 /** The newest first. `after`: only those that came later. */
 export function versionsOf(organisation: Reader, id: string, after = 0): Omit<Version, "text">[] {

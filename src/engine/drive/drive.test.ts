@@ -7,6 +7,7 @@ import type { MessageRecord, TaskCardContent } from "../../bridge/message.ts";
 import type { ArgsOf, Command } from "../../bridge/native.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { driveCardText } from "../../common/driveCard.ts";
+import type { Writer } from "../data/database.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation, startClient } from "../testing/client.ts";
 import { newBrowser } from "../testing/webBrowser.ts";
@@ -299,6 +300,48 @@ test("a folder's page hands out files to those who may have them, as far as the 
   });
   expect(await fetched("回退步骤.txt")).toEqual([403, "文件未通过安全检查"]);
   stored.commit((change) => change.run`UPDATE switches SET value = 'false' WHERE key = 'isOpenFileCheck'`);
+});
+
+test("what somebody writes stays theirs without being saved, whatever becomes of page, right and drive", async () => {
+  const [{ docId: id, url }] = (await lin.ask("cabora/searchNotaro", { category: 0, key: "迁移计划" })).docItems as [
+    NotaroDocItem,
+  ];
+  const real = (await chen.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
+  const { data } = await chen.ask("cabora/notaroSession");
+  const browser = newBrowser();
+  for (const name of ["sid", "skey", "vid"] as const) browser.jarOf(real).set(`ndoc_${name}`, data[name]);
+  const shown = async () => (await browser.open(real)).text;
+  const change = (write: (change: Writer) => void) => stored.commit((change) => write(change));
+  const version = String(openDocument(stored, CHEN, id)!.version);
+  const written = "\n写到一半\n".padEnd(300_000, "字");
+  expect(await shown()).not.toContain("已恢复");
+
+  // A stranger's page has the same cookies.
+  const form = { do: "keep", text: written, version };
+  expect((await browser.open(real, form, "http://127.0.0.9")).status).toBe(403);
+  expect(await shown()).not.toContain("已恢复");
+  expect((await browser.open(real, form)).status).toBe(204);
+  expect(await shown()).toMatch(/<textarea [^>]+>\n\n写到一半\n字+<.*已恢复/s);
+  expect(versionsOf(stored, id)).toHaveLength(Number(version));
+
+  change(({ run }) => run`UPDATE drive_rights SET level = 4 WHERE place = ${PROJECT} AND holder = '170'`);
+  expect(await shown()).toMatch(/只读.*你没有保存的内容.*写到一半/s);
+  expect(await browser.open(real, { ...form, do: "save" })).toMatchObject({ status: 409, text: "没有编辑权限" });
+  change(({ run }) => run`DELETE FROM drive_rights WHERE place = ${PROJECT} AND holder = '170'`);
+  expect(await shown()).toMatch(/没有访问权限.*你没有保存的内容.*写到一半/s);
+  expect(await shown()).not.toContain("一、目标");
+  change(({ run }) => run`INSERT INTO drive_rights VALUES (${PROJECT}, '170', 2, 0)`);
+
+  change(({ run }) => run`UPDATE switches SET value = 'false' WHERE key = 'isOpenCabora'`);
+  expect(await shown()).toMatch(/本单位已停用云盘.*写到一半/s);
+  expect(await browser.open(real, { ...form, do: "save" })).toMatchObject({ status: 409, text: "本单位已停用云盘" });
+  expect((await browser.open(real, { ...form, text: "另一句" })).status).toBe(204);
+  change(({ run }) => run`UPDATE switches SET value = 'true' WHERE key = 'isOpenCabora'`);
+
+  expect(await shown()).toContain("另一句");
+  expect((await browser.open(real, { ...form, do: "save" })).status).toBe(200);
+  expect(await shown()).not.toContain("已恢复");
+  expect(versionOf(stored, id, Number(version) + 1)?.text).toBe(written);
 });
 
 test("new documents go to the chosen folder, and to the own space when that is gone", async () => {

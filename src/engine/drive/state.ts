@@ -1,10 +1,13 @@
 import type { Context } from "../context.ts";
+import type { Reader } from "../data/database.ts";
 import { switchValue } from "../data/switches.ts";
 import type { Push } from "../events.ts";
 
+export const isDriveSwitchedOn = (organisation: Reader): boolean => switchValue(organisation, "isOpenCabora") === true;
+
 /** Whether the drive's program is there, and the organisation wants it to be used. */
 export const isDriveOpen = ({ organisation, hasDriveProgram }: Pick<Context, "organisation" | "hasDriveProgram">) =>
-  hasDriveProgram && switchValue(organisation, "isOpenCabora") === true;
+  hasDriveProgram && isDriveSwitchedOn(organisation);
 
 /** What pages have to be told: nothing when it is as they know it. */
 export function driveNews(context: Context): Push[] {

@@ -117,3 +117,14 @@ export const driveTables = `
     name TEXT NOT NULL,
     PRIMARY KEY (person, document, conversation)
   ) STRICT, WITHOUT ROWID;`;
+
+/** What somebody has written in a document and not saved. Each has one text for each document. */
+export const unsavedTextTable = `
+  CREATE TABLE unsaved_texts (
+    person TEXT NOT NULL REFERENCES people,
+    document TEXT NOT NULL REFERENCES documents,
+    /** The version on which it is based. */
+    version INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    PRIMARY KEY (person, document)
+  ) STRICT;`;

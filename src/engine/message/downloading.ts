@@ -7,6 +7,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { hasContent } from "../data/mending.ts";
+import { pictureFile } from "../profile/pictures.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { conclude, isOnlyWarned } from "./fileCheck.ts";
@@ -35,8 +36,9 @@ export const downloading: Handlers<Pick<MessageCommands, DownloadingCommand>> = 
   "message/downloadFile": async (asked, context) => {
     if (asked.fileCacheType !== "image" || !asked.needThumbnail)
       return { fileLocalPath: await provide(context, asked) };
+    const present = presentThumbnail(context, asked.imageUrl);
+    if (present) return { fileLocalPath: present };
     const place = thumbnailPlace(context, asked.imageUrl);
-    if (hasContent(place)) return { fileLocalPath: place };
     const picture = await provide(context, { ...asked, needThumbnail: false });
     await makeThumbnail(picture, place).catch(() => {
       throw new Refusal(FAILURE.unsupported);
@@ -64,10 +66,16 @@ function presentFile(context: Context, asked: PictureRequest | { fileId: string 
   const { imageUrl: id, needThumbnail } = asked;
   const stored = fileFor(context, id);
   const places = needThumbnail
-    ? [thumbnailPlace(context, id)]
+    ? [presentThumbnail(context, id)]
     : [localFile(context, id), stored && cachePlace(context, stored)];
   // Pages are given no pictures from elsewhere, such as the sender's own file or a saved copy.
   return places.find((place) => place?.startsWith(context.dataDir + sep) && hasContent(place)) ?? "";
+}
+
+/** Only for who may have the whole picture: a right to a file of the drive can end. */
+function presentThumbnail(context: Context, id: string): string {
+  const place = thumbnailPlace(context, id);
+  return hasContent(place) && (fileFor(context, id) || pictureFile(context, id)) ? place : "";
 }
 
 async function provide(context: Context, asked: PictureRequest | FileRequest, isAccepted = false): Promise<string> {

@@ -32,7 +32,7 @@ const SITES: Record<SiteName, Site> = {
 };
 /** Pictures of their own machine, which the client shows people in the page. */
 const LOCAL_PICTURES = LOCAL_ID_PREFIX.replace("//", "");
-const LARGEST_FORM = 1024 * 1024;
+const LARGEST_FORM = 8 * 1024 * 1024;
 
 /** None of them stands in frames of others, nor tells others by which address somebody came. */
 const HEADERS = {
@@ -94,7 +94,9 @@ async function formIn(request: IncomingMessage): Promise<URLSearchParams | "tooL
     if (size > LARGEST_FORM) return "tooLarge";
     parts.push(part);
   }
-  return new URLSearchParams(Buffer.concat(parts).toString());
+  const body = Buffer.concat(parts).toString();
+  // So pages send long texts: as a form they would be three times as long.
+  return new URLSearchParams(request.headers["content-type"] === "application/json" ? JSON.parse(body) : body);
 }
 
 function cookiesIn(header = ""): ReadonlyMap<string, string> {

@@ -1,6 +1,6 @@
 import { driveCardText } from "../../../common/driveCard.ts";
 import { documentApplyInfo } from "../../drive/applications.ts";
-import { type OpenDocument, versionOf, versionsOf } from "../../drive/documents.ts";
+import { type OpenDocument, unsavedText, versionOf, versionsOf } from "../../drive/documents.ts";
 import { hiddenDiscussions } from "../../drive/questions.ts";
 import { DOCUMENT_TYPE } from "../../drive/records.ts";
 import { mayEdit } from "../../drive/rights.ts";
@@ -9,25 +9,26 @@ import type { Visitor } from "../signIns.ts";
 import type { Visit } from "../visit.ts";
 
 const MOST_VERSIONS = 50;
-/** There is always room to write on. */
 const EMPTY_ROWS = 3;
 const COLUMNS = 4;
 
 /** Its text, or a small table, to write in for those who may. */
 export function documentPage({ address, organisation }: Visit, { person }: Visitor, document: OpenDocument): Markup {
-  const { id, title, type, version, text, author, authorName, saved } = document;
+  const { id, title, type, version, author, authorName, saved } = document;
   const earlier = Number(address.searchParams.get("version"));
   if (earlier && earlier !== version) {
     const old = versionOf(organisation, id, earlier);
     const back = html`<p><a href="?docid=${id}&scode=${document.shareCode}">返回当前版本</a></p>`;
     return html`<h1>${title}</h1>${back}
-${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</p><pre>${old.text}</pre>`}`;
+${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</p>${plain(old.text)}`}`;
   }
 
   const button = (what: string, label: string) =>
     html`<button type="button" class="second" data-do="${what}" data-document="${id}">${label}</button> `;
   const card = driveCardText({ documents: [id], files: [] });
   const canWrite = mayEdit(document.level);
+  const unsaved = canWrite ? unsavedText(organisation, person, id) : undefined;
+  const { text, readAs } = unsaved ?? { text: document.text, readAs: version };
   const content = type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
   const versions = versionsOf(organisation, id).slice(1, MOST_VERSIONS);
   return html`<h1 draggable="true" data-card="${card}">${title}</h1>
@@ -37,11 +38,12 @@ ${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</
 ${author === person ? "" : button("talk", `和${authorName}讨论`)}${button("hide", "收起讨论")}${button("close", "结束讨论")}
 <button type="button" class="second" data-do="copied" data-card="${card}">复制</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
-<form id="document" data-id="${id}" data-version="${version}">
+<form id="document" data-id="${id}" data-version="${readAs}">
 ${content}
-<p id="notice" role="status"></p>
+<p id="notice" role="status">${unsaved && "已恢复上次没有保存的内容"}</p>
 ${canWrite ? html`<button>保存</button>` : ""}
 </form>
+${canWrite ? "" : unsavedPart({ organisation }, person, id)}
 ${
   versions.length > 0
     ? html`<details><summary>历史版本</summary><ul>${versions.map(
@@ -49,7 +51,7 @@ ${
           html`<li><a href="?docid=${id}&scode=${document.shareCode}&version=${one.version}">${timeOf(one.saved)}</a> ${one.authorName}</li>`,
       )}</ul></details>`
     : ""
-}<script type="module" src="/scripts/drive.js"></script>`;
+}`;
 }
 
 /** Those whose window was minimised. */
@@ -59,6 +61,12 @@ export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, per
       html`<button type="button" class="second" data-do="reopen" data-conversation="${conversationId}">讨论：${name}</button> `,
   )}`;
 
+/** For whoever may not write there any more: it is still theirs. */
+export function unsavedPart({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) {
+  const unsaved = unsavedText(organisation, person, id);
+  return unsaved && html`<h2>你没有保存的内容</h2>${plain(unsaved.text)}`;
+}
+
 /** For those who know its address, and may not read it. */
 export function askingPage({ address, organisation }: Visit, { person }: Visitor): Markup {
   const [id, shareCode] = ["docid", "scode"].map((name) => address.searchParams.get(name) ?? "") as [string, string];
@@ -66,12 +74,14 @@ export function askingPage({ address, organisation }: Visit, { person }: Visitor
   if (!first.title) return html`<h1>${second.navTitle}</h1><p>${second.applyTips}</p><p>${second.applyDesc}</p>`;
   return html`<h1>${first.title}</h1><p>${first.description}</p>
 <form id="asking"><label>${first.applyReason}<textarea name="reason" maxlength="200"></textarea></label>
-<p id="notice" role="status"></p><button>${first.btnText}</button></form>
-<script type="module" src="/scripts/drive.js"></script>`;
+<p id="notice" role="status"></p><button>${first.btnText}</button></form>`;
 }
 
+/** Browsers leave out a line break right at the beginning of these elements. */
+const plain = (text: string) => html`<pre>\n${text}</pre>`;
+
 const letter = (text: string, canWrite: boolean) =>
-  canWrite ? html`<textarea name="text" aria-label="正文" rows="16">${text}</textarea>` : html`<pre>${text}</pre>`;
+  canWrite ? html`<textarea name="text" aria-label="正文" rows="16">\n${text}</textarea>` : plain(text);
 
 /** Rows are lines, with tabs between their fields. */
 function sheet(text: string, canWrite: boolean): Markup {

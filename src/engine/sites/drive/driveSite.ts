@@ -3,17 +3,17 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { driveCardText } from "../../../common/driveCard.ts";
 import { Refusal } from "../../answers.ts";
 import type { Organisation } from "../../data/organisation.ts";
-import { openDocument } from "../../drive/documents.ts";
+import { documentWith, openDocument } from "../../drive/documents.ts";
 import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/records.ts";
 import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
+import { isDriveSwitchedOn } from "../../drive/state.ts";
 import { html, type Markup } from "../html.ts";
-import { forPeople, page } from "../visit.ts";
-import { askingPage, discussionsOf, documentPage } from "./documentPage.ts";
+import { forPeople, page, type Visit } from "../visit.ts";
+import { askingPage, discussionsOf, documentPage, unsavedPart } from "./documentPage.ts";
 import { fileReply } from "./fileReply.ts";
-import { answerForm } from "./requests.ts";
+import { answerForm, SWITCHED_OFF } from "./requests.ts";
 
 const NOTICE = html`<p id="notice" role="status"></p>`;
-const SCRIPT = html`<script type="module" src="/scripts/drive.js"></script>`;
 
 /** Takes the place of the drive's own program. */
 export const driveSite = forPeople((visit, visitor) => {
@@ -21,7 +21,19 @@ export const driveSite = forPeople((visit, visitor) => {
   const { address, form, organisation, realAddress } = visit;
   if (form) return answerForm(visit, person, form);
   const asked = (name: string) => address.searchParams.get(name) ?? "";
-  const show = (title: string, content: Markup) => page(visit, title, html`<h1>${title}</h1>${content}`, visitor);
+  const access = accessTo(visit, person);
+  if (address.pathname === "/cgi-bin/disk/state") {
+    const discussions = discussionsOf(visit, person, asked("docid")).text;
+    return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ access, discussions }) };
+  }
+
+  const script = html`<script type="module" src="/scripts/drive.js" data-access="${access}"></script>`;
+  const whole = (title: string, content: Markup) => page(visit, title, html`${content}${script}`, visitor);
+  const show = (title: string, content: Markup) => whole(title, html`<h1>${title}</h1>${content}`);
+  const unsaved = unsavedPart(visit, person, asked("docid"));
+  if (!isDriveSwitchedOn(organisation)) {
+    return show(SWITCHED_OFF, html`<p>内容都还在，恢复使用后会重新显示。</p>${unsaved}`);
+  }
 
   switch (address.pathname) {
     case "/cgi-bin/disk/index": {
@@ -30,10 +42,7 @@ export const driveSite = forPeople((visit, visitor) => {
         return show("云盘", entries(spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name))));
       const { above, name, items, level } = listed;
       const rows = items.map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
-      return show(
-        name,
-        html`<p><a href="?place=${above}">返回上一级</a></p>${levels(level)}${NOTICE}${entries(rows)}${SCRIPT}`,
-      );
+      return show(name, html`<p><a href="?place=${above}">返回上一级</a></p>${levels(level)}${NOTICE}${entries(rows)}`);
     }
     case "/cgi-bin/disk/file":
       return fileReply(visit, visitor, asked("id"));
@@ -46,26 +55,31 @@ export const driveSite = forPeople((visit, visitor) => {
         return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
       });
       const send = html`${NOTICE}<button type="button" data-do="send">发送到聊天</button>`;
-      return show("最近打开的文档", html`${entries(rows)}${rows.length > 0 ? send : ""}${SCRIPT}`);
+      return show("最近打开的文档", html`${entries(rows)}${rows.length > 0 ? send : ""}`);
     }
     case "/cgi-bin/doc/word":
     case "/cgi-bin/doc/excel": {
       const document = openDocument(organisation, person, asked("docid"));
-      if (document) return page(visit, document.title, documentPage(visit, visitor, document), visitor);
+      if (document) return whole(document.title, documentPage(visit, visitor, document));
       try {
-        return page(visit, "申请权限", askingPage(visit, visitor), visitor);
+        return whole("申请权限", html`${askingPage(visit, visitor)}${unsaved}`);
       } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
         // It is gone, or somebody tries addresses.
-        if (error instanceof Refusal) return undefined;
-        throw error;
+        return unsaved && show("文档已被删除", unsaved);
       }
-    }
-    case "/cgi-bin/doc/discussions": {
-      const headers = { "Content-Type": "text/html; charset=utf-8" };
-      return { headers, body: discussionsOf(visit, person, asked("docid")).text };
     }
   }
 });
+
+/** In a word. Open pages look whether it is still the same. */
+function accessTo({ address, organisation }: Visit, person: UserId): string {
+  if (!isDriveSwitchedOn(organisation)) return "off";
+  const [id, ...places] = ["docid", "place", "file"].map((name) => address.searchParams.get(name) ?? "") as [string];
+  if (!id) return String(places.map((place) => levelAt(organisation, person, place)).find(mayLook) ?? "");
+  const level = documentWith(organisation, id) ? levelAt(organisation, person, id) : LEVEL.none;
+  return mayEdit(level) ? "write" : mayLook(level) ? "read" : "";
+}
 
 function entry(item: CaboraItem, level: CaboraAuth, realAddress: (url: string) => string): Markup {
   if (item.fileType === FOLDER) return folder(item.fileId, item.name);

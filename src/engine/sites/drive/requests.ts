@@ -1,12 +1,15 @@
 import type { CaboraAuth } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
-import { Refusal } from "../../answers.ts";
+import { FAILED, Refusal } from "../../answers.ts";
 import { provideSingleChat } from "../../conversation/creating.ts";
 import { askForDocument } from "../../drive/applications.ts";
-import { openDocument, saveDocument } from "../../drive/documents.ts";
+import { keepUnsaved, openDocument, saveDocument } from "../../drive/documents.ts";
 import { askPerson, forgetHidden, wish } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
+import { isDriveSwitchedOn } from "../../drive/state.ts";
 import type { Reply, Visit } from "../visit.ts";
+
+export const SWITCHED_OFF = "本单位已停用云盘";
 
 const DONE: Reply = { status: 204, body: "" };
 
@@ -25,13 +28,16 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
   const docId = address.searchParams.get("docid") ?? "";
   const at = { x: Number(given("x")) || 0, y: Number(given("y")) || 0 };
   const point = { positionX: at.x, positionY: at.y };
+  const written = { text: given("text"), readAs: Number(given("version")) };
 
+  if (given("do") === "keep") {
+    keepUnsaved(organisation, person, docId, written);
+    return undefined;
+  }
+  if (!isDriveSwitchedOn(organisation)) throw new Refusal(FAILED, SWITCHED_OFF);
   switch (given("do")) {
     case "save": {
-      const saved = saveDocument(organisation, person, docId, {
-        text: given("text"),
-        readAs: Number(given("version")),
-      });
+      const saved = saveDocument(organisation, person, docId, written);
       return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(saved) };
     }
     case "remove":

@@ -4,18 +4,31 @@ const sheet = document.querySelector("table.sheet");
 const editor = document.querySelector("form#document");
 const field = editor?.elements.namedItem("text");
 const LOOKS_EVERY_MS = 2000;
+const SHORTEST_REST_MS = 100;
 
 const say = (text) => {
   if (notice) notice.textContent = text;
 };
 
-/** Nothing when it was refused or did not arrive: the page has said so. */
+/** Nothing when it did not arrive. */
+async function send(values) {
+  // As a form, a long text would be three times as long.
+  const sent =
+    values instanceof URLSearchParams
+      ? { body: values }
+      : { body: JSON.stringify(values), headers: { "Content-Type": "application/json" } };
+  try {
+    // Whoever is sent elsewhere has done nothing.
+    const answer = await fetch(location.href, { method: "POST", redirect: "error", ...sent });
+    return { isDone: answer.ok, text: await answer.text() };
+  } catch {}
+}
+
+/** Nothing when it was not done: the page has said so. */
 async function post(values) {
-  const answer = await fetch(location.href, { method: "POST", body: new URLSearchParams(values) }).catch(
-    () => undefined,
-  );
-  if (answer?.ok) return answer;
-  say((await answer?.text()) || "没有成功，请重试。");
+  const answer = await send(values);
+  if (answer?.isDone) return answer;
+  say(answer?.text || "没有成功，请重试。");
 }
 
 // Buttons
@@ -67,84 +80,117 @@ document.querySelector("form#asking")?.addEventListener("submit", async (event) 
   if (await post({ do: "ask", reason: event.target.elements.namedItem("reason").value })) location.reload();
 });
 
-// Writing. What is not saved yet outlives the page.
+// Writing. The site keeps what is not saved yet: it outlives the page.
 
-const draft = `unsaved ${editor?.dataset.id}`;
-const cells = (row) => [...row.querySelectorAll("input")].map(({ value }) => value.replace(/[\t\n]/g, " "));
+const cells = (row) => [...row.querySelectorAll("input")];
+const textIn = ({ value }) => value.replace(/[\t\n]/g, " ");
 
 function textNow() {
   if (!sheet) return field.value;
-  const lines = [...sheet.rows].map((row) => cells(row).join("\t").replace(/\t+$/, ""));
+  const lines = [...sheet.rows].map((row) => cells(row).map(textIn).join("\t").replace(/\t+$/, ""));
   return lines.join("\n").replace(/\n+$/, "");
 }
 
-function fillIn(text) {
-  if (!sheet) {
-    field.value = text;
-    return;
-  }
-  for (const [at, line] of text.split("\n").entries()) {
-    const row = sheet.rows[at] ?? sheet.tBodies[0].appendChild(sheet.rows[0].cloneNode(true));
-    const values = line.split("\t");
-    for (const [column, input] of row.querySelectorAll("input").entries()) input.value = values[column] ?? "";
+/** There is always room to write on. */
+function addRow() {
+  const last = sheet.rows[sheet.rows.length - 1];
+  if (!cells(last).some(({ value }) => value)) return;
+  const row = last.parentNode.appendChild(last.cloneNode(true));
+  for (const [at, input] of cells(row).entries()) {
+    input.value = "";
+    input.setAttribute("value", "");
+    input.setAttribute("aria-label", `第${sheet.rows.length}行第${at + 1}列`);
   }
 }
 
-const keepDraft = () =>
-  localStorage.setItem(draft, JSON.stringify({ text: textNow(), version: editor.dataset.version }));
+let turn = Promise.resolve();
+/** One after the other: an older text must not arrive last. */
+function inTurn(act) {
+  turn = turn.then(act);
+  return turn;
+}
 
-let isSaving = false;
+const written = (what, text) => ({ do: what, text, version: editor.dataset.version });
 
-async function save() {
-  if (isSaving) return;
-  isSaving = true;
+let isKept = true;
+let isKeeping = false;
+
+async function keepNow() {
+  if (isKept) return;
+  isKept = true;
+  const answer = await send(written("keep", textNow()));
+  if (!answer?.isDone) isKept = false;
+}
+
+async function keep() {
+  isKept = false;
+  if (isKeeping) return;
+  isKeeping = true;
+  while (!isKept) {
+    const began = performance.now();
+    await inTurn(keepNow);
+    // Long texts take longer, and writing must stay quick.
+    const rest = Math.max(SHORTEST_REST_MS, 2 * (performance.now() - began));
+    await new Promise((resolve) => setTimeout(resolve, rest));
+  }
+  isKeeping = false;
+}
+
+let saving;
+
+function save() {
   const text = textNow();
-  const answer = await post({ do: "save", text, version: editor.dataset.version });
-  isSaving = false;
-  if (!answer) return;
-  const { version, overtaken } = await answer.json();
-  editor.dataset.version = version;
-  // Somebody may have written on meanwhile.
-  const isWhole = textNow() === text;
-  if (isWhole) localStorage.removeItem(draft);
-  else keepDraft();
-  const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join("、");
-  say(others ? `已保存。${others}刚才保存的内容没有丢失，可在历史版本中查看。` : isWhole ? "已保存" : "");
+  // Pressed twice.
+  if (text === saving) return;
+  saving = text;
+  inTurn(async () => {
+    const answer = await post(written("save", text));
+    if (saving === text) saving = undefined;
+    if (!answer) return;
+    const { version, overtaken } = JSON.parse(answer.text);
+    editor.dataset.version = version;
+    // Somebody may have written on meanwhile.
+    const isWhole = textNow() === text;
+    if (isWhole) isKept = true;
+    else keep();
+    const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join("、");
+    say(others ? `已保存。${others}刚才保存的内容没有丢失，可在历史版本中查看。` : isWhole ? "已保存" : "");
+  });
 }
 
 if (field || sheet?.querySelector("input")) {
-  const left = JSON.parse(localStorage.getItem(draft) ?? "null");
-  if (left && left.text !== textNow()) {
-    fillIn(left.text);
-    editor.dataset.version = left.version;
-    say("已恢复上次没有保存的内容");
-  }
   editor.addEventListener("input", () => {
     say("");
-    keepDraft();
+    if (sheet) addRow();
+    keep();
   });
   editor.addEventListener("submit", (event) => {
     event.preventDefault();
     save();
   });
   addEventListener("keydown", (event) => {
-    if (!(event.ctrlKey && event.key === "s")) return;
+    if (!(event.ctrlKey && event.key.toLowerCase() === "s")) return;
     event.preventDefault();
     save();
   });
 }
 
-// Discussions that were minimised meanwhile
+// What changes meanwhile: rights, and discussions that are minimised
 
 const discussions = document.getElementById("discussions");
+const { access } = document.querySelector("script[data-access]").dataset;
 
 async function look() {
-  const answer = await fetch(`/cgi-bin/doc/discussions?docid=${editor.dataset.id}`).catch(() => undefined);
-  const news = answer?.ok ? await answer.text() : undefined;
-  if (news !== undefined && news !== discussions.dataset.seen) {
-    discussions.dataset.seen = news;
-    discussions.innerHTML = news;
+  const answer = await fetch(`/cgi-bin/disk/state${location.search}`).catch(() => {});
+  const now = await answer?.json().catch(() => {});
+  if (now && now.access !== access) {
+    await inTurn(keepNow);
+    if (isKept) return location.reload();
+  }
+  if (now && discussions && now.discussions !== discussions.dataset.seen) {
+    discussions.dataset.seen = now.discussions;
+    discussions.innerHTML = now.discussions;
   }
   setTimeout(look, LOOKS_EVERY_MS);
 }
-if (discussions) look();
+look();
