@@ -48,6 +48,15 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await document.click("form#document button");
   await shows("#notice", "已保存");
 
+  // What is not saved yet outlives the page.
+  await document.read(
+    `document.querySelector("textarea").focus(); document.execCommand("insertText", false, "写到一半")`,
+  );
+  await document.read(`if (!document.querySelector("#notice").textContent.includes("已恢复")) {
+    location.reload();
+    throw new Error("It is not there yet");
+  }`);
+
   await document.click("[data-do=send]");
   await chooseColleague(app);
   await openChat(page, TOGETHER);

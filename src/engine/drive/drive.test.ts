@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { NotaroDocItem } from "../../bridge/drive.ts";
@@ -215,7 +215,15 @@ test("who is refused asks, the owner decides once, and both cards keep it", asyn
     { isFinish: false, finishInfo: "" },
   ]);
 
+  // A smaller copy of a picture, made while he had the right.
+  const picture = { fileCacheType: "image", imageUrl: id, needThumbnail: true } as ArgsOf<"message/downloadFile">;
+  const thumbnails = join(chen.dataDir, "people", CHEN, "thumbnails");
+  mkdirSync(thumbnails, { recursive: true });
+  writeFileSync(join(thumbnails, `${id}.webp`), TEXT);
+  expect((await chen.ask("message/downloadFile", picture)).code).toBe(0);
+
   remove(stored, LIN, id);
+  expect((await chen.ask("message/downloadFile", picture)).code).toBe(9);
   expect((await chen.ask("cabora/checkCaboraFilePermission", { storeId: id })).server_code).toBe(-9010);
   expect((await fetchBytes(chen, id, "gone.txt")).code).toBe(9);
 });

@@ -38,7 +38,7 @@ const STYLE = new Markup(`
   ul.list a { display: block; padding: 14px 18px; margin-bottom: 10px; border: 1px solid #dfe5e3; border-radius: 8px; background: #fff; color: inherit; text-decoration: none }
   ul.list a:hover { border-color: #27777d }
   ul.list strong, ul.list small { display: block }
-  .acting li { display: flex; gap: 8px; align-items: center; margin-bottom: 10px }
+  .acting li { display: flex; gap: 8px; align-items: center; margin: 0 -4px 2px; padding: 4px; content-visibility: auto; contain-intrinsic-height: auto 60px }
   .acting li > :is(a, div) { flex: 1; min-width: 0; margin: 0; overflow-wrap: anywhere }
   .acting strong, .acting small { display: block }
   .acting button { padding: 4px 12px }

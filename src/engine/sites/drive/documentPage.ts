@@ -73,7 +73,7 @@ export function askingPage({ address, organisation }: Visit, { person }: Visitor
   const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, { id, shareCode });
   if (!first.title) return html`<h1>${second.navTitle}</h1><p>${second.applyTips}</p><p>${second.applyDesc}</p>`;
   return html`<h1>${first.title}</h1><p>${first.description}</p>
-<form id="asking"><label>${first.applyReason}<textarea name="reason" maxlength="200"></textarea></label>
+<form id="asking"><label>申请理由<textarea name="reason" maxlength="200">${first.applyReason}</textarea></label>
 <p id="notice" role="status"></p><button>${first.btnText}</button></form>`;
 }
 

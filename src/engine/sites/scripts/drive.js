@@ -10,6 +10,9 @@ const say = (text) => {
   if (notice) notice.textContent = text;
 };
 
+/** From then on only short texts arrive. */
+let isLeaving = false;
+
 /** Nothing when it did not arrive. */
 async function send(values) {
   // As a form, a long text would be three times as long.
@@ -19,7 +22,7 @@ async function send(values) {
       : { body: JSON.stringify(values), headers: { "Content-Type": "application/json" } };
   try {
     // Whoever is sent elsewhere has done nothing.
-    const answer = await fetch(location.href, { method: "POST", redirect: "error", ...sent });
+    const answer = await fetch(location.href, { method: "POST", redirect: "error", keepalive: isLeaving, ...sent });
     return { isDone: answer.ok, text: await answer.text() };
   } catch {}
 }
@@ -163,6 +166,10 @@ if (field || sheet?.querySelector("input")) {
     say("");
     if (sheet) addRow();
     keep();
+  });
+  addEventListener("pagehide", () => {
+    isLeaving = true;
+    keepNow();
   });
   editor.addEventListener("submit", (event) => {
     event.preventDefault();
