@@ -51,7 +51,7 @@ export interface WindowOperations<Callback> {
   showChatSelector: [options: { param: ChatSelection }];
   showScreenSelect: [options: { param: Selection }];
   showMiniChatSelector: [options: { param: DocumentChatSelection }];
-  showMiniChat: [options: { param: WindowParams["miniChat"] }];
+  showMiniChat: [options: { param: WindowParams["miniChat"]; closeCb?: Callback }];
 
   showCaboraSelectWin: [options?: { closeCb?: Callback }];
   showCaboraApplyWin: [options?: { closeCb?: Callback; storeId?: string }];

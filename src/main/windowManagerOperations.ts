@@ -124,8 +124,13 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
     showChatSelector: ({ param }) => openWin("chatSelector", select(param)),
     showScreenSelect: ({ param }) => openWin("screenSelect", select(param)),
     showMiniChatSelector: ({ param }) => openWin("miniChatSelector", select(param)),
-    showMiniChat: ({ param }) =>
-      openWin("miniChat", { params: param, option: { x: param.x, y: param.y }, isOneOfMany: true }),
+    showMiniChat: ({ param, closeCb }) =>
+      openWin("miniChat", {
+        params: param,
+        option: { x: param.x, y: param.y },
+        isOneOfMany: true,
+        onClose: closeCb,
+      }),
 
     showCaboraSelectWin: ({ closeCb } = {}) => openWin("caboraSelect", { news: "", onClose: closeCb }),
     showCaboraApplyWin: ({ closeCb, storeId = "" } = {}) =>

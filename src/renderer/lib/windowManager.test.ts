@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { ConversationId } from "../../bridge/ids.ts";
 import { openMemoryChannel } from "../../bridge/memoryChannel.ts";
 import { installPageHelpers, ipcInvoke } from "../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
@@ -42,8 +41,8 @@ test("the host learns which window gets the events of a call, once there is one"
 
 // Never runs: the compiler has to refuse each of these.
 void (() => {
-  // @ts-expect-error the place and the conversation stand in `param`
-  windowManager.showMiniChat({ x: 1, y: 1, currentId: "S:1" as ConversationId, docId: "1" });
+  // @ts-expect-error nobody knows which conversation to show
+  windowManager.showMiniChat({ x: 1, y: 1, docId: "1" });
   // @ts-expect-error there is no such field
   windowManager.showUpdateWin({ data: { hasNewVersion: true, version: "2" }, from: "about", force: true });
   // @ts-expect-error also where pages have no shorter way to ask

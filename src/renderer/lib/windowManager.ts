@@ -25,7 +25,8 @@ export const windowManager = {
   showReadInfoWin: (message: WindowParams["readInfo"]) => ask("showReadInfoWin", message),
   showSettingWin: (news: NewsOf<"setting"> = {}) => ask("showSettingWin", news),
   showAboutWin: () => ask("showAboutWin"),
-  showMiniChat: (options: { param: WindowParams["miniChat"] }) => ask("showMiniChat", options),
+  showMiniChat: (param: WindowParams["miniChat"], onClose?: OnClose) =>
+    ask("showMiniChat", { param, closeCb: callback(onClose) }),
   showNetworkSettingWin: (params: WindowParams["loginSetting"] = {}) => ask("showNetworkSettingWin", params),
   showFavoriteWin: (onClose?: OnClose) => ask("showFavoriteWin", { closeCb: callback(onClose) }),
   showDebugWin: () => ask("showDebugWin"),

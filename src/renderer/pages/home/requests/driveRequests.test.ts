@@ -87,7 +87,7 @@ test("discussions open at their places, and minimising and closing tell the docu
     ...{ positionX: 900, positionY: 700, isBottomRightPosition: true, docId: "e", conversationId: "R:3" },
   });
   await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(3));
-  expect(open.mock.calls.map(([{ param }]) => [param.x, param.y])).toEqual([
+  expect(open.mock.calls.map(([{ x, y }]) => [x, y])).toEqual([
     [150, 190],
     [200, 240],
     [560, 240],

@@ -149,9 +149,10 @@ interface Discussion {
 const discussions = new Map<string, Discussion[]>();
 
 async function showDiscussion(docId: string, conversationId: string, place: Point): Promise<void> {
-  const winId = await windowManager.showMiniChat({
-    param: { ...place, currentId: conversationId as ConversationId, docId },
-  });
+  const currentId = conversationId as ConversationId;
+  const winId = await windowManager.showMiniChat({ ...place, currentId, docId }, () =>
+    useMessage().takeOverWriting(currentId),
+  );
   if (winId) discussions.set(docId, [...(discussions.get(docId) ?? []), { conversationId, winId }]);
 }
 

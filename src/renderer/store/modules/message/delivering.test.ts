@@ -254,6 +254,15 @@ test.each([
   expect([await textsIn(chat), unsent(), draftOf(chat)]).toEqual([sent, failed.map((text) => [text, true]), ""]);
 });
 
+test("what a window had on its way when it closed is shown by the one that stays", async () => {
+  page.meddle = async (command, ask) => (command === "message/sendMessage" ? { code: UNREACHABLE } : ask());
+  await write(chat, [say("一")]);
+  await write(group, [say("二")]);
+  await startPage();
+  await useMessage().takeOverWriting(chat);
+  expect(unsent()).toEqual([["一", true]]);
+});
+
 test("what is refused while its writer signs out waits for that person", async () => {
   page.meddle = async (command, ask) => {
     if (command !== "message/sendMessage") return ask();

@@ -210,9 +210,24 @@ export function deliveringActions(
     await inTurn(restoreDrafts);
     const userId = signedIn();
     if (!userId) return;
-    const left = those(outbox.read(userId), undefined, "refused", "failed");
+    await regain(userId, those(outbox.read(userId), undefined, "refused", "failed"));
+  }
+
+  /** Another window has closed, in which somebody wrote there: what it had on its way is this one's. */
+  async function takeOverWriting(id: ConversationId): Promise<void> {
+    const userId = signedIn();
+    if (!userId) return;
+    const left = those(outbox.read(userId), undefined);
+    await regain(
+      userId,
+      left.filter(({ conversationId }) => conversationId === id),
+    );
+  }
+
+  /** What the engine does not have has failed. */
+  async function regain(userId: UserId, left: OnItsWay[]): Promise<void> {
     if (left.length > 0) await follow(userId, left, "failed", () => takeOutAccepted(userId, left).then(() => []));
   }
 
-  return { unsentMessages, deliver, sendAgain, editAgain, noteAccepted, recoverWriting };
+  return { unsentMessages, deliver, sendAgain, editAgain, noteAccepted, recoverWriting, takeOverWriting };
 }
