@@ -42,7 +42,7 @@ const STYLE = new Markup(`
   .acting li > :is(a, div) { flex: 1; min-width: 0; margin: 0; overflow-wrap: anywhere }
   .acting strong, .acting small { display: block }
   .acting button { padding: 4px 12px }
-  button.link { padding: 0; background: none; color: #1b6c74 }
+  button.link, button.link:hover { padding: 0; background: none; color: #1b6c74 }
   pre { overflow-wrap: anywhere; white-space: pre-wrap; font: inherit }
   form#document { max-width: none }
   select { justify-self: start; padding: 4px 8px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; font: inherit }
