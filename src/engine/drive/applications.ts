@@ -191,10 +191,11 @@ function ownerOf(organisation: Reader, place: string): UserId {
       SELECT coalesce((SELECT home FROM documents WHERE id = ${place}), ${place}), 0
       UNION ALL SELECT parent, depth + 1 FROM way JOIN drive_items ON id = place
     )
-    SELECT creator AS person FROM way JOIN drive_items ON id = place WHERE depth = 0
-    UNION ALL SELECT holder FROM way JOIN drive_rights USING (place) JOIN people ON people.id = holder
-      WHERE level = ${LEVEL.manage} AND status = 'member'
-    UNION ALL SELECT id FROM people WHERE id = (SELECT substr(place, 5) FROM way WHERE place LIKE 'own.%')`;
+    SELECT person FROM (
+      SELECT creator AS person FROM way JOIN drive_items ON id = place WHERE depth = 0
+      UNION ALL SELECT holder FROM way JOIN drive_rights USING (place) WHERE level = ${LEVEL.manage}
+      UNION ALL SELECT substr(place, 5) FROM way WHERE place LIKE 'own.%'
+    ) CROSS JOIN people ON people.id = person AND status = 'member'`;
   const owner = candidates.find(({ person }) => levelAt(organisation, person, place) === LEVEL.manage);
   if (!owner) throw new Refusal(FAILED, i18n.t("没有可以处理申请的人"));
   return owner.person;

@@ -18,8 +18,8 @@ export const drive: Handlers<DriveCommands> = {
   "cabora/syncCorpApp": (_, context) => driveNews(context).forEach(context.push),
   "cabora/getCustomName": (_, { organisation }) => new Beside(driveNames(organisation), undefined),
 
-  "cabora/kelvo_checkCaboraInstalled": (_, { hasDriveProgram }) => {
-    if (!hasDriveProgram) refuseProgram();
+  "cabora/kelvo_checkCaboraInstalled": (_, context) => {
+    if (!context.hasDriveProgram) refuseProgram(context);
   },
 
   "cabora/openCaboraLink": async ({ url, discussId, conversationId }, context) => {
@@ -63,11 +63,11 @@ function forProgram<Table extends CommandTable<Table>>(handlers: Handlers<Table>
   const guarded = Object.entries<Handlers<Table>[keyof Table]>(handlers).map(([name, handler]) => [
     name,
     (args: Table[keyof Table]["args"], context: Context) =>
-      isDriveOpen(context) ? handler(args, context) : refuseProgram(),
+      isDriveOpen(context) ? handler(args, context) : refuseProgram(context),
   ]);
   return Object.fromEntries(guarded);
 }
 
-function refuseProgram(): never {
-  throw new Refusal(FAILED, i18n.t("此电脑未安装云盘"));
+function refuseProgram({ hasDriveProgram }: Context): never {
+  throw new Refusal(FAILED, i18n.t(hasDriveProgram ? "本单位已停用云盘" : "此电脑未安装云盘"));
 }

@@ -415,7 +415,7 @@ test("the organisation switches the drive off: every client hears of it once, an
   await vi.waitFor(() => expect(states()).toEqual([true, false]));
   await lin.ask("cabora/syncCorpApp");
   expect(states()).toEqual([true, false]);
-  expect((await lin.ask("cabora/fetchSpaces")).code).toBe(1);
+  expect(await lin.ask("cabora/fetchSpaces")).toMatchObject({ code: 1, message: "本单位已停用云盘" });
   turn("true");
   await vi.waitFor(() => expect(states()).toEqual([true, false, true]));
 });
