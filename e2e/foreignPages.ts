@@ -2,6 +2,8 @@
 import type { Page } from "playwright-core";
 import { vi } from "vitest";
 import type { WebViewId, WebViewState } from "../src/bridge/webView.ts";
+import type { App } from "./app.ts";
+import { pageOf } from "./childWindows.ts";
 
 /** The first page starts a browser, and that of each client on a busy machine at once. */
 const PATIENCE = { timeout: 60_000, interval: 100 };
@@ -34,6 +36,9 @@ export async function followPages(window: Page): Promise<(address: string) => Fo
     );
   return (address) => foreignPage((script) => run(address, script));
 }
+
+/** The window whose page has this title. */
+export const windowShowing = (app: App, title: string): Promise<Page> => vi.waitFor(() => pageOf(app, title), PATIENCE);
 
 /** That of a window which has only one, also when it has opened already. */
 export function onlyPageIn(window: Page): ForeignPage {

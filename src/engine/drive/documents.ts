@@ -121,6 +121,10 @@ export function keepUnsaved(organisation: Organisation, person: UserId, id: stri
   });
 }
 
+export function forgetUnsaved(organisation: Organisation, person: UserId, id: string): void {
+  organisation.commit((change) => change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`);
+}
+
 export function unsavedText(organisation: Reader, person: UserId, id: string): Written | undefined {
   return organisation.row<Written>`
     SELECT text, version AS readAs FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;

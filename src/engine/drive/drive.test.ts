@@ -347,9 +347,14 @@ test("what somebody writes stays theirs without being saved, whatever becomes of
   change(({ run }) => run`UPDATE switches SET value = 'true' WHERE key = 'isOpenCabora'`);
 
   expect(await shown()).toContain("另一句");
+  // Somebody else saves meanwhile: both can be read.
+  saveDocument(stored, LIN, id, { text: "新的计划", readAs: Number(version) });
+  expect(await shown()).toMatch(/另一句.*此后保存的版本/s);
+  expect((await browser.open(`${real}&version=${Number(version) + 1}`)).text).toMatch(/<pre>\n新的计划/);
+  await newBrowser().open(real, { ...form, do: "save" });
   expect((await browser.open(real, { ...form, do: "save" })).status).toBe(200);
   expect(await shown()).not.toContain("已恢复");
-  expect(versionOf(stored, id, Number(version) + 1)?.text).toBe(written);
+  expect(versionOf(stored, id, Number(version) + 2)?.text).toBe(written);
 });
 
 test("new documents go to the chosen folder, and to the own space when that is gone", async () => {

@@ -15,8 +15,10 @@ const COLUMNS = 4;
 /** Its text, or a small table, to write in for those who may. */
 export function documentPage({ address, organisation }: Visit, { person }: Visitor, document: OpenDocument): Markup {
   const { id, title, type, version, author, authorName, saved } = document;
+  const canWrite = mayEdit(document.level);
+  const unsaved = canWrite ? unsavedText(organisation, person, id) : undefined;
   const earlier = Number(address.searchParams.get("version"));
-  if (earlier && earlier !== version) {
+  if (earlier && (earlier !== version || unsaved)) {
     const old = versionOf(organisation, id, earlier);
     const back = html`<p><a href="?docid=${id}&scode=${document.shareCode}">返回当前版本</a></p>`;
     return html`<h1>${title}</h1>${back}
@@ -26,11 +28,10 @@ ${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</
   const button = (what: string, label: string) =>
     html`<button type="button" class="second" data-do="${what}" data-document="${id}">${label}</button> `;
   const card = driveCardText({ documents: [id], files: [] });
-  const canWrite = mayEdit(document.level);
-  const unsaved = canWrite ? unsavedText(organisation, person, id) : undefined;
   const { text, readAs } = unsaved ?? { text: document.text, readAs: version };
   const content = type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
-  const versions = versionsOf(organisation, id).slice(1, MOST_VERSIONS);
+  // What the page shows is none of them.
+  const versions = versionsOf(organisation, id).slice(unsaved ? 0 : 1, MOST_VERSIONS);
   return html`<h1 draggable="true" data-card="${card}">${title}</h1>
 <p class="note">最后保存：<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
   ${timeOf(saved)}${canWrite ? "" : html` · 只读`}</p>
@@ -40,7 +41,7 @@ ${author === person ? "" : button("talk", `和${authorName}讨论`)}${button("hi
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
 <form id="document" data-id="${id}" data-version="${readAs}">
 ${content}
-<p id="notice" role="status">${unsaved && "已恢复上次没有保存的内容"}</p>
+<p id="notice" role="status">${unsaved && restored(readAs < version)}</p>
 ${canWrite ? html`<button>保存</button>` : ""}
 </form>
 ${canWrite ? "" : unsavedPart({ organisation }, person, id)}
@@ -53,6 +54,11 @@ ${
     : ""
 }`;
 }
+
+const restored = (isOvertaken: boolean) =>
+  html`已恢复上次没有保存的内容。${
+    isOvertaken ? "此后保存的版本可在历史版本中查看。" : ""
+  }<button type="button" class="link" data-do="forget">放弃</button>`;
 
 /** Those whose window was minimised. */
 export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) =>

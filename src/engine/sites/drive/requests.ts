@@ -3,7 +3,7 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { FAILED, Refusal } from "../../answers.ts";
 import { provideSingleChat } from "../../conversation/creating.ts";
 import { askForDocument } from "../../drive/applications.ts";
-import { keepUnsaved, openDocument, saveDocument } from "../../drive/documents.ts";
+import { forgetUnsaved, keepUnsaved, openDocument, saveDocument } from "../../drive/documents.ts";
 import { askPerson, forgetHidden, wish } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
@@ -32,6 +32,10 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
 
   if (given("do") === "keep") {
     keepUnsaved(organisation, person, docId, written);
+    return undefined;
+  }
+  if (given("do") === "forget") {
+    forgetUnsaved(organisation, person, docId);
     return undefined;
   }
   if (!isDriveSwitchedOn(organisation)) throw new Refusal(FAILED, SWITCHED_OFF);

@@ -41,7 +41,8 @@ document.addEventListener("click", async (event) => {
   if (!button) return;
   const { card, ...what } = button.dataset;
   if (card && !copy("mvdriveCardUrl", card)) return say("复制失败");
-  if (what.do === "remove" && !confirm(`删除“${what.name}”？`)) return;
+  const question = { remove: `删除“${what.name}”？`, forget: "放弃没有保存的内容？" }[what.do];
+  if (question && !confirm(question)) return;
   // Pressed by a key, a button is in no place: its own counts.
   const { left, bottom } = button.getBoundingClientRect();
   const place = event.detail
@@ -51,7 +52,7 @@ document.addEventListener("click", async (event) => {
   if (what.do === "share") values.set("level", document.getElementById("level").value);
   if (what.do === "mention") values.set("content", String(getSelection()).slice(0, 100));
   for (const { value } of document.querySelectorAll("input[name=document]:checked")) values.append("document", value);
-  if ((await post(values)) && what.do === "remove") location.reload();
+  if ((await post(values)) && question) location.reload();
 });
 
 /** Pages cannot put types of their own on the clipboard otherwise. */
