@@ -42,12 +42,16 @@ export function roomById(organisation: Reader, roomId: string | number): CallRoo
   return organisation.row<CallRoom>`SELECT * FROM call_rooms WHERE id = ${String(roomId)}`;
 }
 
-/** The call in which somebody is; ringing is not enough. */
-export function roomWith(organisation: Reader, person: UserId): CallRoom | undefined {
-  return organisation.row<CallRoom>`
+/** Where somebody is: in a call, in a meeting, or in both. Ringing is not enough. */
+export function roomsWith(organisation: Reader, person: UserId): CallRoom[] {
+  return organisation.rows<CallRoom>`
     SELECT call_rooms.* FROM call_members JOIN call_rooms ON id = room
     WHERE person = ${person} AND status = ${Status.kEnterStatus}`;
 }
+
+/** Of these the call: meetings have a program of their own. */
+export const roomWith = (organisation: Reader, person: UserId) =>
+  roomsWith(organisation, person).find(({ type }) => !isMeeting(type));
 
 /** Refused to whoever is in none: nobody else learns or changes anything of it. */
 export function ownRoom(organisation: Reader, me: UserId): CallRoom {

@@ -28,6 +28,7 @@ import {
   recordOf,
   refuseCrowd,
   roomById,
+  roomsWith,
   roomWith,
   statusIn,
   tellMembers,
@@ -65,10 +66,10 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     organisation.commit((change) => {
       const room = roomById(change, roomId);
       if (!room || !mayEnter(change, room, me, reenter)) throw new Refusal(FAILED);
-      const current = roomWith(change, me);
-      if (current && current.id !== room.id) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
+      const current = roomsWith(change, me);
+      if (current.some(({ id }) => id !== room.id)) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
       session.roomsToLeave.delete(room.id);
-      if (!current) enter(change, room, me, isOpenVideo);
+      if (current.length === 0) enter(change, room, me, isOpenVideo);
       return new Beside({ roomType: roomById(change, room.id)!.type }, undefined);
     }),
 
@@ -83,8 +84,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     const { organisation, me } = context;
     const roomId = args?.roomId;
     const room = roomId ? roomById(organisation, roomId) : roomWith(organisation, me);
-    const isOther = !roomId && room && isMeeting(room.type);
-    if (!room || isOther || !statusIn(organisation, room.id, me)) throw new Refusal(FAILED);
+    if (!room || !statusIn(organisation, room.id, me)) throw new Refusal(FAILED);
     const meeting = isMeeting(room.type) ? meetingIn(context, room.id) : undefined;
     return new Beside({ ...recordOf(organisation, room), ...(meeting && { meeting }) }, undefined);
   },
@@ -105,7 +105,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     organisation.commit((change) => {
       const room = roomById(change, roomId);
       const isIn = room && statusIn(change, room.id, me) === Status.kEnterStatus;
-      if (!isIn || isRemote(room.type)) throw new Refusal(FAILED);
+      if (!isIn || isRemote(room.type) || isMeeting(room.type)) throw new Refusal(FAILED);
       const known = memberList(change, room.id).map(({ userId }) => userId);
       const added = userIds.filter((userId) => !known.includes(userId));
       refuseCrowd(change, room, new Set(added).size);
@@ -166,14 +166,14 @@ function callOfGroup(organisation: Reader, conversation: ConversationId): CallRo
 }
 
 function refuseSecondCall(organisation: Reader, me: UserId): void {
-  if (roomWith(organisation, me)) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
+  if (roomsWith(organisation, me).length > 0) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
 }
 
-/** Whoever was invited, and into a group's call everybody of the group. */
+/** Whoever was invited, and into a group's call everybody of the group. Meetings have more to ask: see `enterMeeting`. */
 function mayEnter(organisation: Reader, room: CallRoom, me: UserId, reenter: boolean): boolean {
+  if (isMeeting(room.type)) return false;
   const status = statusIn(organisation, room.id, me);
   if (status === Status.kWaitStatus || status === Status.kEnterStatus) return true;
-  if (isMeeting(room.type)) return status !== undefined;
   if (!reenter || !isGroupCall(room.type)) return false;
   return isGroup(room.conversation) && isMember(organisation, room.conversation, me);
 }
