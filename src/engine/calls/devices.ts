@@ -1,6 +1,6 @@
 import type { CallCommands } from "../../bridge/commands/calls.ts";
 import type { MediaOrder } from "../../bridge/media.ts";
-import { Refusal } from "../answers.ts";
+import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { getReady, mediaOf, order } from "./media.ts";
 import { sendDesktop } from "./remoteHelp.ts";
@@ -63,8 +63,10 @@ export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
 };
 
 export async function carryOut(context: Context, wanted: MediaOrder): Promise<void> {
+  const current = mediaOf(context);
   const code = await order(context, wanted);
   if (code !== 0) throw new Refusal(code);
+  if (mediaOf(context) !== current) throw new Refusal(FAILED); // it was meant for a call that is over
 }
 
 function fallSilent({ organisation, session }: Context): void {

@@ -50,7 +50,8 @@ function pushOf(holder: MediaHolder, order: MediaOrder): Push & { eventName: "me
 
 /** Has the window that holds the room do something, and answers 0 or what is wrong. */
 export function order(context: Context, wanted: MediaOrder): Promise<number> {
-  const push = pushOf(mediaOf(context).holder, wanted);
+  const current = mediaOf(context);
+  const push = pushOf(current.holder, wanted);
   const { orderId } = push.eventData;
   return new Promise((resolve) => {
     const settle = (code: number) => {
@@ -58,10 +59,21 @@ export function order(context: Context, wanted: MediaOrder): Promise<number> {
       waiting.delete(orderId);
       resolve(code);
     };
-    const limit = setTimeout(settle, LONGEST_WORK_MS, FAILED);
+    const limit = setTimeout(() => {
+      settle(FAILED);
+      const undoing = undoingOf(wanted);
+      // When a call ends, its window lets everything go by itself.
+      if (undoing && context.session.callMedia === current) context.push(pushOf(current.holder, undoing));
+    }, LONGEST_WORK_MS);
     waiting.set(orderId, settle);
     context.push(push);
   });
+}
+
+/** Nobody may be heard or seen by what opens after they were told that it has failed. */
+function undoingOf(wanted: MediaOrder): MediaOrder | undefined {
+  if ("isOpen" in wanted && wanted.isOpen) return { ...wanted, isOpen: false };
+  return wanted.do === "mute" && !wanted.isMuted ? { do: "mute", isMuted: true } : undefined;
 }
 
 /** Refused to whoever is in no room. */
