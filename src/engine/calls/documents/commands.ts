@@ -40,6 +40,7 @@ export const documents: Handlers<Pick<CallCommands, DocumentCommand>> = {
     ) {
       images.push({ pageIndex, path: await fetchPage(context, document.id, pageIndex) });
     }
+    if (documentFor(context).document.id !== document.id) return; // the next one has taken its place
     push({ eventName: "voip/docSharePageDownloadFinished", eventData: { images } });
     // Whoever comes late begins with the page that is open.
     if (presenter === me) return;

@@ -1,11 +1,14 @@
 import { existsSync, readdirSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import sharp from "sharp";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { Pushes } from "../../../bridge/pushes.ts";
+import type { Context } from "../../context.ts";
 import { type Client, createOrganisation } from "../../testing/client.ts";
 import { drawPdf } from "../../testing/drawPdf.ts";
+import { documents } from "./commands.ts";
 
 const ME = "20000001" as UserId;
 const CHEN = "20000002" as UserId;
@@ -147,6 +150,30 @@ test.each([
     presenter.ask("voip/docShareFromFile", { filePath: path() }),
   );
   expect(failure).toEqual({ code, data: { message: "" } });
+});
+
+test("a document that the organisation cannot take now is refused with its reason", async () => {
+  const filePath = file("plan.pdf", drawPdf(1));
+  const other = new DatabaseSync(organisation.file);
+  other.exec("BEGIN IMMEDIATE");
+  const refused = next(presenter, "voip/docShareError", () => presenter.ask("voip/docShareFromFile", { filePath }));
+  expect(await refused.finally(() => other.close())).toEqual({ code: 41, data: { message: "" } });
+});
+
+test("pages that arrive when the next document is shown already are not taken for its own", async () => {
+  const shown = (id: string) => {
+    const document = JSON.stringify({ id, topic: id, pageCount: 3, page: 0 });
+    return { id: roomId, type: 2, presenter: ME, document };
+  };
+  let room = shown("first");
+  const push = vi.fn();
+  const row = () => {
+    room = shown("second");
+    return { picture: Buffer.alloc(1) };
+  };
+  const context = { me: CHEN, dataDir: organisation.folder, push, organisation: { rows: () => [room], row } };
+  await documents["voip/docShareDownloadPage"]({ startIndex: 0, endIndex: 2 }, context as unknown as Context);
+  expect(push).not.toHaveBeenCalled();
 });
 
 /** Of one blue point. */

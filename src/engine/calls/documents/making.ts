@@ -40,17 +40,17 @@ export function dropOwnDocument({ organisation }: Pick<Context, "organisation">)
 /** Tells this client how far it is, and what is wrong. The others hear nothing yet. */
 export async function makeDocument(context: Context, room: CallRoom, file: string): Promise<void> {
   const { organisation, me, push, log } = context;
-  dropOwnDocument(context);
   const making: Making = { id: randomUUID(), stopping: new AbortController() };
-  current = making;
   const { signal } = making.stopping;
-  organisation.commit((change) => change.run`INSERT INTO shared_documents VALUES (${making.id}, ${room.id}, ${me})`);
   const watch = setInterval(() => {
     if (current === making && !isWanted(organisation, making.id)) dropOwnDocument(context);
   }, LOOK_EVERY_MS);
 
   const folder = join(folderOf(context), `${making.id}.making`);
   try {
+    dropOwnDocument(context);
+    current = making;
+    organisation.commit((change) => change.run`INSERT INTO shared_documents VALUES (${making.id}, ${room.id}, ${me})`);
     const pages = join(folder, "pages");
     await mkdir(pages, { recursive: true });
     const source = join(folder, `document${extname(file).toLowerCase()}`);
@@ -64,8 +64,8 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
   } catch (error) {
     if (signal.aborted) return;
     log.note(3, `[engine] a document cannot be presented: ${error}`);
-    dropOwnDocument(context);
     tellDocumentError(context, error instanceof Refusal ? error.code : NOT_UPLOADED);
+    dropOwnDocument(context); // fails while the organisation is out of reach
   } finally {
     clearInterval(watch);
     await rm(folder, { recursive: true, force: true });
