@@ -34,7 +34,9 @@ beforeEach(() => {
   vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
   listeners = [];
   vi.mocked(onPush).mockImplementation((listener) => void listeners.push(listener));
-  vi.mocked(request).mockResolvedValue({ code: 1 } as never);
+  vi.mocked(request).mockImplementation(
+    async (command) => ({ code: command === "voip/getDocShareInfo" ? 1 : 0, data: {} }) as never,
+  );
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue([360, 642]);
   vi.mocked(loadPicture).mockResolvedValue({ naturalWidth: 2070, naturalHeight: 2000 } as HTMLImageElement);
   call = Object.assign(createCallState(), { meetingType: 2, plist: [{ userId: CHEN, name: "陈志远" }] });
@@ -148,6 +150,26 @@ test("whoever comes second sees what the other one presents", async () => {
   expect(show).toHaveBeenCalledWith(expect.objectContaining({ message: "陈志远正在演示中" }));
   expect(call).toMatchObject({ documentShowVisible: true, isDocShareInitiate: false });
   expect(documents.state.documentStatus).toBe(1);
+});
+
+test("whoever reads why their own document failed keeps the one that somebody else has begun meanwhile", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  show.mockReturnValueOnce(promise);
+  await choose("/a.pdf");
+  await push("voip/docShareError", { code: 12, data: { message: "" } });
+  await watch(3);
+  resolve();
+  await arrive(0, 2);
+  expect(call).toMatchObject({ documentShowVisible: true, shareUserId: CHEN });
+});
+
+test("a document that the others do not see is not shown as presented", async () => {
+  await choose("/a.pdf");
+  vi.mocked(request).mockResolvedValueOnce({ code: 1 } as never);
+  await push("voip/docShareConvertFinish", { topic: "a.pdf", pageCount: 5 });
+  expect(show).toHaveBeenCalledWith(expect.objectContaining({ message: "文档共享失败" }));
+  expect(asked("voip/docShareDownloadPage")).toEqual([]);
+  await vi.waitFor(() => expect(call.documentShowVisible).toBe(false));
 });
 
 test("a first page that cannot be seen ends the presentation", async () => {

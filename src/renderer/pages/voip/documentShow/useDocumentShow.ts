@@ -37,6 +37,8 @@ export type DocumentShow = ReturnType<typeof useDocumentShow>;
 export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   const state = createDocumentState();
   const pages = useDocumentPages(call, state, handleError);
+  /** Counts the presentations: what is said of one ends no other. */
+  let begun = 0;
 
   // Beginning
 
@@ -61,6 +63,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     const [filePath] = filePaths;
     // Somebody else may have begun meanwhile.
     if (canceled || !filePath || call.endFlag || isTaken()) return;
+    begun += 1;
     clearUploadProgress(state);
     request("voip/docShareFromFile", { filePath });
     call.shareUserId = myId;
@@ -78,6 +81,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   /** Somebody else presents one, perhaps since before this person came. */
   function handleDocShareStarted({ topic, shareUserId, pageCount }: SharedDocument): void {
     if (call.isDocShareInitiate) request("voip/stopShareDoc", {}); // they were quicker
+    begun += 1;
     call.isDocShareInitiate = false;
     clearFiles(state, true);
     clearUploadProgress(state);
@@ -90,8 +94,10 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
 
   async function startOwn(topic: string, pageCount: number): Promise<void> {
     if (!call.isDocShareInitiate) return; // stopped while it was made ready
-    await request("voip/startShareDoc", { topic: topic || call.docShareFileName });
-    if (call.isDocShareInitiate) pages.downloadFirstDoc(pageCount);
+    const { code } = await request("voip/startShareDoc", { topic: topic || call.docShareFileName });
+    if (!call.isDocShareInitiate) return;
+    if (code === 0) pages.downloadFirstDoc(pageCount);
+    else await handleError({ code, message: "" });
   }
 
   // The end
@@ -112,6 +118,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   }
 
   async function handleError({ code, message }: { code: number; message: string }): Promise<void> {
+    const failed = begun;
     if (code === SOMEBODY_PRESENTS) await learnPresenter();
     await ask({
       type: "info",
@@ -120,6 +127,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
       buttons: [t("确定")],
       showMask: true,
     });
+    if (begun !== failed) return;
     if (code !== SOMEBODY_PRESENTS || state.isFirstShow) return closeDocShareWin();
     state.documentStatus = DocumentStatus.kLoaded;
     call.isDocShareInitiate = false;
