@@ -11,7 +11,11 @@ export async function requestInTime<Name extends Command>(
   return (await inTime(request<Name>(...asked))) ?? ({ code: UNREACHABLE } as ResultOf<Name>);
 }
 
-/** Why something was not done, for the person who wanted it. */
-export function reasonOf({ code, message }: Pick<NativeResult, "code" | "message">, otherwise = t("操作失败")): string {
-  return message || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : otherwise);
+/** Why something was not done, for the person who wanted it. Some commands say it by their data alone. */
+export function reasonOf(
+  { code, message, data }: Partial<NativeResult> & Pick<NativeResult, "code">,
+  otherwise = t("操作失败"),
+): string {
+  const said = message || (typeof data === "string" && data);
+  return said || (code === UNREACHABLE ? t("网络不可用，请稍后再试") : otherwise);
 }

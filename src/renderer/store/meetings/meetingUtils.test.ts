@@ -56,6 +56,13 @@ test("the meeting program is told names; what has none is left out", () => {
 test.each<[string, object, string[], string | undefined]>([
   ["a meeting that runs", {}, ["meeting/detail", "meeting/kelvo_startupmeetingapp"], undefined],
   ["while in another one", { "meeting/checkMeetingStatus": { message: "当前正在会议中" } }, [], "当前正在会议中"],
+  [
+    "one that they were removed from",
+    { "meeting/kelvo_startupmeetingapp": { code: 1, data: "你已被移出会议" } },
+    ["meeting/detail", "meeting/kelvo_startupmeetingapp"],
+    "你已被移出会议",
+  ],
+  ["one that cannot be read", { "meeting/detail": { code: 1 } }, ["meeting/detail"], "更新会议详情失败"],
   ["one that is over", { "meeting/detail": { data: meeting({ meetingStatus: 3 }) } }, ["meeting/detail"], "会议已结束"],
 ])("entering %s, also by two clicks", async (_, given, commands, said) => {
   Object.assign(answers, given);

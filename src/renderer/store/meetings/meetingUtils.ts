@@ -5,7 +5,7 @@ import { MeetingStatus, MemberFlag } from "../../../common/codes/meeting.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { checkMeetingStatus } from "../../lib/meetingUtils.ts";
 import { $permission } from "../../lib/permission/permission.ts";
-import { requestInTime as request } from "../../lib/requestInTime.ts";
+import { reasonOf, requestInTime as request } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import type { UsersById } from "../../lib/userPool.ts";
 import { useUser } from "../modules/User.ts";
@@ -48,10 +48,11 @@ export function startImmediately(
 ): Promise<Outcome> {
   return once(async () => {
     if ((await isBusy()) || !(await mayMeet(meetingId))) return REFUSED;
-    const { code, data } = await request("meeting/startImmediately", { isVideo, userIds, mv_idlist: mvIds });
-    if (code === 0) return launchMeetingApp(data, { enter_type: EnterType.createNew, isOpenVideo: true });
-    const message = typeof data === "string" && data !== "" ? data : t("创建会议失败");
-    await ask({ type: "warning", message, buttons: [t("确定")] });
+    const created = await request("meeting/startImmediately", { isVideo, userIds, mv_idlist: mvIds });
+    if (created.code === 0) {
+      return launchMeetingApp(created.data, { enter_type: EnterType.createNew, isOpenVideo: true });
+    }
+    await ask({ type: "warning", message: reasonOf(created, t("创建会议失败")), buttons: [t("确定")] });
     return REFUSED;
   });
 }
@@ -60,18 +61,22 @@ export function enterMeeting(meetingId: string, options: EnterOptions): Promise<
   return once(async () => {
     if (await isBusy()) return REFUSED;
     const meeting = await getMeetingDetail(meetingId);
-    if (!meeting) return REFUSED;
+    if (!meeting) return refuse(t("更新会议详情失败"));
     const { Finished, Timeout, Quit } = MeetingStatus;
-    if (([Finished, Timeout, Quit] as number[]).includes(meeting.meetingStatus)) {
-      toast(t("会议已结束"));
-      return REFUSED;
-    }
+    if (([Finished, Timeout, Quit] as number[]).includes(meeting.meetingStatus)) return refuse(t("会议已结束"));
     return (await mayMeet(meetingId)) ? launchMeetingApp(meeting, options) : REFUSED;
   });
 }
 
-const launchMeetingApp = (meeting: Meeting, options: EnterOptions): Promise<Outcome> =>
-  request("meeting/kelvo_startupmeetingapp", launchRecordOf(meeting, options));
+function refuse(why: string): Outcome {
+  toast(why);
+  return REFUSED;
+}
+
+async function launchMeetingApp(meeting: Meeting, options: EnterOptions): Promise<Outcome> {
+  const launched = await request("meeting/kelvo_startupmeetingapp", launchRecordOf(meeting, options));
+  return launched.code === 0 ? launched : refuse(reasonOf(launched));
+}
 
 async function isBusy(): Promise<boolean> {
   const { code, message } = await checkMeetingStatus();
@@ -80,7 +85,8 @@ async function isBusy(): Promise<boolean> {
   return true;
 }
 
-function mayMeet(meetingId: string): Promise<boolean> {
+/** Says why not. Without an id a new meeting is meant. */
+export function mayMeet(meetingId = ""): Promise<boolean> {
   const { promise, resolve } = Promise.withResolvers<boolean>();
   $permission.checkPermission({ action: $permission.ACTION.meeting, meetingId }, ({ code }) => resolve(code === 0));
   return promise;
