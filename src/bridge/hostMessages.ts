@@ -41,6 +41,8 @@ export interface HostMessages
   windowUsed: [];
   /** While true, whoever closes the page's window only makes the page hear "onWinClose": there is something to lose. */
   decidesClosing: [decides: boolean];
+  /** The page's window has done its part and only says how it ended: whoever asks for one of its kind gets a new one. */
+  retireWindow: [];
   /** The main window's page follows links of the app scheme from now on, until nobody is signed in. */
   sideNavListenerReady: [];
   sideNavListenerGone: [];

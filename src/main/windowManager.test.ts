@@ -291,6 +291,16 @@ test("a calling dialog whose page dies leaves its room, one that has done its pa
   expect(commands).toEqual([["voip/closeVoipRoom", { roomId: "7", reason: 1 }]]);
 });
 
+test("the next call gets a window of its own while that of the last one still tells how it ended", async () => {
+  const last = windowOf(await open("showVoipWin", { params: { roomId: "7" } }));
+  table.message({ window: last, kind: "own" }, "decidesClosing", [true]);
+  table.message({ window: last, kind: "own" }, "retireWindow", []);
+  expect(await open("showVoipWin", { params: { roomId: "8" } })).not.toBe(last.id);
+  sharedObject.voipRoomId = "8";
+  last.destroy();
+  expect(commands).toEqual([]);
+});
+
 test("no window opens on a display that has gone since the main window stood there", async () => {
   sharedObject.homeWinBounds = { x: 2400, y: 100, width: 1000, height: 700 };
   expect(windowOf(await open("showAboutWin")).getBounds()).toMatchObject({ x: 1190, y: 265 });

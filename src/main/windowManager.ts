@@ -72,6 +72,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   const openWindows = new Map<WindowKind["type"], OpenWindow>();
   /** Their pages have something to lose, and ask the person first. */
   const decidingWindows = new Set<WindowId>();
+  const retirements = new WeakMap<ShellWindow, () => void>();
   let openListener: ((route: KnownRoute, window: ShellWindow) => void) | undefined;
 
   const atClose: Partial<Record<KnownRoute, () => void>> = {
@@ -167,6 +168,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   function follow(type: WindowKind["type"], entry: OpenWindow, window: ShellWindow): void {
+    retirements.set(window, () => hasClosed(type, entry));
     window.on("focus", () => window.send("winfocusAction", type));
     window.on("blur", () => {
       window.send("winblurAction", type);
@@ -224,6 +226,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       if (decides) decidingWindows.add(id);
       else decidingWindows.delete(id);
     },
+    retire: (window: ShellWindow) => retirements.get(window)?.(),
     /** Hears of each new window, with what it shows. */
     onOpen: (listener: typeof openListener) => {
       openListener = listener;

@@ -51,6 +51,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve }: S
   table.listen({
     resizeProfileWin: ({ window }, size) => void cards.hasSize(window, size),
     decidesClosing: ({ window }, decides) => manager.letDecide(window, decides),
+    retireWindow: ({ window }) => manager.retire(window),
   });
   table.answer({
     prepare_window: factory.prepareWindow,

@@ -3,7 +3,8 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
 import type { PickedRecord } from "../../../bridge/selectors.ts";
 import { UserType } from "../../../common/codes/user.ts";
-import { ask } from "../../lib/appHelper.ts";
+import { whyNotRung } from "../../components/call/refusals.ts";
+import { ask, toast } from "../../lib/appHelper.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
@@ -51,7 +52,14 @@ export async function onMemberPickerSubmit(call: CallState, picked: readonly Pic
   }
   const isNew = (id: UserId) => !call.plist.some(({ userId }) => isSame(userId, id));
   const userIds = people.map(({ userId }) => userId).filter(isNew);
-  if (userIds.length > 0) await request("voip/voipAddMember", { userIds, roomId: call.roomId });
+  if (userIds.length > 0) await ringPeople(userIds, call.roomId);
+}
+
+/** Also those again who have left. Whether they are rung: if not, the person has been told why. */
+export async function ringPeople(userIds: UserId[], roomId: string): Promise<boolean> {
+  const { code } = await request("voip/voipAddMember", { userIds, roomId });
+  if (code !== 0) toast(whyNotRung(code));
+  return code === 0;
 }
 
 const isOutsideCustomer = (person: { isExternal?: boolean; userType?: UserType }) =>

@@ -6,7 +6,7 @@ import type { VoipMember } from "../../../bridge/commands/calls.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { onPush, type PushListener, removePushListener, request } from "../../../bridge/ipcBridge.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
-import { playVoipSound } from "../../components/call/sounds.ts";
+import { playVoipSound, stopVoipSound } from "../../components/call/sounds.ts";
 import { appHelper } from "../../lib/appHelper.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { type CallCore, useCall } from "./useCall.ts";
@@ -123,6 +123,7 @@ test.each([
   expect(close).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1500 + 800);
   expect(asked("voip/closeVoipRoom")).toEqual([{ roomId: "9", talkSecends: 0, reason: 1 }]);
+  expect(ipcSend).toHaveBeenCalledWith("retireWindow");
   expect(close).toHaveBeenCalledOnce();
 });
 
@@ -196,6 +197,33 @@ test("hung up before the room is there, it is left as soon as it is", async () =
   expect(asked("voip/closeVoipRoom")).toEqual([{ roomId: "9", talkSecends: 0, reason: 1 }]);
   expect(asked("voip/openAudio")).toEqual([{ isEnd: true }]);
   expect(close).toHaveBeenCalledOnce();
+});
+
+test("what is heard before the room has its id counts once it is known, and that of another room never", async () => {
+  const { promise, resolve } = Promise.withResolvers<object>();
+  vi.mocked(request).mockImplementation((async (command: string, args: never) =>
+    command === "voip/createVoipRoom" ? promise : { code: 0, ...(answers[command]?.(args) as object) }) as never);
+  await begin(2, "2");
+  const hear = (roomId: string, ...members: Place[]) =>
+    push("voip/memberChange", { data: { roomId, eventType: 5, memberList: members.map(member) } });
+  await hear("8", { userId: "1", status: 1 }, { userId: "3" });
+  await hear("9", { userId: "1" }, gone("2", 5001));
+  expect(core.call).toMatchObject({ roomStatus: false, plist: [{ userId: "1" }, { userId: "2", status: 1 }] });
+  resolve({ code: 0, roomId: "9" });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(said()).toEqual(["对方正在通话中"]);
+  expect(core.call.plist).toHaveLength(2);
+});
+
+test("a group that cannot be rung again hears why, and is asked once more", async () => {
+  await begin(4, "2", "3");
+  await change(5, { userId: "1" }, gone("2", 2), gone("3", 2));
+  answers["voip/voipAddMember"] = () => ({ code: 62 });
+  core.reinviteAll();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(said()).toEqual(["无外部联系人权限，无法呼叫, 如需权限请联系管理员"]);
+  expect(core.call.showReinviteAll).toBe(true);
+  expect(stopVoipSound).toHaveBeenCalledAfter(vi.mocked(playVoipSound));
 });
 
 test("a room that cannot be read is said to be over, and its window closes", async () => {

@@ -21,6 +21,7 @@ const callWith = (fields: Partial<CallState>): CallState =>
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
+  vi.mocked(request).mockResolvedValue({ code: 0 } as never);
   vi.stubGlobal("navigator", { platform: "Linux x86_64" });
 });
 afterEach(() => {

@@ -3,7 +3,7 @@ import type { CallParams } from "../../../bridge/callWindows.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
-import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { ipcInvokeCurrentWindow, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { MemberChange } from "../../../bridge/pushes.ts";
 import { PVMergeSingleRecordType, VoipRoomType } from "../../../common/codes/call.ts";
 import { ContentType } from "../../../common/codes/message.ts";
@@ -19,6 +19,7 @@ import { diffTime, getMsDiffTime } from "../../lib/times.ts";
 import { t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { ringPeople } from "./addingPeople.ts";
 import { callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
 import { inOrder, invited, isOnMessenger, isSame, takeMembers } from "./members.ts";
 import { useDevices } from "./useDevices.ts";
@@ -56,6 +57,14 @@ export function useCall(params: CallParams, close: () => void) {
     else await initRoomByCreate(params);
   }
 
+  /** There is no room: nobody has to leave it. */
+  function giveUp(why: string): void {
+    stopVoipSound();
+    toast(why);
+    ipcSend("retireWindow");
+    setTimeout(close, REFUSAL_SHOWS_MS);
+  }
+
   async function initRoomByCreate({ convId, meetingType, userIds }: Extract<CallParams, { convId: unknown }>) {
     call.convId = convId;
     const ids = userIds ?? (await getGroupMember(convId)).users.map(({ userId }) => userId);
@@ -79,12 +88,7 @@ export function useCall(params: CallParams, close: () => void) {
     const { code, roomId = "" } = await asked;
     call.roomId = code === 0 ? roomId : "";
     if (call.endFlag) return;
-    if (!call.roomId) {
-      stopVoipSound();
-      toast(whyNotRung(code));
-      setTimeout(close, REFUSAL_SHOWS_MS);
-      return;
-    }
+    if (!call.roomId) return giveUp(whyNotRung(code));
     call.isVoipInitiate = true;
     ipcSetGlobalAttr("voipRoomId", roomId);
     call.captureFlag = true;
@@ -231,11 +235,13 @@ export function useCall(params: CallParams, close: () => void) {
     }
   }
 
-  function reinviteAll(): void {
+  async function reinviteAll(): Promise<void> {
     call.showReinviteAll = false;
     playVoipSound(VoipSound.CALL);
     const userIds = call.plist.map(({ userId }) => userId).filter((userId) => !isSame(userId, myId));
-    request("voip/voipAddMember", { userIds, roomId: call.roomId });
+    if ((await ringPeople(userIds, call.roomId)) || call.endFlag) return;
+    stopVoipSound();
+    call.showReinviteAll = true;
   }
 
   // The end
@@ -258,6 +264,7 @@ export function useCall(params: CallParams, close: () => void) {
     await requestInTime("voip/openAudio", { isEnd: true });
     if (call.roomId) await requestInTime("voip/closeVoipRoom", { roomId: call.roomId, talkSecends, reason: 1 });
     await ipcSetGlobalAttr("voipRoomId", null);
+    ipcSend("retireWindow");
   }
 
   // What the engine tells
@@ -266,6 +273,8 @@ export function useCall(params: CallParams, close: () => void) {
     if (call.endFlag) return;
     switch (push.eventName) {
       case "voip/memberChange": {
+        // Other rooms may ring for this person: until this one has its id, nobody can tell whose news it is.
+        if (!call.roomId) return creation?.then(() => call.roomId && hear(push));
         const change = memberChangeIn(push.eventData.data, call.roomId);
         if (!change) return;
         return change.eventType === 4 ? handleMemberVoiceChange(change) : handleMemberChange(change);
