@@ -66,6 +66,19 @@ test.each([
   expect([isRinging, isClosed(), rejections()]).toEqual([false, true, []]);
 });
 
+test("the time of the ring does not take the notice away while somebody is being let in", async () => {
+  const { promise, resolve } = Promise.withResolvers<{ code: number }>();
+  vi.mocked(enterMeeting).mockReturnValue(promise);
+  begin();
+  const entered = notice.enter(true);
+  push("voip/roomInviteTimeOut", { roomId: "9" });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(isClosed()).toBe(false);
+  resolve({ code: 0 });
+  await entered;
+  expect(isClosed()).toBe(true);
+});
+
 test("who is refused keeps the notice, without its ring, until its time is up", async () => {
   vi.mocked(enterMeeting).mockResolvedValue({ code: 1 });
   begin();

@@ -50,11 +50,13 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
   async function enter(withVideo: boolean): Promise<void> {
     if (isBusy.value || !given) return;
     isBusy.value = true;
+    clearTimeout(waiting); // they may have to allow something first
     stopVoipSound();
     const options = { enter_type: EnterType.enterNew, isOpenVideo: withVideo && given.isVideo };
     const { code } = await enterMeeting(given.meetingId, options);
     if (code === 0) return close();
     isBusy.value = false;
+    after(RINGS_FOR_MS, endSilently);
   }
 
   async function decline(): Promise<void> {
@@ -67,7 +69,7 @@ export function useMeetingNotice({ roomData }: MeetingInvitation) {
   const isMeant = (data: { roomId?: string | number }) => !data.roomId || String(data.roomId) === String(roomId);
 
   usePushes(async ({ eventName, eventData }) => {
-    if (eventName === "voip/roomInviteTimeOut" && isMeant(eventData)) endSilently();
+    if (eventName === "voip/roomInviteTimeOut" && !isBusy.value && isMeant(eventData)) endSilently();
     const isOver = eventName === "voip/roomClearWithId" || (eventName === "voip/roomHasHandle" && !isBusy.value);
     if (isOver && isMeant(eventData)) {
       playVoipSound(VoipSound.HANG_UP);
