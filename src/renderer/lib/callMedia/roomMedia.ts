@@ -138,8 +138,9 @@ export class RoomMedia {
     throw new Error("The room is over");
   }
 
+  /** One that knows one size only stays as it is. */
   async #fitCamera() {
-    if (this.#camera) await fitCamera(this.#camera, this.#connections.size > 1);
+    if (this.#camera) await fitCamera(this.#camera, this.#connections.size > 1).catch(() => {});
   }
 
   /** The screen stands in the camera's place. What goes out is also what the person sees of themselves. */
@@ -185,14 +186,14 @@ export class RoomMedia {
     });
     this.#connections.set(connectionId, connection);
     this.#looking ??= setInterval(() => this.#look(), LOOK_EACH_MS);
-    this.#fitCamera().catch(() => {}); // a camera that knows one size only
+    this.#fitCamera();
   }
 
   #disconnect(connectionId: string) {
     this.#connections.get(connectionId)?.close();
     this.#connections.delete(connectionId);
     this.#states.delete(connectionId);
-    this.#fitCamera().catch(() => {});
+    this.#fitCamera();
   }
 
   /** Tells the engine what has changed since the last look. */
