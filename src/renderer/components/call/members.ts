@@ -80,7 +80,15 @@ export const hasPicture = ({ video, isOpenVideo }: Pick<CallMember, "video" | "i
 
 /** What a push says of this room. It may have been read already. */
 export function memberChangeIn(data: Pushes["voip/memberChange"]["data"], roomId: string): MemberChange | undefined {
-  const change: MemberChange | undefined = typeof data === "string" ? JSON.parse(data) : data;
+  const change = typeof data === "string" ? readChange(data) : data;
   const isOfAnother = change?.roomId && roomId && String(change.roomId) !== String(roomId);
   return isOfAnother ? undefined : change;
+}
+
+function readChange(text: string): MemberChange | undefined {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }

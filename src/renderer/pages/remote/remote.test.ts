@@ -21,6 +21,7 @@ import { useInvitation } from "./useInvitation.ts";
 import { useSession } from "./useSession.ts";
 
 const opened = vi.hoisted((): [string, object][] => []);
+const failing = vi.hoisted(() => ({ windows: false }));
 vi.mock("../../../bridge/pageHelpers.ts");
 vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../../components/call/sounds.ts", () => ({ playVoipSound: vi.fn(), VoipSound: {} }));
@@ -29,7 +30,12 @@ vi.mock("../../lib/log.ts");
 vi.mock("../../lib/windowManager.ts", () => ({
   windowManager: new Proxy(
     {},
-    { get: (_, name: string) => async (params: object) => void opened.push([name, params]) },
+    {
+      get: (_, name: string) => async (params: object) => {
+        if (failing.windows) throw new Error("no window");
+        opened.push([name, params]);
+      },
+    },
   ),
 }));
 
@@ -45,12 +51,13 @@ vi.mocked(removePushListener).mockImplementation((hear) => void listeners.delete
 const push = (eventName: string, eventData: object = {}) => {
   for (const hear of listeners) hear({ eventName, eventData } as never);
 };
-const change = (eventType: number, status = 2, userId = ANN, asText = true) => {
+const change = (eventType: number, status = 2, { roomId = "9", asText = true } = {}) => {
   const data = {
+    roomId,
     eventType,
     memberList: [
       { userId: ME, status: 2 },
-      { userId, status },
+      { userId: ANN, status },
     ],
   };
   push("voip/memberChange", { code: 0, data: asText ? JSON.stringify(data) : data });
@@ -83,6 +90,7 @@ beforeEach(() => {
   useUser().SET_CURRUSER({ userId: ME, name: "我" } as never);
   userPool.set(ann as never);
   opened.length = 0;
+  failing.windows = false;
   page = effectScope();
   answers = { "voip/createVoipRoom": { roomId: "9", roomType: 5 }, "voip/enterVoipRoom": { roomType: 5 } };
   vi.mocked(request).mockImplementation(async (command) => ({ code: 0, ...answers[command] }) as never);
@@ -100,7 +108,12 @@ type Calling = ReturnType<typeof useCalling>;
 
 test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; opens: string[]; says?: string }]>([
   ["asking to control, accepted", 2, () => change(5), { asks: [], opens: ["showRemoteWin"] }],
-  ["the same, told twice", 2, () => [change(5), change(5, 2, ANN, false)], { asks: [], opens: ["showRemoteWin"] }],
+  [
+    "the same, told twice",
+    2,
+    () => [change(5), change(5, 2, { asText: false })],
+    { asks: [], opens: ["showRemoteWin"] },
+  ],
   [
     "inviting, accepted",
     3,
@@ -113,7 +126,7 @@ test.each<[string, 1 | 2 | 3, (dialog: Calling) => unknown, { asks: string[]; op
   [
     "news of another room",
     2,
-    () => [change(2, 3, "7" as UserId), change(5, 3, "7" as UserId)],
+    () => [change(2, 3, { roomId: "7" }), change(5, 3, { roomId: "7" })],
     { asks: [], opens: [] },
   ],
   ["a text that nobody can read", 2, () => push("voip/memberChange", { data: "{" }), { asks: [], opens: [] }],
@@ -237,7 +250,7 @@ test.each<[string, () => unknown]>([
   const letGo = vi.fn(() => void request("voip/captureScreen", { drawMouse: false, end: true }));
   page.run(() => useSession({ type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never, letGo));
   tell("showRemoteTip", true);
-  change(2, 3, "7" as UserId);
+  change(2, 3, { roomId: "7" });
   await wait(200);
   expect(asked()).toEqual(["getCurrentRoom 9", "pullVoipStream 3", "openAudio false", "mute true"]);
   vi.mocked(request).mockClear();
@@ -245,6 +258,34 @@ test.each<[string, () => unknown]>([
   await wait();
   expect(asked()).toEqual(["captureScreen false true", ...LEFT]);
   expect(isClosed()).toBe(true);
+});
+
+test("a session ends at once though the screen cannot be taken back yet", async () => {
+  const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
+  const { end } = page.run(() => useSession(session, () => new Promise(() => {})))!;
+  await wait(200);
+  vi.mocked(request).mockClear();
+  end();
+  await wait(2000);
+  expect(asked()).toEqual(LEFT);
+  expect(isClosed()).toBe(true);
+});
+
+test("nobody stays in a session that has got no window", async () => {
+  failing.windows = true;
+  const room = { roomId: "9", roomType: 5 };
+  const invitation = { roomData: room, currentRoomInfo: room, initiator: ann, currentConversation: conversation };
+  await page.run(() => useInvitation(invitation as unknown as RemoteInvitation))!.accept();
+  expect(asked().at(-1)).toMatch(/^closeVoipRoom/);
+  expect(isClosed()).toBe(true);
+
+  vi.mocked(request).mockClear();
+  page.run(() => useCalling({ type: 2, currUserInfo: ann, currentConversation: conversation } as never));
+  await wait();
+  change(5);
+  await wait(2000);
+  expect($toast.mock.calls).toEqual([[{ tips: "呼叫失败" }]]);
+  expect(asked().slice(1)).toEqual(["closeVoipRoom 9 1", ...LEFT]);
 });
 
 test("a session that is over before its window is there ends at once", async () => {

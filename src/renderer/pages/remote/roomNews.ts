@@ -1,22 +1,16 @@
-import type { UserId } from "../../../bridge/ids.ts";
 import type { MemberChange } from "../../../bridge/pushes.ts";
+import { memberChangeIn } from "../../components/call/members.ts";
 import { usePushes } from "../../lib/listening.ts";
 
-/** What happens in the room that is shared with this person. A window also hears of others that ring for the own one. */
-export function useRoomNews(peerId: UserId | "", hear: (change: MemberChange) => void): void {
-  usePushes(({ eventName, eventData }) => {
+/** What happens in the room of this window, once it is known: others may ring for the same people. */
+export function useRoomNews(
+  room: () => string | undefined | Promise<string | undefined>,
+  hear: (change: MemberChange) => void,
+): void {
+  usePushes(async ({ eventName, eventData }) => {
     if (eventName !== "voip/memberChange") return;
-    const change = read(eventData.data);
-    if (change?.memberList.some(({ userId }) => userId === peerId)) hear(change);
+    const roomId = await room();
+    const change = roomId && memberChangeIn(eventData.data, roomId);
+    if (change) hear(change);
   });
-}
-
-/** It comes as text or as a record. */
-function read(data: string | MemberChange | undefined): MemberChange | undefined {
-  if (typeof data !== "string") return data;
-  try {
-    return JSON.parse(data);
-  } catch {
-    return undefined;
-  }
 }

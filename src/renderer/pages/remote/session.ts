@@ -4,12 +4,14 @@ import { inTime } from "../../../common/inTime.ts";
 
 /** A window that does not go would look as if the other side could still see or press something. */
 const LEAVES_WITHIN_MS = 2000;
+export const soon = async (work: void | Promise<unknown>) => inTime(Promise.resolve(work), LEAVES_WITHIN_MS);
 
 /** Leaves the room and closes this window, at once or when its person has read why. */
 export async function endRemoteSession(roomId: string | undefined, closesAfterMs = 0): Promise<void> {
   ipcSend("showRemoteTip", false);
-  await inTime(request("voip/openAudio", { isEnd: true }), LEAVES_WITHIN_MS);
-  if (roomId) await inTime(leaveRoom(roomId), LEAVES_WITHIN_MS);
+  await soon(request("voip/openAudio", { isEnd: true }));
+  if (roomId) await soon(leaveRoom(roomId));
+  ipcSend("retireWindow");
   if (closesAfterMs) await new Promise((resolve) => setTimeout(resolve, closesAfterMs));
   closeForGood();
 }

@@ -6,6 +6,7 @@ import type { MemberChange } from "../../../bridge/pushes.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
+import { showRoom } from "../../components/call/enteredRoom.ts";
 import { whyNotRung } from "../../components/call/refusals.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { getUserIdFromSingleConv } from "../../lib/conversation/conversationNames.ts";
@@ -49,6 +50,7 @@ export function useCalling(params: RemoteCalling) {
 
   function fail(why: string): void {
     toast(why);
+    if (!roomId) ipcSend("retireWindow"); // the next session may begin while somebody reads it
     timers.push(setTimeout(cancel, FAILS_FOR_MS));
   }
 
@@ -90,8 +92,12 @@ export function useCalling(params: RemoteCalling) {
     const { conversationId } = conversation;
     ipcSend("showRemoteTip", true, { ...(controls && { type: "control_side" }), userName, userInfo, conversationId });
     const session = { roomId, userName, userInfo };
-    if (controls) await windowManager.showRemoteWin({ type: ASK_CONTROL, ...session });
-    else await windowManager.showRemoteInviteBarWin({ type: INVITE_CONTROL, ...session });
+    const isShown = await showRoom(roomId, () =>
+      controls
+        ? windowManager.showRemoteWin({ type: ASK_CONTROL, ...session })
+        : windowManager.showRemoteInviteBarWin({ type: INVITE_CONTROL, ...session }),
+    );
+    if (!isShown) return fail(t("呼叫失败"));
     if (isOver) return;
     isOver = true;
     closeForGood();
@@ -100,7 +106,6 @@ export function useCalling(params: RemoteCalling) {
   async function begin(controls: boolean): Promise<void> {
     if (isOpening || isOver) return;
     isOpening = true;
-    await ringing; // somebody may be quicker than the answer
     if (controls || (await captureScreen())) await open(controls);
     else fail(t("无法获取屏幕画面，远程协助已结束"));
   }
@@ -113,7 +118,11 @@ export function useCalling(params: RemoteCalling) {
     if (status === VoipRoomMemberStatus.kEnterStatus && type !== ASK_ACCEPT) begin(type === ASK_CONTROL);
   }
 
-  useRoomNews(peerId, hear);
+  // Somebody may be quicker than the answer.
+  useRoomNews(async () => {
+    await ringing;
+    return roomId;
+  }, hear);
   useWindowMessage("onWinClose", cancel);
   ipcSend("decidesClosing", true);
   onScopeDispose(() => timers.forEach(clearTimeout));

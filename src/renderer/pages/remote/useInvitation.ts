@@ -5,6 +5,7 @@ import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHe
 import type { UserRecord } from "../../../bridge/people.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
+import { showRoom } from "../../components/call/enteredRoom.ts";
 import { playVoipSound, VoipSound } from "../../components/call/sounds.ts";
 import { inConversation, userShowName } from "../../lib/conversation/userNames.ts";
 import { usePushes } from "../../lib/listening.ts";
@@ -60,10 +61,11 @@ export function useInvitation({ roomData, currentRoomInfo, initiator, currentCon
     const conversation: ConversationRecord | undefined =
       currentConversation ?? (await ipcGetConversationById(conversationId));
     if (!conversation) return leaveRoom(roomId);
-    await windowManager.showRemoteCallingWin({
+    const call = {
       ...{ type: REMOTE_CALLING_TYPE.ASK_ACCEPT, roomType: room.roomType, roomId },
       ...{ currentConversation: conversation, currUserInfo: initiator, userName: name.value },
-    });
+    };
+    await showRoom(roomId, () => windowManager.showRemoteCallingWin(call));
   }
 
   async function refuse(): Promise<void> {

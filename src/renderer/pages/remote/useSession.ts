@@ -7,22 +7,25 @@ import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
 import { useWindowMessages } from "../../lib/listening.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { useRoomNews } from "./roomNews.ts";
-import { endRemoteSession } from "./session.ts";
+import { endRemoteSession, soon } from "./session.ts";
 import { useSound } from "./useSound.ts";
 
 /** What both windows of a running session have in common: sound, and all ways in which it ends. */
-export function useSession({ type, roomId, userInfo }: RemoteSession<2 | 3>, letGo: () => unknown) {
+export function useSession({ type, roomId }: RemoteSession<2 | 3>, letGo: () => void | Promise<unknown>) {
   const sound = useSound();
   let isOver = false;
 
   async function end(closesAfterMs = 0): Promise<void> {
     if (isOver) return;
     isOver = true;
-    await letGo();
+    await soon(letGo());
     await endRemoteSession(roomId, closesAfterMs);
   }
 
-  useRoomNews(userInfo.userId, ({ eventType }) => void (eventType === 2 && end()));
+  useRoomNews(
+    () => roomId,
+    ({ eventType }) => void (eventType === 2 && end()),
+  );
   useWindowMessages({
     CloseRemote: () => end(),
     onWinClose: () => end(),

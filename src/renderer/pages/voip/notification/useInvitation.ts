@@ -1,6 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from "vue";
 import type { CallInvitation } from "../../../../bridge/callWindows.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import {
   ipcCloseCurrentWindow,
@@ -9,6 +8,7 @@ import {
   ipcSend,
   ipcSendMsgByWinId,
 } from "../../../../bridge/pageHelpers.ts";
+import { showRoom } from "../../../components/call/enteredRoom.ts";
 import { memberChangeIn } from "../../../components/call/members.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../../components/call/sounds.ts";
 import { usePushes, useWindowNews } from "../../../lib/listening.ts";
@@ -107,12 +107,7 @@ export function useInvitation(given: CallInvitation) {
     if (code !== 0) return error(`[incomingCall] not entered: ${code}`);
     const isMulti = isGroup.value;
     const call = { roomId, roomType: callKind(!isMulti, isOpenVideo), isMulti, isChangeToVoice };
-    try {
-      await windowManager.showVoipWin(call);
-    } catch (cause) {
-      request("voip/closeVoipRoom", { roomId, reason: 1 }); // nobody could leave it any more
-      throw cause;
-    }
+    await showRoom(roomId, () => windowManager.showVoipWin(call));
   }
 
   function hear({ eventName, eventData }: AnyPush): void {
