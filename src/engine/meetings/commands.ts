@@ -17,7 +17,7 @@ import { checkedAppointment, checkedAttachments } from "./forms.ts";
 import { notify } from "./notices.ts";
 import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
-import { GONE, isShutOut, ownMeeting, visibleMeeting } from "./rights.ts";
+import { GONE, openMeeting, ownMeeting, visibleMeeting } from "./rights.ts";
 import { closeRoomOf, enterMeeting, isInMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
@@ -46,10 +46,10 @@ export const meetings: Handlers<MeetingCommands> = {
   "meeting/updateAppointment": ({ meetingId, ...given }, context) => {
     const { organisation, me } = context;
     const now = secondsNow(context.organisation);
-    const { status, id } = ownMeeting(organisation, me, meetingId);
-    if (status !== Waiting && status !== ReadyToProgress) throw new PlainRefusal(i18n.t("会议更新失败"));
-    const appointment = checkedAppointment(organisation, given, now);
     organisation.commit((change) => {
+      const { status, id } = ownMeeting(change, me, meetingId);
+      if (status !== Waiting && status !== ReadyToProgress) throw new PlainRefusal(i18n.t("会议更新失败"));
+      const appointment = checkedAppointment(change, given, now);
       // Who puts off a meeting that rings already stops that.
       if (status === ReadyToProgress) {
         closeRoomOf(change, id);
@@ -118,19 +118,19 @@ export const meetings: Handlers<MeetingCommands> = {
     const { organisation, me } = context;
     const now = secondsNow(context.organisation);
     if (!Object.values(MemberStatus).includes(status) || status === MemberStatus.Unknow) throw new Refusal(FAILED);
-    const { id } = visibleMeeting(organisation, me, meetingId);
-    organisation.commit((change) => {
+    const id = organisation.commit((change) => {
+      const meeting = openMeeting(change, me, meetingId);
       const answered = change.row`
-        UPDATE meeting_people SET answer = ${status} WHERE meeting = ${id} AND person = ${me} RETURNING person`;
-      const isOpen = change.row`SELECT 1 FROM meetings WHERE id = ${id} AND status = ${Waiting}`;
-      if (!answered || !isOpen || isShutOut(change, me, id)) throw new Refusal(FAILED);
-      tellMeeting(change, id, now);
+        UPDATE meeting_people SET answer = ${status} WHERE meeting = ${meeting.id} AND person = ${me} RETURNING person`;
+      if (!answered || meeting.status !== Waiting) throw new Refusal(FAILED);
+      tellMeeting(change, meeting.id, now);
+      return meeting.id;
     });
     return meetingRecords(context, [id])[0]!;
   },
 
   "meeting/shareUrl": ({ meetingid }, { organisation, me }) => {
-    const { id } = visibleMeeting(organisation, me, meetingid);
+    const { id } = openMeeting(organisation, me, meetingid);
     const { code } = organisation.commit(
       (change) =>
         change.row<{ code: string }>`
@@ -185,7 +185,7 @@ export const meetings: Handlers<MeetingCommands> = {
 
 function share(context: Context, meetingId: string, conversations: readonly ConversationId[]): void {
   const { organisation, me } = context;
-  const { id, topic } = visibleMeeting(organisation, me, meetingId);
+  const { id, topic } = openMeeting(organisation, me, meetingId);
   for (const conversation of conversations) {
     send(context, conversation, {
       contentType: ContentType.kPersonalFormMeetingStartNow,

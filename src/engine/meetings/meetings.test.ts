@@ -220,6 +220,20 @@ test("only its creator changes a meeting, and strangers learn nothing of it", as
   expect((await detail(xu, id)).topic).toBe("周会");
 });
 
+test("whoever was removed from a meeting still reads it, but neither answers, enters nor invites", async () => {
+  const id = await book();
+  await lin.ask("meeting/updateAppointment", { ...appointment({ userIds: [] }), meetingId: id });
+  expect((await detail(chen, id)).topic).toBe("周会");
+  for (const refused of [
+    await chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId: id, isFromTovm: false }),
+    await enter(chen, id),
+    await chen.ask("meeting/shareUrl", { meetingid: id }),
+    await chen.ask("message/meetingcard", { meetingid: id, conid: [], userid: [XU], type: "forward" }),
+  ]) {
+    expect(refused).toMatchObject({ code: 1, data: "你已被移出会议" });
+  }
+});
+
 test("an attachment arrives whole, is told of, and its name leads nowhere", async () => {
   const id = await book();
   const path = join(organisation.folder, "议程.txt");

@@ -1,6 +1,7 @@
 import type { UserId } from "../../bridge/ids.ts";
 import { MemberFlag } from "../../common/codes/meeting.ts";
-import { FAILED, Refusal } from "../answers.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import { type MeetingId, type StoredMeeting, storedMeetings } from "./records.ts";
 
@@ -36,10 +37,11 @@ export function ownMeeting(organisation: Reader, person: UserId, given: string):
   return meeting;
 }
 
-export function isShutOut(organisation: Reader, person: UserId, id: MeetingId): boolean {
-  return (
-    organisation.row`
-      SELECT 1 FROM meeting_people WHERE meeting = ${id} AND person = ${person}
-        AND flag & ${GONE}` !== undefined
-  );
+/** Whoever was removed may still read what they were once invited to. */
+export function openMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
+  const meeting = visibleMeeting(organisation, person, given);
+  const isShutOut = organisation.row`
+    SELECT 1 FROM meeting_people WHERE meeting = ${meeting.id} AND person = ${person} AND flag & ${GONE}`;
+  if (isShutOut) throw new PlainRefusal(i18n.t("你已被移出会议"));
+  return meeting;
 }

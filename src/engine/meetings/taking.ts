@@ -19,7 +19,7 @@ import { type TimedWork, timeOfRooms } from "../timekeeping.ts";
 import { invitedTo, setStatus, tellMeeting } from "./changes.ts";
 import { notify } from "./notices.ts";
 import { type MeetingId, storedMeetings } from "./records.ts";
-import { isShutOut, visibleMeeting } from "./rights.ts";
+import { openMeeting } from "./rights.ts";
 
 const { Waiting, InProgress, Finished, Timeout, ReadyToProgress } = MeetingStatus;
 /** Somebody who has started a meeting at once comes into it only then. */
@@ -108,9 +108,8 @@ function wantedIn(organisation: Reader, id: MeetingId): UserId[] {
 export function enterMeeting({ organisation, me }: Context, given: string, withVideo: boolean): MeetingId {
   return organisation.commit((change) => {
     const now = secondsNow(change);
-    const meeting = visibleMeeting(change, me, given);
+    const meeting = openMeeting(change, me, given);
     const { id, status, creator } = meeting;
-    if (isShutOut(change, me, id)) throw new PlainRefusal(i18n.t("你已被移出会议"));
     if (isInMeeting(change, me)) throw new PlainRefusal(i18n.t("当前正在会议中"));
     if (status !== Waiting && status !== InProgress && status !== ReadyToProgress) throw new Refusal(FAILED);
     enterMeetingRoom(change, roomOf(change, meeting), me, withVideo);
