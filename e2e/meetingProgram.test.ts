@@ -1,11 +1,14 @@
 /** The meeting in which somebody is, and what it has them choose by way of the client. */
+import type { Page } from "playwright-core";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { MeetingLaunchRecord } from "../src/bridge/meetings.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
 import type { Client } from "../src/engine/testing/client.ts";
+import type { App } from "./app.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { onlyPageIn } from "./foreignPages.ts";
 import { menuOf } from "./frame.ts";
@@ -19,6 +22,27 @@ const enter = (client: Client, meeting_id: string) =>
     conference_info: { meeting_info: { meeting_id } },
   } as MeetingLaunchRecord);
 
+async function startAtOnce(app: App, page: Page): Promise<void> {
+  await page.getByRole("button", { name: "立即开会" }).click();
+  await (await menuOf(app)).getByText("视频会议").click();
+}
+
+test("the next meeting shows in the window that a lost one has left behind", async () => {
+  const { app, page } = await signedIn();
+  await page.getByTitle("工作台").first().click();
+  await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
+  await startAtOnce(app, page);
+  const program = onlyPageIn(await pageOf(app, TOPIC));
+  const shows = (text: string) =>
+    eventually(async () => expect(await program.read("document.body.innerText")).toContain(text));
+  await shows("参会人（1）");
+
+  await ask(page, "meeting/leave"); // as for a computer that has slept
+  await shows("会议已结束");
+  await startAtOnce(app, page);
+  await shows("参会人（1）");
+}, 120_000);
+
 test("what somebody chooses for a meeting takes effect in it, and when their client is killed it goes on without them", async () => {
   const display = await startVirtualDisplay("2880x1800");
   onTestFinished(display.stop);
@@ -29,8 +53,7 @@ test("what somebody chooses for a meeting takes effect in it, and when their cli
 
   await page.getByTitle("工作台").first().click();
   await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
-  await page.getByRole("button", { name: "立即开会" }).click();
-  await (await menuOf(app)).getByText("视频会议").click();
+  await startAtOnce(app, page);
   const program = onlyPageIn(await pageOf(app, TOPIC));
   const shows = (text: string) =>
     eventually(async () => expect(await program.read("document.body.innerText")).toContain(text));

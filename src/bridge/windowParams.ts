@@ -162,6 +162,7 @@ export const windowNews = {
   screenSelect: "data",
   remoteInviteWin: "data",
   voipNotification: "data",
+  meetingProgram: "data",
   miniChatSelector: "data",
   caboraSelect: "onChooseNotaroDefaultPath",
   caboraApply: "data",
