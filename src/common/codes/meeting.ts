@@ -53,6 +53,8 @@ export const MemberFlag = {
   AppointDeleted: 8,
   VoipEnterMember: 16,
 } as const;
+/** Flags of whoever no longer belongs to a meeting. */
+export const GONE = MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted;
 
 export const SilentMode = { SilentOpen: 1, SilentClose: 2 } as const;
 export type SilentMode = ValueOf<typeof SilentMode>;

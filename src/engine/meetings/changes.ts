@@ -1,6 +1,7 @@
 import type { UserId } from "../../bridge/ids.ts";
 import type { Appointment } from "../../bridge/meetings.ts";
 import {
+  GONE,
   MeetingAppoingType,
   type MeetingStatus,
   type MeetingType,
@@ -11,7 +12,6 @@ import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { notify, rewriteCards } from "./notices.ts";
 import type { MeetingId } from "./records.ts";
-import { GONE } from "./rights.ts";
 
 const { AppointMember, AppointDeleted } = MemberFlag;
 

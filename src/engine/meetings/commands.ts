@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { MeetingCommands } from "../../bridge/commands/meetings.ts";
 import type { ConversationId } from "../../bridge/ids.ts";
 import type { MeetingAttachment } from "../../bridge/meetings.ts";
-import { MeetingAppoingType, MeetingStatus, MeetingType, MemberStatus } from "../../common/codes/meeting.ts";
+import { GONE, MeetingAppoingType, MeetingStatus, MeetingType, MemberStatus } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
@@ -17,7 +17,7 @@ import { checkedAppointment, checkedAttachments } from "./forms.ts";
 import { notify } from "./notices.ts";
 import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
-import { GONE, openMeeting, ownMeeting, visibleMeeting } from "./rights.ts";
+import { openMeeting, ownMeeting, visibleMeeting } from "./rights.ts";
 import { closeRoomOf, enterMeeting, isInMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;

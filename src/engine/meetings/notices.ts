@@ -1,12 +1,11 @@
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MeetingContent } from "../../bridge/message.ts";
-import { MeetingAppoingType } from "../../common/codes/meeting.ts";
+import { GONE, MeetingAppoingType } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { WorkbenchAppId } from "../../common/workbench.ts";
 import type { Change } from "../data/organisation.ts";
 import { sayAsApp } from "../workbench/speaking.ts";
 import { type MeetingId, storedMeetings } from "./records.ts";
-import { GONE } from "./rights.ts";
 
 const { MAShowTypeMissCall, MAShowTypeAttachAdd, MAShowTypeAttachDel } = MeetingAppoingType;
 

@@ -1,12 +1,9 @@
 import type { UserId } from "../../bridge/ids.ts";
-import { MemberFlag } from "../../common/codes/meeting.ts";
+import { GONE } from "../../common/codes/meeting.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import { type MeetingId, type StoredMeeting, storedMeetings } from "./records.ts";
-
-/** Flags of whoever no longer belongs to a meeting. */
-export const GONE = MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted;
 
 /** Refused alike whether there is none or somebody has nothing to do with it: nobody learns anything by trying ids. */
 export function visibleMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {

@@ -1,7 +1,7 @@
 import { reactive } from "vue";
 import type { Appointment, Meeting } from "../../../bridge/meetings.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { MemberFlag, ReminderType } from "../../../common/codes/meeting.ts";
+import { GONE, ReminderType } from "../../../common/codes/meeting.ts";
 import { UserType } from "../../../common/codes/user.ts";
 import { t } from "../../lib/translator.ts";
 import { type ShownAttachment, stored } from "./useAttachments.ts";
@@ -84,8 +84,7 @@ export function draftOf(meeting: Meeting): Draft {
 
 /** By the names that the meeting has. Those who were removed would be invited again. */
 function invitedTo({ members, creator, mvIdList }: Meeting): Draft["people"] {
-  const gone = MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted;
-  const invited = members.filter(({ userId, memberFlag }) => userId !== creator && !(memberFlag & gone));
+  const invited = members.filter(({ userId, memberFlag }) => userId !== creator && !(memberFlag & GONE));
   const guests = mvIdList.map((userId) => ({ userId, name: "", userType: UserType.kOuterUser }));
   return [...invited.map(({ userId, name }) => ({ userId, name })), ...guests];
 }

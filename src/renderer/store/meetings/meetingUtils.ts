@@ -1,7 +1,7 @@
 import type { UserId } from "../../../bridge/ids.ts";
 import type { Meeting, MeetingMemberInfo } from "../../../bridge/meetings.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { MeetingStatus, MemberFlag } from "../../../common/codes/meeting.ts";
+import { GONE, MeetingStatus } from "../../../common/codes/meeting.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { checkMeetingStatus } from "../../lib/meetingUtils.ts";
 import { $permission } from "../../lib/permission/permission.ts";
@@ -123,8 +123,7 @@ export function mergeMembers<Given extends Gathering>(meeting: Given, users: Use
     const user = users[member.userId];
     return user ? { ...user, ...member, unitName: user.unitName ?? "", name: user.name || member.name } : member;
   });
-  const isListed = ({ userId, memberFlag = 0 }: Participant) =>
-    !(memberFlag & (MemberFlag.ForbidInRoom | MemberFlag.AppointDeleted)) && userId !== meeting.creator;
+  const isListed = ({ userId, memberFlag = 0 }: Participant) => !(memberFlag & GONE) && userId !== meeting.creator;
   const guests = meeting.mvIdList.flatMap((userId) => users[userId] ?? []);
   const listed = new Map<UserId, Participant>();
   for (const person of [...members.filter(isListed), ...guests]) {
