@@ -8,6 +8,7 @@ import { onPush, type PushListener, removePushListener, request } from "../../..
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow, ipcSend } from "../../../bridge/pageHelpers.ts";
 import { playVoipSound, stopVoipSound } from "../../components/call/sounds.ts";
 import { appHelper } from "../../lib/appHelper.ts";
+import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { type CallCore, useCall } from "./useCall.ts";
 
@@ -224,6 +225,30 @@ test("a group that cannot be rung again hears why, and is asked once more", asyn
   expect(said()).toEqual(["无外部联系人权限，无法呼叫, 如需权限请联系管理员"]);
   expect(core.call.showReinviteAll).toBe(true);
   expect(stopVoipSound).toHaveBeenCalledAfter(vi.mocked(playVoipSound));
+});
+
+test("who leaves while the names of a joined call are read does not come back with them", async () => {
+  const { promise, resolve } = Promise.withResolvers<object>();
+  const users = ["1", "2", "3"].map((userId) => ({ userId, name: `n${userId}` }));
+  answers["voip/getCurrentRoom"] = () => ({ memberList: users.map(({ userId }) => member({ userId })) });
+  vi.mocked(request).mockImplementation((async (command: string, args: never) => {
+    if (command.startsWith("profile/getUser")) await promise;
+    return { code: 0, ...(answers[command]?.(args) as object) };
+  }) as never);
+  userPool.clear();
+  await open({ roomId: "7", roomType: 4 });
+  await change(5, { userId: "1" }, { userId: "2" }, gone("3", 100));
+  resolve({});
+  await vi.advanceTimersByTimeAsync(100);
+  expect(core.call.plist).toMatchObject([{ userId: "1" }, { userId: "2" }, { userId: "3", status: 3, name: "n3" }]);
+});
+
+test("nobody is asked to ring a group again into which somebody has come", async () => {
+  await begin(4, "2", "3");
+  await change(5, { userId: "1" }, gone("2", 2), gone("3", 2));
+  expect(core.call.showReinviteAll).toBe(true);
+  await change(5, { userId: "1" }, { userId: "2" }, gone("3", 2));
+  expect(core.call.showReinviteAll).toBe(false);
 });
 
 test("a room that cannot be read is said to be over, and its window closes", async () => {

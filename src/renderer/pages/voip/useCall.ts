@@ -5,7 +5,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { ipcInvokeCurrentWindow, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { MemberChange } from "../../../bridge/pushes.ts";
-import { PVMergeSingleRecordType, VoipRoomType } from "../../../common/codes/call.ts";
+import { PVMergeSingleRecordType } from "../../../common/codes/call.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 import { exitText, memberChangeIn, voipDisplayName } from "../../components/call/members.ts";
 import { whyNotRung } from "../../components/call/refusals.ts";
@@ -23,7 +23,7 @@ import { ringPeople } from "./addingPeople.ts";
 import { callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
 import { inOrder, invited, isOnMessenger, isSame, takeMembers } from "./members.ts";
 import { useDevices } from "./useDevices.ts";
-import { resizeWinSize } from "./windowSize.ts";
+import { useKind } from "./useKind.ts";
 
 const REASON_SHOWS_MS = 3000;
 const TEXT_SHOWS_MS = 1500;
@@ -31,24 +31,20 @@ const REFUSAL_SHOWS_MS = 2000;
 const TONE_SOUNDS_MS = 800;
 const DEVICES_REST_MS = 100;
 
-/** The view of a call between two: it blanks its pictures when the call turns into a voice call. */
-export interface PictureView {
-  clearAllCanvas(): void;
-}
-
 export type CallCore = ReturnType<typeof useCall>;
 
 /** One call, from ringing to its end. `close` takes the window away. */
 export function useCall(params: CallParams, close: () => void) {
   const call = createCallState();
-  let pictures: PictureView | null = null;
   const user = useUser();
   const myId = user.currUserInfo.userId!;
   let talkTimer: ReturnType<typeof setInterval> | undefined;
   /** Until the engine has answered, nobody can leave the room that it is making. */
   let creation: Promise<unknown> | undefined;
 
-  const { onControlPV, controlMedia } = useDevices(call, { changeKind, handleOnVideoToAudioPush, fallBackToVoice });
+  const kind = useKind(call, myId);
+  const { changeKind, handleWithMeetingType } = kind;
+  const { onControlPV, controlMedia } = useDevices(call, kind);
 
   // Beginning
 
@@ -106,50 +102,16 @@ export function useCall(params: CallParams, close: () => void) {
       setTimeout(onEndVoip, TEXT_SHOWS_MS);
       return;
     }
-    const userIds = memberList.map(({ userId }) => userId);
-    const people = await userPool.getsByUserIdArr(userIds, { needAvatar: true });
-    call.plist = inOrder(
-      memberList.map((member) => ({ ...people[member.userId], ...member })),
-      myId,
-    );
+    call.plist = inOrder(memberList, myId);
     handleWithMeetingType(roomType);
-    checkHasOutUser();
     initRoomTimeCount();
+    introduce(memberList.map(({ userId }) => userId));
     await pullStream();
-  }
-
-  // What kind of call it is
-
-  function changeKind(kind: VoipRoomType): void {
-    if (kind !== call.meetingType) handleWithMeetingType(kind);
-  }
-
-  function handleWithMeetingType(kind: VoipRoomType): void {
-    call.meetingType = call.plist.length > 2 ? callKind(false, isVideoKind(kind)) : kind;
-    call.isVideoOpen = isVideoKind(kind);
-    const me = call.plist.find(({ userId }) => isSame(userId, myId));
-    if (me) me.video = call.isVideoOpen;
-    resizeWinSize(call);
   }
 
   function checkHasOutUser(): void {
     call.hasMvUser = call.plist.some(isOnMessenger);
     call.hasOutUser = call.plist.some(({ isExternal }) => isExternal);
-  }
-
-  function handleOnVideoToAudioPush(isCameraOn: boolean): void {
-    const me = call.plist.find(({ userId }) => isSame(userId, myId));
-    if (me) me.isOpenVideo = isCameraOn;
-    changeKind(callKind(isKindForTwo(call.meetingType), isCameraOn));
-    if (me) me.video = isCameraOn;
-    if (!isCameraOn) pictures?.clearAllCanvas();
-  }
-
-  function fallBackToVoice(): void {
-    call.winFocus = true;
-    call.changeVoice = true;
-    changeKind(VoipRoomType.kSingleVoiceType);
-    pictures?.clearAllCanvas();
   }
 
   // While they talk
@@ -178,6 +140,7 @@ export function useCall(params: CallParams, close: () => void) {
   function handleMemberChange({ memberList }: MemberChange): void {
     const news = takeMembers(call, memberList, myId);
     if (news.newcomers.length > 0) introduce(news.newcomers);
+    if (news.hasOtherEntered) call.showReinviteAll = false;
     if (news.hasOtherEntered && !call.roomStatus) {
       call.roomStatus = true;
       call.isMemberStatusChange = true;
@@ -187,7 +150,7 @@ export function useCall(params: CallParams, close: () => void) {
     }
     if (!isKindForTwo(call.meetingType)) for (const userId of news.left) showCloseReason(userId);
     if (news.isAlone) handleAlone(isKindForTwo(call.meetingType) ? exitText(news.exitReason) : "");
-    else if (memberList.length === 2) followPictures(memberList.every(({ video }) => video));
+    else if (memberList.length === 2) kind.followPictures(memberList.every(({ video }) => video));
     else call.changeVoice = false;
     if (memberList.length > 2 && isKindForTwo(call.meetingType))
       changeKind(callKind(false, isVideoKind(call.meetingType)));
@@ -220,18 +183,6 @@ export function useCall(params: CallParams, close: () => void) {
       setTimeout(onEndVoip, TEXT_SHOWS_MS);
     } else {
       onEndVoip();
-    }
-  }
-
-  /** Two people either see each other or only talk. */
-  function followPictures(haveBothPictures: boolean): void {
-    if (call.meetingType === VoipRoomType.kSingleVideoType && !haveBothPictures) {
-      fallBackToVoice();
-      return;
-    }
-    call.changeVoice = false;
-    if (call.meetingType === VoipRoomType.kSingleVoiceType && haveBothPictures) {
-      changeKind(VoipRoomType.kSingleVideoType);
     }
   }
 
@@ -280,7 +231,7 @@ export function useCall(params: CallParams, close: () => void) {
         return change.eventType === 4 ? handleMemberVoiceChange(change) : handleMemberChange(change);
       }
       case "voip/transferToAudio":
-        return handleOnVideoToAudioPush(push.eventData.isCameraOn);
+        return kind.handleOnVideoToAudioPush(push.eventData.isCameraOn);
       case "voip/roomClearWithId": {
         const { roomId } = push.eventData;
         if (!roomId || String(roomId) === String(call.roomId)) onEndVoip();
@@ -314,9 +265,14 @@ export function useCall(params: CallParams, close: () => void) {
 
   const getShareUserName = () => voipDisplayName(call.plist.find(({ userId }) => isSame(userId, call.shareUserId)));
 
-  const showPictures = (view: PictureView | null) => {
-    pictures = view;
+  return {
+    call,
+    myId,
+    showPictures: kind.showPictures,
+    initVoipRoom,
+    onControlPV,
+    onEndVoip,
+    reinviteAll,
+    getShareUserName,
   };
-
-  return { call, showPictures, myId, initVoipRoom, onControlPV, onEndVoip, reinviteAll, getShareUserName };
 }
