@@ -96,10 +96,8 @@ async function openFileSettings({ app, page }: Begun): Promise<Page> {
   return settings;
 }
 
-test("a chat's file is saved into a new folder by keys alone, found in the drive and sent from there", async () => {
-  const begun = await withDrive();
-  const { app, page } = begun;
-  const colleague = await colleagueOf(app);
+test("a chat's file is saved into a new folder by keys alone, and is found there in the drive", async () => {
+  const { app, page } = await withDrive();
   const card = await sendFile(page);
   await card.focus();
   await press("Shift+F10");
@@ -134,13 +132,20 @@ test("a chat's file is saved into a new folder by keys alone, found in the drive
     `[...document.querySelectorAll("a")].find((link) => link.textContent.includes(${JSON.stringify(name)})).click()`,
   );
   await drive.read(`if (!document.querySelector("a[href^=file]").textContent.includes("${FILE}")) throw new Error()`);
+});
 
+test("a file and a document are picked from the drive, and arrive as cards", async () => {
+  const begun = await withDrive();
+  const { app, page, stored } = begun;
+  const colleague = await colleagueOf(app);
+  fillWith(stored, ["方案"]);
+  await openChat(page, TOGETHER);
   const picking = await chooseDriveFile(begun);
   await rowsOf(picking).first().dblclick();
-  await rowsOf(picking).filter({ hasText: name }).dblclick();
-  await rowsOf(picking).filter({ hasText: FILE }).click();
+  await rowsOf(picking).filter({ hasText: "方案" }).dblclick();
+  await rowsOf(picking).filter({ hasText: "方案.txt" }).click();
   await button(picking, "确定").click();
-  await eventually(async () => expect(await textIn(page)).toContain(FILE));
+  await eventually(async () => expect(await textIn(page)).toContain("方案.txt"));
   const documents = await chooseDocument(page);
   await documents.getByRole("textbox").and(page.locator(":focus")).waitFor();
   await page.keyboard.type("联系人");
@@ -204,7 +209,8 @@ test("however late the answers come, path, list and the place of saving agree; w
   const folder = await place.innerText();
   await ask(page, "debug/disturb", { command: "cabora/saveFileToCabora", code: 1, times: 1 });
   await button(saving, "保存").click();
-  await page.getByText("保存失败").waitFor();
+  // Not below the picker, which lies over all of its page.
+  await page.locator("[role=status]:popover-open").getByText("保存失败").waitFor();
   expect(namesIn(stored, folder)).toEqual([`${folder}.txt`]);
   await button(saving, "保存").click();
   await page.getByText("保存成功").waitFor();

@@ -10,7 +10,8 @@ import { useSetting } from "./store/modules/Setting.ts";
 const MENU_PLACE = { x: 8, y: 8 };
 /** What else they would do in a browser is kept from them before any page is loaded. */
 const WINDOW_KEYS: Record<string, WindowKey> = { "Ctrl+w": "close", F5: "reload", "Ctrl+Shift+t": "reopenTab" };
-const TAKES_ESCAPE = ":modal, :popover-open, select:open, [aria-autocomplete]:focus, [data-takes-escape]";
+const TAKES_ESCAPE =
+  ":modal, :popover-open:not([role=status]), select:open, [aria-autocomplete]:focus, [data-takes-escape]";
 
 /** Whoever uses another computer means that one with every key. */
 const TAKES_KEYS = "[data-takes-keys]";

@@ -2,7 +2,7 @@ import { onScopeDispose, shallowRef } from "vue";
 import type { CoveringPart } from "../../../bridge/webView.ts";
 
 /** All that may lie over a foreign page. A page cannot lie below anything by itself: what covers it is cut out of it. */
-const COVERING = "dialog[open], :popover-open, [role=status] > *, [data-covers-pages]";
+const COVERING = "dialog[open], :popover-open:not([role=status]), [role=status] > *, [data-covers-pages]";
 
 export interface Covering {
   parts: CoveringPart[];
