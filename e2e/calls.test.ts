@@ -93,6 +93,51 @@ test.each([
   expect(await page.getByText("失败").count()).toBeLessThan(2);
 });
 
+/** The browser's drawn devices stay where they are: what it says of them changes. Gives the way to plug it in again. */
+async function unplug(call: Page, kind: "videoinput" | "audioinput", hasOther = false): Promise<() => Promise<void>> {
+  await call.evaluate(
+    ([kind, hasOther]) => {
+      const { mediaDevices } = navigator;
+      mediaDevices.enumerateDevices = async () => {
+        if (hasOther) Reflect.deleteProperty(mediaDevices, "enumerateDevices"); // what is opened next is another one
+        const devices = await MediaDevices.prototype.enumerateDevices.call(mediaDevices);
+        return devices.filter((device) => device.kind !== kind);
+      };
+      if (!hasOther) mediaDevices.getUserMedia = () => Promise.reject(new DOMException("", "NotFoundError"));
+    },
+    [kind, hasOther] as const,
+  );
+  return () =>
+    call.evaluate(() => {
+      for (const name of ["enumerateDevices", "getUserMedia"]) Reflect.deleteProperty(navigator.mediaDevices, name);
+    });
+}
+
+test("whoever unplugs a device in a call is told, and another one takes its place where there is one", async () => {
+  const { app } = await signedIn();
+  const chen = await colleagueOf(app);
+  const page = await call(app, { convId: TOGETHER, meetingType: 1 });
+  const roomId = await answer(chen, true);
+  await talksFor(1, page);
+
+  await unplug(page, "videoinput", true);
+  await text(page, "摄像头已断开，已改用另一个摄像头");
+  await button(page, "转语音通话").waitFor();
+
+  const plugIn = await unplug(page, "audioinput");
+  await text(page, "麦克风已断开，对方听不到你");
+  await button(page, "打开麦克风").waitFor();
+  await plugIn();
+  await button(page, "打开麦克风").click();
+  await button(page, "关闭麦克风").waitFor();
+
+  await unplug(page, "videoinput");
+  await text(page, "摄像头已断开，已关闭视频");
+  await button(page, "转语音通话").waitFor({ state: "detached" });
+  await eventually(async () => expect((await ask(chen, "voip/getCurrentRoom", { roomId })).roomType).toBe(2));
+  await button(page, "关闭麦克风").waitFor();
+});
+
 test("hung up in three ways at once, the room is left once, and the other one's call ends", async () => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);

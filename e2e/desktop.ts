@@ -96,10 +96,10 @@ export function screenNotice(): Promise<{ isSeen: boolean; end(): Promise<void> 
 }
 
 const pressClose = (window: number) =>
-  onDisplay(async ({ client }) => {
+  onDisplay(async ({ client, root }) => {
     const [protocols, deletion] = await Promise.all([atom(client, "WM_PROTOCOLS"), atom(client, "WM_DELETE_WINDOW")]);
     client.SendClientMessage(window, window, protocols, 32, [deletion, 0, 0, 0, 0], 0);
-    await property(client, window, "WM_PROTOCOLS"); // answered after that
+    await property(client, root, "WM_PROTOCOLS"); // answered after that, also when the window has gone at once
   });
 
 /** The window that gets the keys, as the window manager says. */

@@ -2,6 +2,7 @@
 
 import type { UserId } from "../src/bridge/ids.ts";
 import type { MediaOrder } from "../src/bridge/media.ts";
+import type { LostDevice } from "../src/renderer/lib/callMedia/lostDevice.ts";
 import type { Input } from "../src/renderer/lib/callMedia/memberConnection.ts";
 import { type MediaReport, RoomMedia } from "../src/renderer/lib/callMedia/roomMedia.ts";
 
@@ -11,6 +12,7 @@ interface Side {
   seen: Record<string, { count: number; width: number; height: number; bytes: number; pixels: string }>;
   reports: MediaReport[];
   inputs: Input[];
+  losses: LostDevice[];
 }
 
 function side(other: () => Side): Side {
@@ -18,6 +20,7 @@ function side(other: () => Side): Side {
     seen: {},
     reports: [],
     inputs: [],
+    losses: [],
     media: new RoomMedia({
       showsOwn: true,
       show({ width, height, imageData }, userId = "me" as UserId) {
@@ -29,6 +32,7 @@ function side(other: () => Side): Side {
       signal: (connectionId, signal) => void other().media.carryOut({ do: "signal", connectionId, signal }),
       report: (report) => made.reports.push(report),
       input: (_, input) => made.inputs.push(input),
+      lost: (loss) => made.losses.push(loss),
     }),
   };
   return made;

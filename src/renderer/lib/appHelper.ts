@@ -66,3 +66,4 @@ export async function agrees(options: DialogOptions): Promise<boolean> {
 
 /** A line that shows for a moment and asks nothing. */
 export const toast = (tips: string): void => context.$toast({ tips });
+export const toastFailure = (tips: string): void => context.$toast({ tips, iconSrc: "/static/image/icons/failed.svg" });

@@ -3,15 +3,17 @@ import { deliver, onPush, type PushListener, removePushListener, request } from 
 import type { MediaHolder } from "../../../bridge/media.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { ipcWriteLog } from "../log.ts";
+import type { LostDevice } from "./lostDevice.ts";
 import { RoomMedia } from "./roomMedia.ts";
 
 const FAILED = 1;
 
 /**
  * Sound and pictures of the room that this window shows come and go here, as the engine orders it. The page gets the
- * pictures as the push "voip/voipCaptureVideo", its own person's under `me`. The function that comes back ends it.
+ * pictures as the push "voip/voipCaptureVideo", its own person's under `me`, and tells of a device that was unplugged.
+ * The function that comes back ends it.
  */
-export function holdCallMedia(holder: MediaHolder, me: UserId): () => void {
+export function holdCallMedia(holder: MediaHolder, me: UserId, lost: (loss: LostDevice) => void): () => void {
   const media = new RoomMedia({
     showsOwn: holder === "voip",
     show: (picture, userId = me) =>
@@ -19,6 +21,7 @@ export function holdCallMedia(holder: MediaHolder, me: UserId): () => void {
     signal: (connectionId, signal) => void request("media/signal", { connectionId, signal }),
     report: (report) => void request("media/report", report),
     input: (connectionId, input) => void request("media/operations", { connectionId, ...input }),
+    lost,
   });
 
   const hear: PushListener = async ({ eventName, eventData }) => {

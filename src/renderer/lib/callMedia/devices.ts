@@ -32,6 +32,15 @@ export async function openDevice(device: Device): Promise<MediaStreamTrack> {
   }
 }
 
+/** Not every sound system ends the track of a device that was unplugged: it may stay open, and silent. */
+export async function isPluggedIn(track: MediaStreamTrack): Promise<boolean> {
+  const { deviceId } = track.getSettings();
+  const found = await navigator.mediaDevices.enumerateDevices();
+  // A loudspeaker can have the same id: "default".
+  const isListed = found.some((device) => device.kind === `${track.kind}input` && device.deviceId === deviceId);
+  return isListed && track.readyState === "live";
+}
+
 export const fitCamera = (camera: MediaStreamTrack, isOneOfMany: boolean) =>
   camera.applyConstraints(isOneOfMany ? SMALL_CAMERA : CAMERA);
 

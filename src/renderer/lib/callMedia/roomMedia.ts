@@ -1,7 +1,8 @@
 import type { UserId } from "../../../bridge/ids.ts";
 import type { ConnectionReport, MediaCommands, MediaOrder, Signal } from "../../../bridge/media.ts";
-import { type Device, fitCamera, openDevice, openScreen } from "./devices.ts";
+import { type Device, fitCamera, isPluggedIn, openDevice, openScreen } from "./devices.ts";
 import { type Picture, readFrames } from "./frames.ts";
+import type { LostDevice } from "./lostDevice.ts";
 import { type Input, MemberConnection } from "./memberConnection.ts";
 
 export type MediaReport = MediaCommands["media/report"]["args"];
@@ -15,9 +16,12 @@ export interface Surroundings {
   signal(connectionId: string, signal: Signal): void;
   report(report: MediaReport): void;
   input(connectionId: string, input: Input): void;
+  lost(loss: LostDevice): void;
 }
 
 const LOOK_EACH_MS = 500;
+/** To ask the sound system costs more. */
+const LOOK_FOR_DEVICES_EACH_MS = 2000;
 /** Of 1. Breath and fans are softer. */
 const VOICE_LEVEL = 0.01;
 /** Nobody stops talking between two words. */
@@ -42,6 +46,7 @@ export class RoomMedia {
   #heardVoiceAt = -SILENT_AFTER_MS;
   #isScreenSent = false;
   #looking: ReturnType<typeof setInterval> | undefined;
+  #lookingForDevices: ReturnType<typeof setInterval> | undefined;
   /** A device that is being opened has to be there before it can be closed. */
   #lastChange: Promise<unknown> = Promise.resolve();
   /** Counts the rooms: what was begun for one that is over is let go at once. */
@@ -94,10 +99,13 @@ export class RoomMedia {
 
   // ---------- Devices ----------
 
+  #opened(device: Device): MediaStreamTrack | undefined {
+    return device === "camera" ? this.#camera : this.#microphone;
+  }
+
   async #open(device: Device) {
-    if (device === "camera" ? this.#camera : this.#microphone) return;
+    if (this.#opened(device)) return;
     const track = await this.#ofThisRoom(openDevice(device));
-    track.onended = () => this.#close(device); // unplugged
     if (device === "camera") {
       this.#camera = track;
       await this.#fitCamera();
@@ -105,15 +113,35 @@ export class RoomMedia {
       this.#microphone = track;
       track.enabled = !this.#isMuted;
     }
+    this.#lookingForDevices ??= setInterval(() => this.#lookForDevices(), LOOK_FOR_DEVICES_EACH_MS);
     await this.#send();
   }
 
   async #close(device: Device) {
-    const track = device === "camera" ? this.#camera : this.#microphone;
+    const track = this.#opened(device);
     if (device === "camera") this.#camera = undefined;
     else this.#microphone = undefined;
     track?.stop();
     await this.#send();
+  }
+
+  #lookForDevices() {
+    this.#inTurn(() => this.#replaceUnplugged()).catch(() => {}); // the room is over
+  }
+
+  /** Another device of its kind goes on in the place of one that was unplugged. */
+  async #replaceUnplugged() {
+    const room = this.#room;
+    for (const device of ["camera", "microphone"] as const) {
+      const track = this.#opened(device);
+      if (!track || (await isPluggedIn(track))) continue;
+      await this.#close(device);
+      const isReplaced = await this.#open(device).then(
+        () => true,
+        () => false,
+      );
+      if (room === this.#room) this.#around.lost({ device, isReplaced });
+    }
   }
 
   async #openScreen(drawMouse: boolean) {
@@ -222,10 +250,12 @@ export class RoomMedia {
   end(): void {
     this.#room++;
     clearInterval(this.#looking);
+    clearInterval(this.#lookingForDevices);
     for (const id of [...this.#connections.keys()]) this.#disconnect(id);
     for (const track of [this.#microphone, this.#camera, this.#screen]) track?.stop();
     this.#stopShowing?.();
-    this.#microphone = this.#camera = this.#screen = this.#shown = this.#stopShowing = this.#looking = undefined;
+    this.#microphone = this.#camera = this.#screen = this.#shown = this.#stopShowing = undefined;
+    this.#looking = this.#lookingForDevices = undefined;
     this.#isMuted = this.#isLow = this.#isTalking = this.#isScreenSent = false;
     this.#volume = 100;
     this.#lastChange = Promise.resolve();

@@ -41,7 +41,8 @@ export function useSession({ type, roomId }: RemoteSession<2 | 3>, letGo: () => 
 
   ipcSend("decidesClosing", true);
   const { userId: me } = useUser().currUserInfo;
-  if (me) onScopeDispose(holdCallMedia(type === REMOTE_CALLING_TYPE.ASK_CONTROL ? "remote" : "beRemote", me));
+  const holder = type === REMOTE_CALLING_TYPE.ASK_CONTROL ? "remote" : "beRemote";
+  if (me) onScopeDispose(holdCallMedia(holder, me, sound.onDeviceLost));
   begin();
 
   return { sound, end };

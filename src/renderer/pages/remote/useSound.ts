@@ -2,7 +2,8 @@ import { ref } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { DeviceError } from "../../../common/codes/call.ts";
 import type { REMOTE_CALLING_TYPE } from "../../../common/codes/remote.ts";
-import { appHelper } from "../../lib/appHelper.ts";
+import { toastFailure } from "../../lib/appHelper.ts";
+import { type LostDevice, tellLoss } from "../../lib/callMedia/lostDevice.ts";
 import { t } from "../../lib/translator.ts";
 
 type Role = typeof REMOTE_CALLING_TYPE.ASK_CONTROL | typeof REMOTE_CALLING_TYPE.INVITE_CONTROL;
@@ -37,6 +38,13 @@ export function useSound() {
     else isMute.value = !isMute.value;
   }
 
+  function onDeviceLost(loss: LostDevice): void {
+    tellLoss(loss);
+    if (loss.isReplaced) return;
+    isMute.value = true;
+    request("voip/mute", { mute: true });
+  }
+
   function setVolume(wanted: number): void {
     volume.value = wanted;
     request("voip/setSpeakerVolume", { volume: wanted });
@@ -47,14 +55,14 @@ export function useSound() {
     volume,
     start,
     toggleMicrophone,
+    onDeviceLost,
     setVolume,
     toggleSpeaker: () => setVolume(volume.value > 0 ? 0 : LOUDEST),
   };
 }
 
 function tell(code: number): void {
-  const tips = MICROPHONE_ERRORS.includes(code)
-    ? t("打开音频失败，未检测到你的麦克风")
-    : t("打开失败，未检测到你的设备");
-  appHelper.getContext().$toast({ tips, iconSrc: "/static/image/icons/failed.svg" });
+  toastFailure(
+    MICROPHONE_ERRORS.includes(code) ? t("打开音频失败，未检测到你的麦克风") : t("打开失败，未检测到你的设备"),
+  );
 }

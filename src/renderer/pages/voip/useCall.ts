@@ -44,7 +44,7 @@ export function useCall(params: CallParams, close: () => void) {
 
   const kind = useKind(call, myId);
   const { changeKind, handleWithMeetingType } = kind;
-  const { onControlPV, controlMedia } = useDevices(call, kind);
+  const { onControlPV, onDeviceLost, controlMedia } = useDevices(call, kind);
 
   // Beginning
 
@@ -271,6 +271,7 @@ export function useCall(params: CallParams, close: () => void) {
     showPictures: kind.showPictures,
     initVoipRoom,
     onControlPV,
+    onDeviceLost,
     onEndVoip,
     reinviteAll,
     getShareUserName,

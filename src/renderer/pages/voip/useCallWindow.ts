@@ -28,7 +28,7 @@ export type CallWindow = ReturnType<typeof useCallWindow>;
 /** The call with all that its window adds: presentations, title, closing, and what the desktop does to it. */
 export function useCallWindow(params: CallParams) {
   const core = useCall(params, closeVoipWin);
-  onScopeDispose(holdCallMedia("voip", core.myId));
+  onScopeDispose(holdCallMedia("voip", core.myId, core.onDeviceLost));
   const { call, onEndVoip, initVoipRoom, getShareUserName } = core;
   const documents = useDocumentShow(core);
   const screens = useScreenShow(core, documents);

@@ -2,7 +2,8 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { DeviceError, VoipRoomType } from "../../../common/codes/call.ts";
 import { playVoipSound, VoipSound } from "../../components/call/sounds.ts";
-import { appHelper } from "../../lib/appHelper.ts";
+import { toastFailure } from "../../lib/appHelper.ts";
+import { type LostDevice, tellLoss } from "../../lib/callMedia/lostDevice.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import type { CallState } from "./callState.ts";
@@ -60,11 +61,22 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
   }
 
   function handleAudioVideoError(code: number): void {
-    appHelper.getContext().$toast({ tips: deviceErrorText(code), iconSrc: "/static/image/icons/failed.svg" });
+    toastFailure(deviceErrorText(code));
     if (code === DeviceError.kNoDevice) call.audio = false;
-    if (code !== DeviceError.kNoDevice && !CAMERA_ERRORS.includes(code)) return;
+    if (code === DeviceError.kNoDevice || CAMERA_ERRORS.includes(code)) goOnWithoutCamera();
+  }
+
+  function goOnWithoutCamera(): void {
     changeKind(VoipRoomType.kSingleVoiceType);
     handleVideoToAudio(true, true);
+  }
+
+  /** Without a word the others would see a picture that stands still, or hear nothing. */
+  function onDeviceLost(loss: LostDevice): void {
+    tellLoss(loss);
+    if (loss.isReplaced) return;
+    if (loss.device === "camera") goOnWithoutCamera();
+    else handleAudio(false);
   }
 
   /** Opens or closes both, one after the other: what is wrong with them is said once. */
@@ -82,7 +94,7 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
     if (!isCameraOut) handleAudioVideoError(code);
   }
 
-  return { onControlPV, controlMedia };
+  return { onControlPV, controlMedia, onDeviceLost };
 }
 
 /** Whoever clicks again at once means the same click. */

@@ -1,0 +1,18 @@
+import { toast, toastFailure } from "../appHelper.ts";
+import { t } from "../translator.ts";
+import type { Device } from "./devices.ts";
+
+/** A device was unplugged while it was open. */
+export interface LostDevice {
+  device: Device;
+  /** Another one has taken its place. */
+  isReplaced: boolean;
+}
+
+export function tellLoss({ device, isReplaced }: LostDevice): void {
+  if (device === "camera") {
+    if (isReplaced) toast(t("摄像头已断开，已改用另一个摄像头"));
+    else toastFailure(t("摄像头已断开，已关闭视频"));
+  } else if (isReplaced) toast(t("麦克风已断开，已改用另一个麦克风"));
+  else toastFailure(t("麦克风已断开，对方听不到你。重新连接后请打开麦克风"));
+}
