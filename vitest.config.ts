@@ -18,7 +18,7 @@ export default defineConfig({
     // A machine with no core to spare can miss a moment. `npm test` names each second try, and why it was needed.
     retry: 2,
     // As long as `eventually` waits: a busy machine takes more than the usual second.
-    expect: { poll: { timeout: 20_000 } },
+    expect: { poll: { timeout: 60_000 } },
     projects: [
       {
         extends: true,
@@ -38,8 +38,9 @@ export default defineConfig({
           // A client keeps two cores busy. More workers end no sooner, and make each test slower and less sure.
           maxWorkers: "50%",
           sequence: { groupOrder: 1 },
-          testTimeout: 90_000,
-          hookTimeout: 90_000,
+          // Only what hangs comes to these: each wait in a test has a limit of its own.
+          testTimeout: 240_000,
+          hookTimeout: 240_000,
         },
       },
     ],

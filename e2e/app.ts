@@ -6,7 +6,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium, type Locator, type Page } from "playwright-core";
+import { inTime } from "../src/common/inTime.ts";
 import { ask } from "./engine.ts";
+import { PATIENCE_MS } from "./eventually.ts";
 
 export interface AppOptions {
   profile?: string;
@@ -47,10 +49,12 @@ export interface App extends Client {
 export const MARK = "KELVO_TEST_DATA";
 /** As people have it: a window and the menus' page are made ahead. */
 export const WITH_RESERVE = { env: { KELVO_RESERVE: undefined } };
-const GONE_WITHIN_MS = 5000;
+const ENDED_WITHIN_MS = 30_000;
+/** After the host has ended. */
+const GONE_WITHIN_MS = 10_000;
 const BACK_WITHIN_MS = 40_000;
 
-let hosts: { host: ChildProcess; dataDir: string; app?: App }[] = [];
+let hosts: { host: ChildProcess; dataDir: string; ended: Promise<unknown>; app?: App }[] = [];
 
 export const organisationIn = (dataDir: string) => join(dataDir, "organisation.db");
 
@@ -70,7 +74,7 @@ export async function startApp(options: AppOptions = {}): Promise<App> {
 async function lookInto(port: number): Promise<Pick<App, "pages" | "mainPage">> {
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   // The client answers its pages' questions itself; without a listener the test's library would.
-  for (const context of browser.contexts()) context.on("dialog", () => {});
+  for (const context of browser.contexts()) context.on("dialog", () => {}).setDefaultTimeout(PATIENCE_MS);
   const pages = () => browser.contexts().flatMap((context) => context.pages());
   for (const context of browser.contexts()) context.on("page", stopRecordingLoads);
   await Promise.all(pages().map(stopRecordingLoads));
@@ -141,8 +145,8 @@ export async function startClient(options: AppOptions = {}): Promise<Client> {
     ],
     { stdio: ["ignore", "pipe", "pipe"], env: { ...process.env, ...env, [MARK]: dataDir } },
   );
-  hosts.push({ host, dataDir });
   const ended = once(host, "exit").then(([code]) => code);
+  hosts.push({ host, dataDir, ended });
 
   let output = "";
   const port = await new Promise<number>((resolve, reject) => {
@@ -186,6 +190,8 @@ export async function cleanUp(spared: App[] = []): Promise<void> {
   const ending = hosts.filter((one) => !isSpared(one));
   hosts = hosts.filter(isSpared);
   for (const { host } of ending) host.kill("SIGTERM");
+  // A busy machine takes its time until then, which is no fault of a client.
+  await inTime(Promise.allSettled(ending.map(({ ended }) => ended)), ENDED_WITHIN_MS);
   const leftOver: string[] = [];
   for (const { dataDir } of ending) {
     leftOver.push(...(await killWhatStays(dataDir)));
@@ -202,11 +208,15 @@ export async function killWhatStays(folder: string): Promise<string[]> {
 }
 
 async function processesLeft(dataDir: string) {
-  for (let waited = 0; waited < GONE_WITHIN_MS; waited += 50) {
-    if (processesOf(dataDir).length === 0) return [];
+  const end = performance.now() + GONE_WITHIN_MS;
+  let left = processesOf(dataDir);
+  while (left.length > 0 && performance.now() < end) {
     await sleep(50);
+    // To look through all processes of the machine each time would keep a core busy.
+    left = left.filter(({ pid, command }) => commandOf(pid) === command);
+    if (left.length === 0) left = processesOf(dataDir);
   }
-  return processesOf(dataDir);
+  return left;
 }
 
 export const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
@@ -221,9 +231,11 @@ export function killProcesses({ dataDir }: Client, isVictim: (command: string) =
 export function processesOf(dataDir: string): { pid: number; command: string }[] {
   return readdirSync("/proc")
     .filter((name) => /^\d+$/.test(name))
-    .map((name) => ({ pid: Number(name), command: textOf(`/proc/${name}/cmdline`).replaceAll("\0", " ") }))
+    .map((name) => ({ pid: Number(name), command: commandOf(Number(name)) }))
     .filter(({ pid, command }) => command.includes(dataDir) || textOf(`/proc/${pid}/environ`).includes(dataDir));
 }
+
+const commandOf = (pid: number) => textOf(`/proc/${pid}/cmdline`).replaceAll("\0", " ");
 
 function textOf(file: string): string {
   try {

@@ -4,14 +4,18 @@ import { expect, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
-import { listWindows, takeScreenshot } from "./desktop.ts";
+import { takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, drag, press } from "./input.ts";
 import { signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
 import { read } from "./written.ts";
 
-const page = (title: string, content = "") => `<title>${title}</title><style>* { margin: 0 }</style>${content}`;
+/** It tells its site when it is painted. Before that it takes no clicks. */
+const page = (title: string, content = "") => `<title>${title}</title><style>* { margin: 0 }</style><script>
+  addEventListener("load", () => {
+    requestAnimationFrame(() => setTimeout(() => fetch("/painted" + location.pathname), 50));
+  });</script>${content}`;
 /** Says to its site that it is clicked, and what is typed. It fills the upper part of the page. */
 const FIELD = `<textarea style="width: 100%; height: 200px" onclick="fetch('/clicked')"
   oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>`;
@@ -41,7 +45,13 @@ async function clickInPage(window: Page): Promise<void> {
   await click({ x: left + x + 50, y: top + y + height + 50 });
 }
 
-/** A page takes no clicks before it is painted, which it does not tell. */
+async function clickOnce(window: Page, { asked }: Site, path: string): Promise<void> {
+  await button(window, "刷新").waitFor();
+  await expect.poll(() => asked).toContain(`/painted${path}`);
+  await clickInPage(window);
+}
+
+/** Until the page has got the click. */
 async function clickField(window: Page, { asked }: Site): Promise<void> {
   const clicks = () => asked.filter((path) => path === "/clicked").length;
   const before = clicks();
@@ -93,7 +103,7 @@ test("a window is stretched at its edge, where a page lies", async () => {
   await open(0);
   const window = await eventually(() => pageOf(app, "/a"));
   await button(window, "刷新").waitFor();
-  const bounds = async () => (await listWindows()).find(({ title }) => title === "/a")!.bounds;
+  const bounds = async () => (await theWindow("/a")).bounds;
   const { x, y, width, height } = await bounds();
   const edge = { x: x + width - 2, y: y + height / 2 };
   await drag(edge, { x: edge.x - 30, y: edge.y });
@@ -192,18 +202,15 @@ test("a page opens others beside itself, says what its header shows, and may clo
   await expect.poll(() => shop.asked).toContain("/hideOptionMenu:fail");
   await expect.poll(() => button(window, "复制链接地址").count()).toBe(0);
   await button(window, "用系统默认浏览器打开").waitFor();
-  await button(window, "刷新").waitFor();
-  await clickInPage(window);
+  await clickOnce(window, shop, "/shop");
   await expect.poll(() => shop.asked).toContain("POST /order id=7");
   await expect.poll(() => shop.asked).toContain("POST /step 2");
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Order"]);
-  await button(window, "刷新").waitFor();
-  await clickInPage(window);
+  await clickOnce(window, shop, "/order");
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Order", "Photo"]);
   const photos = () => shop.asked.filter((asked) => asked.startsWith("POST /photo"));
   expect(photos()).toEqual([expect.stringContaining("what is in it")]);
-  await button(window, "刷新").waitFor();
-  await clickInPage(window);
+  await clickOnce(window, shop, "/photo");
   await expect.poll(() => tabs(window)).toEqual(["/shop", "Order"]);
 
   await eventually(async () => {

@@ -89,7 +89,7 @@ test("one calls, the other accepts: both see and hear each other, until one hang
       .getByText(/通话时长/)
       .last()
       .waitFor();
-}, 180_000);
+});
 
 test.each([
   ["no-camera", "打开视频失败，请检查你的摄像头或者摄像头权限是否开启"],

@@ -32,11 +32,21 @@ export function pageOf(app: App, title: string): Promise<Page> {
   return eventually(() => Promise.race([Promise.any(app.pages().map(isCalled)), late()]));
 }
 
+/** A window is to be seen a moment before the display's own keys go there, and its page cannot tell. */
+export function hasKeys(page: Page): Promise<void> {
+  return eventually(async () => {
+    const isFocused = await page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"));
+    if (!isFocused) throw new Error("The keys go elsewhere");
+  });
+}
+
 /** Where any second window would do. */
 export async function openHistory(app: App): Promise<Page> {
   await open(app.mainPage(), "showHistoryWin");
   await theWindow("消息管理器");
-  return pageOf(app, "消息管理器");
+  const page = await pageOf(app, "消息管理器");
+  await hasKeys(page);
+  return page;
 }
 
 /** The store's state by module. */

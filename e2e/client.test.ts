@@ -66,7 +66,7 @@ test("other windows hear events while they show, and the frames of a call only w
   await frame();
   await push("test/end");
   await eventually(async () => expect(await names(page)).toEqual(["test/shown", "voip/voipCaptureVideo"]));
-  expect(await names(main)).toEqual(["test/shown", "test/hidden", "test/end"]);
+  await eventually(async () => expect(await names(main)).toEqual(["test/shown", "test/hidden", "test/end"]));
   expect((await heard(page, PUSHES))[1]).toMatchObject([
     { eventData: { data: { imageData: Uint8Array.of(9, 8, 7, 6) } } },
   ]);

@@ -105,4 +105,4 @@ test("a store that is damaged while the client runs: the start that is offered m
   await open(after.page, "周若彤");
   await eventually(async () => expect(await textIn(after.page)).toBe("写了一半"));
   await after.quit();
-}, 180_000);
+});

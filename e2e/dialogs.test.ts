@@ -49,9 +49,12 @@ test("a dialog wider than the window that asks stands whole in its middle, and E
   await eventually(async () => expect(await seen()).toBeUndefined());
 
   await ask(page, { message: "第一行\n".repeat(15), checkText: "不再提示" });
-  const long = await dialogShown();
-  expect(long.height).toBeGreaterThan(15 * 20);
-  expect(long.y + long.height / 2).toBeCloseTo(middle, -1);
+  const long = await eventually(async () => {
+    const bounds = await dialogShown(); // first in its last size
+    expect(bounds.height).toBeGreaterThan(15 * 20);
+    expect(bounds.y + bounds.height / 2).toBeCloseTo(middle, -1);
+    return bounds;
+  });
   const dialog = pageOfDialog(app);
   const button = (await dialog.getByRole("button", { name: "取消" }).boundingBox())!;
   await dialog.getByRole("checkbox").check();

@@ -110,7 +110,7 @@ test("who comes late sees the open page and follows, and a stroke stands at its 
   await mine.getByRole("button", { name: "停止演示" }).click();
   await theirs.getByRole("timer").filter({ hasText: "计划.pdf" }).waitFor({ state: "detached" });
   await chen.app.quit();
-}, 180_000);
+});
 
 test("a document that is stopped on its way is shown to nobody, and one that cannot be read says so", async () => {
   const { app } = await signedIn();

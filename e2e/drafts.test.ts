@@ -50,7 +50,7 @@ test("what was begun is back after another chat, and after the program was kille
   );
   await open(after, "周若彤");
   expect(await textIn(after)).toBe("");
-}, 180_000);
+});
 
 test("a draft is its writer's: back after signing in again, with the cursor behind it, and unseen by the next", async () => {
   const { page } = await signedIn();

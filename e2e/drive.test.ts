@@ -1,14 +1,14 @@
 /** The cloud drive, in a client that offers it. */
 import { expect, test } from "vitest";
+import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
-import { windowShowing } from "./foreignPages.ts";
 import { startAs } from "./signIn.ts";
 
 test("a new document opens in a window of the client, and its page knows who is there", async () => {
   const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
   expect((await ask(page, "cabora/createNotaro")).code).toBe(0);
   // Whoever it does not know would be asked to sign in.
-  const window = await windowShowing(app, "未命名文档");
+  const window = await pageOf(app, "未命名文档");
   await window.getByRole("tab", { name: "未命名文档" }).waitFor();
   await app.quit();
 });

@@ -3,9 +3,10 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { App } from "./app.ts";
 import { field, messages, openChat, TOGETHER } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { onlyPageIn, windowShowing } from "./foreignPages.ts";
+import { onlyPageIn } from "./foreignPages.ts";
 import { click } from "./input.ts";
 import { startAs } from "./signIn.ts";
 
@@ -38,7 +39,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
   onTestFinished(async () => void (await app.quit()));
   expect((await ask(page, "cabora/createNotaro")).code).toBe(0);
-  const window = await windowShowing(app, "未命名文档");
+  const window = await pageOf(app, "未命名文档");
   const document = onlyPageIn(window);
   const shows = (selector: string, text: string) =>
     document.read(`if (!document.querySelector("${selector}").textContent.includes("${text}")) throw new Error()`);
@@ -76,13 +77,13 @@ test("a document is written in its page, sent to a chat, and talked about beside
   const again = await windowWith(app, "#mini_message_context");
   await again.getByRole("button", { name: "关闭" }).last().click();
   await document.read(`if (document.querySelector("#discussions button")) throw new Error()`);
-}, 180_000);
+});
 
 test("what is copied in a folder of the drive becomes part of a message", async () => {
   const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
   onTestFinished(async () => void (await app.quit()));
   await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });
-  const folder = onlyPageIn(await windowShowing(app, "平台迁移专项"));
+  const folder = onlyPageIn(await pageOf(app, "平台迁移专项"));
   // Pages may copy only when a person clicks.
   const place = await folder.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
     document.querySelector("[data-do=copied][data-name=迁移计划]").getBoundingClientRect())`);

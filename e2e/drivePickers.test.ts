@@ -17,7 +17,7 @@ import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { onlyPageIn, windowShowing } from "./foreignPages.ts";
+import { onlyPageIn } from "./foreignPages.ts";
 import { choose, menuOf, tab } from "./frame.ts";
 import { press } from "./input.ts";
 import { conversationsShow, startAs } from "./signIn.ts";
@@ -126,7 +126,7 @@ test("a chat's file is saved into a new folder by keys alone, and is found there
   await card.and(page.locator(":focus")).waitFor();
 
   await tab(page, "Cabora").click();
-  const drive = onlyPageIn(await windowShowing(app, "云盘"));
+  const drive = onlyPageIn(await pageOf(app, "云盘"));
   await drive.click(`a[href*="${OWN}"]`);
   await drive.read(
     `[...document.querySelectorAll("a")].find((link) => link.textContent.includes(${JSON.stringify(name)})).click()`,

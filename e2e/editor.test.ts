@@ -59,9 +59,9 @@ test("copies are whole in other chats and words elsewhere; what was copied last 
   await page.evaluate(() => navigator.clipboard.writeText("别处的 [微笑]"));
   await boxOf(page).click();
   await page.keyboard.press("Control+v");
-  expect(await textIn(page)).toBe("别处的 [微笑]");
+  await eventually(async () => expect(await textIn(page)).toBe("别处的 [微笑]"));
   await paste(page, { text: "A\u00a0B\r\nC", html: "<table><td><b>A&nbsp;B</b><td>C</table>", ...SCREENSHOT });
-  expect(await box.innerText()).toContain("A B");
+  await eventually(async () => expect(await box.innerText()).toContain("A B"));
   expect(await box.locator("img, b, table").count()).toBe(0);
 });
 

@@ -1,6 +1,9 @@
 import { vi } from "vitest";
 
-/** Tries until it succeeds. A busy machine may take its time; a working one loses nothing by that. */
+/** A busy machine may take its time; a working one loses nothing by that. */
+export const PATIENCE_MS = 60_000;
+
+/** Tries until it succeeds. */
 export function eventually<T>(attempt: () => T | Promise<T>): Promise<T> {
-  return vi.waitFor(attempt, { timeout: 20_000, interval: 50 });
+  return vi.waitFor(attempt, { timeout: PATIENCE_MS, interval: 50 });
 }

@@ -148,7 +148,7 @@ test("a kill in the middle of an upload and of a download leaves no half, and th
   const saveFilePath = join(folder, "对方.bin");
   await ask(chen, "message/downloadFile", { ...asked, saveFilePath });
   expect(await hashOf(saveFilePath)).toBe(await hashOf(sent));
-}, 180_000);
+});
 
 test("one file in two messages: cancelled at one, it goes on at the other", async () => {
   const { app, page } = await signedIn();

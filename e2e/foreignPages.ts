@@ -1,12 +1,7 @@
 /** Web pages inside a client. They have a browser of their own, into which only the window that shows them can look. */
 import type { Page } from "playwright-core";
-import { vi } from "vitest";
 import type { WebViewId, WebViewState } from "../src/bridge/webView.ts";
-import type { App } from "./app.ts";
-import { pageOf } from "./childWindows.ts";
-
-/** The first page starts a browser, and that of each client on a busy machine at once. */
-const PATIENCE = { timeout: 60_000, interval: 100 };
+import { eventually } from "./eventually.ts";
 
 declare global {
   var foreignPages: Map<WebViewId, WebViewState>;
@@ -37,9 +32,6 @@ export async function followPages(window: Page): Promise<(address: string) => Fo
   return (address) => foreignPage((script) => run(address, script));
 }
 
-/** The window whose page has this title. */
-export const windowShowing = (app: App, title: string): Promise<Page> => vi.waitFor(() => pageOf(app, title), PATIENCE);
-
 /** That of a window which has only one, also when it has opened already. */
 export function onlyPageIn(window: Page): ForeignPage {
   return foreignPage((script) =>
@@ -55,7 +47,7 @@ function foreignPage(run: (script: string) => Promise<unknown>): ForeignPage {
   // Before that its own scripts do not hear of clicks.
   const whenLoaded = (script: string) =>
     `if (document.readyState !== "complete") throw new Error("It is still loading"); ${script}`;
-  const read = (script: string) => vi.waitFor(() => run(whenLoaded(script)), PATIENCE);
+  const read = (script: string) => eventually(() => run(whenLoaded(script)));
   const element = (selector: string) => `document.querySelector(${JSON.stringify(selector)})`;
   return {
     read,

@@ -74,7 +74,7 @@ test("of two windows that have chats chosen each gets one answer: the earlier no
   await theWindow("选择聊天");
   await open(page, "showChatSelector", { param: { cbChannel: channel("b"), title: "分享给" } });
   await eventually(async () => expect(await heard(page, channel("a"))).toEqual([[{ data: null }]]));
-  const window = await pageOf(app, "选择聊天").catch(() => pageOf(app, "分享给"));
+  const window = await pageOf(app, "分享给");
   await window.getByRole("option", { name: "平台迁移专项组" }).click();
   await chosen(window).waitFor();
   await window.getByRole("button", { name: "创建新的聊天" }).click();

@@ -59,7 +59,7 @@ test("asked for another group, the window of nicknames means that one", async ()
 });
 
 /** The engine never answers. Each says so once people have waited long enough. */
-test("with a silent engine every window gives up, and keeps what was typed", { timeout: 120_000 }, async () => {
+test("with a silent engine every window gives up, and keeps what was typed", async () => {
   const { app, page: main } = await signedIn();
   const id = await createGroup(main, "割接", [LIN, CHEN, ZHOU]);
   await allowNicknames(main, id, true);
@@ -72,7 +72,7 @@ test("with a silent engine every window gives up, and keeps what was typed", { t
   ]) {
     await ask(main, "debug/disturb", { command, silent: true });
   }
-  const gaveUp = (page: Page) => page.getByText("网络不可用，请稍后再试").first().waitFor({ timeout: 40_000 });
+  const gaveUp = (page: Page) => page.getByText("网络不可用，请稍后再试").first().waitFor();
 
   await open(main, "showModifyNickName", { conversation: group, nickname: "" });
   const nickname = await pageOf(app, "设置群昵称");

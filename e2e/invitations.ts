@@ -1,6 +1,5 @@
 /** Calls between a client with windows and colleagues without. */
 import type { Page } from "playwright-core";
-import { vi } from "vitest";
 import type { VoipMember } from "../src/bridge/commands/calls.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { Organisation } from "../src/engine/data/organisation.ts";
@@ -52,14 +51,11 @@ async function pagesWith(app: App, selector: string): Promise<Page[]> {
 
 /** A member as this colleague's client knows them, once the condition holds. */
 export function memberIn(room: string, by: Client, userId: UserId, wanted: Partial<VoipMember>): Promise<void> {
-  return vi.waitFor(
-    async () => {
-      const { memberList } = await by.ask("voip/getCurrentRoom", { roomId: room });
-      const member = memberList?.find((member) => member.userId === userId);
-      for (const [field, value] of Object.entries(wanted)) {
-        if (!member || Reflect.get(member, field) !== value) throw new Error(`${userId} is ${JSON.stringify(member)}`);
-      }
-    },
-    { timeout: 20_000 },
-  );
+  return eventually(async () => {
+    const { memberList } = await by.ask("voip/getCurrentRoom", { roomId: room });
+    const member = memberList?.find((member) => member.userId === userId);
+    for (const [field, value] of Object.entries(wanted)) {
+      if (!member || Reflect.get(member, field) !== value) throw new Error(`${userId} is ${JSON.stringify(member)}`);
+    }
+  });
 }

@@ -89,4 +89,4 @@ test("sign in, open a chat, write, pass through the window, sign out and quit", 
   await hasFocus(password);
   await press("Control+q");
   expect(await app.ended()).toBe(0);
-}, 180_000);
+});

@@ -17,46 +17,42 @@ import { press } from "./input.ts";
 
 const tables = { en_US, zh_HK, zh_CN };
 
-test.each(["en_US", "zh_HK", "zh_CN"] as const)(
-  "start page, menus and titles speak %s",
-  { timeout: 180_000 },
-  async (language) => {
-    const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
-    const engine = await startClient(dataDir, organisationIn(dataDir));
-    const settings = { lastLoginUserId: "7", 7: { langSetting: language } };
-    await engineStore(engine.ask).write(JSON.stringify(settings));
-    await engine.stop();
-    const app = await startApp({ dataDir });
-    const page = app.mainPage();
+test.each(["en_US", "zh_HK", "zh_CN"] as const)("start page, menus and titles speak %s", async (language) => {
+  const dataDir = mkdtempSync(join(tmpdir(), "kelvo-"));
+  const engine = await startClient(dataDir, organisationIn(dataDir));
+  const settings = { lastLoginUserId: "7", 7: { langSetting: language } };
+  await engineStore(engine.ask).write(JSON.stringify(settings));
+  await engine.stop();
+  const app = await startApp({ dataDir });
+  const page = app.mainPage();
 
-    const table = tables[language];
-    const { appName, appTypeWithCorp } = customizationConfig[language];
-    const filled = (text: string) => [appName, appTypeWithCorp].map((a) => text.replace("{a}", a));
-    const known = [appName, ...Object.values(table).flatMap(filled)];
-    const foreign = (texts: (string | null)[]) => texts.filter((text) => text && !known.includes(text));
+  const table = tables[language];
+  const { appName, appTypeWithCorp } = customizationConfig[language];
+  const filled = (text: string) => [appName, appTypeWithCorp].map((a) => text.replace("{a}", a));
+  const known = [appName, ...Object.values(table).flatMap(filled)];
+  const foreign = (texts: (string | null)[]) => texts.filter((text) => text && !known.includes(text));
 
-    await page.getByRole("heading", { name: table.设置服务器 }).waitFor();
-    const hints = await page.locator("[title]").evaluateAll((all) => all.map((one) => one.getAttribute("title")));
-    expect(hints).toContain(table.关闭);
-    expect(foreign([...(await page.locator("body").innerText()).split("\n"), ...hints])).toEqual([]);
+  await page.getByRole("heading", { name: table.设置服务器 }).waitFor();
+  const hints = await page.locator("[title]").evaluateAll((all) => all.map((one) => one.getAttribute("title")));
+  expect(hints).toContain(table.关闭);
+  expect(foreign([...(await page.locator("body").innerText()).split("\n"), ...hints])).toEqual([]);
 
-    await eventually(async () =>
-      expect(await page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"))).toBe(true),
-    );
-    await press("F10");
-    await eventually(async () => expect(await isMenuShown()).toBe(true));
-    const menu = await menuOf(app);
-    await menu.getByRole("menuitem", { name: table.帮助 }).waitFor();
-    for (const item of [table.网络设置, table.撤销, table.帮助与反馈]) {
-      await press("ArrowDown", "ArrowRight");
-      await menu.getByRole("menuitem", { name: item }).waitFor();
-      const lines = (await menu.locator("body").innerText()).split("\n");
-      expect(foreign(lines.filter((line) => !line.startsWith("Ctrl+")))).toEqual([]);
-      await press("ArrowLeft");
-    }
-    await press("Escape");
+  await eventually(async () =>
+    expect(await page.evaluate(() => ipcInvoke("invoke_current_window", "isFocused"))).toBe(true),
+  );
+  await press("F10");
+  await eventually(async () => expect(await isMenuShown()).toBe(true));
+  const menu = await menuOf(app);
+  await menu.getByRole("menuitem", { name: table.帮助 }).waitFor();
+  for (const item of [table.网络设置, table.撤销, table.帮助与反馈]) {
+    await press("ArrowDown", "ArrowRight");
+    await menu.getByRole("menuitem", { name: item }).waitFor();
+    const lines = (await menu.locator("body").innerText()).split("\n");
+    expect(foreign(lines.filter((line) => !line.startsWith("Ctrl+")))).toEqual([]);
+    await press("ArrowLeft");
+  }
+  await press("Escape");
 
-    await open(page, "showHistoryWin");
-    await theWindow(table.消息管理器);
-  },
-);
+  await open(page, "showHistoryWin");
+  await theWindow(table.消息管理器);
+});

@@ -40,7 +40,7 @@ test("killed, a client leaves the call, and can be called again after its start"
   const again = await startApp({ ...chen.options, dataDir: chen.dataDir });
   await conversationsShow(again.mainPage());
   await talk(lin, again);
-}, 180_000);
+});
 
 /** Called by a colleague, this client's person is in the room, with its window open. */
 async function enterCall(): Promise<{ app: App; page: Page; hasLeft(): Promise<void> }> {

@@ -98,7 +98,7 @@ test.each([
   ["an emotion with an event", '<img class="message_item_emotion" src="x" onerror="attack()">'],
 ])("%s does no harm", async (_, text) => {
   expect(await harmDone(text)).toEqual([]);
-  await expect.poll(() => harmDone(text, false), { message: "harmless anyway", timeout: 20_000 }).not.toEqual([]);
+  await expect.poll(() => harmDone(text, false), { message: "harmless anyway" }).not.toEqual([]);
 });
 
 test.each([

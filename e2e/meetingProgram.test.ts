@@ -41,7 +41,7 @@ test("the next meeting shows in the window that a lost one has left behind", asy
   await shows("会议已结束");
   await startAtOnce(app, page);
   await shows("参会人（1）");
-}, 120_000);
+});
 
 test("what somebody chooses for a meeting takes effect in it, and when their client is killed it goes on without them", async () => {
   const display = await startVirtualDisplay("2880x1800");
@@ -104,14 +104,11 @@ test("what somebody chooses for a meeting takes effect in it, and when their cli
   await app.kill();
   const detail = async () => (await chen.ask("meeting/detail", { meeting_id: meetingId })).data;
   const IN_ROOM = 2;
-  await vi.waitFor(
-    async () => {
-      const { members } = await detail();
-      expect(members.find(({ userId }) => userId === LIN)!.memberFlag & IN_ROOM).toBe(0);
-    },
-    { timeout: 60_000, interval: 500 },
-  );
+  await eventually(async () => {
+    const { members } = await detail();
+    expect(members.find(({ userId }) => userId === LIN)!.memberFlag & IN_ROOM).toBe(0);
+  });
   expect((await detail()).meetingStatus).toBe(MeetingStatus.InProgress);
   await chen.ask("meeting/leave");
   await eventually(async () => expect((await detail()).meetingStatus).toBe(MeetingStatus.Finished));
-}, 180_000);
+});

@@ -1,7 +1,7 @@
 import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts";
 import type { Client } from "../src/engine/testing/client.ts";
@@ -49,7 +49,7 @@ test("a meeting is booked by keys alone, answered by a colleague while its detai
 
   const details = page.getByRole("dialog", { name: "会议详情" });
   await details.getByText(HOSTILE).waitFor();
-  await vi.waitFor(() => expect(chen.heard("meeting/update")).not.toEqual([]));
+  await eventually(() => expect(chen.heard("meeting/update")).not.toEqual([]));
   const { data } = await chen.ask("meeting/list", { offset: 0, limit: 1 });
   const { meetingId } = data.meetings[0]!;
   await chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId, isFromTovm: false });
@@ -59,7 +59,7 @@ test("a meeting is booked by keys alone, answered by a colleague while its detai
   await (await menuOf(app)).getByText("取消会议").click();
   await page.getByRole("button", { name: "取消会议" }).click();
   await details.waitFor({ state: "detached" });
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     expect((await chen.ask("meeting/detail", { meeting_id: meetingId })).data.meetingStatus).toBe(4);
   });
 });
@@ -108,7 +108,7 @@ test("a meeting rings when its time comes; who enters is in it until the window 
   await noticeOf(app, "评审");
   await notice.getByRole("button", { name: "仅语音进入" }).click();
   const program = await pageOf(app, HOSTILE);
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const { members } = (await chen.ask("meeting/detail", { meeting_id: id })).data;
     expect(members.find(({ userId }) => userId === LIN)).toMatchObject({ isAttend: true });
   });
@@ -118,21 +118,18 @@ test("a meeting rings when its time comes; who enters is in it until the window 
   await other.getByText("当前正在会议中").waitFor();
 
   await program.getByTitle("关闭").click();
-  await vi.waitFor(async () => expect(await titles()).not.toContain(HOSTILE));
+  await eventually(async () => expect(await titles()).not.toContain(HOSTILE));
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });
 
 /** One of several, which have no titles. */
 async function noticeOf({ pages }: App, topic: string): Promise<Page> {
-  return vi.waitFor(
-    async () => {
-      for (const page of await pages()) {
-        if ((await page.locator("[role=alertdialog]", { hasText: topic }).count()) > 0) return page;
-      }
-      throw new Error(`no notice of ${topic}`);
-    },
-    { timeout: 20_000 },
-  );
+  return eventually(async () => {
+    for (const page of pages()) {
+      if ((await page.locator("[role=alertdialog]", { hasText: topic }).count()) > 0) return page;
+    }
+    throw new Error(`no notice of ${topic}`);
+  });
 }
 
 test("a card leads to its meeting and shows how that stands; so does a link in a chat, for whoever was not invited", async () => {

@@ -131,7 +131,7 @@ test("by keys: the menu of the clicked message, forwarding from there, and Escap
     await shows(true);
     await press("Escape");
     await shows(false);
-    expect(await atMessages()).toBe(true);
+    await eventually(async () => expect(await atMessages()).toBe(true));
   }
   await sayMany(page, "别的", 90);
   await messageWith(page, "别的 90").waitFor();

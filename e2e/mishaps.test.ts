@@ -44,28 +44,24 @@ test.each<[string, (app: App) => unknown]>([
   ["the pages", (app) => killProcesses(app, (command) => command.includes("--type=renderer"))],
   ["the browser", (app) => killProcesses(app, isBrowser)],
   ["the engine", async (app) => (await breakEngine(app)).quit()],
-])(
-  "the end of %s while somebody writes leaves no lock, and each word once",
-  async (_, end) => {
-    const { app, page } = await signedIn();
-    const socketFolder = dirname(readlinkSync(join(app.dataDir, "browser/SingletonSocket")));
-    await open(page, "陈志远");
-    const written = Array.from({ length: 10 }, (_, at) => `第${at}条`);
-    for (const text of written) await write(page, text);
-    await eventually(async () => expect(await lastTexts(page, 10)).toContain(written[5]));
-    await end(app);
-    await app.ended();
-    expect(existsSync(socketFolder)).toBe(false);
-    expect(readdirSync(join(app.dataDir, "browser")).join()).not.toContain("Singleton");
+])("the end of %s while somebody writes leaves no lock, and each word once", async (_, end) => {
+  const { app, page } = await signedIn();
+  const socketFolder = dirname(readlinkSync(join(app.dataDir, "browser/SingletonSocket")));
+  await open(page, "陈志远");
+  const written = Array.from({ length: 10 }, (_, at) => `第${at}条`);
+  for (const text of written) await write(page, text);
+  await eventually(async () => expect(await lastTexts(page, 10)).toContain(written[5]));
+  await end(app);
+  await app.ended();
+  expect(existsSync(socketFolder)).toBe(false);
+  expect(readdirSync(join(app.dataDir, "browser")).join()).not.toContain("Singleton");
 
-    const after = (await startApp({ dataDir: app.dataDir })).mainPage();
-    await open(after, "陈志远");
-    const words = async () =>
-      `${await lastTexts(after, 20)}${await unsentTexts(after)}${await textIn(after)}`.match(/第\d条/g);
-    await eventually(async () => expect(await words()).toEqual(written));
-  },
-  180_000,
-);
+  const after = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await open(after, "陈志远");
+  const words = async () =>
+    `${await lastTexts(after, 20)}${await unsentTexts(after)}${await textIn(after)}`.match(/第\d条/g);
+  await eventually(async () => expect(await words()).toEqual(written));
+});
 
 test("a kill while the browser is still writing: what was sent last is a message or a draft, not both", async () => {
   const { app, page } = await signedIn();
@@ -109,7 +105,7 @@ test("an engine that dies during the sign-in: the client comes back, says so, an
   await signIn(after.page, "linxiaoyu");
   await open(after.page, "陈志远");
   await after.quit();
-}, 180_000);
+});
 
 test("with the clock set back an hour an answer still comes last, its chat first, and the person is told", async () => {
   const anHourAhead = (change: Change) => {
@@ -153,42 +149,36 @@ async function smallDisk() {
   };
 }
 
-test.runIf(mayMount)(
-  "a full disk is named, takes no word, and all goes on once there is room",
-  async () => {
-    const { fill, free, ...disk } = await smallDisk();
-    const { app, page } = await startAtLogin(disk);
-    await signIn(page, "linxiaoyu");
-    await open(page, "陈志远");
+test.runIf(mayMount)("a full disk is named, takes no word, and all goes on once there is room", async () => {
+  const { fill, free, ...disk } = await smallDisk();
+  const { app, page } = await startAtLogin(disk);
+  await signIn(page, "linxiaoyu");
+  await open(page, "陈志远");
 
-    // A store's log that has room left over would take the message.
-    const shrink = `new (require("node:sqlite").DatabaseSync)("${disk.dataDir}/organisation.db", { timeout: 10000 })
+  // A store's log that has room left over would take the message.
+  const shrink = `new (require("node:sqlite").DatabaseSync)("${disk.dataDir}/organisation.db", { timeout: 10000 })
     .exec("PRAGMA wal_checkpoint(TRUNCATE)")`;
-    expect(spawnSync("nsenter", [...disk.through.slice(1), process.execPath, "-e", shrink]).status).toBe(0);
-    // Longer than anything that the browser may give back to the disk meanwhile.
-    const long = "满".repeat(3000);
-    await page.keyboard.insertText(long);
-    fill();
-    await page.keyboard.press("Enter");
-    await page.getByText("磁盘空间不足").first().waitFor();
-    await eventually(async () => expect(await textIn(page)).toBe(long));
-    free();
-    await page.keyboard.press("Enter");
-    await eventually(async () => expect(await lastTexts(page, 1)).toEqual([long]));
-    fill();
-    expect(await app.quit()).toBe(0);
+  expect(spawnSync("nsenter", [...disk.through.slice(1), process.execPath, "-e", shrink]).status).toBe(0);
+  // Longer than anything that the browser may give back to the disk meanwhile.
+  const long = "满".repeat(3000);
+  await page.keyboard.insertText(long);
+  fill();
+  await page.keyboard.press("Enter");
+  await page.getByText("磁盘空间不足").first().waitFor();
+  await eventually(async () => expect(await textIn(page)).toBe(long));
+  free();
+  await page.keyboard.press("Enter");
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual([long]));
+  fill();
+  expect(await app.quit()).toBe(0);
 
-    fill();
-    await expect(startClient({ ...disk, dataDir: `${disk.dataDir}-new` })).rejects.toThrow(
-      "磁盘空间不足，Kelvo无法启动",
-    );
-    free();
-    const after = (await startApp(disk)).mainPage();
-    await open(after, "陈志远");
-    expect((await lastTexts(after, 20)).filter((text) => text === long)).toHaveLength(1);
-  },
-  180_000,
-);
+  fill();
+  await expect(startClient({ ...disk, dataDir: `${disk.dataDir}-new` })).rejects.toThrow("磁盘空间不足，Kelvo无法启动");
+  free();
+  const after = (await startApp(disk)).mainPage();
+  await open(after, "陈志远");
+  expect((await lastTexts(after, 20)).filter((text) => text === long)).toHaveLength(1);
+});
 
 test.runIf(mayMount)(
   "on a full disk a file neither leaves nor arrives by half; with room again both come whole",
@@ -227,7 +217,6 @@ test.runIf(mayMount)(
     await sent.getByText("11.44 M").waitFor();
     await sent.getByRole("button", { name: "重新发送" }).waitFor({ state: "detached" });
   },
-  180_000,
 );
 
 test("a client that cannot start says why on the desktop", async () => {

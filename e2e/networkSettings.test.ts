@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { App } from "./app.ts";
+import { hasKeys } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
@@ -9,10 +10,12 @@ import { withoutServer } from "./situations.ts";
 /** The window's page, once the window is there. */
 async function openSettings(app: App): Promise<Page> {
   await app.mainPage().evaluate(() => ipcInvoke("invoke_window_manager", { showNetworkSettingWin: [{}] }));
-  return eventually(async () => {
+  const page = await eventually(async () => {
     for (const page of app.pages()) if (await page.getByRole("heading", { name: "网络设置" }).isVisible()) return page;
     throw new Error("No network settings are open");
   });
+  await hasKeys(page);
+  return page;
 }
 
 const ok = (page: Page) => page.getByRole("button", { name: "确定" });

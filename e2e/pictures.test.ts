@@ -4,7 +4,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { ContentType } from "../src/common/codes/message.ts";
 import { type App, escapeLast } from "./app.ts";
-import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -22,8 +22,7 @@ async function viewerOf(app: App): Promise<Page> {
 }
 
 const pictureIn = (viewer: Page) => viewer.locator("main img");
-const showsPicture = (viewer: Page, name: string) =>
-  viewer.getByRole("img", { name, exact: true }).waitFor({ timeout: 60_000 });
+const showsPicture = (viewer: Page, name: string) => viewer.getByRole("img", { name, exact: true }).waitFor();
 
 const png = async (width: number, height: number, background = "teal") =>
   draw(width, height, background).png().toBuffer();
@@ -109,8 +108,11 @@ test("by keyboard a picture opens and closes, and the focus is back on it", asyn
   await shows(cards[0]!, 200);
   await cards[0]!.click();
   for (const key of [" ", "Enter"]) {
+    await hasKeys(page);
     await press(key);
-    await showsPicture(await viewerOf(app), "a.png");
+    const viewer = await viewerOf(app);
+    await showsPicture(viewer, "a.png");
+    await hasKeys(viewer);
     await press("Escape");
     await eventually(async () => expect(await titles()).not.toContain(VIEWER));
     await page.waitForFunction(() => document.hasFocus() && document.activeElement?.matches(".picture"));

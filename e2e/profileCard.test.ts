@@ -130,8 +130,10 @@ test("other windows show cards in one window of its own, which writes to the per
   const window = await pageOf(app, "周若彤");
   await window.getByText("zhouruotong@qinghe.example").waitFor();
   const { width, height } = await page.evaluate(() => ({ width: screen.width, height: screen.height }));
-  const { x, y, ...size } = (await theWindow("周若彤")).bounds;
-  expect([x + size.width <= width, y + size.height <= height]).toEqual([true, true]);
+  await eventually(async () => {
+    const { x, y, ...size } = (await theWindow("周若彤")).bounds;
+    expect([x + size.width <= width, y + size.height <= height]).toEqual([true, true]);
+  });
 
   expect(await openCardWindow(history, CHEN, "陈志远")).toBe(id);
   await window.getByText("chenzhiyuan@qinghe.example").waitFor();

@@ -13,9 +13,6 @@ import { onOtherSystem } from "./otherSystem.ts";
 import { button } from "./signIn.ts";
 import { type Situation, signedIn, signedInElsewhere } from "./situations.ts";
 
-/** Each test starts a second client, at another desk. */
-const LONG = { timeout: 180_000 };
-
 const SCREEN = { width: 1280, height: 800 };
 
 /** The window beside the main one in which these words stand. */
@@ -71,46 +68,42 @@ const isFree = async ({ page }: Situation) =>
     expect(await ask(page, "voip/getCurrentRoom")).toMatchObject({ code: 1 });
   });
 
-test(
-  "clicks, words and keys arrive in the programs of the other computer, until Shift+Esc there ends it",
-  LONG,
-  async () => {
-    const { lin, chen, controller, clickAt } = await linControlsChen();
-    const field = chen.page.getByPlaceholder("搜索");
-    const place = await field.evaluate((element) => {
-      const { left, top, width, height } = element.getBoundingClientRect();
-      return { x: screenX + left + width / 2, y: screenY + top + height / 2 };
-    });
-    await clickAt(place.x, place.y);
-    for (const key of ["Shift+A", "b", "1", "Shift+Digit1"]) await controller.keyboard.press(key);
-    await eventually(async () => expect(await field.inputValue()).toBe("Ab1!"));
-    for (const keys of ["Control+a", "Control+c", "ArrowRight", "Control+v"]) await controller.keyboard.press(keys);
-    await eventually(async () => expect(await field.inputValue()).toBe("Ab1!Ab1!"));
-    await chen.there(async () => execFileSync("setxkbmap", ["de"]));
-    await controller.keyboard.press("z");
-    await eventually(async () => expect(await field.inputValue()).toBe("Ab1!Ab1!z"));
+test("clicks, words and keys arrive in the programs of the other computer, until Shift+Esc there ends it", async () => {
+  const { lin, chen, controller, clickAt } = await linControlsChen();
+  const field = chen.page.getByPlaceholder("搜索");
+  const place = await field.evaluate((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return { x: screenX + left + width / 2, y: screenY + top + height / 2 };
+  });
+  await clickAt(place.x, place.y);
+  for (const key of ["Shift+A", "b", "1", "Shift+Digit1"]) await controller.keyboard.press(key);
+  await eventually(async () => expect(await field.inputValue()).toBe("Ab1!"));
+  for (const keys of ["Control+a", "Control+c", "ArrowRight", "Control+v"]) await controller.keyboard.press(keys);
+  await eventually(async () => expect(await field.inputValue()).toBe("Ab1!Ab1!"));
+  await chen.there(async () => execFileSync("setxkbmap", ["de"]));
+  await controller.keyboard.press("z");
+  await eventually(async () => expect(await field.inputValue()).toBe("Ab1!Ab1!z"));
 
-    const bounds = { x: 0, y: 0, ...SCREEN };
-    const { pointed } = await chen.there(() => foreignWindow({ colour: 0xff, bounds, isBare: true }));
-    const [right, bottom] = [SCREEN.width - 1, SCREEN.height - 1];
-    const corners = [
-      [0, 0],
-      [right, 0],
-      [right, bottom],
-      [0, bottom],
-    ] as const;
-    for (const [x, y] of corners) await clickAt(x, y);
-    const hit = () => pointed.filter(({ what }) => what === "down").map(({ x, y }) => [x, y]);
-    await eventually(() => expect(hit()).toEqual(corners));
+  const bounds = { x: 0, y: 0, ...SCREEN };
+  const { pointed } = await chen.there(() => foreignWindow({ colour: 0xff, bounds, isBare: true }));
+  const [right, bottom] = [SCREEN.width - 1, SCREEN.height - 1];
+  const corners = [
+    [0, 0],
+    [right, 0],
+    [right, bottom],
+    [0, bottom],
+  ] as const;
+  for (const [x, y] of corners) await clickAt(x, y);
+  const hit = () => pointed.filter(({ what }) => what === "down").map(({ x, y }) => [x, y]);
+  await eventually(() => expect(hit()).toEqual(corners));
 
-    await chen.there(() => press("Shift+Escape"));
-    for (const person of [lin, chen]) await isFree(person);
-    await eventually(async () => expect(await listWindows()).toHaveLength(1));
-    await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
-  },
-);
+  await chen.there(() => press("Shift+Escape"));
+  for (const person of [lin, chen]) await isFree(person);
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+  await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
+});
 
-test("when the client that controls is killed, nothing stays held down and the bar goes", LONG, async () => {
+test("when the client that controls is killed, nothing stays held down and the bar goes", async () => {
   const { lin, chen, holdSomething } = await linControlsChen();
   await holdSomething();
   await lin.app.kill();
@@ -119,20 +112,16 @@ test("when the client that controls is killed, nothing stays held down and the b
   await eventually(async () => expect(await chen.there(listWindows)).toHaveLength(1));
 });
 
-test(
-  "when the client that is controlled is killed, nothing stays held down there and the other one's window goes",
-  LONG,
-  async () => {
-    const { lin, chen, holdSomething } = await linControlsChen();
-    await holdSomething();
-    await chen.app.kill();
-    await eventually(async () => expect(await chen.there(isAnythingHeld)).toBe(false));
-    await isFree(lin);
-    await eventually(async () => expect(await listWindows()).toHaveLength(1));
-  },
-);
+test("when the client that is controlled is killed, nothing stays held down there and the other one's window goes", async () => {
+  const { lin, chen, holdSomething } = await linControlsChen();
+  await holdSomething();
+  await chen.app.kill();
+  await eventually(async () => expect(await chen.there(isAnythingHeld)).toBe(false));
+  await isFree(lin);
+  await eventually(async () => expect(await listWindows()).toHaveLength(1));
+});
 
-test("there is no control without the bar that tells of it", LONG, async () => {
+test("there is no control without the bar that tells of it", async () => {
   const { lin, chen, clickAt } = await linControlsChen();
   const { pointed } = await chen.there(() =>
     foreignWindow({ colour: 0xff, bounds: { x: 0, y: 700, width: 1280, height: 100 }, isBare: true }),

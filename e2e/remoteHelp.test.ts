@@ -38,9 +38,7 @@ async function isOver(...clients: App[]): Promise<void> {
   }
 }
 
-const TWO_CLIENTS = { timeout: 180_000 };
-
-test("an offered computer is seen by the other one, and its bar ends that for both", TWO_CLIENTS, async () => {
+test("an offered computer is seen by the other one, and its bar ends that for both", async () => {
   const { app: lin, page } = await signedIn();
   const display = await startVirtualDisplay();
   onTestFinished(display.stop);
@@ -112,7 +110,7 @@ test("whoever waits for an answer learns that none will come, and the next reque
   await isOver(app);
 });
 
-test("a session ends on both sides, however one of them ends it", { timeout: 180_000 }, async () => {
+test("a session ends on both sides, however one of them ends it", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await openChat(page, TOGETHER);

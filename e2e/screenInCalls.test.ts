@@ -19,9 +19,7 @@ const brightnessAt = (viewer: Page, place: { x: number; y: number }) =>
     return (red + green + blue) / 3;
   }, place);
 
-test("whoever comes later reads what is being typed on a presented screen; then the call is as before", {
-  timeout: 240_000,
-}, async () => {
+test("whoever comes later reads what is being typed on a presented screen; then the call is as before", async () => {
   const { app, page } = await signedIn();
   const zhou = await colleagueOf(app, "zhouruotong");
   const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { CallbackName } from "../src/bridge/callSpec.ts";
-import { open, pageOf, theWindow } from "./childWindows.ts";
+import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -53,6 +53,7 @@ test("covered, minimised and nameless windows show what they are, and the choice
   expect(names).toHaveLength((await listWindows()).length); // the screen in place of the picker
   expect(await page.getByRole("button", { name: "确定" }).isDisabled()).toBe(true);
 
+  await hasKeys(page);
   await press("ArrowRight", "ArrowRight", "ArrowLeft", "Enter");
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain(TITLE));
   const [first, ...others] = await heard(situation.page, CHANNEL);

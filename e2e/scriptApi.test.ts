@@ -86,8 +86,9 @@ async function show(page: Page, url: string): Promise<void> {
   }, url);
 }
 
-/** As somebody who turns to the page in the tab. The keys are its own from then on. */
-async function clickIn(page: Page): Promise<void> {
+/** As somebody who turns to the page in the tab, which takes clicks once it is painted. The keys are its own then. */
+async function clickIn(page: Page, site: TalkingSite, path: string): Promise<void> {
+  await site.run(path, "new Promise((seen) => requestAnimationFrame(() => setTimeout(seen, 50)))");
   const place = (await page.locator(".web-view:not(.hidden)").boundingBox())!;
   const { bounds } = (await listWindows()).find(({ title }) => title === "Kelvo")!;
   await click({ x: bounds.x + place.x + place.width / 2, y: bounds.y + place.y + place.height / 2 });
@@ -108,7 +109,7 @@ const widthOf = (id: unknown) => `new Promise((shown) => {
   image.src = ${JSON.stringify(id)};
 })`;
 
-test("every function answers its application as it should", { timeout: 150_000 }, async () => {
+test("every function answers its application as it should", async () => {
   const opened = listeningBrowser();
   const file = await chosenPicture();
   const { app, page, own, agent, verify, identify } = await withApp();
@@ -163,7 +164,7 @@ test("every function answers its application as it should", { timeout: 150_000 }
       },
     ]),
   ];
-  await clickIn(page);
+  await clickIn(page, own, "/app");
   for (const [name, params, answer] of cases) {
     await press("a"); // a page that nobody uses may not go on like this
     expect(await call(own, "/app", name, params), `${name} ${JSON.stringify(params)}`.slice(0, 200)).toEqual(answer);
@@ -275,7 +276,7 @@ test("keys that are meant for a page agree to nothing, and one that asks without
   const evil = await talkingSite({ "/": "<input style='position: fixed; inset: 0'>" });
   await show(page, `${evil.origin}/`);
   await evil.run("/", "void (agreed = false)");
-  await clickIn(page);
+  await clickIn(page, evil, "/");
   await press("a");
   await expect.poll(() => evil.run("/", "document.querySelector('input').value")).toBe("a");
 
@@ -291,7 +292,7 @@ test("keys that are meant for a page agree to nothing, and one that asks without
   expect(await evil.run("/", many)).toBe(9);
   expect(opened().split("\n")).toHaveLength(9);
   expect(await evil.run("/", "agreed")).toBe(false);
-  await clickIn(page);
+  await clickIn(page, evil, "/");
   expect(await evil.run("/", ask)).toEqual({ errMsg: "openUrl:ok" });
 });
 

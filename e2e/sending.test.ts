@@ -45,7 +45,7 @@ test("two people talk: each sees the other type, and reads text, picture and tex
   }
   await eventually(async () => expect(await chen.page.getByText("对方正在输入...").count()).toBe(0));
   await lin.page.locator("article").last().getByRole("img", { name: "全部已读" }).waitFor();
-}, 180_000);
+});
 
 test.each([
   ["the host", (app: App) => app.kill()],
@@ -80,7 +80,6 @@ test.each([
     await unsent(after).waitFor({ state: "detached" });
     expect([await sent(), await textIn(after)]).toEqual([written, ""]);
   },
-  240_000,
 );
 
 test("what cannot be sent stays, and each refusal says why", async () => {

@@ -1,6 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { type App, type AppOptions, startApp } from "./app.ts";
+import { hasKeys } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -61,12 +62,14 @@ export async function openOwnCard(page: Page, name: string): Promise<Locator> {
 
 export async function openSettings(page: Page): Promise<Page> {
   await page.evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
-  return eventually(async () => {
+  const settings = await eventually(async () => {
     for (const window of page.context().pages()) {
       if (await window.getByRole("tab", { name: "个人资料" }).isVisible()) return window;
     }
     throw new Error("The settings are not open");
   });
+  await hasKeys(settings);
+  return settings;
 }
 
 /** Their window closes with the session. */

@@ -14,9 +14,7 @@ const hangUp = (call: Page) => Promise.all([call.waitForEvent("close"), button(c
 
 const MIGRATION = "平台迁移专项组";
 
-test("a group is called from its chat, and whoever was not called joins by the banner", {
-  timeout: 240_000,
-}, async () => {
+test("a group is called from its chat, and whoever was not called joins by the banner", async () => {
   const { app, page } = await signedIn();
   const he = await colleagueOf(app, "hejingyi");
   const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");
@@ -78,7 +76,7 @@ test("a link to a call rings several people, and one person only on other system
   await button(await callWindow(app), "转语音通话").waitFor();
 });
 
-test("the directory, cards and chats call one person, but only on other systems", { timeout: 240_000 }, async () => {
+test("the directory, cards and chats call one person, but only on other systems", async () => {
   const { app, page } = await signedIn();
   await colleagueOf(app, "zhouruotong");
   await tab(page, "通讯录").click();

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
-import { openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
+import { hasKeys, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
 import { type DesktopWindow, renameWindowManager } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, doubleClick, drag, press } from "./input.ts";
@@ -72,6 +72,7 @@ test("buttons and Escape do what they say, each to its own window", async () => 
   const main = app.mainPage();
   const isMinimised = () => main.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"));
   await main.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await hasKeys(main);
   await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionstart")));
   await press("Escape");
   await main.evaluate(() => dispatchEvent(new CompositionEvent("compositionend")));

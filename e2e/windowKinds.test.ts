@@ -73,24 +73,20 @@ const kinds: Record<string, Kind[]> = {
   ],
 };
 
-test.each(Object.entries(kinds))(
-  "windows %s open with their title, size and place, and close",
-  { timeout: 240_000 },
-  async (_, kinds) => {
-    const { page } = await withoutServer();
-    const main = await eventually(async () => (await listWindows())[0]!.id);
-    const others = async () => (await listWindows()).filter(({ id }) => id !== main);
-    for (const [operation, options, title, width, height, left, top] of kinds) {
-      const bounds = {
-        x: left ?? Math.ceil((1920 - width) / 2),
-        y: top ?? Math.ceil((1080 - height) / 2),
-        width,
-        height,
-      };
-      await open(page, operation, options);
-      await eventually(async () => expect(await others(), operation).toMatchObject([{ title, bounds }]));
-      await askToClose((await others())[0]!.id);
-      await eventually(async () => expect(await others(), operation).toEqual([]));
-    }
-  },
-);
+test.each(Object.entries(kinds))("windows %s open with their title, size and place, and close", async (_, kinds) => {
+  const { page } = await withoutServer();
+  const main = await eventually(async () => (await listWindows())[0]!.id);
+  const others = async () => (await listWindows()).filter(({ id }) => id !== main);
+  for (const [operation, options, title, width, height, left, top] of kinds) {
+    const bounds = {
+      x: left ?? Math.ceil((1920 - width) / 2),
+      y: top ?? Math.ceil((1080 - height) / 2),
+      width,
+      height,
+    };
+    await open(page, operation, options);
+    await eventually(async () => expect(await others(), operation).toMatchObject([{ title, bounds }]));
+    await askToClose((await others())[0]!.id);
+    await eventually(async () => expect(await others(), operation).toEqual([]));
+  }
+});

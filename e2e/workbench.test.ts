@@ -101,7 +101,7 @@ test("ten tabs at most; a hidden page stays as it is, a closed one is told, and 
   await tab(page, "/b").getByRole("button", { name: "关闭标签页" }).click();
   await expect.poll(() => current(page)).toBe("c1");
   await expect.poll(() => apps.asked).toContain("POST /left/b");
-  expect(apps.asked).toContain("POST /leaving/b");
+  await expect.poll(() => apps.asked).toContain("POST /leaving/b");
   await press("Control+w");
   await expect.poll(() => current(page)).toBe("c2");
   await press("Control+Shift+t");

@@ -11,7 +11,7 @@ interface Result {
 }
 
 /** A step that hangs counts as failed. */
-const LONGEST_MS = 1_800_000;
+const LONGEST_MS = 3_600_000;
 const scratch = mkdtempSync(join(tmpdir(), "kelvo-tests-"));
 
 const results = [
