@@ -19,3 +19,24 @@ export function driveCardIn(text: string): DriveCard | undefined {
     return undefined;
   }
 }
+
+export interface PickedDocument {
+  docId: string;
+  /** 0 a text, 1 a sheet */
+  docType: number;
+  docTitle: string;
+  url: string;
+  shareCode: string;
+  creatorId?: number;
+}
+
+/** What a message carries of a document. */
+export function documentCard(document: PickedDocument, description: string) {
+  const { docId: documentId, docType: documentType, docTitle: title, url, shareCode, creatorId } = document;
+  return {
+    title,
+    url,
+    description,
+    notaro: { title, documentId, documentType, creatorId, shareCode, docPlatformType: 0 },
+  };
+}

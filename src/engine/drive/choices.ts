@@ -3,13 +3,13 @@ import type { CaboraAuth } from "../../bridge/drive.ts";
 import type { Point } from "../../bridge/geometry.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
+import { documentCard } from "../../common/driveCard.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { contentOf } from "../message/outgoing.ts";
 import { send } from "../message/sending.ts";
-import { documentWith } from "./documents.ts";
-import { documentAddress } from "./records.ts";
+import { documentsOf } from "./records.ts";
 import { levelAt, mayLook } from "./rights.ts";
 import { mention, share } from "./sharing.ts";
 
@@ -62,12 +62,8 @@ export function carryOut(purpose: Purpose, chosen: Chosen, context: Context): st
 
 /** Nothing of a document that somebody may not read. */
 function cardOf(organisation: Reader, person: UserId, id: string): (OutgoingLink & { notaro: string }) | undefined {
-  const document = documentWith(organisation, id);
-  if (!document || !mayLook(levelAt(organisation, person, id))) return undefined;
-  const { title, type: documentType, shareCode, creator } = document;
-  const notaro = { title, documentId: id, documentType, creatorId: Number(creator), shareCode, docPlatformType: 0 };
-  return {
-    ...{ title, description: i18n.t("文档"), imageUrl: "", url: documentAddress(id, documentType, shareCode) },
-    notaro: JSON.stringify(notaro),
-  };
+  const [document] = mayLook(levelAt(organisation, person, id)) ? documentsOf(organisation, person, { id }) : [];
+  if (!document) return undefined;
+  const { notaro, ...link } = documentCard(document, i18n.t("文档"));
+  return { ...link, imageUrl: "", notaro: JSON.stringify(notaro) };
 }

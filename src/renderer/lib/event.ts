@@ -6,6 +6,7 @@ import type { CardHints, ProfileCard } from "../../bridge/profileCard.ts";
 import type { Found } from "../../bridge/relayedMessages.ts";
 import type { MemberPickerOptions } from "../../bridge/selectors.ts";
 import type { WorkbenchTag } from "../../bridge/workbench.ts";
+import type { PickedDocument } from "../../common/driveCard.ts";
 import type { WorkbenchType } from "../../common/workbench.ts";
 
 /** What the components of one window tell each other, and the payload. `unknown` is a record that only the feature knows. */
@@ -101,16 +102,6 @@ interface FileCheck {
   dlpInfo: string;
   virusState: number;
   virusInfo: string;
-}
-
-export interface PickedDocument {
-  docId: string;
-  /** 0 a text, 1 a sheet */
-  docType: number;
-  docTitle: string;
-  url: string;
-  shareCode: string;
-  creatorId?: number;
 }
 
 type EventName = keyof BusEvents;

@@ -1,16 +1,13 @@
+import { documentCard, type PickedDocument } from "../../../../common/driveCard.ts";
 import type { Piece } from "../../../lib/content/content.ts";
 import { documentPiece, driveFilePiece } from "../../../lib/content/embeds.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
 import { getClipboardMessageFromCaboraApp } from "../../../lib/drive/clipboard.ts";
-import type { PickedDocument } from "../../../lib/event.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 
-export function pieceOfDocument({ docId, docType, docTitle: title, url, shareCode, creatorId }: PickedDocument): Piece {
-  const notaro = { title, documentId: docId, documentType: docType, creatorId, shareCode, docPlatformType: 0 };
-  return documentPiece({ title, url, description: t("文档"), notaro });
-}
+export const pieceOfDocument = (document: PickedDocument): Piece => documentPiece(documentCard(document, t("文档")));
 
 /** What was copied or dragged in the drive, as far as the person may use it. Nothing of it goes to other companies. */
 export async function piecesOfDriveCard(text: string): Promise<Piece[]> {
