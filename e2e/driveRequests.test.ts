@@ -1,0 +1,129 @@
+/** What the drive's program has the client ask of a person, and the small chats that it opens beside a document. */
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { App } from "./app.ts";
+import { CHEN, createGroup, field, LIN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { askToClose, type DesktopWindow, listWindows } from "./desktop.ts";
+import { ask, callsOf } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { signOut } from "./signIn.ts";
+import { colleagueOf, signedIn } from "./situations.ts";
+import { boxOf, peopleList, textIn, unsent } from "./writing.ts";
+
+const PEOPLE_WIDTH = 602;
+const CHATS_WIDTH = 300;
+const TALK_WIDTH = 340;
+
+const want = (page: Page, eventName: string, data: object) =>
+  ask(page, "debug/pushEvent", { eventName, eventData: { data } });
+
+/** Those of a kind are as wide as each other. */
+const windowsOf = async (width: number) => (await listWindows()).filter(({ bounds }) => bounds.width === width);
+
+function windowOf(width: number): Promise<DesktopWindow> {
+  return eventually(async () => {
+    const [window] = await windowsOf(width);
+    if (!window) throw new Error(`No window is ${width} wide`);
+    return window;
+  });
+}
+
+const talkWith = ({ pages }: App, name: string) =>
+  eventually(async () => {
+    for (const page of pages()) {
+      if (await page.locator("#mini_message_context h1").getByText(name).isVisible()) return page;
+    }
+    throw new Error(`There is no small chat with ${name}`);
+  });
+
+const point = { positionX: 700, positionY: 500 };
+
+test("each question has one answer: also one whose window is asked for again, closed, or goes as somebody signs out", async () => {
+  const { page } = await signedIn();
+  const questions: [name: string, asked: object, width: number][] = [
+    ["cabora/kelvo_selectContacts", { ...point, selectedContacts: [CHEN], type: "" }, PEOPLE_WIDTH],
+    ["cabora/kelvo_selectContactsForMVDrive", { ...point, disabledUserIds: [LIN], title: "共享给" }, PEOPLE_WIDTH],
+    ["cabora/kelvo_forwardDocumentsToKelvo", {}, PEOPLE_WIDTH],
+    ["cabora/kelvo_showForwardDialogForNotaros", { ...point, from: "headerbar", docId: "w" }, CHATS_WIDTH],
+  ];
+  const answersTo = async (name: string) =>
+    (await callsOf(page, name)).map((answer) => {
+      const { request_data, ...chosen } = answer as { request_data: { data: { requestId: string } } };
+      return [request_data.data.requestId, ...Object.values(chosen).flat()];
+    });
+  // The engine may say nothing of anybody.
+  await ask(page, "debug/disturb", { command: "profile/getUserList", silent: true });
+
+  for (const [name, asked, width] of questions) {
+    for (const requestId of ["first", "second"]) await want(page, name, { ...asked, requestId });
+    await askToClose((await windowOf(width)).id);
+    await eventually(async () => expect((await answersTo(name)).sort()).toEqual([["first"], ["second"]]));
+    await eventually(async () => expect(await windowsOf(width)).toEqual([]));
+  }
+
+  const [[name, asked]] = questions as [(typeof questions)[0]];
+  await want(page, name, { ...asked, requestId: "third" });
+  await windowOf(PEOPLE_WIDTH);
+  await signOut(page);
+  await page.locator("#accountInput").waitFor();
+  await eventually(async () => expect((await answersTo(name)).sort()).toEqual([["first"], ["second"], ["third"]]));
+});
+
+test("small chats open at their places; what is written there arrives, and stays in sight when it does not", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const group = await createGroup(page, "<img src=x onerror=alert(1)>");
+  const conversationIds = [TOGETHER, group, `S:${LIN}_${ZHOU}`];
+  const data = { positionX: 100, positionY: 100, isBottomLeftPosition: false, docId: "w", conversationIds };
+  await want(page, "cabora/kelvo_openDiscussWindows", data);
+  await eventually(async () => {
+    const places = (await windowsOf(TALK_WIDTH)).map(({ bounds: { x, y } }) => [x, y]);
+    expect(places.sort()).toEqual([
+      [150, 150],
+      [200, 200],
+      [250, 250],
+    ]);
+  });
+
+  const many = await talkWith(app, "<img src=x");
+  await many.getByRole("button", { name: "@", exact: true }).click();
+  await peopleList(many).getByText("陈志远").click();
+  await many.getByRole("button", { name: "表情", exact: true }).click();
+  const faces = await eventually(async () => {
+    for (const one of app.pages()) if (await one.getByRole("listbox", { name: "表情" }).isVisible()) return one;
+    throw new Error("There are no faces");
+  });
+  await faces.getByRole("listbox", { name: "表情" }).click({ position: { x: 16, y: 16 } });
+  await boxOf(many).locator("img").waitFor();
+  await boxOf(many).press("Enter");
+  await eventually(() => {
+    const received = chen.heard("message/receiveEnd").flatMap((push) => push.messages);
+    const said = received.flatMap((message) => ("richMessage" in message ? message.richMessage : []));
+    expect(said).toEqual(expect.arrayContaining([{ atUserId: CHEN }, { emotion: expect.any(String) }]));
+  });
+
+  // Minimised, it is offered again; closed, it is not. Neither waits for an engine that is silent.
+  await ask(page, "debug/disturb", { command: "cabora/kelvo_onDiscussWindowClose", silent: true });
+  await many.getByRole("button", { name: "最小化" }).click();
+  const one = await talkWith(app, "陈志远");
+  await field(one).fill("没有写完");
+  await one.getByRole("button", { name: "关闭" }).click();
+  await eventually(async () => expect(await windowsOf(TALK_WIDTH)).toHaveLength(1));
+  expect(await callsOf(page, "cabora/kelvo_onDiscussWindowHide")).toMatchObject([
+    { docId: "w", conversationId: group },
+  ]);
+  expect(await callsOf(page, "cabora/kelvo_onDiscussWindowClose")).toEqual([{ docId: "w", conversationId: TOGETHER }]);
+  await openChat(page, TOGETHER);
+  await eventually(async () => expect(await textIn(page)).toBe("没有写完"));
+
+  await ask(page, "debug/disturb", { command: "message/sendMessage", silent: true, times: 1 });
+  const last = await talkWith(app, "周若彤");
+  await field(last).fill("没有回音");
+  await field(last).press("Enter");
+  await listOf(last).getByText("没有回音").waitFor();
+  await want(page, "cabora/kelvo_closeDiscussWindow", { docId: "w" });
+  await eventually(async () => expect(await windowsOf(TALK_WIDTH)).toEqual([]));
+  await openChat(page, `S:${LIN}_${ZHOU}`);
+  await unsent(page).getByText("没有回音").waitFor();
+  expect(await messages(page).getByText("没有回音").count()).toBe(0);
+});
