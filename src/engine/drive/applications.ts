@@ -84,9 +84,13 @@ function documentAt(organisation: Reader, asked: Partial<Asked> & Pick<Asked, "i
   return { place: id, name: title, address: documentAddress(id, type, shareCode), size: 0 };
 }
 
-const hasApplied = (organisation: Reader, person: UserId, place: string): boolean =>
-  organisation.row`SELECT 1 FROM drive_applications WHERE place = ${place} AND applicant = ${person} AND is_open` !==
-  undefined;
+/** As long as the one who was asked can decide. Who has left, or lost the place to others, never will. */
+function hasApplied(organisation: Reader, person: UserId, place: string): boolean {
+  const asked = organisation.row<{ owner: UserId }>`
+    SELECT owner FROM drive_applications JOIN people ON people.id = owner AND status = 'member'
+    WHERE place = ${place} AND applicant = ${person} AND is_open`;
+  return asked !== undefined && levelAt(organisation, asked.owner, place) === LEVEL.manage;
+}
 
 /** Both parts are empty for whoever needs nobody's leave. */
 function applyInfo(organisation: Reader, person: UserId, wanted: Wanted): CaboraApplyInfo {
@@ -118,6 +122,7 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
   const { place } = wanted;
   if (hasRight(change, applicant, wanted) || hasApplied(change, applicant, place)) return;
   const owner = ownerOf(change, place);
+  change.run`UPDATE drive_applications SET is_open = 0 WHERE place = ${place} AND applicant = ${applicant} AND is_open`;
   const id = randomUUID();
   const { name, avatar } = personWith(change, applicant);
   const content: TaskCardContent = {

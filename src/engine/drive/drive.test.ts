@@ -13,6 +13,7 @@ import { type Client, createOrganisation, startClient } from "../testing/client.
 import { newBrowser } from "../testing/webBrowser.ts";
 import { askForDocument } from "./applications.ts";
 import { openDocument, saveDocument, versionOf, versionsOf } from "./documents.ts";
+import { addItem } from "./items.ts";
 import { askPerson, hiddenDiscussions } from "./questions.ts";
 import { remove, share } from "./sharing.ts";
 
@@ -226,6 +227,26 @@ test("who is refused asks, the owner decides once, and both cards keep it", asyn
   expect((await chen.ask("message/downloadFile", picture)).code).toBe(9);
   expect((await chen.ask("cabora/checkCaboraFilePermission", { storeId: id })).server_code).toBe(-9010);
   expect((await fetchBytes(chen, id, "gone.txt")).code).toBe(9);
+});
+
+test("who has asked somebody that can no longer decide may ask again, and somebody else decides", async () => {
+  const space = "s.moved";
+  const storeId = stored.commit((change) => {
+    change.run`INSERT INTO drive_spaces VALUES (${space}, '交接', ${LIN}, 1, 9)`;
+    change.run`INSERT INTO drive_rights (place, holder, level) VALUES (${space}, ${LIN}, 3)`;
+    return addItem(change, LIN, { space, folder: space }, { kind: "file", name: "交接.txt" }, 1);
+  });
+  const askFor = async () => {
+    const { title } = (await zhou.ask("cabora/caboraFileApplyInfo", { storeId })).data.applyInitInfo;
+    await zhou.ask("cabora/sendFileApplyPermission", { storeId, reason: "接手" });
+    return title;
+  };
+  const isRequest = expect.objectContaining({ contentType: 530, reason: "接手" });
+  expect([await askFor(), await askFor()]).toEqual(["没有访问权限", ""]);
+  await vi.waitFor(() => expect(received(lin)).toContainEqual(isRequest));
+  stored.commit((change) => change.run`UPDATE drive_rights SET holder = ${CHEN} WHERE place = ${space}`);
+  expect([await askFor(), await askFor()]).toEqual(["没有访问权限", ""]);
+  await vi.waitFor(() => expect(received(chen)).toContainEqual(isRequest));
 });
 
 test("two people save one document: the later one is told, and every text is there", async () => {
