@@ -138,11 +138,18 @@ test("requests are answered on their cards and in the panel with the chosen leve
   expect(levels.map(({ isPermissionOk }) => isPermissionOk)).toEqual([true, true, false]);
 });
 
-test("without the drive's program its files are asked for all the same, and nothing else of it is there", async () => {
+test("without the drive's program documents open and files are asked for, and nothing else of it is there", async () => {
   const { app, page } = await signedIn();
   const owner = await colleagueOf(app);
+  const [plan] = (await ask(owner, "cabora/searchNotaro", { category: 0, key: "迁移计划" })).docItems!;
+  const { docTitle: title, url, docId: documentId, docType: documentType, shareCode } = plan!;
+  const notaro = JSON.stringify({ documentId, documentType, shareCode, mainid: "", mainidDesc: "" });
+  const document = { title, url, description: "", imageUrl: "", notaro };
+  await ask(owner, "message/sendMessage", { conversationId: TOGETHER, notaro: document });
   await sendOwn(owner, openOrganisation(organisationIn(app.dataDir)), "报价.txt");
   await openChat(page, TOGETHER);
+  await messages(page).getByRole("button", { name: title }).dblclick();
+  await pageOf(app, title);
   await messages(page).getByRole("button", { name: "报价.txt" }).dblclick();
   const window = await pageOf(app, "申请权限");
   await window.getByRole("button", { name: "申请权限" }).click();
