@@ -41,8 +41,8 @@ ${author === person ? "" : button("talk", `和${authorName}讨论`)}${button("hi
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
 <form id="document" data-id="${id}" data-version="${readAs}">
 ${content}
-<p id="notice" role="status">${unsaved && restored(readAs < version)}</p>
-${canWrite ? html`<button>保存</button>` : ""}
+<div class="bar">${canWrite ? html`<button>保存</button>` : ""}
+<p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>
 </form>
 ${canWrite ? "" : unsavedPart({ organisation }, person, id)}
 ${

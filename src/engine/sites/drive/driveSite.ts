@@ -13,7 +13,8 @@ import { askingPage, discussionsOf, documentPage, unsavedPart } from "./document
 import { fileReply } from "./fileReply.ts";
 import { answerForm, SWITCHED_OFF } from "./requests.ts";
 
-const NOTICE = html`<p id="notice" role="status"></p>`;
+/** Stays in sight, however long the list is. */
+const bar = (button: Markup = html``) => html`<div class="bar">${button}<p id="notice" role="status"></p></div>`;
 
 /** Takes the place of the drive's own program. */
 export const driveSite = forPeople((visit, visitor) => {
@@ -42,7 +43,7 @@ export const driveSite = forPeople((visit, visitor) => {
         return show("云盘", entries(spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name))));
       const { above, name, items, level } = listed;
       const rows = items.map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
-      return show(name, html`<p><a href="?place=${above}">返回上一级</a></p>${levels(level)}${NOTICE}${entries(rows)}`);
+      return show(name, html`<p><a href="?place=${above}">返回上一级</a></p>${levels(level)}${entries(rows)}${bar()}`);
     }
     case "/cgi-bin/disk/file":
       return fileReply(visit, visitor, asked("id"));
@@ -54,7 +55,7 @@ export const driveSite = forPeople((visit, visitor) => {
         const box = html`<input type="checkbox" name="document" value="${docId}" aria-label="选择${docTitle}">`;
         return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
       });
-      const send = html`${NOTICE}<button type="button" data-do="send">发送到聊天</button>`;
+      const send = bar(html`<button type="button" data-do="send">发送到聊天</button>`);
       return show("最近打开的文档", html`${entries(rows)}${rows.length > 0 ? send : ""}`);
     }
     case "/cgi-bin/doc/word":

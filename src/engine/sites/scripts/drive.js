@@ -4,6 +4,7 @@ const sheet = document.querySelector("table.sheet");
 const editor = document.querySelector("form#document");
 const field = editor?.elements.namedItem("text");
 const LOOKS_EVERY_MS = 2000;
+const PATIENCE_MS = 20_000;
 const SHORTEST_REST_MS = 100;
 
 const say = (text) => {
@@ -21,8 +22,14 @@ async function send(values) {
       ? { body: values }
       : { body: JSON.stringify(values), headers: { "Content-Type": "application/json" } };
   try {
-    // Whoever is sent elsewhere has done nothing.
-    const answer = await fetch(location.href, { method: "POST", redirect: "error", keepalive: isLeaving, ...sent });
+    const answer = await fetch(location.href, {
+      ...sent,
+      method: "POST",
+      // Whoever is sent elsewhere has done nothing.
+      redirect: "error",
+      keepalive: isLeaving,
+      signal: AbortSignal.timeout(PATIENCE_MS),
+    });
     return { isDone: answer.ok, text: await answer.text() };
   } catch {}
 }
@@ -148,6 +155,7 @@ function save() {
   if (text === saving) return;
   saving = text;
   inTurn(async () => {
+    say("正在保存…");
     const answer = await post(written("save", text));
     if (saving === text) saving = undefined;
     if (!answer) return;
