@@ -1,5 +1,5 @@
 import { defineStore } from "pinia";
-import { reactive, toRefs } from "vue";
+import { reactive, toRefs, watch } from "vue";
 import type { CaboraApplyInfo } from "../../../bridge/drive.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
@@ -34,10 +34,14 @@ export const useCabora = defineStore("Cabora", () => {
     state.shouldShowCaboraApp = isOpen && offersDrive();
   }
 
-  /** Texts of this page name the two so from now on. */
+  /** Texts of this page name the two so from now on. They also come with the state of another window. */
+  function nameInTexts(): void {
+    globalThis._caboraName = state.caboraName;
+    globalThis._notaroName = state.notaroName;
+  }
+  watch(() => [state.caboraName, state.notaroName], nameInTexts, { immediate: true, flush: "sync" });
+
   function SET_CUSTOM_NAME({ caboraName, notaroName }: { caboraName?: string; notaroName?: string }): void {
-    globalThis._caboraName = caboraName;
-    globalThis._notaroName = notaroName;
     state.caboraName = caboraName || "Cabora";
     state.notaroName = notaroName || "Notaro";
   }
