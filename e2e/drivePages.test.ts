@@ -1,7 +1,8 @@
 /** The pages of the drive's own program: what people write there, and what they have the client do. */
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
-import type { App } from "./app.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { type App, organisationIn } from "./app.ts";
 import { field, messages, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
@@ -79,7 +80,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await document.read(`if (document.querySelector("#discussions button")) throw new Error()`);
 });
 
-test("what is copied in a folder of the drive becomes part of a message", async () => {
+test("what is copied in a folder of the drive becomes part of a message, and a table is written", async () => {
   const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
   onTestFinished(async () => void (await app.quit()));
   await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });
@@ -94,4 +95,19 @@ test("what is copied in a folder of the drive becomes part of a message", async 
   await field(page).click();
   await page.keyboard.press("Control+V");
   await field(page).getByText("迁移计划").waitFor();
+
+  // A table has room for one more row whenever somebody has filled the last one.
+  await folder.click("a[href*=excel]");
+  await folder.read(`{
+    const cells = document.querySelectorAll("table.sheet input");
+    cells[cells.length - 1].focus();
+    document.execCommand("insertText", false, "备用");
+  }`);
+  await folder.click("table.sheet tr:nth-child(8) input");
+  await folder.click("form#document button");
+  await folder.read(`if (document.querySelector("#notice").textContent !== "已保存") throw new Error()`);
+  const stored = openOrganisation(organisationIn(app.dataDir));
+  const { text } = stored.row<{ text: string }>`SELECT text FROM document_versions WHERE version = 2`!;
+  stored.close();
+  expect(text).toMatch(/^姓名\t职务\t内线\n高远航.*8205\n\n\n\t\t\t备用$/s);
 });

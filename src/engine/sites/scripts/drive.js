@@ -207,6 +207,9 @@ async function look() {
     discussions.dataset.seen = now.discussions;
     discussions.innerHTML = now.discussions;
   }
-  setTimeout(look, LOOKS_EVERY_MS);
 }
-look();
+
+const lookOn = () => look().then(() => setTimeout(lookOn, LOOKS_EVERY_MS));
+lookOn();
+// Out of sight, pages are slow.
+document.addEventListener("visibilitychange", look);
