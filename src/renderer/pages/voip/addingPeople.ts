@@ -9,7 +9,7 @@ import { conversation_cache } from "../../lib/conversationCache.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import type { CallState } from "./callState.ts";
-import { isOnMessenger, isSame } from "./members.ts";
+import { isOnMessenger, memberOf } from "./members.ts";
 
 const MOST = 16;
 
@@ -50,7 +50,7 @@ export async function onMemberPickerSubmit(call: CallState, picked: readonly Pic
   if (people.some((person) => isOutsideCustomer(person) || isOnMessenger(person))) {
     return refuse(t("暂不支持和Mivora联系人发起多人语音/视频通话"), t("我知道了"));
   }
-  const isNew = (id: UserId) => !call.plist.some(({ userId }) => isSame(userId, id));
+  const isNew = (id: UserId) => !memberOf(call, id);
   const userIds = people.map(({ userId }) => userId).filter(isNew);
   if (userIds.length > 0) await ringPeople(userIds, call.roomId);
 }

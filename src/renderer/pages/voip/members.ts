@@ -4,12 +4,16 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { ExitReason, VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { kMvCorpId } from "../../../common/codes/user.ts";
 import type { CallMember } from "../../components/call/members.ts";
+import { userPool } from "../../lib/userPool.ts";
 import { type CallState, isKindForTwo } from "./callState.ts";
 
 const { kWaitStatus, kEnterStatus, kExitStatus } = VoipRoomMemberStatus;
 
 /** Ids come as texts and as numbers. */
 export const isSame = (one: string, other: string): boolean => String(one) === String(other);
+
+export const memberOf = (call: Pick<CallState, "plist">, id: UserId | ""): CallMember | undefined =>
+  call.plist.find(({ userId }) => isSame(userId, id));
 
 /** Before the engine says anything of them, whoever begins a call is in it, and all others ring. */
 export const invited = (user: UserRecord, myId: UserId): CallMember => ({
@@ -34,6 +38,39 @@ export function inOrder(members: readonly CallMember[], myId: UserId): CallMembe
 /** Writes from the consumer messenger. */
 export const isOnMessenger = ({ isExternal, corpany, corpanyId }: Partial<UserRecord>): boolean =>
   (isExternal === true && corpany?.corpanyId === kMvCorpId) || corpanyId === kMvCorpId;
+
+/** Of people outside less can be asked. */
+export function noteOutsiders(call: CallState): void {
+  call.hasMvUser = call.plist.some(isOnMessenger);
+  call.hasOutUser = call.plist.some(({ isExternal }) => isExternal);
+}
+
+/** The engine has said only who they are by their ids. */
+export async function introduce(call: CallState, userIds: UserId[]): Promise<void> {
+  const people = await userPool.getsByUserIdArr(userIds, { needAvatar: true });
+  call.plist = call.plist.map((member) => ({ ...people[member.userId], ...member }));
+  noteOutsiders(call);
+}
+
+/** Who talks. */
+export function takeVoices(call: CallState, pushed: readonly VoipMember[]): void {
+  for (const { userId, mute } of pushed) {
+    const member = memberOf(call, userId);
+    if (member) member.mute = mute;
+  }
+}
+
+const REASON_SHOWS_MS = 3000;
+
+/** The list may be another one by the time it goes again. */
+export function showCloseReason(call: CallState, userId: UserId): void {
+  const show = (isShown: boolean) => {
+    const member = memberOf(call, userId);
+    if (member) member.isShowCloseReason = isShown;
+  };
+  show(true);
+  setTimeout(show, REASON_SHOWS_MS, false);
+}
 
 /** What a pushed list has changed. */
 export interface MemberNews {
@@ -62,7 +99,7 @@ export function takeMembers(call: CallState, pushed: readonly VoipMember[], myId
   let goneCount = 0;
   for (const member of pushed) {
     const isMe = isSame(member.userId, myId);
-    const known = call.plist.find(({ userId }) => isSame(userId, member.userId));
+    const known = memberOf(call, member.userId);
     if (known) {
       if (known.status !== kExitStatus && member.status === kExitStatus) news.left.push(known.userId);
       Object.assign(known, member);

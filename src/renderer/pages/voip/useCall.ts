@@ -17,15 +17,23 @@ import { getGroupMember } from "../../lib/messageTool/conversations.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { diffTime, getMsDiffTime } from "../../lib/times.ts";
 import { t } from "../../lib/translator.ts";
-import { userPool } from "../../lib/userPool.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { ringPeople } from "./addingPeople.ts";
 import { callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
-import { inOrder, invited, isOnMessenger, isSame, takeMembers } from "./members.ts";
+import {
+  inOrder,
+  introduce,
+  invited,
+  isSame,
+  memberOf,
+  noteOutsiders,
+  showCloseReason,
+  takeMembers,
+  takeVoices,
+} from "./members.ts";
 import { useDevices } from "./useDevices.ts";
 import { useKind } from "./useKind.ts";
 
-const REASON_SHOWS_MS = 3000;
 const TEXT_SHOWS_MS = 1500;
 const REFUSAL_SHOWS_MS = 2000;
 const TONE_SOUNDS_MS = 800;
@@ -71,7 +79,7 @@ export function useCall(params: CallParams, close: () => void) {
       myId,
     );
     handleWithMeetingType(meetingType);
-    checkHasOutUser();
+    noteOutsiders(call);
     playVoipSound(VoipSound.CALL);
     const saasIds = people.map(({ saasUserId }) => saasUserId as UserId);
     await request("profile/getUserList", { userIds: saasIds, isSaasUsers: true });
@@ -105,13 +113,11 @@ export function useCall(params: CallParams, close: () => void) {
     call.plist = inOrder(memberList, myId);
     handleWithMeetingType(roomType);
     initRoomTimeCount();
-    introduce(memberList.map(({ userId }) => userId));
+    introduce(
+      call,
+      memberList.map(({ userId }) => userId),
+    );
     await pullStream();
-  }
-
-  function checkHasOutUser(): void {
-    call.hasMvUser = call.plist.some(isOnMessenger);
-    call.hasOutUser = call.plist.some(({ isExternal }) => isExternal);
   }
 
   // While they talk
@@ -130,16 +136,9 @@ export function useCall(params: CallParams, close: () => void) {
     }, 1000);
   }
 
-  function handleMemberVoiceChange({ memberList }: MemberChange): void {
-    for (const { userId, mute } of memberList) {
-      const member = call.plist.find((known) => isSame(known.userId, userId));
-      if (member) member.mute = mute;
-    }
-  }
-
   function handleMemberChange({ memberList }: MemberChange): void {
     const news = takeMembers(call, memberList, myId);
-    if (news.newcomers.length > 0) introduce(news.newcomers);
+    if (news.newcomers.length > 0) introduce(call, news.newcomers);
     if (news.hasOtherEntered) call.showReinviteAll = false;
     if (news.hasOtherEntered && !call.roomStatus) {
       call.roomStatus = true;
@@ -148,30 +147,12 @@ export function useCall(params: CallParams, close: () => void) {
       initRoomTimeCount();
       pullStream();
     }
-    if (!isKindForTwo(call.meetingType)) for (const userId of news.left) showCloseReason(userId);
+    if (!isKindForTwo(call.meetingType)) for (const userId of news.left) showCloseReason(call, userId);
     if (news.isAlone) handleAlone(isKindForTwo(call.meetingType) ? exitText(news.exitReason) : "");
     else if (memberList.length === 2) kind.followPictures(memberList.every(({ video }) => video));
     else call.changeVoice = false;
     if (memberList.length > 2 && isKindForTwo(call.meetingType))
       changeKind(callKind(false, isVideoKind(call.meetingType)));
-  }
-
-  /** The engine has said only who they are by their ids. */
-  async function introduce(userIds: UserId[]): Promise<void> {
-    const people = await userPool.getsByUserIdArr(userIds, { needAvatar: true });
-    call.plist = call.plist.map((member) => ({ ...people[member.userId], ...member }));
-    checkHasOutUser();
-  }
-
-  function showCloseReason(userId: UserId): void {
-    const find = () => call.plist.find((member) => isSame(member.userId, userId));
-    const member = find();
-    if (!member) return;
-    member.isShowCloseReason = true;
-    setTimeout(() => {
-      const left = find();
-      if (left) left.isShowCloseReason = false;
-    }, REASON_SHOWS_MS);
   }
 
   function handleAlone(why: string): void {
@@ -228,7 +209,7 @@ export function useCall(params: CallParams, close: () => void) {
         if (!call.roomId) return creation?.then(() => call.roomId && hear(push));
         const change = memberChangeIn(push.eventData.data, call.roomId);
         if (!change) return;
-        return change.eventType === 4 ? handleMemberVoiceChange(change) : handleMemberChange(change);
+        return change.eventType === 4 ? takeVoices(call, change.memberList) : handleMemberChange(change);
       }
       case "voip/transferToAudio":
         return kind.handleOnVideoToAudioPush(push.eventData.isCameraOn);
@@ -263,7 +244,7 @@ export function useCall(params: CallParams, close: () => void) {
     stopVoipSound();
   });
 
-  const getShareUserName = () => voipDisplayName(call.plist.find(({ userId }) => isSame(userId, call.shareUserId)));
+  const getShareUserName = () => voipDisplayName(memberOf(call, call.shareUserId));
 
   return {
     call,

@@ -1,7 +1,7 @@
 import type { UserId } from "../../../bridge/ids.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { type CallState, callKind, isKindForTwo, isVideoKind } from "./callState.ts";
-import { isSame } from "./members.ts";
+import { memberOf } from "./members.ts";
 import { resizeWinSize } from "./windowSize.ts";
 
 /** The view of a call between two: it blanks its pictures when the call turns into a voice call. */
@@ -12,7 +12,7 @@ export interface PictureView {
 /** How many are in a call and whether they see each other: it may change at any time. */
 export function useKind(call: CallState, myId: UserId) {
   let pictures: PictureView | null = null;
-  const myself = () => call.plist.find(({ userId }) => isSame(userId, myId));
+  const myself = () => memberOf(call, myId);
 
   function changeKind(kind: VoipRoomType): void {
     if (kind !== call.meetingType) handleWithMeetingType(kind);

@@ -10,7 +10,7 @@ import { usePushes } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
 import { isWin32 } from "../../../lib/platform.ts";
 import { t } from "../../../lib/translator.ts";
-import { isSame } from "../members.ts";
+import { memberOf } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
 import { setWinSize, sizeWithoutPresentation } from "../windowSize.ts";
 import { clearFiles, clearUploadProgress, createDocumentState, DocumentStatus } from "./documentState.ts";
@@ -88,7 +88,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     openDocShareWin();
     if (topic) call.docShareFileName = topic;
     call.shareUserId = String(shareUserId) as UserId;
-    call.docShareUserName = voipDisplayName(call.plist.find(({ userId }) => isSame(userId, shareUserId)));
+    call.docShareUserName = voipDisplayName(memberOf(call, shareUserId));
     pages.downloadFirstDoc(pageCount);
   }
 

@@ -8,7 +8,7 @@ import { createQueue } from "../../../lib/queue.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import type { DocumentShow } from "../documentShow/useDocumentShow.ts";
-import { isSame } from "../members.ts";
+import { isSame, memberOf } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
 import { setWinSize, sizeWithoutPresentation } from "../windowSize.ts";
 
@@ -66,7 +66,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   }
 
   const refuse = (presenter: UserId | "") =>
-    toast(t("{a}正在演示中", { a: voipDisplayName(call.plist.find(({ userId }) => isSame(userId, presenter))) }));
+    toast(t("{a}正在演示中", { a: voipDisplayName(memberOf(call, presenter)) }));
 
   async function startShareDesktop(): Promise<void> {
     const begun = await requestInTime("voip/startShareDesktop", { appName: "" });
