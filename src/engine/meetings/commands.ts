@@ -8,6 +8,7 @@ import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
+import { objectionTo } from "../conversation/rights.ts";
 import { roomOf, singleChatOf } from "../conversation/rooms.ts";
 import { upload } from "../message/files.ts";
 import { send } from "../message/sending.ts";
@@ -186,6 +187,11 @@ export const meetings: Handlers<MeetingCommands> = {
 function share(context: Context, meetingId: string, conversations: readonly ConversationId[]): void {
   const { organisation, me } = context;
   const { id, topic } = openMeeting(organisation, me, meetingId);
+  // Whoever is refused tries again: nobody may have got it by then.
+  for (const conversation of conversations) {
+    const objection = objectionTo(organisation, me, conversation);
+    if (objection) throw new Refusal(FAILED, objection.controlContent);
+  }
   for (const conversation of conversations) {
     send(context, conversation, {
       contentType: ContentType.kPersonalFormMeetingStartNow,

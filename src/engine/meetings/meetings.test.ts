@@ -234,6 +234,20 @@ test("whoever was removed from a meeting still reads it, but neither answers, en
   }
 });
 
+test("a meeting that cannot go to all chosen chats goes to none, so that nobody gets it twice", async () => {
+  const id = await book();
+  const created = await lin.ask("conversation/createConversation", { userIds: [LIN, CHEN, XU], conversationName: "" });
+  const { conversationId } = created.data;
+  const left = "R:20260101" as ConversationId;
+  const shared = await lin.ask("message/meetingcard", {
+    ...{ meetingid: id, conid: [conversationId, left], userid: [], type: "forward" },
+  });
+  expect(shared.code).not.toBe(0);
+  await xu.news();
+  const cards = xu.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  expect(cards.filter((message) => "meetingId" in message && message.meetingId === id)).toEqual([]);
+});
+
 test("an attachment arrives whole, is told of, and its name leads nowhere", async () => {
   const id = await book();
   const path = join(organisation.folder, "议程.txt");
