@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { createPinia, setActivePinia } from "pinia";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
@@ -15,7 +17,7 @@ import { type Client, createOrganisation } from "../../engine/testing/client.ts"
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
 import { getMessagesByIds } from "../lib/messageTool/messages.ts";
 import { chooseChats } from "./chatChoice.ts";
-import { forwardMessages } from "./forwarding.ts";
+import { forwardFile, forwardMessages } from "./forwarding.ts";
 import { useUser } from "./modules/User.ts";
 
 const page = vi.hoisted(() => ({
@@ -100,6 +102,18 @@ test("articles keep their place among the others; a file too large for people ou
   expect(show).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ message: expect.stringContaining("年报: 外部沟通时，最大支持100M的文件") }),
   );
+});
+
+test("a meeting's file comes once, though the answer was lost and somebody has tried again", async () => {
+  const file_path = join(organisation.folder, "议程.txt");
+  writeFileSync(file_path, "第一项");
+  const uploaded = await lin.ask("meeting/uploadAttachFile", { file_path, file_name: "议程.txt", file_size: 9 });
+  vi.mocked(chooseChats).mockResolvedValue([inside]);
+  let answers = 0;
+  page.losesAnswer = (command) => command === "message/sendMessage" && ++answers === 1;
+  show.mockResolvedValueOnce({ index: 1 });
+  expect(await forwardFile({ fileId: uploaded.data.tarnfile!.file_id, name: "议程.txt", size: 9 })).toBe(true);
+  expect(await arrived()).toMatchObject([{ contentType: ContentType.FILE, name: "议程.txt" }]);
 });
 
 test("lists have the first messages of a large record; what may not go outside is found in all of it", async () => {

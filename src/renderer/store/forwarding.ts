@@ -1,4 +1,4 @@
-import type { OutgoingContent, OutgoingLink } from "../../bridge/commands/message.ts";
+import type { OutgoingContent, OutgoingFile, OutgoingLink } from "../../bridge/commands/message.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { DialogOptions } from "../../bridge/dialog.ts";
 import type { WindowId } from "../../bridge/ids.ts";
@@ -96,6 +96,11 @@ export async function forwardPicture(message: PageMessage, path: string): Promis
   const messages = [{ ...message, size: file?.size ?? message.size }];
   const chats = await chooseChats({ messages, option: { filterDismissedGroup: true } });
   return deliver(chats, [sending({ image: { path, width, height } })]);
+}
+
+/** One that the organisation has, and that belongs to no message. */
+export async function forwardFile(file: OutgoingFile): Promise<boolean> {
+  return deliver(await chooseChats({ option: { filterDismissedGroup: true } }), [sending({ file })]);
 }
 
 export const sendLink = async (targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> =>

@@ -5,10 +5,9 @@ import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { copyFile, isFileExist } from "../../lib/files.ts";
 import { getFileFilters, isImage } from "../../lib/message/fileTexts.ts";
 import { openFileCom } from "../../lib/message/opening.ts";
-import { handToEngine } from "../../lib/messageTool/messages.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
-import { chooseChats } from "../chatChoice.ts";
+import { forwardFile } from "../forwarding.ts";
 
 /** What can be done with a file that has arrived: it is fetched first, unless it lies on this machine. */
 
@@ -49,11 +48,7 @@ export async function openAttachment(attachment: MeetingAttachment): Promise<voi
 
 export async function forwardAttachment(attachment: MeetingAttachment): Promise<void> {
   const fileId = idOf(attachment);
-  const chats = fileId ? await chooseChats({ option: { filterDismissedGroup: true } }) : [];
-  // The organisation has the file already.
-  const file = { fileId, name: nameOf(attachment), size: attachment.size };
-  const answers = await Promise.all(chats.map(({ conversationId }) => handToEngine({ conversationId, file })));
-  if (answers.some(({ code }) => code !== 0)) toast(t("操作失败"));
+  if (fileId) await forwardFile({ fileId, name: nameOf(attachment), size: attachment.size });
 }
 
 export async function saveAttachmentAs(attachment: MeetingAttachment): Promise<void> {
