@@ -260,6 +260,18 @@ test.each<[string, () => unknown]>([
   expect(isClosed()).toBe(true);
 });
 
+test("whoever ends a session is out of it at once, though the microphone is still being opened", async () => {
+  const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
+  const { end } = page.run(() => useSession(session, () => {}))!;
+  await wait(200);
+  vi.mocked(request).mockImplementation(((command: string) =>
+    command === "voip/openAudio" ? new Promise(() => {}) : Promise.resolve({ code: 0 })) as never);
+  vi.mocked(request).mockClear();
+  end();
+  await wait();
+  expect(asked()).toEqual(LEFT);
+});
+
 test("a session ends at once though the screen cannot be taken back yet", async () => {
   const session = { type: 3, roomId: "9", userName: "Ann", userInfo: ann } as never;
   const { end } = page.run(() => useSession(session, () => new Promise(() => {})))!;

@@ -9,7 +9,7 @@ export const soon = async (work: void | Promise<unknown>) => inTime(Promise.reso
 /** Leaves the room and closes this window, at once or when its person has read why. */
 export async function endRemoteSession(roomId: string | undefined, closesAfterMs = 0): Promise<void> {
   ipcSend("showRemoteTip", false);
-  await soon(request("voip/openAudio", { isEnd: true }));
+  request("voip/openAudio", { isEnd: true }); // waits for a device that is just being opened: no session does
   if (roomId) await soon(leaveRoom(roomId));
   ipcSend("retireWindow");
   if (closesAfterMs) await new Promise((resolve) => setTimeout(resolve, closesAfterMs));

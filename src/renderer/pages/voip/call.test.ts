@@ -200,6 +200,15 @@ test("hung up before the room is there, it is left as soon as it is", async () =
   expect(close).toHaveBeenCalledOnce();
 });
 
+test("whoever hangs up is out of the room at once, though a device is still being opened", async () => {
+  await begin(2, "2");
+  vi.mocked(request).mockImplementation(((command: string) =>
+    command === "voip/openAudio" ? new Promise(() => {}) : Promise.resolve({ code: 0 })) as never);
+  core.onEndVoip();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(asked("voip/closeVoipRoom")).toHaveLength(1);
+});
+
 test("what is heard before the room has its id counts once it is known, and that of another room never", async () => {
   const { promise, resolve } = Promise.withResolvers<object>();
   vi.mocked(request).mockImplementation((async (command: string, args: never) =>

@@ -193,7 +193,7 @@ export function useCall(params: CallParams, close: () => void) {
   async function leave(): Promise<void> {
     const talkSecends = call.beginTime ? getMsDiffTime(call.beginTime) : 0;
     await creation;
-    await requestInTime("voip/openAudio", { isEnd: true });
+    request("voip/openAudio", { isEnd: true }); // waits for a device that is just being opened: nobody's call does
     if (call.roomId) await requestInTime("voip/closeVoipRoom", { roomId: call.roomId, talkSecends, reason: 1 });
     await ipcSetGlobalAttr("voipRoomId", null);
     ipcSend("retireWindow");
