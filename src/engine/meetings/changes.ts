@@ -16,7 +16,7 @@ import type { MeetingId } from "./records.ts";
 const { AppointMember, AppointDeleted } = MemberFlag;
 
 /** Who belongs to a meeting, those who were removed included: they learn of that too. */
-export function everybodyIn(organisation: Reader, id: MeetingId): UserId[] {
+function everybodyIn(organisation: Reader, id: MeetingId): UserId[] {
   const members = organisation.rows<{ person: UserId }>`
     SELECT person FROM meeting_people WHERE meeting = ${id} ORDER BY place`;
   return members.map(({ person }) => person);

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { stat } from "node:fs/promises";
 import type { MeetingCommands } from "../../bridge/commands/meetings.ts";
 import type { ConversationId } from "../../bridge/ids.ts";
 import type { MeetingAttachment } from "../../bridge/meetings.ts";
@@ -160,8 +161,8 @@ export const meetings: Handlers<MeetingCommands> = {
     });
   },
 
-  "meeting/uploadAttachFile": async ({ file_path, file_name, file_size }, context) => {
-    if (file_size > LARGEST_ATTACHMENT) throw new PlainRefusal(i18n.t("不可添加超过100M的文件"));
+  "meeting/uploadAttachFile": async ({ file_path, file_name }, context) => {
+    if ((await stat(file_path)).size > LARGEST_ATTACHMENT) throw new PlainRefusal(i18n.t("不可添加超过100M的文件"));
     const { id, name, size } = await upload(context, file_path, file_name, {
       report: ({ current, total }) => {
         const percent = total > 0 ? Math.floor((100 * current) / total) : 100;

@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
@@ -246,6 +246,14 @@ test("a meeting that cannot go to all chosen chats goes to none, so that nobody 
   await xu.news();
   const cards = xu.heard("message/receiveEnd").flatMap(({ messages }) => messages);
   expect(cards.filter((message) => "meetingId" in message && message.meetingId === id)).toEqual([]);
+});
+
+test("a file that has grown too large since it was chosen is refused", async () => {
+  const file_path = join(organisation.folder, "录像.mp4");
+  writeFileSync(file_path, "");
+  truncateSync(file_path, 101 * 1024 * 1024);
+  const refused = await lin.ask("meeting/uploadAttachFile", { file_path, file_name: "录像.mp4", file_size: 9 });
+  expect(refused).toMatchObject({ code: 1, data: "不可添加超过100M的文件" });
 });
 
 test("an attachment arrives whole, is told of, and its name leads nowhere", async () => {

@@ -53,7 +53,7 @@ function nextStep(time: number): [day: Date, clock: string] {
   return [day, clockText(day.getHours() * 60 + day.getMinutes())];
 }
 
-export function momentOf(day: Date, clock: string): number {
+function momentOf(day: Date, clock: string): number {
   const [hours = 0, minutes = 0] = clock.split(":").map(Number);
   return new Date(day.getFullYear(), day.getMonth(), day.getDate(), hours, minutes).getTime();
 }

@@ -7,6 +7,7 @@ import { toast } from "../../lib/appHelper.ts";
 import { selector } from "../../lib/filedialog.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { usePushes } from "../../lib/listening.ts";
+import { reasonOf } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { downloadFile } from "./attachedFiles.ts";
 
@@ -62,14 +63,15 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
     const id = encodeURI(path);
     const entry: ShownAttachment = { file_id_tempt: id, file_name, size, fileStatus: "uploading", percentage: 0 };
     list.value = [...list.value, entry];
-    const { code, data } = await request("meeting/uploadAttachFile", { file_path: path, file_name, file_size: size });
-    const isWanted = at(id) >= 0;
-    if (code === 0) replace(id, { ...data, fileStatus: "uploadFinish", percentage: 100 });
-    else {
-      toast(t("上传失败"));
+    const uploaded = await request("meeting/uploadAttachFile", { file_path: path, file_name, file_size: size });
+    if (at(id) < 0) return; // taken out meanwhile
+    if (uploaded.code === 0) {
+      replace(id, { ...uploaded.data, fileStatus: "uploadFinish", percentage: 100 });
+      changed({ arrived: uploaded.data });
+    } else {
+      toast(reasonOf(uploaded, t("上传失败")));
       list.value = list.value.filter((one) => identityOf(one) !== id);
     }
-    if (isWanted && code === 0) changed({ arrived: data });
   }
 
   async function addLocal(): Promise<void> {
