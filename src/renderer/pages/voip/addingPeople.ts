@@ -3,6 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
 import type { PickedRecord } from "../../../bridge/selectors.ts";
 import { UserType } from "../../../common/codes/user.ts";
+import { WindowType } from "../../../common/windowConfig.ts";
 import { whyNotRung } from "../../components/call/refusals.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
@@ -22,8 +23,10 @@ export async function onAddMember(call: CallState): Promise<void> {
   }
   const present = call.plist.map(({ userId }) => ({ id: userId, userId, isChecked: true, disabled: true }));
   const { name } = ipcFunctionWarp(({ data }: { data: PickedRecord[] | null }) => {
+    call.isPicking = false;
     if (data) onMemberPickerSubmit(call, data);
   });
+  call.isPicking = true;
   await windowManager.showContactSelector({
     title: t("选择联系人"),
     cbChannel: name,
@@ -38,6 +41,11 @@ export async function onAddMember(call: CallState): Promise<void> {
       defaultDisabledUsers: [],
     },
   });
+}
+
+/** Its window is the same for all: somebody may choose people for something else. */
+export function closePicker(call: CallState): void {
+  if (call.isPicking) windowManager.closeWinWithType(WindowType.contactSelector);
 }
 
 const isAmongOutsiders = (id: ConversationId | undefined) =>

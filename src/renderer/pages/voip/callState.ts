@@ -35,6 +35,8 @@ export interface CallState extends PresentationState {
   /** The microphone, as far as whoever is signed in wants it. */
   audio: boolean;
   speaker: boolean;
+  /** Somebody chooses whom to add. */
+  isPicking: boolean;
   hasMvUser: boolean;
   hasOutUser: boolean;
 }
@@ -79,6 +81,7 @@ export function createCallState(): CallState {
     isVideoOpen: false,
     audio: true,
     speaker: true,
+    isPicking: false,
     hasMvUser: false,
     hasOutUser: false,
 

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { effectScope } from "vue";
+import type { CallbackObject } from "../../../bridge/callSpec.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
 import type { PickedRecord } from "../../../bridge/selectors.ts";
 import { appHelper } from "../../lib/appHelper.ts";
-import { onMemberPickerSubmit } from "./addingPeople.ts";
+import { windowManager } from "../../lib/windowManager.ts";
+import { closePicker, onAddMember, onMemberPickerSubmit } from "./addingPeople.ts";
 import { type CallState, createCallState } from "./callState.ts";
 import { controlButtons } from "./controlButtons.ts";
 import { watchNetwork } from "./networkWatch.ts";
@@ -11,6 +14,7 @@ import { titleStrip } from "./titleStrip.ts";
 
 vi.mock("../../../bridge/pageHelpers.ts");
 vi.mock("../../../bridge/ipcBridge.ts");
+vi.mock("../../lib/windowManager.ts");
 
 const show = vi.fn();
 appHelper.init({ $dialog: { show } } as never);
@@ -98,6 +102,20 @@ test.each<[string, PickedRecord[], string | undefined, string[] | undefined]>([
   expect(vi.mocked(request).mock.calls).toEqual(
     invited ? [["voip/voipAddMember", { userIds: invited, roomId: "9" }]] : [],
   );
+});
+
+test("a call that ends closes the window in which somebody chooses people for it, and no other's", async () => {
+  const chosen = vi.mocked(ipcFunctionWarp as (callback: (answer: object) => void) => CallbackObject);
+  chosen.mockReturnValue({ name: "ipc_callback_1", type: "IPC_FUNCTION_TYPE" } as CallbackObject);
+  const call = callWith({});
+  closePicker(call);
+  expect(windowManager.closeWinWithType).not.toHaveBeenCalled();
+  await onAddMember(call);
+  closePicker(call);
+  expect(windowManager.closeWinWithType).toHaveBeenCalledOnce();
+  chosen.mock.lastCall![0]({ data: null });
+  closePicker(call);
+  expect(windowManager.closeWinWithType).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -19,7 +19,7 @@ import { diffTime, getMsDiffTime } from "../../lib/times.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { ringPeople } from "./addingPeople.ts";
-import { callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
+import { type CallState, callKind, createCallState, isKindForTwo, isVideoKind } from "./callState.ts";
 import {
   inOrder,
   introduce,
@@ -42,7 +42,7 @@ const DEVICES_REST_MS = 100;
 export type CallCore = ReturnType<typeof useCall>;
 
 /** One call, from ringing to its end. `close` takes the window away. */
-export function useCall(params: CallParams, close: () => void) {
+export function useCall(params: CallParams, close: (call: CallState) => void) {
   const call = createCallState();
   const user = useUser();
   const myId = user.currUserInfo.userId!;
@@ -66,7 +66,7 @@ export function useCall(params: CallParams, close: () => void) {
     stopVoipSound();
     toast(why);
     ipcSend("retireWindow");
-    setTimeout(close, REFUSAL_SHOWS_MS);
+    setTimeout(close, REFUSAL_SHOWS_MS, call);
   }
 
   async function initRoomByCreate({ convId, meetingType, userIds }: Extract<CallParams, { convId: unknown }>) {
@@ -187,7 +187,7 @@ export function useCall(params: CallParams, close: () => void) {
     await new Promise((resolve) => setTimeout(resolve, TONE_SOUNDS_MS));
     ipcInvokeCurrentWindow("hide"); // however long the engine takes
     await isLeft;
-    close();
+    close(call);
   }
 
   async function leave(): Promise<void> {

@@ -11,11 +11,10 @@ import {
 } from "../../../bridge/pageHelpers.ts";
 import { setTopBarStatus, setTopBarWithConfig } from "../../../bridge/windowEvent.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
-import { WindowType } from "../../../common/windowConfig.ts";
 import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
 import { useBus, useWindowMessage } from "../../lib/listening.ts";
-import { windowManager } from "../../lib/windowManager.ts";
-import { onAddMember } from "./addingPeople.ts";
+import { closePicker, onAddMember } from "./addingPeople.ts";
+import type { CallState } from "./callState.ts";
 import { useDocumentShow } from "./documentShow/useDocumentShow.ts";
 import { watchNetwork } from "./networkWatch.ts";
 import { createPostponed } from "./postponed.ts";
@@ -89,10 +88,10 @@ export function useCallWindow(params: CallParams) {
   };
 }
 
-async function closeVoipWin(): Promise<void> {
+async function closeVoipWin(call: CallState): Promise<void> {
   const mainId = await ipcGetMainWinId();
   if (mainId) ipcSendMsgByWinId(mainId, "voipWindowClosed");
-  windowManager.closeWinWithType(WindowType.contactSelector);
+  closePicker(call);
   await ipcSetGlobalAttr("meetingWebContentId", null);
   ipcSend("decidesClosing", false);
   ipcCloseCurrentWindow();
