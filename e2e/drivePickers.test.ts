@@ -207,6 +207,12 @@ test("however late the answers come, path, list and the place of saving agree; w
   if ((await place.innerText()) === "我的空间") await rowsOf(saving).filter({ hasText: "乙" }).dblclick();
   await eventually(async () => expect(folders).toContain(await place.innerText()));
   const folder = await place.innerText();
+  await ask(page, "debug/disturb", { command: "cabora/createDir", code: 1, times: 1 });
+  await button(saving, "新建文件夹").click();
+  await page.keyboard.press("Enter");
+  await page.getByText("新建文件夹失败").waitFor();
+  expect(await rowsOf(saving).count()).toBe(1);
+  expect(await saving.getByRole("textbox").count()).toBe(0);
   await ask(page, "debug/disturb", { command: "cabora/saveFileToCabora", code: 1, times: 1 });
   await button(saving, "保存").click();
   // Not below the picker, which lies over all of its page.
