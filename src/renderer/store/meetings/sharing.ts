@@ -36,9 +36,9 @@ export async function sendToChats({ meetingId }: Pick<Meeting, "meetingId">): Pr
 
 export async function copyInvitation(meeting: Meeting): Promise<void> {
   if (await isSharingOff()) return toast(t("暂不支持复制"));
-  const { code, data } = await requestInTime("meeting/shareUrl", { meetingid: meeting.meetingId });
-  if (code !== 0 || !data.url_ptr) return toast(t("复制邀请链接失败"));
-  const place = { a: meeting.topic, b: timeTextOf(meeting), c: data.url_ptr };
+  const shared = await requestInTime("meeting/shareUrl", { meetingid: meeting.meetingId });
+  if (shared.code !== 0 || !shared.data.url_ptr) return toast(reasonOf(shared, t("复制邀请链接失败")));
+  const place = { a: meeting.topic, b: timeTextOf(meeting), c: shared.data.url_ptr };
   await copyText(t("邀请你参加会议\n会议主题：{a}\n会议时间：{b}\n点击链接参会：{c}", place));
   toast(t("已复制邀请链接"));
 }
