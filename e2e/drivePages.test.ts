@@ -85,12 +85,14 @@ test("what is copied in a folder of the drive becomes part of a message, and a t
   onTestFinished(async () => void (await app.quit()));
   await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });
   const folder = onlyPageIn(await pageOf(app, "平台迁移专项"));
-  // Pages may copy only when a person clicks.
-  const place = await folder.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
-    document.querySelector("[data-do=copied][data-name=迁移计划]").getBoundingClientRect())`);
-  const [x, y] = place as [number, number];
-  await click({ x, y });
-  await page.getByText("已复制，可粘贴到聊天中").waitFor();
+  // Pages may copy only when a person clicks, and take clicks once they are painted.
+  await eventually(async () => {
+    const place = await folder.read(`(({ x, y }) => [screenX + x + 9, screenY + outerHeight - innerHeight + y + 9])(
+      document.querySelector("[data-do=copied][data-name=迁移计划]").getBoundingClientRect())`);
+    const [x, y] = place as [number, number];
+    await click({ x, y });
+    await page.getByText("已复制，可粘贴到聊天中").first().waitFor({ timeout: 1000 });
+  });
   await openChat(page, TOGETHER);
   await field(page).click();
   await page.keyboard.press("Control+V");

@@ -44,6 +44,11 @@ test("who is signed in finds a window with the same conversations, and the open 
 
   const loads = async () =>
     (await ask(main, "debug/listCalls")).data.calls.filter(({ command }) => command.endsWith("/getConversations"));
+  // It reads its three lists one after the other.
+  await eventually(async () => {
+    const { outerconvs, hiddenAppConvs } = (await stateOf(main)).Message as Record<string, unknown[]>;
+    expect([outerconvs!.length, hiddenAppConvs!.length]).not.toContain(0);
+  });
   const loadsBefore = await loads();
   await open(main, "showHistoryWin");
   const child = await pageOf(app, "消息管理器");
