@@ -19,7 +19,8 @@ import { eventually } from "./eventually.ts";
 
 /** It can talk to the host, and asks for nothing by itself. */
 const IDLE_PAGE = "/menu.html";
-const ASIDE_WITHIN_MS = 5000;
+/** A page that hangs never comes to it. A new client would cost a busy machine more than the wait. */
+const ASIDE_WITHIN_MS = 20_000;
 /** What the host and the browser hold open. */
 const IN_USE = /^(browser|web|crashes|log|starts|instance\.db)/;
 
@@ -31,14 +32,26 @@ let waiting: { app: App; page: Page }[] = [];
 
 const hasEnv = ({ options }: App, env: AppOptions["env"]) => isDeepStrictEqual(options.env, env);
 
-/** Ends the clients of a test, but for one of each usual kind. What a failed test leaves is not to be trusted. */
+/** How many wait at most: two talk to each other. */
+const KEPT: [env: AppOptions["env"], count: number][] = [
+  [undefined, 2],
+  [WITH_RESERVE.env, 1],
+];
+
+/** Ends the clients of a test, but for those of each usual kind. What a failed test leaves is not to be trusted. */
 export async function endTest(hasPassed: boolean): Promise<void> {
-  for (const env of hasPassed ? [undefined, WITH_RESERVE.env] : []) {
-    const app = runningApps().find((app) => hasEnv(app, env) && isUsual(app.options));
-    if (!app || waiting.some((other) => hasEnv(other.app, env))) continue;
-    const page = app.mainPage();
-    const aside = putAside(page).catch(() => false);
-    if (await inTime(aside, ASIDE_WITHIN_MS)) waiting.push({ app, page });
+  for (const [env, count] of hasPassed ? KEPT : []) {
+    const isWaiting = (app: App) => waiting.some((other) => other.app === app);
+    const alike = runningApps().filter((app) => hasEnv(app, env) && isUsual(app.options));
+    const room = count - alike.filter(isWaiting).length;
+    const leaving = alike.filter((app) => !isWaiting(app)).slice(0, room);
+    await Promise.all(
+      leaving.map(async (app) => {
+        const page = app.mainPage();
+        const aside = putAside(page).catch(() => false);
+        if (await inTime(aside, ASIDE_WITHIN_MS)) waiting.push({ app, page });
+      }),
+    );
   }
   await cleanUp(waiting.map(({ app }) => app));
 }

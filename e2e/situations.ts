@@ -1,5 +1,5 @@
 /** Where a test begins. The client may have served an earlier test (`reuse.ts`); its data is always new. */
-import { cpSync, mkdtempSync } from "node:fs";
+import { cpSync, mkdtempSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -10,8 +10,9 @@ import { type Organisation, openOrganisation } from "../src/engine/data/organisa
 import { newPort } from "../src/engine/sites/tables.ts";
 import { type Client, startClient } from "../src/engine/testing/client.ts";
 import { type App, type AppOptions, organisationIn, startApp } from "./app.ts";
+import { hasKeys } from "./childWindows.ts";
 import { renewedApp } from "./reuse.ts";
-import { conversationsShow, startAs } from "./signIn.ts";
+import { conversationsShow, signIn, startAs } from "./signIn.ts";
 import type { Template } from "./templates.ts";
 
 interface Options extends Pick<AppOptions, "env"> {
@@ -28,6 +29,7 @@ export interface Situation {
 export async function withoutServer(options?: Options): Promise<Situation> {
   const situation = await begin("withoutServer", options);
   await situation.page.locator("input:focus").waitFor();
+  await hasKeys(situation.page);
   return situation;
 }
 
@@ -35,6 +37,7 @@ export async function withoutServer(options?: Options): Promise<Situation> {
 export async function atSignIn(options?: Options): Promise<Situation> {
   const situation = await begin("atSignIn", options);
   await situation.page.locator("#accountInput").waitFor();
+  await hasKeys(situation.page);
   return situation;
 }
 
@@ -42,6 +45,7 @@ export async function atSignIn(options?: Options): Promise<Situation> {
 export async function signedIn(options?: Options): Promise<Situation> {
   const situation = await begin("signedIn", options);
   await conversationsShow(situation.page);
+  await hasKeys(situation.page);
   return situation;
 }
 
@@ -51,9 +55,17 @@ export async function signedInBeside(
   account: string,
   options?: Pick<AppOptions, "env">,
 ): Promise<Situation> {
-  const situation = await startAs(account, { ...options, organisation: organisationIn(dataDir) });
-  await conversationsShow(situation.page);
-  return situation;
+  const app = await newOrRenewed(options?.env, async (ownDir) => {
+    cpSync(join(inject("runFolder"), "atSignIn", "engine.db"), join(ownDir, "engine.db"));
+    // What the store writes first lies in a file beside it, by which clients hear of each other.
+    for (const end of ["", "-wal"]) symlinkSync(organisationIn(dataDir) + end, organisationIn(ownDir) + end);
+    return ownDir;
+  });
+  const page = app.mainPage();
+  await page.locator("#accountInput").waitFor();
+  await signIn(page, account);
+  await conversationsShow(page);
+  return { app, page };
 }
 
 interface Elsewhere extends Situation {
@@ -111,8 +123,11 @@ async function begin(template: Template, { env, change }: Options = {}): Promise
     }
     return dataDir;
   }
-  const app =
-    (await renewedApp(env, fill)) ??
-    (await startApp({ env, dataDir: await fill(mkdtempSync(join(tmpdir(), "kelvo-"))) }));
+  const app = await newOrRenewed(env, fill);
   return { app, page: app.mainPage() };
 }
+
+/** With the stores that `fill` puts into its folder. */
+const newOrRenewed = async (env: Options["env"], fill: (dataDir: string) => Promise<string>): Promise<App> =>
+  (await renewedApp(env, fill)) ??
+  (await startApp({ env, dataDir: await fill(mkdtempSync(join(tmpdir(), "kelvo-"))) }));
