@@ -17,6 +17,7 @@ const DOCUMENTS = [
 ];
 
 export const documentIcon = (type: number): string => (DOCUMENTS[type] ?? DOCUMENTS[1]!).icon;
+export const documentKind = (type: number): string => (DOCUMENTS[type] ?? DOCUMENTS[1]!).name();
 
 const storeIdOf = (message: SomeMessage) => message?.cabora?.storeId ?? "";
 

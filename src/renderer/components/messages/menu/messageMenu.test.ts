@@ -142,6 +142,12 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
     "(open) download copy favorite multiSelect line fileSaveAs (openInForder) line delete",
   ],
   [
+    "a file that the drive refuses",
+    file,
+    { isRefused: true },
+    "(open) download copy (favorite) multiSelect line fileSaveAs (openInForder) line delete",
+  ],
+  [
     "a file that comes",
     file,
     { isLoading: true },

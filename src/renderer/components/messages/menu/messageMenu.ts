@@ -83,6 +83,8 @@ export interface MenuFlags {
   isJustWritten?: boolean;
   /** Nobody answers there: an application has written it. */
   isOfApplication?: boolean;
+  /** It lies in the drive, and this person may not have it. */
+  isRefused?: boolean;
   /** It can be kept in the drive. */
   hasDrive?: boolean;
   /** Somebody looks for a fault, and wants to name the message. */
@@ -258,6 +260,7 @@ function isEnabled(action: MessageAction, message: PageMessage, scene: Scene, fl
   if (action === "saveToDrive" && (isSending(message) || isNotUploaded(message))) return false;
   if (leadsToPage(message) && (action === "open" || action === "copy") && !addressOf(message)) return false;
   if (isP2pFile(message) && !isOnDisk && [...NEEDS_FILE, "favorite", "saveToDrive"].includes(action)) return false;
+  if (action === "favorite" && flags.isRefused) return false;
   if (NEEDS_SENT.includes(action) && isSending(message)) return false;
   if (scene === Scene.favorite) return action !== "openInForder" || isOnDisk;
   if (message.checkFileResultType) return false;

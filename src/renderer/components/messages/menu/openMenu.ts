@@ -2,8 +2,10 @@ import type { MenuItem } from "../../../../bridge/menu.ts";
 import type { FavoriteMessage, PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
+import { inTime } from "../../../../common/inTime.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { isAppConversation } from "../../../lib/conversation/rules.ts";
+import { isCaboraFileHasPermission } from "../../../lib/drive/messages.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { getMessageFileLocalPath, hasFile } from "../../../lib/message/files.ts";
 import { isNotaroMsg, isPersonalCardMsg, isTextMsg } from "../../../lib/message/kinds.ts";
@@ -154,6 +156,9 @@ function placeAt({ button }: MouseEvent, card: Element): Place {
   return button === 2 ? {} : { x: Math.round(left), y: Math.round(bottom) };
 }
 
+/** Nobody waits longer for a menu. */
+const LONGEST_WAIT_MS = 1000;
+
 /** Answers come when they like: only the menu that was wanted last is shown. */
 let wanted: Shown | undefined;
 
@@ -162,12 +167,13 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
   const { message, source = MessageSource.main } = shown;
   const pointsAt = pointedAt(event);
   const task = useMessage().findInFileMsgRetreatmentQueue(message);
-  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted, canRecall] = await Promise.all([
+  const [isOnDisk, isCheckOn, hasVoiceTexts, isEncrypted, canRecall, isGranted] = await Promise.all([
     isFileExist(getMessageFileLocalPath(message)),
     getSwitch(FeatureSwitchKey.isOpenFileCheck),
     getSwitch(FeatureSwitchKey.translateVoiceMenu),
     getSwitch(FeatureSwitchKey.partyencryption3rd),
     scene === Scene.message && canRecallMsg(message),
+    inTime(isCaboraFileHasPermission(message), LONGEST_WAIT_MS),
   ]);
   if (wanted !== shown) return;
   const isLoading = task?.type === "download" && needShowDownloadProgress(source, message, task);
@@ -179,6 +185,7 @@ async function show(shown: Shown, scene: Scene, event: MouseEvent, place: Place)
     isOfApplication: isAppConversation(getCurrConv(message)),
     hasTranslated: voiceTextOf(message) !== undefined,
     pointsAt,
+    isRefused: !isGranted,
     hasDrive: canSaveToDrive(message),
     isDebugging: useSetting().debugMode,
   });

@@ -4,7 +4,6 @@ import { documentPiece, driveFilePiece } from "../../../lib/content/embeds.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
 import { getClipboardMessageFromCaboraApp } from "../../../lib/drive/clipboard.ts";
-import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 
 export const pieceOfDocument = (document: PickedDocument): Piece => documentPiece(documentCard(document, t("文档")));
