@@ -47,6 +47,7 @@ const STYLE = new Markup(`
   form#document { max-width: none }
   .bar { display: flex; position: sticky; bottom: 0; gap: 14px; align-items: center; padding: 10px 0; background: #f6f8f7 }
   .bar button { flex: none }
+  .bar:has(> #notice:only-child:empty) { padding: 0 }
   select { justify-self: start; padding: 4px 8px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; font: inherit }
   table.sheet tr > :first-child { width: auto; color: inherit }
   table.sheet td:has(input) { padding: 0; background: #fff }

@@ -8,7 +8,7 @@ import { html, type Markup } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
 import type { Visit } from "../visit.ts";
 
-const MOST_VERSIONS = 50;
+const MOST_VERSIONS = 1000;
 const EMPTY_ROWS = 3;
 const COLUMNS = 4;
 
@@ -92,7 +92,7 @@ const letter = (text: string, canWrite: boolean) =>
 /** Rows are lines, with tabs between their fields. */
 function sheet(text: string, canWrite: boolean): Markup {
   const written = text ? text.split("\n").map((line) => line.split("\t")) : [];
-  const width = Math.max(COLUMNS, ...written.map((row) => row.length));
+  const width = Math.max(COLUMNS, ...written.map((row) => row.length + (canWrite ? 1 : 0)));
   const rows = canWrite ? [...written, ...Array.from({ length: EMPTY_ROWS }, (): string[] => [])] : written;
   const cell = (value = "", row = 0, column = 0) =>
     canWrite
