@@ -4,9 +4,11 @@ import { documentPiece, driveFilePiece } from "../../../lib/content/embeds.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { caboraIpc } from "../../../lib/drive/caboraIpc.ts";
 import { getClipboardMessageFromCaboraApp } from "../../../lib/drive/clipboard.ts";
+import { documentKind } from "../../../lib/drive/messages.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 
-export const pieceOfDocument = (document: PickedDocument): Piece => documentPiece(documentCard(document, t("文档")));
+export const pieceOfDocument = (document: PickedDocument): Piece =>
+  documentPiece(documentCard(document, documentKind(document.docType)));
 
 /** What was copied or dragged in the drive, as far as the person may use it. Nothing of it goes to other companies. */
 export async function piecesOfDriveCard(text: string): Promise<Piece[]> {
