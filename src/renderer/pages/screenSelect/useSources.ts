@@ -3,7 +3,7 @@ import type { CaptureSource } from "../../../bridge/captureSources.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import { t } from "../../lib/translator.ts";
 
-/** Each keeps the display busy for a moment, and mostly waits. */
+/** The display draws one after the other: with more at once the first pictures come later, and the last hardly sooner. */
 const DRAWN_TOGETHER = 4;
 
 /** What can be shown to others. Names come first, the pictures one after the other. */
