@@ -279,6 +279,8 @@ test("recorded keys work from every program; what is taken is marked, and the fo
   const record = async (name: string, keys: string[], shown: string) => {
     await row(name).click();
     await settings.getByText("按键盘设置快捷键").filter({ visible: true }).waitFor();
+    // Answered once the client has let go of its own keys: they would not come here.
+    await settings.evaluate(() => ipcInvoke("invoke_globalShortcut", { isRegistered: "F9" }));
     await press(...keys);
     await row(`${name} ${shown.replaceAll("+", "\\+")}`).waitFor();
   };
