@@ -141,8 +141,11 @@ test("a file and a document are picked from the drive, and arrive as cards", asy
   fillWith(stored, ["方案"]);
   await openChat(page, TOGETHER);
   const picking = await chooseDriveFile(begun);
-  await rowsOf(picking).first().dblclick();
-  await rowsOf(picking).filter({ hasText: "方案" }).dblclick();
+  const into = (name: string) => rowsOf(picking).filter({ hasText: name }).dblclick();
+  for (const name of ["人力资源制度", "制度", "休假办法.txt"]) await into(name);
+  await page.getByText("没有下载权限").waitFor();
+  await button(picking, "Cabora").click();
+  for (const name of ["我的空间", "方案"]) await into(name);
   await rowsOf(picking).filter({ hasText: "方案.txt" }).click();
   await button(picking, "确定").click();
   await eventually(async () => expect(await textIn(page)).toContain("方案.txt"));
@@ -165,7 +168,8 @@ test("however late the answers come, path, list and the place of saving agree; w
   const { app, page, stored } = await withDrive();
   const folders = ["甲", "乙", "丙"];
   fillWith(stored, folders);
-  await (await sendFile(page)).click({ button: "right" });
+  const card = await sendFile(page);
+  await card.click({ button: "right" });
   await choose(app, "保存到Cabora");
   const saving = places(page);
   await rowsOf(saving).first().dblclick();
@@ -221,6 +225,20 @@ test("however late the answers come, path, list and the place of saving agree; w
   await button(saving, "保存").click();
   await page.getByText("保存成功").waitFor();
   expect(namesIn(stored, folder)).toEqual([`${folder}.txt`, FILE].sort());
+
+  // Given up while it waits for the list of its place.
+  await card.click({ button: "right" });
+  await choose(app, "保存到Cabora");
+  await rowsOf(saving).first().dblclick();
+  await rowsOf(saving).filter({ hasText: "甲" }).dblclick();
+  await rowsOf(saving).filter({ hasText: "甲.txt" }).waitFor();
+  await late(500);
+  await button(saving, "我的空间").click();
+  await button(saving, "保存").click();
+  await button(saving, "取消").click();
+  await ask(page, "cabora/fetchDirectory", { spaceId: OWN, directoryId: OWN });
+  const calls = (await ask(page, "debug/listCalls", { command: "cabora/saveFileToCabora" })).data.calls;
+  expect(calls).toHaveLength(2);
 });
 
 test("each picker says so when the engine is silent, and can try again", async () => {

@@ -32,7 +32,7 @@ export const files: Handlers<Pick<DriveCommands, FileCommand>> = {
 
   "cabora/fetchForwardInfo": ({ fileId }, { organisation, me }) => {
     const known = readableDriveFile(organisation, me, fileId);
-    if (!known) throw new Refusal(FAILED);
+    if (!known) throw new Refusal(FAILED, i18n.t("没有下载权限"));
     // In messages the drive goes by one id for the file and for its bytes: it is asked for both.
     const { id, name, size } = known;
     return { name, size, storeId: id, dfsStoreId: id, encryKey: "" };

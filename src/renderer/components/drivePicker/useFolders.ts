@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from "vue";
+import { toast } from "../../lib/appHelper.ts";
 import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { canEdit, type Place, type Row, rowOfItem, rowsOfItems, rowsOfSpaces } from "./places.ts";
@@ -25,9 +26,11 @@ export function useFolders() {
     state.value = "reading";
     const opening = list(path).then((listing) => {
       if (latest !== opening) return false;
-      state.value = listing ? "read" : "failed";
-      if (listing) shown.value = listing;
-      return listing !== undefined;
+      const isRead = typeof listing !== "string";
+      state.value = isRead ? "read" : "failed";
+      if (isRead) shown.value = listing;
+      else if (listing) toast(listing);
+      return isRead;
     });
     latest = opening;
     return opening;
@@ -62,17 +65,15 @@ export function useFolders() {
   };
 }
 
-async function list(path: readonly Place[]): Promise<Listing | undefined> {
+/** Or why there is none, as far as the drive says so. */
+async function list(path: readonly Place[]): Promise<Listing | string> {
   const place = path.at(-1);
   if (!place) {
-    const { code, items } = await requestInTime("cabora/fetchSpaces");
-    return code === 0 && items ? { path, rows: rowsOfSpaces(items), documentFolder: "" } : undefined;
+    const { code, items, message = "" } = await requestInTime("cabora/fetchSpaces");
+    return code === 0 && items ? { path, rows: rowsOfSpaces(items), documentFolder: "" } : message;
   }
   const asked = { spaceId: place.spaceId, directoryId: place.folderId };
-  const {
-    code,
-    items,
-    notaroDefaultStoreId: documentFolder = "",
-  } = await requestInTime("cabora/fetchDirectory", asked);
-  return code === 0 && items ? { path, rows: rowsOfItems(items, place), documentFolder } : undefined;
+  const { code, items, notaroDefaultStoreId = "", message = "" } = await requestInTime("cabora/fetchDirectory", asked);
+  const isRead = code === 0 && items;
+  return isRead ? { path, rows: rowsOfItems(items, place), documentFolder: notaroDefaultStoreId } : message;
 }
