@@ -209,6 +209,15 @@ test("whoever hangs up is out of the room at once, though a device is still bein
   expect(asked("voip/closeVoipRoom")).toHaveLength(1);
 });
 
+test("whoever is left behind in a call is free at once, and reads why for a moment", async () => {
+  await begin(2, "2");
+  await change(5, { userId: "1" }, { userId: "2" });
+  await change(5, { userId: "1" }, gone("2", 100));
+  expect([said(), asked("voip/closeVoipRoom").length, close.mock.calls.length]).toEqual([["对方已挂断"], 1, 0]);
+  await vi.advanceTimersByTimeAsync(1500 + 800);
+  expect([asked("voip/closeVoipRoom").length, close.mock.calls.length]).toEqual([1, 1]);
+});
+
 test("what is heard before the room has its id counts once it is known, and that of another room never", async () => {
   const { promise, resolve } = Promise.withResolvers<object>();
   vi.mocked(request).mockImplementation((async (command: string, args: never) =>

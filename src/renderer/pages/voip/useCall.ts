@@ -49,6 +49,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
   let talkTimer: ReturnType<typeof setInterval> | undefined;
   /** Until the engine has answered, nobody can leave the room that it is making. */
   let creation: Promise<unknown> | undefined;
+  let leaving: Promise<void> | undefined;
 
   const kind = useKind(call, myId);
   const { changeKind, handleWithMeetingType } = kind;
@@ -161,6 +162,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
       stopVoipSound();
     } else if (why) {
       toast(why);
+      if (call.roomStatus) leave(); // whoever calls again at once must not find them busy
       setTimeout(onEndVoip, TEXT_SHOWS_MS);
     } else {
       onEndVoip();
@@ -190,7 +192,9 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     close(call);
   }
 
-  async function leave(): Promise<void> {
+  const leave = (): Promise<void> => (leaving ??= leaveRoom());
+
+  async function leaveRoom(): Promise<void> {
     const talkSecends = call.beginTime ? getMsDiffTime(call.beginTime) : 0;
     await creation;
     request("voip/openAudio", { isEnd: true }); // waits for a device that is just being opened: nobody's call does
