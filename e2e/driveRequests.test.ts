@@ -2,11 +2,12 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { App } from "./app.ts";
-import { CHEN, createGroup, field, LIN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { CHEN, createGroup, field, LIN, listOf, messages, openChat, say, TOGETHER, ZHOU } from "./chatting.ts";
+import { inStore, pageOf } from "./childWindows.ts";
 import { askToClose, type DesktopWindow, listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { signOut } from "./signIn.ts";
+import { dialogPage, signOut } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, peopleList, textIn, unsent } from "./writing.ts";
 
@@ -126,4 +127,54 @@ test("small chats open at their places; what is written there arrives, and stays
   await openChat(page, `S:${LIN}_${ZHOU}`);
   await unsent(page).getByText("没有回音").waitFor();
   expect(await messages(page).getByText("没有回音").count()).toBe(0);
+});
+
+test("chats are chosen by keys alone, and a dialog that lies over the small window leaves it open", async () => {
+  const { app, page } = await signedIn();
+  const asked = { ...point, from: "", docId: "w", requestId: "q" };
+  await want(page, "cabora/kelvo_showForwardDialogForNotaros", asked);
+  const selector = await eventually(async () => {
+    for (const one of app.pages()) if (await one.getByRole("heading", { name: "转发到" }).isVisible()) return one;
+    throw new Error("Nobody is asked for chats");
+  });
+  const search = selector.getByRole("combobox");
+  await search.and(selector.locator(":focus")).waitFor();
+  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await search.press(key);
+  await selector.getByText("已选择1个聊天：").waitFor();
+
+  // Whoever wants to be asked first is not chosen.
+  await search.fill("俞清和");
+  await selector.getByRole("option", { name: "俞清和" }).waitFor();
+  await search.press("Enter");
+  await (await dialogPage(app)).getByRole("button", { name: "取消" }).press("Enter");
+  await search.and(selector.locator(":focus")).waitFor();
+  await search.press("Escape");
+  await search.press("Enter");
+  await eventually(async () =>
+    expect(await callsOf(page, "cabora/kelvo_showForwardDialogForNotaros")).toEqual([
+      { selectedConversations: [expect.stringMatching(/^[RS]:/)], request_data: { data: asked } },
+    ]),
+  );
+});
+
+test("what is passed on from a small chat arrives, though that is closed at once", async () => {
+  const { app, page } = await signedIn();
+  for (const text of ["甲", "乙"]) await say(page, text);
+  const data = { ...point, isBottomRightPosition: false, conversationId: TOGETHER, docId: "w" };
+  await want(page, "cabora/kelvo_openDiscussWindow", data);
+  const talk = await talkWith(app, "陈志远");
+  await messages(talk).getByText("乙").waitFor();
+  await inStore(talk, "setShowMultiSelectCheckbox", true);
+  for (const text of ["甲", "乙"]) {
+    await messages(talk).filter({ hasText: text }).getByRole("checkbox").click();
+  }
+  await ask(page, "debug/disturb", { command: "message/forwardMessage", delayMs: 500 });
+  await talk.getByRole("button", { name: "逐条转发" }).click();
+  const selector = await pageOf(app, "选择聊天");
+  await selector.getByRole("option", { name: "文件传输助手" }).click();
+  await selector.getByRole("button", { name: "确认" }).click();
+  await eventually(async () => expect(await callsOf(page, "message/forwardMessage")).toHaveLength(1));
+  await talk.getByRole("button", { name: "关闭" }).click();
+  await eventually(async () => expect(await windowsOf(TALK_WIDTH)).toEqual([]));
+  expect(await callsOf(page, "message/forwardMessage")).toHaveLength(2);
 });

@@ -1,3 +1,4 @@
+import { ref } from "vue";
 import type { OutgoingContent, OutgoingFile, OutgoingLink } from "../../bridge/commands/message.ts";
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { DialogOptions } from "../../bridge/dialog.ts";
@@ -129,8 +130,18 @@ async function chatsOf(targets: readonly ChatTarget[]): Promise<ConversationReco
   return chats;
 }
 
+/** A window that closed now would cut off what is on its way. */
+export const runningDeliveries = ref(0);
+
+async function deliver(...delivery: Parameters<typeof deliverAll>): Promise<boolean> {
+  runningDeliveries.value++;
+  return deliverAll(...delivery).finally(() => {
+    runningDeliveries.value--;
+  });
+}
+
 /** One chat after the other. Whatever did not arrive is named, and can be tried again without anything coming twice. */
-async function deliver(
+async function deliverAll(
   chats: readonly ConversationRecord[],
   parcels: readonly Parcel[],
   messages: readonly PageMessage[] = [],
