@@ -10,6 +10,7 @@ import type { ContactRequest, Pushes, ScreenRect } from "../../../../bridge/push
 import type { Choice, MemberPickerResult, StaticPickerResult } from "../../../../bridge/selectors.ts";
 import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { UserQuerySource } from "../../../../common/codes/user.ts";
+import { inTime } from "../../../../common/inTime.ts";
 import { profileShowMode } from "../../../../common/windowConfig.ts";
 import { defaultAvatar, fileCache } from "../../../lib/fileCache.ts";
 import { getSwitch } from "../../../lib/switches.ts";
@@ -107,8 +108,12 @@ async function chooseContacts({ options, r_data }: Pushes["meeting/kelvo_selectC
   });
 }
 
-const peopleOf = (userIds: UserId[] = []): Promise<UserRecord[]> =>
-  userIds.length > 0 ? useUser().getUsers({ userIds, needRefreshSelf: false, arraytype: true }) : Promise.resolve([]);
+async function peopleOf(userIds: UserId[] = []): Promise<UserRecord[]> {
+  if (userIds.length === 0) return [];
+  const people = await inTime(useUser().getUsers({ userIds, needRefreshSelf: false, arraytype: true }));
+  if (!people) throw new Error("the engine does not say who they are");
+  return people;
+}
 
 function chooseHost({ additional_user_ids }: ContactRequest, place: Partial<Point>) {
   return choose<StaticPickerResult>(async (cbChannel) => {
