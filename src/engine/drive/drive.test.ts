@@ -421,12 +421,33 @@ test("what a page of the drive asks comes to the person's own client; the first 
   expect(chen.heard("cabora/kelvo_showToast")).toEqual([{ data: { message: "没有访问权限" } }]);
 });
 
-test("a discussion that was minimised can be opened again, until it is closed", async () => {
-  const hidden = { docId: "w2_1", conversationId: "R:1", conversationName: "讨论" };
-  await lin.ask("cabora/kelvo_onDiscussWindowHide", hidden);
-  expect(hiddenDiscussions(stored, LIN, "w2_1")).toEqual([{ conversationId: "R:1", name: "讨论" }]);
-  await lin.ask("cabora/kelvo_onDiscussWindowClose", hidden);
-  expect(hiddenDiscussions(stored, LIN, "w2_1")).toEqual([]);
+test("a discussion that was minimised is offered until it is opened again or has ended; a button begins one", async () => {
+  const { docItems } = await lin.ask("cabora/fetchNotaroList", { category: 0 });
+  const { docId, url } = docItems!.find(({ creatorId }) => String(creatorId) === CHEN)!;
+  const page = (await lin.ask("profile/replaceAdminIpOrDomain", { url })).data.url;
+  const browser = newBrowser();
+  await letIn(browser, lin, page);
+  expect((await browser.open(page)).text).toContain("和陈志远讨论");
+  const press = (what: string, more = {}) => browser.open(page, { do: what, ...more });
+  await press("talk");
+  await vi.waitFor(() => expect(lin.heard("cabora/kelvo_openDiscussWindow")).toHaveLength(1));
+  expect(lin.heard("cabora/kelvo_openDiscussWindowWithUser")).toMatchObject([{ data: { docId, userId: CHEN } }]);
+  const { conversationId } = lin.heard("cabora/kelvo_openDiscussWindow")[0]!.data;
+  expect(conversationId).toBe(chatOf(LIN, CHEN));
+
+  const offered = () => hiddenDiscussions(stored, LIN, docId);
+  const discussion = { docId, conversationId, conversationName: "讨论" };
+  const ends = [
+    () => press("reopen", { conversation: conversationId }),
+    () => press("close"),
+    () => lin.ask("cabora/kelvo_onDiscussWindowClose", discussion),
+  ];
+  for (const end of ends) {
+    await lin.ask("cabora/kelvo_onDiscussWindowHide", discussion);
+    expect(offered()).toEqual([{ conversationId, name: "讨论" }]);
+    await end();
+    expect(offered()).toEqual([]);
+  }
 });
 
 test("the organisation switches the drive off: every client hears of it once, and is refused", async () => {
