@@ -223,6 +223,8 @@ test("what is heard before the room has its id counts once it is known, and that
   vi.mocked(request).mockImplementation((async (command: string, args: never) =>
     command === "voip/createVoipRoom" ? promise : { code: 0, ...(answers[command]?.(args) as object) }) as never);
   await begin(2, "2");
+  await push("message/receiveEnd", { messages: [record("R:1", 3)] }); // of the call before
+  expect(core.call.endFlag).toBe(false);
   const hear = (roomId: string, ...members: Place[]) =>
     push("voip/memberChange", { data: { roomId, eventType: 5, memberList: members.map(member) } });
   await hear("8", { userId: "1", status: 1 }, { userId: "3" });

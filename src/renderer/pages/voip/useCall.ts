@@ -228,6 +228,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
         return;
       }
       case "message/receiveEnd": {
+        if (!call.roomId) return; // the chat keeps what became of an earlier call
         const record = push.eventData.messages.find(({ conversationId }) => conversationId === call.convId);
         if (record?.contentType !== ContentType.kPVMergeSingleMsg) return;
         ipcInvokeCurrentWindow({ setAlwaysOnTop: true });
