@@ -2,8 +2,9 @@
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { saveDocument } from "../src/engine/drive/documents.ts";
 import { type App, organisationIn } from "./app.ts";
-import { field, messages, openChat, TOGETHER } from "./chatting.ts";
+import { field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -78,6 +79,18 @@ test("a document is written in its page, sent to a chat, and talked about beside
   const again = await windowWith(app, "#mini_message_context");
   await again.getByRole("button", { name: "关闭" }).last().click();
   await document.read(`if (document.querySelector("#discussions button")) throw new Error()`);
+
+  // Who comes back to it sees what was saved last, not what they had written there.
+  await document.click("form#document button");
+  await shows("#notice", "已保存");
+  await document.read(`location.href = "/cgi-bin/doc/index"`);
+  await shows("h1", "最近打开的文档");
+  const stored = openOrganisation(organisationIn(app.dataDir));
+  const { id } = stored.row<{ id: string }>`SELECT id FROM documents WHERE title = '未命名文档'`!;
+  saveDocument(stored, LIN, id, { text: "从别处保存", readAs: 1 });
+  stored.close();
+  await document.read("history.back()");
+  await document.read(`if (document.querySelector("textarea").value !== "从别处保存") throw new Error()`);
 });
 
 test("what is copied in a folder of the drive becomes part of a message, and a table is written", async () => {

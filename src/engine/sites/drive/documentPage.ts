@@ -32,6 +32,7 @@ ${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</
   const content = type === DOCUMENT_TYPE.sheet ? sheet(text, canWrite) : letter(text, canWrite);
   // What the page shows is none of them.
   const versions = versionsOf(organisation, id).slice(unsaved ? 0 : 1, MOST_VERSIONS);
+  // Without completion browsers put no text of an earlier visit into the form, where it would pass for the newest.
   return html`<h1 draggable="true" data-card="${card}">${title}</h1>
 <p class="note">最后保存：<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
   ${timeOf(saved)}${canWrite ? "" : html` · 只读`}</p>
@@ -39,7 +40,7 @@ ${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</
 ${author === person ? "" : button("talk", `和${authorName}讨论`)}${button("hide", "收起讨论")}${button("close", "结束讨论")}
 <button type="button" class="second" data-do="copied" data-card="${card}">复制</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
-<form id="document" data-id="${id}" data-version="${readAs}">
+<form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}">
 ${content}
 <div class="bar">${canWrite ? html`<button>保存</button>` : ""}
 <p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>

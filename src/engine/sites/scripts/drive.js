@@ -180,6 +180,10 @@ if (field || sheet?.querySelector("input")) {
     isLeaving = true;
     keepNow();
   });
+  // Somebody comes back to it.
+  addEventListener("pageshow", () => {
+    isLeaving = false;
+  });
   editor.addEventListener("submit", (event) => {
     event.preventDefault();
     save();
