@@ -3,7 +3,7 @@ import type { CallParams } from "../../../bridge/callWindows.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
-import { ipcInvokeCurrentWindow, ipcSend, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
 import type { MemberChange } from "../../../bridge/pushes.ts";
 import { PVMergeSingleRecordType } from "../../../common/codes/call.ts";
 import { ContentType } from "../../../common/codes/message.ts";
@@ -15,7 +15,7 @@ import { usePushes } from "../../lib/listening.ts";
 import { error } from "../../lib/log.ts";
 import { getGroupMember } from "../../lib/messageTool/conversations.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
-import { diffTime, getMsDiffTime } from "../../lib/times.ts";
+import { diffTime } from "../../lib/times.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { ringPeople } from "./addingPeople.ts";
@@ -32,11 +32,9 @@ import {
   takeVoices,
 } from "./members.ts";
 import { useDevices } from "./useDevices.ts";
+import { useEnding } from "./useEnding.ts";
 import { useKind } from "./useKind.ts";
 
-const TEXT_SHOWS_MS = 1500;
-const REFUSAL_SHOWS_MS = 2000;
-const TONE_SOUNDS_MS = 800;
 const DEVICES_REST_MS = 100;
 
 export type CallCore = ReturnType<typeof useCall>;
@@ -47,9 +45,8 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
   const user = useUser();
   const myId = user.currUserInfo.userId!;
   let talkTimer: ReturnType<typeof setInterval> | undefined;
-  /** Until the engine has answered, nobody can leave the room that it is making. */
   let creation: Promise<unknown> | undefined;
-  let leaving: Promise<void> | undefined;
+  const { onEndVoip, endBecause, giveUp } = useEnding(call, close, () => creation);
 
   const kind = useKind(call, myId);
   const { changeKind, handleWithMeetingType } = kind;
@@ -60,14 +57,6 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
   async function initVoipRoom(): Promise<void> {
     if ("roomId" in params) await initRoomByData(params);
     else await initRoomByCreate(params);
-  }
-
-  /** There is no room: nobody has to leave it. */
-  function giveUp(why: string): void {
-    stopVoipSound();
-    toast(why);
-    ipcSend("retireWindow");
-    setTimeout(close, REFUSAL_SHOWS_MS, call);
   }
 
   async function initRoomByCreate({ convId, meetingType, userIds }: Extract<CallParams, { convId: unknown }>) {
@@ -106,11 +95,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     call.isMemberStatusChange = true;
     call.roomId = roomId;
     const { code, memberList = [] } = await request("voip/getCurrentRoom", { roomId });
-    if (code !== 0) {
-      toast(t("通话已结束"));
-      setTimeout(onEndVoip, TEXT_SHOWS_MS);
-      return;
-    }
+    if (code !== 0) return endBecause(t("通话已结束"));
     call.plist = inOrder(memberList, myId);
     handleWithMeetingType(roomType);
     initRoomTimeCount();
@@ -133,7 +118,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     clearInterval(talkTimer);
     call.beginTime = Date.now();
     talkTimer = setInterval(() => {
-      call.timeStr = diffTime(call.beginTime);
+      if (!call.endFlag) call.timeStr = diffTime(call.beginTime);
     }, 1000);
   }
 
@@ -161,9 +146,7 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
       call.showReinviteAll = true;
       stopVoipSound();
     } else if (why) {
-      toast(why);
-      if (call.roomStatus) leave(); // whoever calls again at once must not find them busy
-      setTimeout(onEndVoip, TEXT_SHOWS_MS);
+      endBecause(why);
     } else {
       onEndVoip();
     }
@@ -176,31 +159,6 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     if ((await ringPeople(userIds, call.roomId)) || call.endFlag) return;
     stopVoipSound();
     call.showReinviteAll = true;
-  }
-
-  // The end
-
-  async function onEndVoip(): Promise<void> {
-    if (call.endFlag) return;
-    call.endFlag = true;
-    playVoipSound(VoipSound.HANG_UP);
-    clearInterval(talkTimer);
-    const isLeft = leave();
-    await new Promise((resolve) => setTimeout(resolve, TONE_SOUNDS_MS));
-    ipcInvokeCurrentWindow("hide"); // however long the engine takes
-    await isLeft;
-    close(call);
-  }
-
-  const leave = (): Promise<void> => (leaving ??= leaveRoom());
-
-  async function leaveRoom(): Promise<void> {
-    const talkSecends = call.beginTime ? getMsDiffTime(call.beginTime) : 0;
-    await creation;
-    request("voip/openAudio", { isEnd: true }); // waits for a device that is just being opened: nobody's call does
-    if (call.roomId) await requestInTime("voip/closeVoipRoom", { roomId: call.roomId, talkSecends, reason: 1 });
-    await ipcSetGlobalAttr("voipRoomId", null);
-    ipcSend("retireWindow");
   }
 
   // What the engine tells
