@@ -39,7 +39,7 @@ const picturesOf = ({ dataDir }: App) =>
     .map((name) => join(dataDir, "screen_shot", name));
 
 /** Of how many bytes of its pixels a picture differs from a part of another one. */
-async function difference(picture: string, whole: string | Buffer, part: Bounds): Promise<number> {
+async function difference(picture: string | Buffer, whole: string | Buffer, part: Bounds): Promise<number> {
   const { x: left, y: top, ...size } = part;
   const [found, expected] = await Promise.all([
     sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true }),
@@ -269,18 +269,33 @@ describe("on several displays", () => {
       const place = { x: primary.x + 30 * factor, y: primary.y + 20 * factor };
       await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject(place));
 
-      await screenshotButton(page).hover(); // nothing else looks different below the pointer
-      await nothingMoves(page);
-      const before = join(app.dataDir, `${name}.png`);
-      await takeScreenshot(before);
-      const capture = await begin(app, page);
       const part = { x: primary.x + 101, y: primary.y + 33, width: 171, height: 401 };
-      await drag(part, { x: part.x + part.width, y: part.y + part.height });
-      await capture.getByRole("button", { name: "完成" }).click();
-      await isOver();
-      const [file] = picturesOf(app);
-      expect(await difference(file!, before, part)).toBe(0);
-      rmSync(file!);
+      const look = async (moment: string) => {
+        await screenshotButton(page).hover(); // nothing else looks different below the pointer
+        await nothingMoves(page);
+        const shown = join(app.dataDir, `${name} ${moment}.png`);
+        await takeScreenshot(shown);
+        return shown;
+      };
+      // What comes late into the list changes the screen meanwhile: then the picture is taken again.
+      const [file, before] = await eventually(async () => {
+        const before = await look("before");
+        const capture = await begin(app, page);
+        await select(part);
+        await capture.getByRole("button", { name: "完成" }).click();
+        await isOver();
+        const [file] = picturesOf(app);
+        const { x: left, y: top, width, height } = part;
+        const after = await sharp(await look("after"))
+          .extract({ left, top, width, height })
+          .png()
+          .toBuffer();
+        if ((await difference(after, before, part)) === 0) return [file!, before] as const;
+        rmSync(file!);
+        throw new Error("The screen has changed");
+      });
+      expect(await difference(file, before, part)).toBe(0);
+      rmSync(file);
     }
 
     // Twice on the screen: all of it, with every pixel that the display has.
