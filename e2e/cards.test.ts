@@ -16,17 +16,15 @@ import { eventually } from "./eventually.ts";
 import { listeningBrowser } from "./programs.ts";
 import { draw, picture, read, shows, text, type Written } from "./written.ts";
 
-/** The history window with the newest messages of the chat, and a look at one of them there. */
+/** The history window with the newest messages of the chat, and the place of one of them there. */
 async function openChatInHistory(app: App) {
   const page = await openHistory(app);
-  const conversation = { conversationId: TOGETHER };
-  await eventually(async () => expect(await inStore(page, "conversations")).not.toEqual([]));
-  await inStore(page, "loadHistoryMessages", { conversation, direction: "top", source: 4 });
-  const messageOf = async (id: MessageId) => {
-    const lists = (await inStore(page, "historyMessagesMap")) as Record<string, { messages: { messageId: string }[] }>;
-    return lists[TOGETHER]?.messages.find(({ messageId }) => messageId === id);
-  };
-  return { page, messageOf };
+  await page
+    .getByRole("listbox", { name: "搜索结果" })
+    .getByRole("option", { name: /陈志远/ })
+    .first()
+    .click();
+  return { page, rowOf: (id: MessageId) => page.getByRole("log").locator(`article[id$=":${id}"]`) };
 }
 
 test("a text shows mentions, faces, links and hits that another window has found, and runs nothing", async () => {
@@ -40,11 +38,13 @@ test("a text shows mentions, faces, links and hits that another window has found
   const history = await openChatInHistory(app);
   const kvs = { searchTags: { all: ["plan"], chat: ["plan", "onerror"] } };
   const update: MsgKvsUpdate = { conversationId: TOGETHER, messageId: ids[0], kvs };
+  await history.rowOf(ids[0]!).waitFor();
   await inStore(history.page, "updateMsgKvsBroadcast", update);
-  expect(await history.messageOf(ids[0]!)).toMatchObject(kvs);
-  await eventually(async () =>
-    expect(await card.locator(".search_key_tag").allTextContents()).toEqual(["Plan", "plan", "onerror"]),
-  );
+  for (const place of [history.rowOf(ids[0]!), card]) {
+    await eventually(async () =>
+      expect(await place.locator(".search_key_tag").allTextContents()).toEqual(["Plan", "plan", "onerror"]),
+    );
+  }
   await history.page.evaluate(() => ipcInvoke("invoke_current_window", "hide"));
 
   expect(await card.locator(".mention.me").textContent()).toContain("@林");
@@ -215,7 +215,7 @@ test("what may not cross networks stays shut from the first moment, in every win
   await page.getByRole("button", { name: "确定" }).click();
 
   const history = await openChatInHistory(app);
-  await eventually(async () => expect(await history.messageOf(ids[0]!)).toMatchObject({ isNetworkLimited: true }));
+  await history.rowOf(ids[0]!).getByText("无法查看").waitFor();
   const { data } = await ask(page, "message/getMessages", { messageIds: [ids[0]!] });
   const { url } = data.messages[0] as { url: string };
   expect(JSON.stringify(await ask(page, "debug/listCalls", { command: "message/downloadFile" }))).not.toContain(url);
@@ -225,7 +225,7 @@ test("what may not cross networks stays shut from the first moment, in every win
   organisation.close();
   await ask(page, "profile/syncCorpConfig");
   await shows(outer, 200);
-  await eventually(async () => expect(await history.messageOf(ids[0]!)).toMatchObject({ isNetworkLimited: false }));
+  await shows(history.rowOf(ids[0]!).locator("[data-card]"), 200);
 });
 
 test("Space looks at what lies behind the picked message, and never scrolls", async () => {

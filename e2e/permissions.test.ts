@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { UserId } from "../src/bridge/ids.ts";
 import { organisationIn } from "./app.ts";
 import { field, LIN, messages, tell } from "./chatting.ts";
-import { inStore, open, openHistory, pageOf, theWindow } from "./childWindows.ts";
+import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { button, signIn, startAtLogin } from "./signIn.ts";
@@ -35,16 +35,15 @@ test("whoever wants to be asked is asked, and both can write after the yes", asy
   const card = messages(his).filter({ hasText: "想请您看一下迁移方案。" });
   await card.waitFor();
   const history = await openHistory(other);
-  const conversation = { conversationId: "Y:10050" };
-  const applications = async () => {
-    const lists = (await inStore(history, "historyMessagesMap")) as Record<string, { messages: object[] }>;
-    return lists[conversation.conversationId]?.messages;
-  };
-  await eventually(async () => expect(await inStore(history, "conversations")).not.toEqual([]));
-  await inStore(history, "loadHistoryMessages", { conversation, direction: "top", source: 4 });
-  expect(await applications()).toMatchObject([{ applyState: 0 }]);
+  await history
+    .getByRole("listbox", { name: "搜索结果" })
+    .getByRole("option", { name: /聊天申请/ })
+    .first()
+    .click();
+  const past = messages(history).filter({ hasText: "想请您看一下迁移方案。" });
+  await past.getByRole("button", { name: "通过" }).waitFor();
   await card.getByRole("button", { name: "通过" }).click();
-  await eventually(async () => expect(await applications()).toMatchObject([{ applyState: 1 }]));
+  await past.getByRole("button", { name: "进入会话" }).waitFor();
   await card.getByRole("button", { name: "进入会话" }).click();
   await his.getByRole("heading", { name: "林晓雨" }).waitFor();
   await field(his).fill("发过来吧");
