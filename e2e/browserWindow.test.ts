@@ -5,6 +5,7 @@ import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
 import { takeScreenshot } from "./desktop.ts";
+import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, drag, press } from "./input.ts";
 import { signOut } from "./signIn.ts";
@@ -95,6 +96,36 @@ test("links open in tabs of one window, and a page keeps what was typed until it
     await window.getByRole("tab", { name }).getByRole("button", { name: "关闭标签页" }).click();
   }
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("a form goes out again only when its person says so", async () => {
+  const form = `<form method="post" action="/order"><button name="cake" value="1" style="width: 100%; height: 200px">`;
+  const shop = await site({ "/form": page("Form", form), "/order": page("Order") });
+  const { app, open } = await withLinks(shop, "/form");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/form"));
+  await clickOnce(window, shop, "/form");
+  await expect.poll(() => shop.asked).toContain("/painted/order");
+  const orders = () => shop.asked.filter((asked) => asked.endsWith("/order") || asked.endsWith("cake=1"));
+  expect(orders()).toEqual(["POST /order cake=1", "/painted/order"]);
+
+  const question = window.getByRole("dialog");
+  await clickInPage(window);
+  await eventually(async () => {
+    await press("F5"); // the keys follow a click a moment later
+    await question.waitFor({ timeout: 1000 });
+  });
+  await question.getByRole("button", { name: "取消" }).click();
+  await button(window, "刷新").click();
+  await question.waitFor();
+  expect(orders()).toEqual(["POST /order cake=1", "/painted/order"]);
+  await question.getByRole("button", { name: "重新提交" }).click();
+  await expect.poll(orders).toEqual(["POST /order cake=1", "/painted/order", "POST /order cake=1", "/painted/order"]);
+
+  // By itself the client asks nobody.
+  await ask(app.mainPage(), "debug/pushEvent", { eventName: "renderSync/verifyRealName", eventData: {} });
+  await expect.poll(() => orders().slice(4)).toEqual(["/order", "/painted/order"]);
+  expect(await question.count()).toBe(0);
 });
 
 test("a window is stretched at its edge, where a page lies", async () => {

@@ -89,7 +89,8 @@ export interface WebViewCookie {
 /** What is asked of a view, with its answer. */
 export interface WebViewOperations {
   load: { args: [url: string, options?: LoadOptions]; answer: void };
-  reload: { args: []; answer: void };
+  /** Where the page is the answer to a form, that is sent again only `withForm`. Else "formHeld" tells of it. */
+  reload: { args: [how?: { withForm: boolean }]; answer: void };
   stop: { args: []; answer: void };
   goBack: { args: []; answer: void };
   goForward: { args: []; answer: void };
@@ -171,6 +172,8 @@ export interface WebViewEvents {
   downloadChanged: [download: WebDownload];
   /** The page wants the whole screen for a part of it, or no longer. */
   screenFilled: [isFull: boolean];
+  /** To load the page again, its form would have to be sent once more. It stays as it is. */
+  formHeld: [];
   /** The page closes itself. */
   closeAsked: [];
   crashed: [];

@@ -195,6 +195,8 @@ interface Events {
   "Page.domContentEventFired": Record<string, never>;
   "Page.frameNavigated": { frame: FrameInfo };
   "Page.frameStartedLoading": { frameId: string };
+  /** "reload", "differentDocument" and others. */
+  "Page.frameStartedNavigating": { frameId: string; navigationType: string };
   "Page.frameStoppedLoading": { frameId: string };
   "Page.loadEventFired": Record<string, never>;
   "Page.navigatedWithinDocument": { frameId: string; url: string };

@@ -89,7 +89,7 @@ export interface BusEvents {
   openTag: [place: { workbench: WorkbenchType; tag: WorkbenchTag }];
   removeTag: [place: { tag: WorkbenchTag }];
   /** The page in this tab is loaded again. */
-  appWebViewRefresh: [tag: WorkbenchTag];
+  appWebViewRefresh: [tag: WorkbenchTag, how?: { isAsked: boolean }];
   closeCurrentComponent: [];
   jsOpenEnterpriseApp: [params: Record<string, unknown>];
   /** Another program has answered a web page through a link of ours. */

@@ -29,6 +29,11 @@ export function followLoading(devtools: DevTools, shownAgain: (view: View) => vo
     return asked.then(({ result }) => result.value).catch(() => undefined); // it has gone meanwhile
   };
 
+  devtools.on("Page.frameStartedNavigating", ({ frameId, navigationType }, session) => {
+    const view = ofTop(frameId, session);
+    if (view && navigationType !== "reload") view.holdsForm = false;
+  });
+
   devtools.on("Page.frameStartedLoading", ({ frameId }, session) => {
     const view = ofTop(frameId, session);
     if (view && view.shows !== "nothing") tell(view, "loadStarted");

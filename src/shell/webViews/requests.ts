@@ -41,12 +41,20 @@ export async function judgeRequests(surroundings: Surroundings) {
     const view = viewOfTarget(frameId);
     if (!view && targets.isPage(frameId)) return refusePopUp(paused);
     const isPage = resourceType === "Document";
+    if (view?.holdsForm && isPage && method === "POST") return holdForm(requestId, view);
     const kind = !isPage ? "script" : view ? "page" : "document";
     const isSide = (viewOfFrame(frameId)?.options.session ?? "webview") !== "webview";
     const asked = { requestId, url: url + (request.urlFragment ?? ""), kind, method, headers, isSide } as const;
     if (isPage || isScriptSdk(url)) verdicts.obeyHost(asked, view);
     else verdicts.goOn(asked);
   });
+
+  /** The page that is there stays. */
+  function holdForm(requestId: string, view: View) {
+    view.holdsForm = false;
+    devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {}); // it was given up
+    tell(view, "formHeld");
+  }
 
   /** By a redirect too a page may lead to another program. The browser would ask about it. */
   function followAnswer(

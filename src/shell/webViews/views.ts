@@ -24,6 +24,8 @@ export interface View {
   /** Since our page has loaded it, it has led to another program. */
   hasLeft?: boolean;
   fillsScreen?: boolean;
+  /** It is loaded again, and may not send the form once more that the site has answered with this page. */
+  holdsForm?: boolean;
   userAgent?: string;
 }
 

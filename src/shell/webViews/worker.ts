@@ -232,7 +232,10 @@ const operations: {
     await devtools.send("Page.navigate", { url, referrer, referrerPolicy: "strictOriginWhenCrossOrigin" }, session);
     await forget?.();
   },
-  reload: (_, session) => devtools.send("Page.reload", {}, session),
+  reload: async (view, session, { withForm } = { withForm: false }) => {
+    view.holdsForm = !withForm;
+    await devtools.send("Page.reload", {}, session);
+  },
   stop: (_, session) => devtools.send("Page.stopLoading", {}, session),
   goBack: (_, session) => goInHistory(session, -1),
   goForward: (_, session) => goInHistory(session, 1),

@@ -3,10 +3,12 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { NewWebWindow, WebLoadFailure } from "../../../bridge/webView.ts";
 import { BrowserFromType } from "../../../common/browserWindows.ts";
 import { toParams, withoutQuery } from "../../../common/urlHelper.ts";
+import { agrees } from "../../lib/appHelper.ts";
 import { openBeside } from "../../lib/browserWindows.ts";
 import { addressFor } from "../../lib/links/addresses.ts";
 import { tellFailure } from "../../lib/links/clicks.ts";
 import { warn } from "../../lib/log.ts";
+import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
 import { followScheme } from "./followScheme.ts";
 import { pageFacts } from "./pageFacts.ts";
@@ -77,7 +79,12 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     nav.showLoading = false;
   }
 
-  function refresh(): void {
+  /** Of the latest refresh: whether somebody wants it, and what was shown in the page's place. */
+  let refreshed: { isAsked: boolean; failure?: string } = { isAsked: true };
+  let isQuestionOpen = false;
+
+  function refresh({ isAsked = true } = {}): void {
+    refreshed = { isAsked, failure: failure.value };
     const address = view()?.currentUrl();
     const isFirst = !address || address === firstAddress;
     // A ticket serves once, and nothing is left of a page that has crashed.
@@ -143,6 +150,17 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     },
     async willNavigate(url: string) {
       if (await followScheme(url)) close();
+    },
+    /** Sent twice, an order would be placed twice. Where nobody is there to be asked, the page comes without it. */
+    async formHeld() {
+      if (!refreshed.isAsked) return loadUrl(view()?.currentUrl());
+      if (isQuestionOpen) return;
+      isQuestionOpen = true;
+      const message = t("刷新会再次提交此网页的表单，可能造成重复下单等情况");
+      const mayRepeat = await agrees({ message, buttons: [t("取消"), t("重新提交")] });
+      isQuestionOpen = false;
+      if (mayRepeat) await view()?.reload({ withForm: true });
+      else failure.value = refreshed.failure;
     },
     closeAsked: close,
     crashed: () => fail(CRASHED),

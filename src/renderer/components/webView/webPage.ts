@@ -40,7 +40,8 @@ export interface WebviewNav {
 /** The view that holds the page. */
 export interface WebViewHandle {
   load(url: string, options?: LoadOptions): Promise<unknown>;
-  reload(): Promise<unknown>;
+  /** Whoever has sent a form for the page is asked before that goes out again: the view tells "formHeld". */
+  reload(how?: { withForm: boolean }): Promise<unknown>;
   stop(): Promise<unknown>;
   goBack(): Promise<unknown>;
   goForward(): Promise<unknown>;
