@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -85,7 +85,8 @@ test("language and text size come with the restart, which brings back session an
   await button(settings, "取消").click();
   await eventually(async () => expect(await choice(settings, "小").isChecked()).toBe(true));
   await language.selectOption("English");
-  await button(settings, "取消").click();
+  await settings.getByText("Kelvo has to restart to change the language").waitFor();
+  await button(settings, "Cancel").click();
   await eventually(async () => expect(await language.inputValue()).toBe("zh_CN"));
 
   // A size that was chosen, and a restart that comes only now.
@@ -95,7 +96,7 @@ test("language and text size come with the restart, which brings back session an
   const reopened = await openSettings(page);
   await goTo(reopened, "通用");
   await reopened.getByRole("combobox").selectOption("English");
-  await clickLast(button(reopened, "确定"));
+  await clickLast(button(reopened, "OK"));
   await app.ended();
   const after = await successorOf(app);
   await after.page.getByRole("option").first().waitFor();
@@ -194,10 +195,9 @@ test("a password changes once, and only when everything is right", async () => {
 });
 
 test("downloads go where the person says, and whoever leaves can take them along", async () => {
-  const [chosen, elsewhere] = [folder(), folder()];
-  writeFileSync(join(chosen, "mine.txt"), "mine");
-  writeFileSync(join(elsewhere, "kept.txt"), "kept");
-  const { page } = await signedIn();
+  const chosen = folder();
+  const { app, page } = await signedIn();
+  const colleague = await colleagueOf(app);
   const settings = await openSettings(page);
   await goTo(settings, "文档/文件管理");
   const path = settings.getByLabel("文件存储", { exact: true }).getByRole("textbox");
@@ -214,8 +214,16 @@ test("downloads go where the person says, and whoever leaves can take them along
   await settings.getByText("设置完成").waitFor();
   expect(await path.inputValue()).toBe(`${chosen}/`);
   const own = join(chosen, "dezaziduze");
-  writeFileSync(join(own, "report.pdf"), "");
-  symlinkSync(elsewhere, join(own, "link"));
+  writeFileSync(join(own, "mine.txt"), "mine");
+  await openChat(page, TOGETHER);
+  for (const name of ["report.pdf", "form.docx"]) {
+    const path = join(folder(), name);
+    writeFileSync(path, "sent");
+    await colleague.ask("message/sendMessage", { conversationId: TOGETHER, file: { name, path, size: 4 } });
+    const received = { path: join(own, name) };
+    await eventually(async () => expect((await ask(page, "utils/lookUpPath", received)).data?.isOfMessage).toBe(true));
+  }
+  writeFileSync(join(own, "form.docx"), "filled in");
 
   const change = { operation: "modifyFileDownloadPath", fileDownloadPath: "/" } as const;
   expect((await ask(page, "profile/OperationGeneralSetting", change)).code).not.toBe(0);
@@ -230,11 +238,12 @@ test("downloads go where the person says, and whoever leaves can take them along
   await ask(page, "debug/disturb", { command: "profile/clearAccountInfo", code: 4, times: 1 });
   await leave();
   await settings.getByText("退出登录失败，请重试").waitFor();
-  expect(readdirSync(own)).toHaveLength(2);
+  expect(readdirSync(own)).toContain("report.pdf");
   await leave();
+  await dialog.getByText(join(own, "form.docx")).waitFor();
+  await button(settings, "确定").click();
   await page.locator("#accountInput").waitFor();
-  expect(readdirSync(chosen)).toEqual(["mine.txt"]);
-  expect(readdirSync(elsewhere)).toEqual(["kept.txt"]);
+  expect(readdirSync(own).sort()).toEqual(["form.docx", "mine.txt"]);
 });
 
 test("what the organisation says anew about files that come by themselves counts once, then the person does", async () => {

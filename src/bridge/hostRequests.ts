@@ -176,8 +176,6 @@ export interface HostRequests
   starts_with_desktop: { args: []; answer: boolean };
   /** Answers with the new folder, or with nothing when none was chosen. Fails when it cannot be used. */
   choose_download_folder: { args: [shown: string]; answer: string | undefined };
-  /** What the client has stored for the person who leaves. Answers with the folders that could not be removed. */
-  remove_own_files: { args: [cloudUserId: string]; answer: string[] };
   /** As the desktop calls itself; empty when it does not. */
   get_desktop_session: { args: []; answer: string };
 }

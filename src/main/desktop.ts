@@ -77,7 +77,7 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   servePackedLogs(table, sharedObject.logDir, join(dataDir, "packed_logs"));
   serveWatermarks(table, join(dataDir, "WatermarkImg"));
   serveAutoStart(table, log);
-  serveDownloads({ table, dialogs: shell.dialogs, invoke: addonInvoke, log });
+  serveDownloads({ table, dialogs: shell.dialogs, invoke: addonInvoke });
   serveUpdates({ table, dataDir, invoke: addonInvoke, log });
   serveWebViews(table, shell.webViews);
   table.answer({

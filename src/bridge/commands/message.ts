@@ -81,6 +81,8 @@ export interface MessageCommands {
   /** Of a voice that has been loaded: where it lies in a format that pages can play. */
   "message/decodeVoice": { args: { saveFilePath: string }; data: { fileLocalPath: string } };
   "message/cancelDownload": { args: { messageId: MessageId; fileId: string }; data: void };
+  /** Files and pictures that this account has received on this machine. What was changed since then is `left`. */
+  "message/removeReceivedFiles": { args: void; data: { left: string[] } };
 }
 
 export interface PictureRequest {

@@ -59,7 +59,7 @@ test("around a bad page all other rows are kept, and each damaged store gets a n
 });
 
 test("a table whose own description is damaged takes no other with it", () => {
-  const described = readFileSync(file, "latin1").replace("path TEXT", "p'th TEXT");
+  const described = readFileSync(file, "latin1").replace("path TEXT NOT NULL", "p'th TEXT NOT NULL");
   writeFileSync(file, described, "latin1");
   const middle = Math.floor(described.length / 2 / PAGE) * PAGE;
   spoil(middle, middle + PAGE);

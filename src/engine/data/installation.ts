@@ -11,6 +11,9 @@ const versions = [
    CREATE TABLE heard_events (organisation TEXT PRIMARY KEY, last INTEGER NOT NULL) STRICT, WITHOUT ROWID;`,
   `CREATE TABLE facts (owner TEXT, name TEXT, value TEXT NOT NULL, PRIMARY KEY (owner, name)) STRICT, WITHOUT ROWID;`,
   `CREATE TABLE local_files (file TEXT PRIMARY KEY, path TEXT NOT NULL) STRICT, WITHOUT ROWID;`,
+  `CREATE TABLE received_files (
+     owner TEXT, path TEXT, state TEXT NOT NULL, PRIMARY KEY (owner, path)
+   ) STRICT, WITHOUT ROWID;`,
 ];
 
 const fileIn = (dataDir: string) => join(dataDir, "engine.db");

@@ -9,6 +9,7 @@ import { fileLists } from "./fileLists.ts";
 import { forwarding } from "./forwarding.ts";
 import { keeping } from "./keeping.ts";
 import { reading } from "./reading.ts";
+import { clearing } from "./receivedFiles.ts";
 import { removing } from "./removing.ts";
 import { sending } from "./sending.ts";
 import { stickers } from "./stickers.ts";
@@ -21,6 +22,7 @@ export const message: Handlers<MessageCommands & MessageFilesCommands & MessageK
   ...removing,
   ...chatPermissions,
   ...downloading,
+  ...clearing,
   ...fileLists,
   ...keeping,
   ...stickers,

@@ -13,6 +13,7 @@ import { warnOfTrouble } from "../warnings.ts";
 import { conclude, isOnlyWarned } from "./fileCheck.ts";
 import { cachePlace, download, fileFor, keepPlace, localFile, safeName } from "./files.ts";
 import { Cancelled, Expired, type Progress } from "./moving.ts";
+import { noteReceived } from "./receivedFiles.ts";
 import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
 type DownloadingCommand =
@@ -162,6 +163,7 @@ async function fetchFile(
       conclude(context, { findings, messageId: checkedAs, isSend: 1, isAccepted: isWarned });
     const path = await download(context, stored, wanted, { report, signal, accept, sparesOthers: isKept });
     if (asked.fileCacheType !== "image") keepPlace(context, id, path);
+    if (isKept) noteReceived(context, path);
     last = { ...last, current: stored.size };
     tell("file/onDownloadFinished", true);
     return path;

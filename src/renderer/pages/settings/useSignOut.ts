@@ -1,10 +1,9 @@
 import { ref } from "vue";
-import { ipcInvoke, ipcSend } from "../../../bridge/pageHelpers.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
-import { ipcWriteLog } from "../../lib/log.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
-import { useUser } from "../../store/modules/User.ts";
 
 /** The main window ends the session, and with it this window. */
 export function useSignOut() {
@@ -36,11 +35,11 @@ async function leave(removesFiles: boolean): Promise<void> {
 }
 
 async function removeFiles(): Promise<void> {
-  const left = await ipcInvoke("remove_own_files", useUser().currUserInfo.saasUserId ?? "").catch((error) => {
-    ipcWriteLog(`[settings] files of the person who leaves: ${error}`);
-    return [""];
-  });
-  if (left.length === 0) return;
-  const message = t("以下文件夹未能清空，请手动删除：\n{a}", { a: left.join("\n") });
+  const { code, data } = await request("message/removeReceivedFiles");
+  if (code === 0 && data.left.length === 0) return;
+  const message =
+    code === 0
+      ? t("以下文件在接收后有改动或无法删除，已保留：\n{a}", { a: data.left.join("\n") })
+      : t("未能清空存储到这台电脑的图片与文件");
   await ask({ type: "warning", title: t("提示"), message, buttons: [t("确定")] });
 }

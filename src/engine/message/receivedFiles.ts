@@ -1,0 +1,50 @@
+import { type Stats, statSync } from "node:fs";
+import { rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import type { MessageCommands } from "../../bridge/commands/message.ts";
+import type { Context, Handlers } from "../context.ts";
+
+/**
+ * Other accounts, other clients and the person themselves keep files in the same folder of downloads. So each one that
+ * somebody has received is written down: by name, and as it was when it arrived.
+ */
+export function noteReceived({ installation, me }: Context, path: string): void {
+  installation.run`INSERT OR REPLACE INTO received_files VALUES (${me}, ${path}, ${stateOf(statSync(path))})`;
+}
+
+/** Another one once somebody has written in the file, or put a file of their own in its place. */
+const stateOf = ({ size, mtimeMs }: Stats): string => `${size} ${mtimeMs}`;
+
+export const clearing: Handlers<Pick<MessageCommands, "message/removeReceivedFiles">> = {
+  "message/removeReceivedFiles": async (_, context) => {
+    const { installation, dataDir, me, log } = context;
+    const files = installation.rows<{ path: string; state: string }>`
+      SELECT path, state FROM received_files WHERE owner = ${me}`;
+    const left: string[] = [];
+    for (const { path, state } of files) {
+      try {
+        const found = await stat(path).catch(ignoreMissing);
+        if (found && stateOf(found) !== state) {
+          left.push(path);
+          continue;
+        }
+        await rm(path, { force: true });
+        installation.run`DELETE FROM received_files WHERE owner = ${me} AND path = ${path}`;
+      } catch (error) {
+        log.note(3, `[engine] a file of the person who leaves: ${error}`);
+        left.push(path);
+      }
+    }
+    // Pictures and voices that were loaded only to be shown.
+    const own = join(dataDir, "people", me);
+    await rm(own, { recursive: true, force: true }).catch((error) => {
+      log.note(3, `[engine] pictures of the person who leaves: ${error}`);
+      left.push(own);
+    });
+    return { left };
+  },
+};
+
+function ignoreMissing(error: NodeJS.ErrnoException): undefined {
+  if (error.code !== "ENOENT" && error.code !== "ENOTDIR") throw error;
+}
