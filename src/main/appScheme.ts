@@ -21,6 +21,7 @@ export function registerAppScheme(log: (text: string) => void): void {
     // Task bars take the picture from here too: the browser has only a tiny one for its windows.
     `Icon=${join(ROOT, getLangResPath("logo/logo.svg"))}`,
     "StartupWMClass=Kelvo",
+    "Categories=Network;InstantMessaging;",
     `MimeType=x-scheme-handler/${APP_SCHEME};`,
     "",
   ].join("\n");
