@@ -22,7 +22,15 @@ export async function loadTranslations(search: string): Promise<void> {
   const lang = getLang(search);
   i18n.locale = (lang === "system" ? (new URLSearchParams(search).get("system") ?? "zh_CN") : lang) as Locale;
   document.documentElement.lang = i18n.locale.replace("_", "-");
-  table = (await tables[i18n.locale]?.())?.default;
+  table = await tableFor(i18n.locale);
+}
+
+const tableFor = async (locale: Locale) => (await tables[locale]?.())?.default;
+
+/** For what somebody should be able to read who has just chosen another language. */
+export async function translatorFor(locale: Locale): Promise<typeof t> {
+  const other = await tableFor(locale);
+  return (key, values = {}) => finish(lookUp(other, key), values);
 }
 
 /** As it was chosen in the settings: it may be "system". */
