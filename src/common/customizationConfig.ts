@@ -37,7 +37,7 @@ export const customizationConfig = {
   },
   en_US: {
     appName: "Kelvo",
-    aboutDesc: "Privatization deployment of data and computing services",
-    appTypeWithCorp: "unit",
+    aboutDesc: "Data and services on your organisation's own servers",
+    appTypeWithCorp: "organisation",
   },
 } satisfies Record<Locale, BrandTexts> & Record<string, unknown>;

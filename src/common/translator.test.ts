@@ -7,10 +7,10 @@ afterEach(() => {
 });
 
 test("the language can change at any time", () => {
-  const key = "数据及计算服务私有化部署";
+  const key = "重新加载";
   expect(i18n.t(key)).toBe(key);
   i18n.locale = "en_US";
-  expect(i18n.t(key)).toBe("Privatization deployment of data and computing services");
+  expect(i18n.t(key)).toBe("Load again");
 });
 
 test.each([

@@ -78,6 +78,7 @@ async function replyTo({ site, origin, organisation }: Served, request: Incoming
   const port = Number(address.port);
   const visit: Visit = {
     ...{ address, form, organisation, cookies: cookiesIn(headers.cookie) },
+    language: /^en\b/i.test(headers["accept-language"] ?? "") ? "en" : "zh-CN",
     realAddress: (stored) => realAddress(stored, port),
   };
   const reply = scriptAt(address.pathname) ?? (await SITES[site](visit));

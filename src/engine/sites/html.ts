@@ -104,9 +104,14 @@ const STYLE = new Markup(`
   }`);
 
 /** A whole page of the organisation's. */
-export function pageOf(title: string, organisation: string, content: Markup, person = ""): string {
+export function pageOf(
+  title: string,
+  organisation: string,
+  content: Markup,
+  { person = "", language = "zh-CN" } = {},
+): string {
   return html`<!doctype html>
-<html lang="zh-CN">
+<html lang="${language}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${title}</title>

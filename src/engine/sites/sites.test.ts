@@ -99,6 +99,7 @@ test("terms, help and the script for pages are there for everybody", async () =>
   const { url } = await lin.ask("profile/HelpfeedbackUrl");
   const { data: help } = await lin.ask("profile/replaceAdminIpOrDomain", { url: url! });
   expect((await open(help.url)).text).toContain("帮助与反馈");
+  expect((await newBrowser("en-US,en").open(help.url)).text).toContain("How do I find a colleague");
   expect((await open(new URL(SCRIPT_SDK_PATH, help.url).href)).text).toContain("preVerifyJSAPI");
   expect((await open(new URL("/nowhere", help.url).href)).status).toBe(404);
 });

@@ -6,6 +6,9 @@ import { lastingAddress, siteAt } from "./addresses.ts";
 import { html, type Markup, pageOf } from "./html.ts";
 import { letIn, SECONDS_VALID, takeCode, type Visitor, visitorWith } from "./signIns.ts";
 
+/** In which pages for everybody are written. What people and applications write is Chinese. */
+export type Language = "zh-CN" | "en";
+
 /** What a site is asked for, and what it can know of who asks. */
 export interface Visit {
   address: URL;
@@ -13,6 +16,7 @@ export interface Visit {
   form: URLSearchParams | undefined;
   cookies: ReadonlyMap<string, string>;
   organisation: Organisation;
+  language: Language;
   /** Of the organisation's other sites too: their placeholder stands in stored addresses. */
   realAddress(url: string): string;
 }
@@ -90,13 +94,19 @@ export const goTo = (address: string, headers: Reply["headers"] = {}): Reply => 
   body: "",
 });
 
-export function page({ organisation }: Visit, title: string, content: Markup, visitor?: Visitor): Reply {
+export function page(
+  { organisation }: Visit,
+  title: string,
+  content: Markup,
+  visitor?: Visitor,
+  language: Language = "zh-CN",
+): Reply {
   const home = organisation.row<{ name: string }>`
     SELECT name FROM companies WHERE id = ${policy(organisation, "home")}`;
   const person = visitor && nameOf(organisation, visitor);
   return {
     headers: { "Content-Type": "text/html; charset=utf-8" },
-    body: pageOf(title, home?.name ?? "", content, person),
+    body: pageOf(title, home?.name ?? "", content, { person, language }),
   };
 }
 

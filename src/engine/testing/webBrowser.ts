@@ -8,7 +8,7 @@ export interface WebPage {
 }
 
 /** Keeps cookies by host, and follows where it is sent. */
-export function newBrowser() {
+export function newBrowser(language = "zh-CN") {
   const jars = new Map<string, Map<string, string>>();
   const jarOf = (address: string) => {
     const { hostname } = new URL(address);
@@ -21,7 +21,7 @@ export function newBrowser() {
   ): Promise<WebPage> {
     const cookie = [...jarOf(address)].map((pair) => pair.join("=")).join("; ");
     const sent = form && { method: "POST", body: new URLSearchParams(form) };
-    const headers = { cookie, Connection: "close", ...(form && { Origin: origin }) };
+    const headers = { cookie, Connection: "close", "Accept-Language": language, ...(form && { Origin: origin }) };
     const answer = await fetch(address, { redirect: "manual", headers, ...sent });
     for (const set of answer.headers.getSetCookie()) {
       const [, name = "", value = ""] = /^([^=]+)=([^;]*)/.exec(set) ?? [];

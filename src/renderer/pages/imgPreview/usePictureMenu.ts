@@ -2,6 +2,7 @@ import type { MenuItem } from "../../../bridge/menu.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
+import { addToFavourites } from "../../lib/favouriteLabel.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { openFile } from "../../lib/message/opening.ts";
 import { fullPicture } from "../../lib/messageTool/pictures.ts";
@@ -42,7 +43,7 @@ export function usePictureMenu(picture: () => PageMessage) {
       ...(picture().messageId
         ? [
             { label: t("转发"), click: forward },
-            { label: t("收藏"), click: collectMessages },
+            { label: addToFavourites(), click: collectMessages },
           ]
         : []),
       { label: t("保存"), click: save },

@@ -6,6 +6,7 @@ import { inTime } from "../../../../common/inTime.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { isAppConversation } from "../../../lib/conversation/rules.ts";
 import { isCaboraFileHasPermission } from "../../../lib/drive/messages.ts";
+import { addToFavourites } from "../../../lib/favouriteLabel.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { getMessageFileLocalPath, hasFile } from "../../../lib/message/files.ts";
 import { isNotaroMsg, isPersonalCardMsg, isTextMsg } from "../../../lib/message/kinds.ts";
@@ -52,7 +53,7 @@ const LABELS: Record<Exclude<MessageAction, "line">, (message?: PageMessage) => 
   preview: () => t("预览"),
   copy: () => t("复制"),
   forward: () => t("转发"),
-  favorite: () => t("收藏"),
+  favorite: addToFavourites,
   unFavorite: () => t("取消收藏"),
   reference: () => t("引用"),
   multiSelect: () => t("多选"),
