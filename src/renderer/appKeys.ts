@@ -2,7 +2,8 @@ import type { WindowKey } from "../bridge/hotKeys.ts";
 import { request } from "../bridge/ipcBridge.ts";
 import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
 import { toast } from "./lib/appHelper.ts";
-import { followComposition, released } from "./lib/keyboard.ts";
+import { stepBack } from "./lib/escapeKey.ts";
+import { isForInputMethod, released } from "./lib/keyboard.ts";
 import { t } from "./lib/translator.ts";
 import { useSetting } from "./store/modules/Setting.ts";
 
@@ -10,15 +11,14 @@ import { useSetting } from "./store/modules/Setting.ts";
 const MENU_PLACE = { x: 8, y: 8 };
 /** What else they would do in a browser is kept from them before any page is loaded. */
 const WINDOW_KEYS: Record<string, WindowKey> = { "Ctrl+w": "close", F5: "reload", "Ctrl+Shift+t": "reopenTab" };
-const TAKES_ESCAPE =
-  ":modal, :popover-open:not([role=status]), select:open, [aria-autocomplete]:focus, [data-takes-escape]";
+/** What lies over the page goes first, and by itself. Some pages stay open whatever is pressed. */
+const TAKES_ESCAPE = ":modal, :popover-open:not([role=status]), select:open, [data-takes-escape]";
 
 /** Whoever uses another computer means that one with every key. */
 const TAKES_KEYS = "[data-takes-keys]";
 
 /** Keys that every window knows. */
 export function installAppKeys(): void {
-  const isComposing = followComposition();
   addEventListener(
     "keydown",
     async (event) => {
@@ -36,12 +36,25 @@ export function installAppKeys(): void {
         event.preventDefault();
         event.target?.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
       } else if (event.key === "F10") ipcSend("popupAppMenu", MENU_PLACE);
-      if (event.key !== "Escape" || isComposing() || document.querySelector(TAKES_ESCAPE)) return;
-      if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
-      else if (await isReleased) ipcSend("mClose");
     },
     { capture: true },
   );
+  listenToEscape();
+}
+
+/** One step back at a time. Whoever has a use for the key prevents its default, and only the last step leaves the window. */
+function listenToEscape(): void {
+  let isTaken = false;
+  const look = (event: KeyboardEvent) => {
+    isTaken = isForInputMethod(event) || document.querySelector(`${TAKES_ESCAPE}, ${TAKES_KEYS}`) !== null;
+  };
+  addEventListener("keydown", look, { capture: true }); // before anything closes by it
+  addEventListener("keydown", async (event) => {
+    if (event.key !== "Escape" || event.repeat || event.defaultPrevented || isTaken || stepBack()) return;
+    const isReleased = released(event);
+    if (!(await ipcGetCurrentIsMainWin())) ipcCloseCurrentWindow();
+    else if (await isReleased) ipcSend("mClose");
+  });
 }
 
 function acceleratorOf({ key, ctrlKey, altKey, shiftKey, metaKey }: KeyboardEvent): string {

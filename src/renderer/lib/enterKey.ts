@@ -1,28 +1,16 @@
 import { onBeforeUnmount } from "vue";
+import { isComposingOrJustDid, isForInputMethod } from "./keyboard.ts";
 
 /** The Enter that writes out a word in the making may arrive after the composition's end. */
-const COMPOSING_LASTS_MS = 120;
+const WRITES_OUT_FOR_MS = 120;
 
 /** For `v-on` of whatever stands around the fields: Enter in one of them submits. */
 export function useEnterKey(submit: () => void) {
-  let isComposing = false;
-  let composed: ReturnType<typeof setTimeout> | undefined;
-  onBeforeUnmount(() => clearTimeout(composed));
-
   return {
-    compositionstart(): void {
-      clearTimeout(composed);
-      isComposing = true;
-    },
-    compositionend(): void {
-      composed = setTimeout(() => {
-        isComposing = false;
-      }, COMPOSING_LASTS_MS);
-    },
     keydown(event: KeyboardEvent): void {
       if (event.key !== "Enter" || !(event.target instanceof HTMLInputElement)) return;
       event.preventDefault();
-      if (!isComposing && !event.isComposing && !event.repeat) submit();
+      if (!event.repeat && !isForInputMethod(event) && !isComposingOrJustDid(event, WRITES_OUT_FOR_MS)) submit();
     },
   };
 }

@@ -1,22 +1,27 @@
+/** Browsers give this code to keys that an input method has taken, also when they do not call them composing yet. */
+const TAKEN_BY_INPUT_METHOD = 229;
 /** The Escape that gives up a word in the making may arrive after the composition's end. */
-const LASTS_MS = 200;
+const GIVES_UP_FOR_MS = 200;
 
-/** Gives the question whether somebody writes with an input method just now: then Enter and Escape are its own. */
-export function followComposition(signal?: AbortSignal): () => boolean {
-  let isComposing = false;
-  let ended: ReturnType<typeof setTimeout> | undefined;
-  const begin = () => {
-    clearTimeout(ended);
-    isComposing = true;
-  };
-  const end = () => {
-    ended = setTimeout(() => {
-      isComposing = false;
-    }, LASTS_MS);
-  };
-  addEventListener("compositionstart", begin, { signal });
-  addEventListener("compositionend", end, { signal });
-  return () => isComposing;
+/** When the last word was finished, or given up. */
+let endedAt = Number.NEGATIVE_INFINITY;
+globalThis.addEventListener?.("compositionstart", () => {
+  endedAt = Number.POSITIVE_INFINITY;
+});
+globalThis.addEventListener?.("compositionend", ({ timeStamp }) => {
+  endedAt = timeStamp;
+});
+
+/** Whether somebody writes a word with an input method, or did so just now. */
+export const isComposingOrJustDid = ({ timeStamp }: Event, withinMs: number): boolean => timeStamp - endedAt < withinMs;
+
+/** Whoever writes with an input method chooses, ends and gives up words by keys that mean nothing to anything else. */
+export function isForInputMethod(event: KeyboardEvent): boolean {
+  return (
+    event.isComposing ||
+    event.keyCode === TAKEN_BY_INPUT_METHOD ||
+    (event.key === "Escape" && isComposingOrJustDid(event, GIVES_UP_FOR_MS))
+  );
 }
 
 /** False when the window loses the focus first. A browser that never sees a key come up takes its next press for a held one. */

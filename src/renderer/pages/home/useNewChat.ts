@@ -2,7 +2,9 @@ import { nextTick, onScopeDispose, shallowRef } from "vue";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { MemberPickerOptions } from "../../../bridge/selectors.ts";
 import { Event } from "../../lib/event.ts";
+import { isForInputMethod } from "../../lib/keyboard.ts";
 import { useBus } from "../../lib/listening.ts";
+import { topDialog } from "../../lib/topLayer.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 
 /** Whoever wants a new chat chooses with whom, in whichever tab they are. */
@@ -18,9 +20,9 @@ export function useNewChat(showMessageTab: () => void) {
   useBus("showMemberPicker", choosePeople);
 
   function pressed(event: KeyboardEvent): void {
-    const { code, ctrlKey, altKey, metaKey, shiftKey, isComposing } = event;
-    const isAsked = code === "KeyN" && ctrlKey && !altKey && !metaKey && !shiftKey && !isComposing;
-    if (!isAsked || document.querySelector(":modal")) return;
+    const { code, ctrlKey, altKey, metaKey, shiftKey } = event;
+    const isAsked = code === "KeyN" && ctrlKey && !altKey && !metaKey && !shiftKey;
+    if (!isAsked || isForInputMethod(event) || topDialog()) return;
     event.preventDefault();
     event.stopPropagation();
     choosePeople();

@@ -8,6 +8,7 @@ import { Event } from "../../lib/event.ts";
 import { tellFailure } from "../../lib/links/clicks.ts";
 import { useBus, usePushes, useWindowMessages } from "../../lib/listening.ts";
 import { getSwitch } from "../../lib/switches.ts";
+import { topDialog } from "../../lib/topLayer.ts";
 import { closeLostTabs, moveWorkbenchOut } from "../../store/browserTabs.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
@@ -149,6 +150,7 @@ export function useTabs() {
     if (!event.ctrlKey || event.key !== "Tab") return;
     event.preventDefault();
     event.stopPropagation();
+    if (topDialog()) return;
     const next = tabAfter(current.value);
     show(isOut(next) ? "message" : next);
   }

@@ -1,3 +1,4 @@
+import { isForInputMethod } from "../../../lib/keyboard.ts";
 import type { Box } from "./box.ts";
 import { firstCharacterLength, lastCharacterLength } from "./characters.ts";
 
@@ -92,8 +93,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
   quill.container.addEventListener(
     "keydown",
     (event) => {
-      // 229: the key is the input method's, though the browser does not say so yet.
-      if (event.isComposing || event.keyCode === 229) return;
+      if (isForInputMethod(event)) return;
       if (handle(event)) event.preventDefault();
     },
     { capture: true },

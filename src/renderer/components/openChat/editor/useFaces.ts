@@ -2,6 +2,7 @@ import { ref, shallowRef, watch } from "vue";
 import { type EmotionChoice, isFaceChoice } from "../../../../bridge/emotions.ts";
 import { embed, type Piece } from "../../../lib/content/content.ts";
 import { stickerPiece } from "../../../lib/content/embeds.ts";
+import { isForInputMethod } from "../../../lib/keyboard.ts";
 import { useWindowMessage } from "../../../lib/listening.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Box } from "./box.ts";
@@ -26,8 +27,8 @@ export function useFaces(box: () => Box | undefined, isInSight: () => boolean) {
     if (!isChoosingFiles.value) isShown.value = false;
   }
 
-  function dismiss({ key, isComposing }: KeyboardEvent): void {
-    if (key !== "Escape" || isComposing) return;
+  function dismiss(event: KeyboardEvent): void {
+    if (event.key !== "Escape" || isForInputMethod(event)) return;
     opener.value?.focus();
     hide();
   }

@@ -3,6 +3,8 @@ import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { toggleHistoryBar } from "../../../components/openChat/historyBar.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { Event } from "../../../lib/event.ts";
+import { isForInputMethod } from "../../../lib/keyboard.ts";
+import { topDialog } from "../../../lib/topLayer.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { openFirst, openLast, openNextUnread } from "../../../store/switching/steps.ts";
@@ -23,11 +25,11 @@ const ACTIONS: Record<string, () => void> = {
 /** The keys of the page, wherever in it the focus is, and also when nothing has it. */
 export function useKeys(isInFront: () => boolean): void {
   function pressed(event: KeyboardEvent): void {
-    const { ctrlKey, metaKey, altKey, shiftKey, code, key, isComposing, repeat } = event;
-    if (shiftKey || isComposing) return;
+    const { ctrlKey, metaKey, altKey, shiftKey, code, key, repeat } = event;
+    if (shiftKey || isForInputMethod(event)) return;
     const keys = [ctrlKey && "Ctrl", metaKey && "Meta", altKey && "Alt", code.startsWith("Key") ? code : key];
     const action = ACTIONS[keys.filter(Boolean).join("+")];
-    if (!action || !isInFront() || document.querySelector(":modal")) return;
+    if (!action || !isInFront() || topDialog()) return;
     event.preventDefault();
     event.stopPropagation();
     // A key that is held down opens and closes nothing over and over.

@@ -1,0 +1,98 @@
+/** What Escape, another tab and a notice do to what somebody is in the middle of, with the display's own keys and pointer. */
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { createGroup, listOf, openChat, TOGETHER, tell } from "./chatting.ts";
+import { theWindow } from "./childWindows.ts";
+import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
+import { choose, tab } from "./frame.ts";
+import { click, press } from "./input.ts";
+import { signedIn } from "./situations.ts";
+import { boxOf, bubbles, textIn } from "./writing.ts";
+
+const isMinimised = (page: Page) => page.evaluate(() => ipcInvoke("invoke_current_window", "isMinimized"));
+
+/** Where a person would. */
+async function clickOn(element: Locator, button?: 1 | 3): Promise<void> {
+  const { x, y, width, height } = (await element.boundingBox())!;
+  const { bounds } = await theWindow("Kelvo");
+  await click({ x: bounds.x + x + width / 2, y: bounds.y + y + height / 2 }, button);
+}
+
+test("Escape ends what was begun in the group's chat, and only then puts the window away", async () => {
+  const { app, page } = await signedIn();
+  const id = await createGroup(page, "新组");
+  await openChat(page, id);
+  await ask(page, "message/sendMessage", { conversationId: id, texts: [{ type: "text", content: "第一句" }] });
+  const bar = page.getByRole("complementary", { name: "群成员" });
+  const search = bar.getByRole("textbox", { name: "搜索群成员" });
+  const fromMenu = async (label: string) => {
+    await clickOn(bar.getByRole("button", { name: "更多" }));
+    await choose(app, label);
+  };
+  const begun: [name: string, begin: () => Promise<unknown>, shows: Locator][] = [
+    ["renaming", () => clickOn(page.getByRole("heading", { level: 1, name: "新组" })), page.getByLabel("群名")],
+    ["searching", () => fromMenu("搜索群成员"), search],
+    [
+      "reading who was found",
+      async () => {
+        await fromMenu("搜索群成员");
+        await search.and(page.locator(":focus")).waitFor();
+        await press(..."chen", "ArrowDown");
+        await bar.locator("[role=tree]:focus, [role=tree] :focus").waitFor();
+      },
+      search,
+    ],
+    ["sorting", () => fromMenu("手动排序"), page.getByRole("region", { name: "手动排序" })],
+    [
+      "ticking, after a click on a message",
+      async () => {
+        await clickOn(listOf(page).getByText("第一句"), 3);
+        await choose(app, "多选");
+        await page.getByRole("checkbox", { checked: true }).waitFor();
+        await clickOn(listOf(page).getByText("第一句"));
+        await page.getByRole("checkbox", { checked: false }).waitFor();
+      },
+      page.getByRole("toolbar", { name: "多选" }),
+    ],
+  ];
+  for (const [name, begin, shows] of begun) {
+    await begin();
+    await shows.waitFor();
+    await press("Escape");
+    await shows.waitFor({ state: "detached" });
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect(await isMinimised(page), name).toBeFalsy();
+  }
+  await press("Escape");
+  await eventually(async () => expect(await isMinimised(page)).toBe(true));
+});
+
+test("a notice leads away from a form that is being filled in, and its tab back to it", async () => {
+  const { page } = await signedIn();
+  await page.evaluate(() => ipcInvoke("invoke_current_window", "focus"));
+  await clickOn(tab(page, "工作台"));
+  await clickOn(page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first());
+  await clickOn(page.getByRole("button", { name: "预约会议" }));
+  const form = page.getByRole("dialog", { name: "预约会议" });
+  const topic = form.getByPlaceholder("会议主题");
+  await topic.and(page.locator(":focus")).waitFor();
+  await press(..."abc", "Control+Tab");
+
+  await tell(page, "notificationJumpToConversation", TOGETHER);
+  await bubbles(page).first().waitFor();
+  await form.waitFor({ state: "hidden" });
+  await clickOn(boxOf(page));
+  await press(..."here");
+  await eventually(async () => expect(await textIn(page)).toBe("here"));
+
+  await clickOn(tab(page, "工作台"));
+  await topic.and(page.locator(":focus")).waitFor();
+  await press("d");
+  await eventually(async () => expect(await topic.inputValue()).toBe("abcd"));
+  await clickOn(form.getByLabel("时长"));
+  await form.locator("select:open").waitFor();
+  await press("Escape");
+  await form.locator("select:open").waitFor({ state: "detached" });
+  expect(await topic.inputValue()).toBe("abcd");
+});

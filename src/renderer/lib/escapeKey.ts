@@ -1,0 +1,23 @@
+import { onScopeDispose } from "vue";
+import { useSight } from "./topLayer.ts";
+
+interface Step {
+  isDue(): boolean;
+  take(): void;
+}
+
+const steps: Step[] = [];
+
+/** Until its component goes, Escape does this wherever in the page the focus is, unless the key has a use there. */
+export function useEscapeAnywhere(take: () => void): void {
+  const step = { isDue: useSight(), take };
+  steps.push(step);
+  onScopeDispose(() => steps.splice(steps.indexOf(step), 1));
+}
+
+/** Ends what was begun last. False when there is nothing to end. */
+export function stepBack(): boolean {
+  const step = steps.findLast(({ isDue }) => isDue());
+  step?.take();
+  return step !== undefined;
+}
