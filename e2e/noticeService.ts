@@ -6,7 +6,7 @@ export interface NoticeService {
   standing(): [title: string, text: string][];
   /** How often one was shown or changed. */
   count(): number;
-  /** On the notice itself, as a person does. It goes then. */
+  /** On the only button, as desktops show it that heed no click on a notice itself. It goes then. */
   click(title: string): void;
 }
 
@@ -14,7 +14,7 @@ const PATH = "/org/freedesktop/Notifications";
 const NAME = "org.freedesktop.Notifications";
 
 export async function startNoticeService(bus: TestBus): Promise<NoticeService> {
-  const notices = new Map<number, [title: string, text: string]>();
+  const notices = new Map<number, { shown: [title: string, text: string]; actions: string[] }>();
   let [last, count] = [0, 0];
   const close = (id: number): [""] => {
     notices.delete(id);
@@ -23,21 +23,24 @@ export async function startNoticeService(bus: TestBus): Promise<NoticeService> {
   };
   await bus.serve(NAME, {
     [`${NAME}.GetCapabilities`]: () => ["as", ["actions", "body", "body-markup"]],
-    [`${NAME}.Notify`]: (_sender: string, replaced: number, _icon: string, ...notice: [string, string]) => {
+    [`${NAME}.Notify`]: (_sender: string, replaced: number, _icon: string, ...notice: [string, string, string[]]) => {
+      const [title, text, actions] = notice;
       const id = replaced || ++last;
-      notices.set(id, [notice[0], notice[1]]);
+      notices.set(id, { shown: [title, text], actions });
       count += 1;
       return ["u", id];
     },
     [`${NAME}.CloseNotification`]: close,
   });
   return {
-    standing: () => [...notices.values()],
+    standing: () => [...notices.values()].map(({ shown }) => shown),
     count: () => count,
     click(title) {
-      const [id] = [...notices].find(([, notice]) => notice[0] === title) ?? [];
-      if (!id) throw new Error(`No notice is titled "${title}"`);
-      bus.signal(PATH, `${NAME}.ActionInvoked`, "us", id, "default");
+      const [id, notice] = [...notices].find(([, { shown }]) => shown[0] === title) ?? [];
+      if (!id || !notice) throw new Error(`No notice is titled "${title}"`);
+      const [action, label] = notice.actions;
+      if (!label) throw new Error("It has no button");
+      bus.signal(PATH, `${NAME}.ActionInvoked`, "us", id, action);
       close(id);
     },
   };

@@ -1,11 +1,16 @@
+import { execFileSync } from "node:child_process";
+import { join } from "node:path";
+import sharp from "sharp";
 import { expect, test } from "vitest";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
-import { startApp, startClient } from "./app.ts";
-import { askToClose, focusedWindow, isQuitKeyBound, listWindows } from "./desktop.ts";
+import { type AppOptions, startApp, startClient } from "./app.ts";
+import { theWindow } from "./childWindows.ts";
+import { askToClose, focusedWindow, isQuitKeyBound, listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
 import { program } from "./programs.ts";
-import { withoutServer } from "./situations.ts";
+import { conversationsShow } from "./signIn.ts";
+import { dataOf, withoutServer } from "./situations.ts";
 
 test("the client shows its window and ends with it", async () => {
   const app = await startApp();
@@ -33,4 +38,30 @@ test("a browser that has its window before the host listens is taken over all th
   const KELVO_BROWSER = program("browser", `${holdUpHost} exec ${process.env.KELVO_BROWSER ?? "chromium"} "$@"`);
   await withoutServer({ env: { KELVO_BROWSER } });
   await eventually(async () => expect(await listWindows()).toMatchObject([{ title: "Kelvo", bounds: SIGN_IN_SIZE }]));
+});
+
+/** Who runs the tests, unless that is root: then it is somebody who may read what root has installed. */
+function ordinaryUser(dataDir: string): AppOptions {
+  if (process.getuid?.() !== 0) return { dataDir };
+  execFileSync("chown", ["-R", "nobody:nogroup", dataDir]);
+  const rights = ["--inh-caps=-all,+dac_read_search", "--ambient-caps=-all,+dac_read_search"];
+  const through = ["setpriv", "--reuid=nobody", "--regid=nogroup", "--clear-groups", ...rights];
+  return { dataDir, through, env: { HOME: dataDir, TMPDIR: dataDir } };
+}
+
+test("an ordinary user sees the client's page in the whole window, and nothing of the browser's own", async () => {
+  const app = await startApp(ordinaryUser(dataOf("signedIn")));
+  const page = app.mainPage();
+  await conversationsShow(page);
+  const { x: left, y: top, width, height } = (await theWindow("Kelvo")).bounds;
+  const file = join(app.dataDir, "screen.png");
+  await eventually(async () => {
+    await takeScreenshot(file);
+    const seen = await sharp(file).extract({ left, top, width, height }).removeAlpha().raw().toBuffer();
+    const drawn = await sharp(await page.screenshot())
+      .removeAlpha()
+      .raw()
+      .toBuffer();
+    expect(seen.equals(drawn)).toBe(true);
+  });
 });

@@ -1,5 +1,5 @@
 /** Around the whole run. */
-import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { chmodSync, cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { TestProject } from "vitest/node";
@@ -15,6 +15,7 @@ declare module "vitest" {
 
 export default async function begin({ provide }: TestProject): Promise<() => Promise<void>> {
   const runFolder = mkdtempSync(join(tmpdir(), "kelvo-"));
+  chmodSync(runFolder, 0o711); // the client of another user has its data in it too
   const madeAhead = process.env.KELVO_TEMPLATES;
   if (madeAhead) cpSync(madeAhead, runFolder, { recursive: true });
   else await makeTemplates(runFolder);

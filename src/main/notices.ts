@@ -13,6 +13,7 @@ const SHOWN_WITHIN_MS = 3000;
 export const noticeSender = (): NoticeSender => ({
   name: customizationConfig[i18n.locale].appName,
   icon: join(import.meta.dirname, "../..", getLangResPath("logo/logo.svg")),
+  open: i18n.t("打开"),
 });
 
 let leading: Notices<"latest"> | undefined;

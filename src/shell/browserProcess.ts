@@ -4,7 +4,12 @@ import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools.ts";
 
-/** Together these keep the browser from showing anything of its own and from calling anywhere. */
+const NOWHERE = "http://127.0.0.1:9";
+
+/**
+ * Together these keep the browser from showing anything of its own and from calling anywhere. Of some switches, such
+ * as `--gaia-url` and `--enable-blink-features`, it warns by a bar in the window, though not when root starts it.
+ */
 const QUIET = [
   "--ozone-platform=x11",
   "--no-first-run",
@@ -29,8 +34,8 @@ const QUIET = [
   "--disable-search-engine-choice-screen",
   // "Too slow for language models": three minutes after its start it would find out, in a process that then stays.
   "--optimization-guide-performance-class=2",
-  "--gaia-url=http://127.0.0.1:9",
-  "--component-updater=url-source=http://127.0.0.1:9/",
+  `--gaia-config-contents=${JSON.stringify({ urls: { gaia_url: { url: NOWHERE } } })}`,
+  `--component-updater=url-source=${NOWHERE}/`,
   "--optimization-guide-service-get-models-url=https://127.0.0.1:9/",
   `--disable-features=${[
     "Translate",

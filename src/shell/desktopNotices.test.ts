@@ -4,35 +4,55 @@ import { createNotices } from "./desktopNotices.ts";
 
 vi.mock("./desktopBus.ts");
 
-test("after the desktop's service has begun anew, its numbers are those of other programs' notices", async () => {
+const ID = 7;
+
+/** A desktop that gives each notice the same number. Tells which notices were replaced and which were clicked. */
+function standingNotices() {
   const signals = new Map<string, (signal: { body: unknown[] }) => void>();
   const replaced: unknown[] = [];
   vi.mocked(openBus).mockResolvedValue({
     async call({ member, body }) {
       if (member === "GetCapabilities") return [["actions"]];
       replaced.push(body?.[1]);
-      return [7];
+      return [ID];
     },
     async listen({ member }, heard) {
       signals.set(member, heard as never);
       return () => {};
     },
   } as Partial<DesktopBus> as DesktopBus);
-  const clicked = vi.fn();
-  const notices = createNotices<string>({ name: "Kelvo", icon: "" }, clicked);
-  const click = () => signals.get("ActionInvoked")!({ body: [7, "default"] });
-  const show = async (text: string) => {
-    const count = replaced.length;
-    notices.show("chat", { title: "陈", text });
-    await vi.waitFor(() => expect(replaced).toHaveLength(count + 1));
-    await new Promise(setImmediate);
+  const clicked: string[] = [];
+  const notices = createNotices<string>({ name: "Kelvo", icon: "", open: "Open" }, (key) => clicked.push(key));
+  return {
+    replaced,
+    clicked,
+    signal: (member: string, ...body: unknown[]) => signals.get(member)!({ body }),
+    async show(text: string) {
+      const count = replaced.length;
+      notices.show("chat", { title: "陈", text });
+      await vi.waitFor(() => expect(replaced).toHaveLength(count + 1));
+      await new Promise(setImmediate);
+    },
   };
+}
 
+test("after the desktop's service has begun anew, its numbers are those of other programs' notices", async () => {
+  const { replaced, clicked, signal, show } = standingNotices();
   await show("one");
   await show("two");
-  click();
-  signals.get("NameOwnerChanged")!({ body: ["org.freedesktop.Notifications", ":1.1", ":1.2"] });
-  click();
+  signal("NameOwnerChanged", "org.freedesktop.Notifications", ":1.1", ":1.2");
+  signal("ActionInvoked", ID, "default");
   await show("three");
-  expect([replaced, clicked.mock.calls]).toEqual([[0, 7, 0], [["chat"]]]);
+  expect([replaced, clicked]).toEqual([[0, ID, 0], []]);
+});
+
+test("one click is heard once, however often the desktop tells of it", async () => {
+  const { replaced, clicked, signal, show } = standingNotices();
+  await show("one");
+  await show("two");
+  signal("ActionInvoked", ID, "default");
+  signal("ActionInvoked", ID, "default");
+  signal("NotificationClosed", ID, 2);
+  await show("three");
+  expect([replaced, clicked]).toEqual([[0, ID, 0], ["chat"]]);
 });

@@ -10,6 +10,8 @@ export interface NoticeSender {
   name: string;
   /** A picture file. */
   icon: string;
+  /** Some desktops heed no click on a notice: they have a button for it, which says this. */
+  open: string;
 }
 
 const NOTICES = {
@@ -58,20 +60,24 @@ export function createNotices<Key>(sender: NoticeSender, clicked: (key: Key) => 
     }
   }
 
+  /** Once it has gone, or was clicked: for one that has replaced others, some desktops tell that several times. */
+  function release(id: unknown): Key | undefined {
+    const [key, place] = [...places].find(([, place]) => place.id === id) ?? [];
+    if (key === undefined || !place) return undefined;
+    place.id = 0;
+    if (!place.isBusy) places.delete(key);
+    return key;
+  }
+
   function listen(bus: DesktopBus): Promise<unknown> {
-    const find = (id: unknown) => [...places].find(([, place]) => place.id === id);
     const from = NOTICES.interface;
     return Promise.all([
       bus.listen({ sender: "org.freedesktop.DBus", member: "NameOwnerChanged", arg0: from }, forgetNumbers),
       bus.listen({ interface: from, member: "ActionInvoked" }, ({ body: [id, action] }) => {
-        const [key] = find(id) ?? [];
-        if (key !== undefined && action === CLICK) clicked(key);
+        const key = action === CLICK ? release(id) : undefined;
+        if (key !== undefined) clicked(key);
       }),
-      bus.listen({ interface: from, member: "NotificationClosed" }, ({ body: [id] }) => {
-        const [key, place] = find(id) ?? [];
-        if (place) place.id = 0;
-        if (key !== undefined && !place?.isBusy) places.delete(key);
-      }),
+      bus.listen({ interface: from, member: "NotificationClosed" }, ({ body: [id] }) => release(id)),
     ]);
   }
 
@@ -119,7 +125,7 @@ async function put(
   const plain = readable(text);
   const shown = knows.includes("body-markup") ? plain.replaceAll("&", "&amp;").replaceAll("<", "&lt;") : plain;
   // A desktop that knows no clicks may make a button of it, or a dialog that has to be answered.
-  const actions = isClickable && knows.includes("actions") ? [CLICK, ""] : [];
+  const actions = isClickable && knows.includes("actions") ? [CLICK, sender.open] : [];
   const body = [sender.name, replaces, sender.icon, readable(title), shown, actions, {}, STAYS_AS_THE_DESKTOP_LIKES];
   const [id] = await bus.call({ ...NOTICES, member: "Notify", signature: "susssasa{sv}i", body });
   return id as number;

@@ -39,6 +39,8 @@ export type Showing = "active" | "inactive" | "minimized";
 
 interface Dressed {
   state: WindowState;
+  /** Of the window manager. Our pages draw their own title bar. */
+  hasFrame: boolean;
   shown: boolean;
   /** The window in which it lies while it is not shown. */
   home: XWindow;
@@ -130,18 +132,25 @@ export class WindowSystem {
     });
   }
 
-  #wantFrame(window: XWindow, isWanted: boolean) {
+  #writeFrame(window: XWindow, hasFrame: boolean) {
     const { _MOTIF_WM_HINTS } = this.#atoms;
-    this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, [2, 0, +isWanted, 0, 0]);
+    this.#x.ChangeProperty(REPLACE, window, _MOTIF_WM_HINTS, _MOTIF_WM_HINTS, 32, [2, 0, +hasFrame, 0, 0]);
+  }
+
+  /** The browser asks for a frame again once it has read the desktop's theme. */
+  async #keepFrame(window: XWindow, { hasFrame }: Dressed) {
+    const [, , found] = await readNumbers(this.#x, window, this.#atoms._MOTIF_WM_HINTS);
+    if (found !== +hasFrame) this.#writeFrame(window, hasFrame);
   }
 
   #dress(window: XWindow) {
-    this.#wantFrame(window, false);
+    this.#writeFrame(window, false);
     this.#x.ChangeProperty(REPLACE, window, this.#atoms.WM_CLASS, ATOM.STRING, 8, "kelvo\0Kelvo\0");
     this.#x.ReparentWindow(window, this.#limbo, 0, 0);
     this.#x.ChangeWindowAttributes(window, { overrideRedirect: 0 });
     const dressed: Dressed = {
       state: { bounds: { x: 0, y: 0, width: 0, height: 0 }, minimized: false, maximized: false, fullScreen: false },
+      hasFrame: false,
       shown: false,
       home: this.#limbo,
       wantedStates: new Set(),
@@ -178,7 +187,9 @@ export class WindowSystem {
 
   /** One of the browser's own, which has nothing by which it could be moved or closed. */
   showFramed(window: XWindow, bounds: Bounds) {
-    this.#wantFrame(window, true);
+    const known = this.#windows.get(window);
+    if (known) known.hasFrame = true;
+    this.#writeFrame(window, true);
     this.setBounds(window, bounds);
     this.show(window, "active");
   }
@@ -275,6 +286,14 @@ export class WindowSystem {
   /** Of the window managers we know only i3 cannot. It leaves the wish unheard. */
   async canMinimize(): Promise<boolean> {
     return (await this.#managerName()) !== "i3";
+  }
+
+  /**
+   * Marks the window in the task bar. GNOME has none: it would say by a notice that the window "is ready", before the
+   * client's own notice and in its place.
+   */
+  async callForAttention(window: XWindow, on: boolean) {
+    if ((await this.#managerName()) !== "GNOME Shell") this.setState(window, on, "DEMANDS_ATTENTION");
   }
 
   /** Whether the desktop leaves out what is cut out of a window. Sway and its relatives show it in black. */
@@ -412,6 +431,8 @@ export class WindowSystem {
     const known = this.#windows.get(window);
     if (!known) {
       if (atom === _MOTIF_WM_HINTS) await this.newWindows.frameNamed(window);
+    } else if (atom === _MOTIF_WM_HINTS) {
+      await this.#keepFrame(window, known);
     } else if (atom === WM_STATE) {
       await this.#readManaged(window, known);
     } else if (atom === _NET_WM_STATE) {

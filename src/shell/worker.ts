@@ -95,7 +95,7 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   moveTop: ({ window }) => system.raise(window),
   setVisibleOnAllWorkspaces: ({ window }) => system.showOnAllWorkspaces(window),
   setSkipTaskbar: ({ window }, on) => system.setState(window, on, "SKIP_TASKBAR"),
-  setAttention: ({ window }, on) => system.setState(window, on, "DEMANDS_ATTENTION"),
+  setAttention: ({ window }, on) => system.callForAttention(window, on),
   setBounds: ({ window }, bounds) => system.setBounds(window, toPixels(bounds)),
   roundCorners: ({ window }, radius) => system.roundCorners(window, radius * scaleFactor),
   setSizeLimits: ({ window }, minimum, maximum) =>

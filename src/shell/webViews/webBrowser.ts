@@ -22,7 +22,7 @@ const PREFERENCES = {
 /** As sites and their fields know it, whatever texts the distribution has brought along for the browser itself. */
 const LANGUAGES = [
   `--accept-lang=${options.language.replace("_", "-")},${options.language.slice(0, 2)}`,
-  "--enable-blink-features=LangAttributeAwareFormControlUI", // dates are written as on the rest of the page
+  "--enable-features=LangAttributeAwareFormControlUI", // dates are written as on the rest of the page
 ];
 
 export const browser = startBrowser({
