@@ -38,6 +38,17 @@ export function askToClose(window: number): Promise<void> {
   });
 }
 
+/** Has a window ask for a frame of the desktop, as the browser does by itself. Gives the question whether it still does. */
+export async function askForFrame(window: number): Promise<() => Promise<boolean>> {
+  const name = "_MOTIF_WM_HINTS";
+  await onDisplay(async ({ client }) => {
+    const hints = await atom(client, name);
+    client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 1, 0, 0]);
+    await property(client, window, name); // answered after that
+  });
+  return () => onDisplay(async ({ client }) => (await property(client, window, name)).readUInt32LE(8) === 1);
+}
+
 /** While something is done, windows such as tooltips keep appearing in the name of the program that owns this one. */
 export function amidTooltips(window: number, action: () => Promise<unknown>): Promise<void> {
   return onDisplay(async ({ client, root }) => {

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import { hasKeys, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
-import { type DesktopWindow, renameWindowManager } from "./desktop.ts";
+import { askForFrame, type DesktopWindow, renameWindowManager } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { click, doubleClick, drag, press } from "./input.ts";
 import { signedIn, withoutServer } from "./situations.ts";
@@ -92,6 +92,14 @@ test("where windows cannot be minimised, no button offers it", async () => {
       .getByRole("button")
       .evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
   await eventually(async () => expect(await buttons()).toEqual(["最大化"]));
+});
+
+test("a window has no second title bar when the browser changes its mind", async () => {
+  await withoutServer();
+  const { id, bounds } = await theWindow("Kelvo");
+  const stillAsks = await askForFrame(id);
+  await expect.poll(stillAsks).toBe(false);
+  await expect.poll(async () => (await theWindow("Kelvo")).bounds).toEqual(bounds);
 });
 
 test("a window of fixed size can fill the screen, and has its size again afterwards", async () => {
