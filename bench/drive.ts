@@ -19,7 +19,7 @@ const FILE = "镜像.bin";
 
 /** From the double click on a folder of 5,000 entries to its rows, and from "保存" to the word that a large file is saved. */
 export default async function drive(): Promise<Figure[]> {
-  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  const { app, page } = await startAs("linxiaoyu");
   await page.locator("[role=option]").first().waitFor();
   fill(organisationIn(app.dataDir));
   await openChat(page, TOGETHER);

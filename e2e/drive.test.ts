@@ -5,7 +5,7 @@ import { ask } from "./engine.ts";
 import { startAs } from "./signIn.ts";
 
 test("a new document opens in a window of the client, and its page knows who is there", async () => {
-  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  const { app, page } = await startAs("linxiaoyu");
   expect((await ask(page, "cabora/createNotaro")).code).toBe(0);
   // Whoever it does not know would be asked to sign in.
   const window = await pageOf(app, "未命名文档");

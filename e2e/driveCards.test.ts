@@ -9,7 +9,7 @@ import { remove } from "../src/engine/drive/sharing.ts";
 import { addFile } from "../src/engine/message/files.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import { type App, organisationIn, startApp } from "./app.ts";
-import { CHEN, field, messages, openChat, say, TOGETHER } from "./chatting.ts";
+import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -21,7 +21,7 @@ import { colleagueOf, signedIn } from "./situations.ts";
 const DRIVE = "Y:10081";
 
 async function withDrive() {
-  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  const { app, page } = await startAs("linxiaoyu");
   await conversationsShow(page);
   const stored = openOrganisation(organisationIn(app.dataDir));
   const idOf = (name: string) => stored.row<{ id: string }>`SELECT id FROM drive_items WHERE name = ${name}`!.id;
@@ -30,7 +30,7 @@ async function withDrive() {
 
 async function again({ dataDir, quit }: App): Promise<Page> {
   await quit();
-  const page = (await startApp({ dataDir, args: ["--drive"] })).mainPage();
+  const page = (await startApp({ dataDir })).mainPage();
   await openChat(page, DRIVE);
   return page;
 }
@@ -138,7 +138,7 @@ test("requests are answered on their cards and in the panel with the chosen leve
   expect(levels.map(({ isPermissionOk }) => isPermissionOk)).toEqual([true, true, false]);
 });
 
-test("without the drive's program documents open and files are asked for, and nothing else of it is there", async () => {
+test("documents of a chat open, files of it are asked for, and the drive's notice tells the answer", async () => {
   const { app, page } = await signedIn();
   const owner = await colleagueOf(app);
   const [plan] = (await ask(owner, "cabora/searchNotaro", { category: 0, key: "迁移计划" })).docItems!;
@@ -155,12 +155,7 @@ test("without the drive's program documents open and files are asked for, and no
   await window.getByRole("button", { name: "申请权限" }).click();
   await window.getByText("申请已发送").waitFor();
   await approve(owner);
-  await say(owner, "给你开通了");
-  await messages(page).getByText("给你开通了").waitFor();
-  expect(await page.locator(`[role=option][id="${DRIVE}"]`).count()).toBe(0);
-  for (const name of ["Cabora", "Notaro"]) {
-    expect(await page.getByRole("button", { name, exact: true }).count()).toBe(0);
-  }
+  await page.locator(`[role=option][id="${DRIVE}"]`).waitFor();
 });
 
 test("what was copied in the drive becomes part of a message when it is pasted, as far as it may be used", async () => {

@@ -38,7 +38,7 @@ async function chooseColleague(app: App): Promise<void> {
 }
 
 test("a document is written in its page, sent to a chat, and talked about beside it", async () => {
-  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  const { app, page } = await startAs("linxiaoyu");
   onTestFinished(async () => void (await app.quit()));
   expect((await ask(page, "cabora/createNotaro")).code).toBe(0);
   const window = await pageOf(app, "未命名文档");
@@ -94,7 +94,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
 });
 
 test("what is copied in a folder of the drive becomes part of a message, and a table is written", async () => {
-  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  const { app, page } = await startAs("linxiaoyu");
   onTestFinished(async () => void (await app.quit()));
   await ask(page, "cabora/openCaboraEx", { spaceId: "s.sample1", destId: "s.sample1", fileId: "" });
   const folder = onlyPageIn(await pageOf(app, "平台迁移专项"));

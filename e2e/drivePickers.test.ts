@@ -34,7 +34,7 @@ interface Begun {
 }
 
 async function withDrive(): Promise<Begun> {
-  const { app, page } = await startAs("linxiaoyu", { args: ["--drive"] });
+  const { app, page } = await startAs("linxiaoyu");
   onTestFinished(async () => void (await app.quit()));
   await conversationsShow(page);
   await tab(page, "Cabora").waitFor();

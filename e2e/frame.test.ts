@@ -35,9 +35,11 @@ test("tabs by mouse and keys: a page that is left stays as it was, and nothing l
   await eventually(async () => expect(await top()).toBe(before! - 100));
 
   await tab(page, "消息").focus();
-  await press("ArrowDown", "ArrowDown", "ArrowDown");
-  expect(await focused(page)).toBe("收藏");
-  await press("ArrowUp", "Enter");
+  for (const name of ["通讯录", "工作台", "Notaro", "Cabora", "收藏"]) {
+    await press("ArrowDown");
+    expect(await focused(page)).toBe(name);
+  }
+  await press("ArrowUp", "ArrowUp", "ArrowUp", "Enter");
   await current(page, "工作台");
   await press("Tab");
   expect(await tab(page, "收藏").evaluate((button) => button.closest("nav")!.contains(document.activeElement))).toBe(

@@ -200,17 +200,18 @@ test("downloads go where the person says, and whoever leaves can take them along
   const colleague = await colleagueOf(app);
   const settings = await openSettings(page);
   await goTo(settings, "文档/文件管理");
-  const path = settings.getByLabel("文件存储", { exact: true }).getByRole("textbox");
+  const storage = settings.getByRole("group", { name: "文件存储" });
+  const path = storage.getByRole("textbox");
 
   program("zenity", "exit 1");
   const before = await path.inputValue();
-  await button(settings, "更改").click();
+  await button(storage, "更改").click();
   program("zenity", "echo /proc");
-  await button(settings, "更改").click();
+  await button(storage, "更改").click();
   await settings.getByText("无法使用该文件夹，请选择其他文件夹").waitFor();
   expect(await path.inputValue()).toBe(before);
   program("zenity", `echo ${chosen}`);
-  await button(settings, "更改").click();
+  await button(storage, "更改").click();
   await settings.getByText("设置完成").waitFor();
   expect(await path.inputValue()).toBe(`${chosen}/`);
   const own = join(chosen, "dezaziduze");

@@ -15,8 +15,6 @@ export interface Context {
   dataDir: string;
   /** A test drives this client: it leaves nothing outside of `dataDir`. */
   isTrial: boolean;
-  /** Without it the drive's files and documents can be reached from messages alone. */
-  hasDriveProgram: boolean;
   /** The client's own, in digits and dots. */
   version: string;
   session: Session;

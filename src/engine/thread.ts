@@ -9,8 +9,6 @@ export interface EngineOptions {
   organisationFile: string;
   /** Takes orders for tests. */
   trial: boolean;
-  /** The drive's program is there, though this is not Windows. */
-  drive?: boolean;
 }
 
 export interface EngineThreadData extends EngineOptions {

@@ -1,7 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { parentPort, workerData } from "node:worker_threads";
-import { isDriveOffered } from "../common/driveOffer.ts";
 import { i18n } from "../common/translator.ts";
 import { failureOf } from "../common/trouble.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
@@ -31,7 +30,7 @@ import { warnOfTrouble } from "./warnings.ts";
 
 if (!parentPort) throw new Error("Only openEngine starts this thread");
 const host = parentPort;
-const { dataDir, organisationFile, trial, drive = false, opened }: EngineThreadData = workerData;
+const { dataDir, organisationFile, trial, opened }: EngineThreadData = workerData;
 
 /** No command has a meaning of its own for this code. */
 const NOT_SIGNED_IN = 401;
@@ -131,7 +130,6 @@ function openStores(version: string, installation: Installation): Context {
     log,
     dataDir,
     isTrial: trial,
-    hasDriveProgram: isDriveOffered(process.platform, drive),
     version,
     session,
     get me() {

@@ -87,7 +87,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   });
   const windows = serveWindows({ shell, table, bridge, settings, keepsReserve: options.keepsReserve });
   serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
-  const life = createMainWindow({ shell, settings, table, bridge, windows, offersDrive: options.drive, quitApp });
+  const life = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
   const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = life;
   serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);

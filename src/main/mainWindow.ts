@@ -1,6 +1,5 @@
 import type { Bounds } from "../bridge/geometry.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
-import { DRIVE_MARK } from "../common/driveOffer.ts";
 import { SIGN_IN_SIZE } from "../common/layout.ts";
 import { i18n, type Locale } from "../common/translator.ts";
 import type { Tray } from "../shell/tray.ts";
@@ -23,12 +22,10 @@ interface Surroundings {
   table: RequestTable;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
   windows: Pick<Windows, "displays" | "closeProfileCard">;
-  /** Pages learn it from their address. */
-  offersDrive?: boolean;
   quitApp(): void;
 }
 
-export function createMainWindow({ shell, settings, table, bridge, windows, offersDrive, quitApp }: Surroundings) {
+export function createMainWindow({ shell, settings, table, bridge, windows, quitApp }: Surroundings) {
   const log = bridge.writeMainLog;
   /** Whether closing the window ends the program; else it only goes out of sight. */
   let closeExit = process.platform !== "win32";
@@ -44,7 +41,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, offe
     const { mainWinSize, lastLoginUserId } = document;
     const language = (lastLoginUserId && document[lastLoginUserId]?.langSetting) || "zh_CN";
     sharedObject.systemLocale = systemLocale(process.env);
-    sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}${offersDrive ? `&${DRIVE_MARK}` : ""}`;
+    sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
     i18n.locale = language === "system" ? sharedObject.systemLocale : language;
     log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
     log("[app] createWindowWithBounds finally");

@@ -12,8 +12,6 @@ export interface StartOptions {
   /** The one client that a person has; others are started for trials, with a profile or folder of their own. */
   isPersonsOwn: boolean;
   trial: boolean;
-  /** The drive's program is there, though this is not Windows. */
-  drive: boolean;
   /** A window and the menus' page are made before anybody asks for them. */
   keepsReserve: boolean;
   /** A link of the app scheme that the client was started with. */
@@ -29,10 +27,9 @@ export function readOptions(args: string[], env: NodeJS.ProcessEnv): StartOption
       "data-dir": { type: "string" },
       organisation: { type: "string" },
       trial: { type: "boolean", default: false },
-      drive: { type: "boolean", default: false },
     },
   });
-  const { profile, "data-dir": dataDir, organisation, trial, drive } = values;
+  const { profile, "data-dir": dataDir, organisation, trial } = values;
   if (profile !== undefined && !/^[\w-]+$/.test(profile)) throw new Error(`A profile's name is a word: ${profile}`);
   const home = join(env.XDG_DATA_HOME || join(homedir(), ".local/share"), "kelvo");
   const last = positionals.at(-1);
@@ -43,7 +40,6 @@ export function readOptions(args: string[], env: NodeJS.ProcessEnv): StartOption
     organisationFile: resolve(organisation ?? join(home, "organisation.db")),
     isPersonsOwn: profile === undefined && dataDir === undefined && !trial,
     trial,
-    drive,
     keepsReserve: env.KELVO_RESERVE !== "none",
     link: last && isLink(last) ? last : undefined,
   };

@@ -11,16 +11,12 @@ import { documentSession, driveNames, isOwnDriveLink, open, program } from "./pr
 import { answering } from "./questions.ts";
 import { levelAt, mayLook } from "./rights.ts";
 import { saving } from "./saving.ts";
-import { driveNews, isDriveOpen } from "./state.ts";
+import { driveNews, isDriveSwitchedOn } from "./state.ts";
 
 export const drive: Handlers<DriveCommands> = {
-  "cabora/getCaboraStatus": (_, context) => ({ isOpen: isDriveOpen(context) }),
+  "cabora/getCaboraStatus": (_, { organisation }) => ({ isOpen: isDriveSwitchedOn(organisation) }),
   "cabora/syncCorpApp": (_, context) => driveNews(context).forEach(context.push),
   "cabora/getCustomName": (_, { organisation }) => new Beside(driveNames(organisation), undefined),
-
-  "cabora/kelvo_checkCaboraInstalled": (_, context) => {
-    if (!context.hasDriveProgram) refuseProgram(context);
-  },
 
   "cabora/openCaboraLink": async ({ url, discussId, conversationId }, context) => {
     if (!context.session.userId || !(await isOwnDriveLink(context, url))) throw new Refusal(FAILED);
@@ -47,27 +43,26 @@ export const drive: Handlers<DriveCommands> = {
   },
 
   // Its pages come with this client: they need not be started with the system, and people leave them with their session.
+  "cabora/kelvo_checkCaboraInstalled": () => {},
   "cabora/syncCaboraAutoStartState": () => {},
   "cabora/kelvo_notifyLogout": () => {},
 
   ...files,
   ...applying,
   ...answering,
-  ...forProgram(reading),
-  ...forProgram(saving),
-  ...forProgram(program),
+  ...whileSwitchedOn(reading),
+  ...whileSwitchedOn(saving),
+  ...whileSwitchedOn(program),
 };
 
-/** Only the drive's program can do these. */
-function forProgram<Table extends CommandTable<Table>>(handlers: Handlers<Table>): Handlers<Table> {
+/** Cards and documents that came by messages need none of these. */
+function whileSwitchedOn<Table extends CommandTable<Table>>(handlers: Handlers<Table>): Handlers<Table> {
   const guarded = Object.entries<Handlers<Table>[keyof Table]>(handlers).map(([name, handler]) => [
     name,
-    (args: Table[keyof Table]["args"], context: Context) =>
-      isDriveOpen(context) ? handler(args, context) : refuseProgram(context),
+    (args: Table[keyof Table]["args"], context: Context) => {
+      if (!isDriveSwitchedOn(context.organisation)) throw new Refusal(FAILED, i18n.t("本单位已停用云盘"));
+      return handler(args, context);
+    },
   ]);
   return Object.fromEntries(guarded);
-}
-
-function refuseProgram({ hasDriveProgram }: Context): never {
-  throw new Refusal(FAILED, i18n.t(hasDriveProgram ? "本单位已停用云盘" : "此电脑未安装云盘"));
 }

@@ -9,7 +9,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { driveCardText } from "../../common/driveCard.ts";
 import type { Writer } from "../data/database.ts";
 import { type Organisation, openOrganisation } from "../data/organisation.ts";
-import { type Client, createOrganisation, startClient } from "../testing/client.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
 import { newBrowser } from "../testing/webBrowser.ts";
 import { askForDocument } from "./applications.ts";
 import { openDocument, saveDocument, versionOf, versionsOf } from "./documents.ts";
@@ -463,22 +463,9 @@ test("the organisation switches the drive off: every client hears of it once, an
   await lin.ask("cabora/syncCorpApp");
   expect(states()).toEqual([true, false]);
   expect(await lin.ask("cabora/fetchSpaces")).toMatchObject({ code: 1, message: "本单位已停用云盘" });
+  // What cards need works all the same.
+  const forCards = ["cabora/checkCaboraFilePermission", "cabora/getCustomName", "cabora/notaroSession"] as const;
+  for (const name of forCards) expect((await lin.ask(name, { storeId: "" } as never)).code).toBe(0);
   turn("true");
   await vi.waitFor(() => expect(states()).toEqual([true, false, true]));
-});
-
-test("without the drive's program, what cards need works all the same", async () => {
-  const client = await startClient(join(organisation.folder, "without"), organisation.file, false);
-  try {
-    await client.signIn("xuwenbo");
-    const codes = async (...commands: Command[]) =>
-      Promise.all(commands.map(async (name) => (await client.ask(name, { storeId: "" } as never)).code));
-    expect(await codes("cabora/kelvo_checkCaboraInstalled", "cabora/fetchSpaces")).toEqual([1, 1]);
-    expect(await codes("cabora/checkCaboraFilePermission", "cabora/getCustomName", "cabora/notaroSession")).toEqual([
-      0, 0, 0,
-    ]);
-    expect((await client.ask("cabora/getCaboraStatus")).data.isOpen).toBe(false);
-  } finally {
-    await client.stop();
-  }
 });

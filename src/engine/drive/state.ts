@@ -5,14 +5,9 @@ import type { Push } from "../events.ts";
 
 export const isDriveSwitchedOn = (organisation: Reader): boolean => switchValue(organisation, "isOpenCabora") === true;
 
-/** Whether the drive's program is there, and the organisation wants it to be used. */
-export const isDriveOpen = ({ organisation, hasDriveProgram }: Pick<Context, "organisation" | "hasDriveProgram">) =>
-  hasDriveProgram && isDriveSwitchedOn(organisation);
-
 /** What pages have to be told: nothing when it is as they know it. */
-export function driveNews(context: Context): Push[] {
-  const { session } = context;
-  const isOpen = isDriveOpen(context);
+export function driveNews({ session, organisation }: Context): Push[] {
+  const isOpen = isDriveSwitchedOn(organisation);
   if (!session.userId || session.toldDriveState === isOpen) return [];
   session.toldDriveState = isOpen;
   return [{ eventName: "cabora/caboraStateChange", eventData: { data: { isOpen } } }];

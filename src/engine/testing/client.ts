@@ -55,9 +55,9 @@ export function createOrganisation() {
 }
 
 /** An engine without windows. */
-export async function startClient(dataDir: string, organisationFile: string, drive = true): Promise<Client> {
+export async function startClient(dataDir: string, organisationFile: string): Promise<Client> {
   const thread = new Promise<Worker>((resolve) => process.once("worker", resolve));
-  const engine = openEngine({ dataDir, organisationFile, trial: true, drive });
+  const engine = openEngine({ dataDir, organisationFile, trial: true });
   const worker = await thread;
   if (engine.initKelvoSDK("{}") !== 0) throw new Error("The engine does not start");
   const pushes: NativePush[] = [];

@@ -1,5 +1,4 @@
 import { ipcInvokeSync } from "../../bridge/pageHelpers.ts";
-import { DRIVE_MARK, isDriveOffered } from "../../common/driveOffer.ts";
 import { error } from "./log.ts";
 
 export const isMac = () => navigator.platform.startsWith("Mac");
@@ -8,10 +7,6 @@ export const isLinux = () => !isMac();
 export const isRealLinux = () => navigator.platform.startsWith("Linux");
 export const isWin32 = () => navigator.platform.startsWith("Win");
 export const isWin = isWin32;
-
-/** Whether this client has entries that lead into the drive. The organisation may have switched it off all the same. */
-export const offersDrive = () =>
-  isDriveOffered(navigator.platform, new URLSearchParams(globalThis.location?.search).has(DRIVE_MARK));
 
 export const isGalaxyKylinOs = () => desktopSession() === "ukui";
 export const isUos = () => desktopSession() === "deepin";

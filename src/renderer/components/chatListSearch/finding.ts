@@ -1,11 +1,6 @@
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import { getConvName } from "../../lib/conversation/conversationNames.ts";
-import {
-  isGroupConversation,
-  isOfferedHere,
-  isSingleConversation,
-  isWorkbenAppConversation,
-} from "../../lib/conversation/rules.ts";
+import { isGroupConversation, isSingleConversation, isWorkbenAppConversation } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { searchWorkbench } from "../../lib/search/apps.ts";
 import { chatSearch, type FoundEverywhere } from "../../lib/search/everywhere.ts";
@@ -25,7 +20,7 @@ export async function findApps(keyword: string): Promise<FoundEverywhere> {
 function helpersNamed(keyword: string): ConversationInRow[] {
   return useMessage()
     .conversations.filter((entry) => !isGroupConversation(entry) && !isSingleConversation(entry))
-    .filter(({ conversationId: id }) => !isWorkbenAppConversation(id) && isOfferedHere(id))
+    .filter(({ conversationId: id }) => !isWorkbenAppConversation(id))
     .flatMap(({ conversationId }) => conversation_cache.peekConv(conversationId) ?? [])
     .filter((conversation) => getConvName(conversation).toLowerCase().includes(keyword.toLowerCase()));
 }

@@ -1,6 +1,6 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { ConversationMember, ConversationRecord } from "../../../bridge/conversation.ts";
-import type { ConversationId, UserId } from "../../../bridge/ids.ts";
+import type { UserId } from "../../../bridge/ids.ts";
 import { RoomFlag } from "../../../common/codes/conversation.ts";
 import * as rules from "./rules.ts";
 
@@ -14,8 +14,6 @@ const conversation = (conversationId: string, fields: Partial<ConversationRecord
     creatorId: ANN,
     ...fields,
   }) as ConversationRecord;
-
-afterEach(() => vi.unstubAllGlobals());
 
 test("a kind that the record carries wins, but not where the id alone decides", () => {
   const record = conversation("R:1", { conversationType: "S", memberList: [] });
@@ -80,12 +78,4 @@ test.each([
   ["", undefined],
 ])("application %s has conversation %s", (appId, expected) => {
   expect(rules.getAppConvIdByAppId(appId)).toBe(expected);
-});
-
-test("programs that write a lot count on Windows only", () => {
-  const ids = ["Y:10085", "Y:10081", "R:1"] as ConversationId[];
-  vi.stubGlobal("navigator", { platform: "Linux x86_64" });
-  expect(ids.map(rules.needDiscardUnreadConv)).toEqual([true, true, false]);
-  vi.stubGlobal("navigator", { platform: "Win32" });
-  expect(ids.map(rules.needDiscardUnreadConv)).toEqual([false, false, false]);
 });

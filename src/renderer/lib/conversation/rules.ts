@@ -13,7 +13,6 @@ import {
   getConversationTypeByConversationId,
   SERVICE_NOTIFICATIONS,
 } from "../../../common/conversationKind.ts";
-import { isWin32, offersDrive } from "../platform.ts";
 
 export { getConversationTypeByConversationId };
 
@@ -159,9 +158,6 @@ export const hiddenConversationHistory = (conversation: Some<"conversationId">):
 
 // What an id alone tells
 
-/** Notices of the drive and the document service lead into its program. */
-export const isOfferedHere = (id: string): boolean => !isCaboraNotificationConversation(id) || offersDrive();
-
 export const isWorkbenAppConversation = (id: string): boolean => id.startsWith("O");
 export const isChatApplyConversation = (id: string): boolean => id === CHAT_APPLICATIONS;
 export const isEmergencyConversation = (id: string): boolean => id === "Y:10077";
@@ -171,11 +167,6 @@ export const isCaboraConversation = (id: string): boolean => id === "Y:10081";
 export const isNotaroConversation = (id: string): boolean => id === "Y:10082";
 export const isCaboraNotificationConversation = (id: string): boolean =>
   isCaboraConversation(id) || isNotaroConversation(id);
-
-/** Their unread messages are left out of the totals. The browser takes its time to name the system: it comes last. */
-export function needDiscardUnreadConv(id: string): boolean {
-  return !isOfferedHere(id) || ((id === "" || isMeetingConversation(id)) && !isWin32());
-}
 
 // Applications and their conversations
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { ConversationRecord, TemplateConversation } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
@@ -9,12 +9,9 @@ const conversation = (conversationId: string, unreadCount: number, fields = {}) 
   ({ conversationId, unreadCount, externalType: "none", isBlocked: false, ...fields }) as TemplateConversation;
 const outer = { externalType: "outerConv" };
 
-beforeEach(() => vi.stubGlobal("navigator", { platform: "Linux x86_64" }));
-afterEach(() => vi.unstubAllGlobals());
-
 test.each([
   ["muted", [conversation("R:2", 10, { isBlocked: true })], true, 1],
-  ["meetings", [conversation("Y:10085", 10)], true, 1],
+  ["meetings", [conversation("Y:10085", 10)], true, 11],
   ["outside, with their folder", [conversation("E:1", 10, outer), conversation("Y:11002", 10, outer)], true, 11],
   ["outside, without the folder", [conversation("E:1", 10, outer)], true, 1],
   ["outside, not authorised", [conversation("E:1", 10, outer), conversation("Y:11002", 10, outer)], false, 1],

@@ -3,7 +3,7 @@ import { conversation_cache } from "../conversationCache.ts";
 import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
 import { lastMessageCache } from "./lastMessages.ts";
-import { isExternalConv, isOutterConv, needDiscardUnreadConv } from "./rules.ts";
+import { isExternalConv, isOutterConv } from "./rules.ts";
 import { inConversation, type NameOrder, userShowName } from "./userNames.ts";
 
 /** All that is unread. Conversations with other companies count only while their folder can be opened. */
@@ -14,7 +14,6 @@ export function calcUnreadCountFromConversations(
   const countsExternal = hasExternalService && conversations.some(isOutterConv);
   return conversations
     .filter(({ isBlocked, unreadCount }) => unreadCount > 0 && !isBlocked)
-    .filter(({ conversationId }) => !needDiscardUnreadConv(conversationId))
     .filter((conversation) => !isOutterConv(conversation) && (countsExternal || !isExternalConv(conversation)))
     .reduce((total, { unreadCount }) => total + unreadCount, 0);
 }

@@ -1,6 +1,6 @@
 import { computed, ref } from "vue";
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
-import { isAppFolderConv, isExternalConv, isOfferedHere, isOutterConv } from "../../lib/conversation/rules.ts";
+import { isAppFolderConv, isExternalConv, isOutterConv } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { useMessage } from "../../store/modules/Message.ts";
@@ -15,7 +15,7 @@ export function useChatList() {
 
   return computed(() =>
     message.getAllConversations
-      .filter((entry) => !isOutterConv(entry) && !isAppFolderConv(entry) && isOfferedHere(entry.conversationId))
+      .filter((entry) => !isOutterConv(entry) && !isAppFolderConv(entry))
       .toSorted((a, b) => Number(b.isStickied ?? false) - Number(a.isStickied ?? false))
       .flatMap(({ conversationId }): ConversationInRow[] => {
         const conversation = conversation_cache.peekConv(conversationId);

@@ -4,7 +4,6 @@ import type { CaboraApplyInfo } from "../../../bridge/drive.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { caboraIpc } from "../../lib/drive/caboraIpc.ts";
-import { offersDrive } from "../../lib/platform.ts";
 
 type Message = Partial<PageMessage>;
 
@@ -31,7 +30,7 @@ export const useCabora = defineStore("Cabora", () => {
   const state = reactive(startState());
 
   function SET_SHOULD_SHOW_CABORA_APP(isOpen: boolean): void {
-    state.shouldShowCaboraApp = isOpen && offersDrive();
+    state.shouldShowCaboraApp = isOpen;
   }
 
   /** Texts of this page name the two so from now on. They also come with the state of another window. */

@@ -16,7 +16,6 @@ vi.mock("../../../bridge/ipcBridge.ts");
 
 const [LIN, CHEN, ZHOU] = ["1", "2", "3"] as [UserId, UserId, UserId];
 const [CHAT, GROUP, QUIET] = ["S:1_2", "R:1", "R:2"] as [ConversationId, ConversationId, ConversationId];
-const DRIVE = "Y:10081" as ConversationId;
 const play = vi.fn(async () => {});
 vi.stubGlobal(
   "Audio",
@@ -63,7 +62,6 @@ beforeEach(() => {
   const groups = { name: "项目", memberList: [{ userId: CHEN, nickName: "老陈" }], titleIdList: [] };
   for (const [conversationId, fields] of [
     [CHAT, { name: "" }],
-    [DRIVE, { name: "" }],
     [GROUP, groups],
     [QUIET, { ...groups, name: "闲聊", isBlocked: true }],
   ] as const) {
@@ -77,12 +75,11 @@ const arrive = async (...messages: PageMessage[]) => {
   await new Promise((resolve) => setTimeout(resolve, 20));
 };
 
-test("own words, events, muted chats and those not offered here are passed over, and what stands behind them is told", async () => {
+test("own words, events and muted chats are passed over, and what stands behind them is told", async () => {
   await arrive(
     message(CHAT, "own", { sender: LIN }),
     message(GROUP, "", { contentType: ContentType.kAddRoomMember }),
     message(QUIET, "muted"),
-    message(DRIVE, "shared"),
     message(GROUP, "earlier"),
     message(GROUP, "<b>late</b> & more"),
     message(CHAT, "hello"),

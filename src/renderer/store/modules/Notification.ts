@@ -7,7 +7,7 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
 import { getConvDisplayName } from "../../lib/conversation/conversationNames.ts";
-import { isGroupConversation, isOfferedHere, isSingleConversation } from "../../lib/conversation/rules.ts";
+import { isGroupConversation, isSingleConversation } from "../../lib/conversation/rules.ts";
 import { nickNameInConv, userDisplayName } from "../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { getIsControlMsg } from "../../lib/message/events.ts";
@@ -113,7 +113,6 @@ async function withoutDisturbing(messages: PageMessage[]): Promise<PageMessage[]
   return messages.filter(
     (message) =>
       message.sender !== currUserInfo.userId &&
-      isOfferedHere(message.conversationId) &&
       (!getIsControlMsg(message.contentType) || isRedPacket(message)) &&
       (!isResting || important.includes(message.sender)),
   );

@@ -1,7 +1,6 @@
 import { nextTick } from "vue";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
-import { isOfferedHere } from "../../lib/conversation/rules.ts";
 import { Event } from "../../lib/event.ts";
 import { useMessage } from "../modules/Message.ts";
 import type { ConversationEntry, ConversationList } from "../modules/message/state.ts";
@@ -11,13 +10,9 @@ import { firstUnread, roundFrom } from "./unreadOrder.ts";
 
 // From one conversation to another without a click on its row.
 
-export function offered(entries: ConversationList): ConversationList {
-  return entries.filter(({ conversationId }) => isOfferedHere(conversationId));
-}
-
 function shownList(): ConversationList {
   const store = useMessage();
-  return offered(store.currentLevel.chat === 1 ? store.outerconvs : store.conversations);
+  return store.currentLevel.chat === 1 ? store.outerconvs : store.conversations;
 }
 
 function placeIn(entries: ConversationList): number {
