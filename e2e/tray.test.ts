@@ -32,7 +32,18 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   await eventually(() => expect(host.hasIcon()).toBe(true));
   await eventually(async () => expect((await host.read<string[]>("ToolTip"))[2]).toBe("Kelvo:林晓雨"));
   await eventually(() => expect(host.count()).toBeGreaterThan(0)); // what is unread
-  expect(await host.menu()).toEqual(["打开主窗口", "退出"]);
+
+  const onBreak = page.getByText("休息中");
+  const picture = async () => String((await host.read<[[number, number, Buffer]]>("IconPixmap"))[0][2]);
+  const usual = await picture();
+  expect(await host.menu()).toEqual(["休息一下", "小休", "下班了", "打开主窗口", "退出"]);
+  await host.choose("小休");
+  await onBreak.waitFor();
+  await eventually(async () => expect(await host.menu()).toEqual(["结束休息", "打开主窗口", "退出"]));
+  await eventually(async () => expect(await picture()).not.toBe(usual));
+  await host.choose("结束休息");
+  await onBreak.waitFor({ state: "detached" });
+  await eventually(async () => expect(await picture()).toBe(usual));
 
   await page.keyboard.press("Alt+KeyC");
   await isHidden();

@@ -8,7 +8,7 @@ export interface TrayHost {
   hasIcon(): boolean;
   /** One property of the icon, as its program gives it. */
   read<T>(property: string): Promise<T>;
-  /** The labels of its menu. */
+  /** The labels of its menu, each before those of the menu behind it. */
   menu(): Promise<string[]>;
   choose(label: string): Promise<void>;
   /** A left click. */
@@ -78,6 +78,7 @@ export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
     return value;
   }
 
+  /** With those of the menus inside. */
   async function entries() {
     const [, [, , children]]: [number, Layout] = (await call(
       await read("Menu"),
@@ -88,7 +89,11 @@ export async function startTrayHost({ env }: TestBus): Promise<TrayHost> {
       -1,
       [],
     )) as never;
-    return children.map(({ value: [id, { label }] }) => ({ id, label: label?.value ?? "-" }));
+    const flat = ({ value: [id, { label }, inside] }: Variant<Layout>): { id: number; label: string }[] => [
+      { id, label: label?.value ?? "-" },
+      ...inside.flatMap(flat),
+    ];
+    return children.flatMap(flat);
   }
 
   return {

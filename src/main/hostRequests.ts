@@ -16,10 +16,6 @@ export function serveHostRequests(table: RequestTable, shell: Shell, mainWindow:
     "ipc-channel-main-2-renderers": (_, push) => broadcastToVisibleWindows(push),
     get_global_attribute: (_, path) => readShared(sharedKeys(path)),
     set_global_attribute: (_, path, value) => writeShared(sharedKeys(path), value),
-    update_takeBreak_status: (_, resting) => {
-      sharedObject.isResting = resting;
-      sharedObject.isShowUnRead = !resting;
-    },
 
     get_curWinId: ({ window }) => window.id,
     get_curIsMainWin: ({ window }) => window.id === mainWindow()?.id,

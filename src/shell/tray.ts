@@ -16,6 +16,8 @@ export interface Tray {
   /** The pointer has moved over the icon, which lies there. Only systems that tell of it have this. */
   onPointer?(listener: (icon: Bounds) => void): void;
   setTooltip(text: string): void;
+  /** File of a drawing or a picture. */
+  setPicture(file: string): void;
   setMenu(items: TrayMenuItem[]): void;
   blink(on: boolean): void;
 }
@@ -50,6 +52,15 @@ export function createTray({ id, title, picture }: Looks): Tray {
   let isOff = false;
 
   const tell = (signal: string) => bus?.signal(ITEM_PATH, ITEM, signal);
+
+  async function readPicture(): Promise<void> {
+    const wanted = picture;
+    const pixmaps = await readPixmaps(wanted).catch(() => []);
+    if (wanted !== picture) return readPicture(); // changed meanwhile
+    normal = pixmaps;
+    off = faded(normal);
+    tell("NewIcon");
+  }
 
   function setAvailable(now: boolean): void {
     if (now === available) return;
@@ -88,8 +99,7 @@ export function createTray({ id, title, picture }: Looks): Tray {
   async function register(found: DesktopBus): Promise<boolean> {
     const name = `${ITEM}-${process.pid}-1`;
     if (!menu) {
-      normal = await readPixmaps(picture).catch(() => []);
-      off = faded(normal);
+      await readPicture();
       menu = await offerTrayMenu(found, MENU_PATH);
       menu.set(items);
       offerItem(found);
@@ -143,6 +153,11 @@ export function createTray({ id, title, picture }: Looks): Tray {
     setTooltip(text) {
       tooltip = text;
       tell("NewToolTip");
+    },
+    setPicture(file) {
+      if (file === picture) return;
+      picture = file;
+      if (menu) readPicture();
     },
     setMenu(wanted) {
       items = wanted;
