@@ -27,7 +27,7 @@ interface Screenshot {
   asker: ShellWindow;
   hadFocus: boolean;
   hidesAsker: boolean;
-  /** Covers the primary display with its picture. The asker itself, when that covers it anyway. */
+  /** Covers the display on which the pointer is with its picture. The asker itself, when that covers it anyway. */
   window: ShellWindow;
 }
 
@@ -92,11 +92,11 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
         asker.hide();
         await sleep(HIDDEN_AFTER_MS);
       }
-      const { bounds } = shell.getPrimaryDisplay();
+      const { id, bounds } = shell.getDisplayNearestPoint(await shell.getCursorScreenPoint());
       if (window !== asker) window.setBounds(bounds);
       const picture = isWayland() ? await askDesktopForScreen() : undefined;
       if (isWayland() && !picture) return end(screenshot, "", i18n.t("当前桌面不允许截图"));
-      await window.holdScreen(picture);
+      await window.holdScreen(picture ?? id);
       const { x, y, ...size } = union(shell.getAllDisplays().map((display) => display.bounds));
       const desktop = picture && { x: x - bounds.x, y: y - bounds.y, ...size };
       window.send("SCREENSHOT::OPEN_Linux", bounds.width, bounds.height, SCREEN_PATH, desktop);

@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
+import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import { toMessage } from "../common/wire.ts";
@@ -219,9 +219,9 @@ export class AppWindow implements ShellWindow {
     return picture === undefined ? undefined : Buffer.from(picture, "base64");
   }
 
-  async holdScreen(given?: Uint8Array): Promise<void> {
+  async holdScreen(what: Display["id"] | Uint8Array): Promise<void> {
     const fault = await this.#shelter.ask<string | undefined>((question) =>
-      this.#shelter.order("holdScreen", question, given),
+      this.#shelter.order("holdScreen", question, what),
     );
     if (fault) throw new Error(fault);
   }

@@ -37,7 +37,7 @@ export interface WindowOrders {
   /** Answered with the picture as PNG in base64, or nothing. */
   capture: [question: number, area: Bounds];
   /** Without a given picture X is asked for one. Answered with the reason why there is none, or nothing. */
-  holdScreen: [question: number, given?: Uint8Array];
+  holdScreen: [question: number, what: Display["id"] | Uint8Array];
   /** Answered with the window system's own name for the window. */
   askHandle: [question: number];
   /** Answered with the path of a file that the page holds out, or the empty text. */
@@ -60,7 +60,7 @@ export interface Orders {
   answerSynchronous: [request: number, text: string];
   askCursor: [question: number];
   offerSelection: [text: string];
-  askIdleSeconds: [question: number];
+  askIdleMs: [question: number];
   copyFile: [file: CopiedFile];
   writeClipboard: [text: string];
   readClipboard: [question: number];

@@ -112,8 +112,8 @@ export interface ShellWindow {
   reload(): void;
   /** PNG of a part of the page, or nothing when it cannot be taken. */
   capturePage(area: Bounds): Promise<Buffer | undefined>;
-  /** The window's page loads this picture by `SCREEN_PATH`, once: of what the primary display shows, or a given one. */
-  holdScreen(given?: Uint8Array): Promise<void>;
+  /** The window's page loads this picture by `SCREEN_PATH`, once: of what this display shows, or a given one. */
+  holdScreen(what: Display["id"] | Uint8Array): Promise<void>;
   /** Asks first: a listener of "close" may refuse. */
   close(): void;
   /** Does not ask. */
@@ -217,7 +217,7 @@ export interface Shell {
   getAllDisplays(): Display[];
   getPrimaryDisplay(): Display;
   getCursorScreenPoint(): Promise<Point>;
-  /** For how long nobody has touched keyboard or pointer. */
+  /** For how many whole seconds nobody has touched keyboard or pointer. */
   getIdleSeconds(): Promise<number>;
   getDisplayNearestPoint(point: Point): Display;
   getDisplayMatching(bounds: Bounds): Display;

@@ -1,4 +1,5 @@
 import { parentPort } from "node:worker_threads";
+import type { Display } from "../bridge/geometry.ts";
 import { PAGE_ORIGIN } from "../common/wire.ts";
 import { debuggingPortOf } from "./browserProcess.ts";
 import { Clipboard } from "./clipboard.ts";
@@ -122,9 +123,9 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
     const picture = devtools.send("Page.captureScreenshot", { clip: { ...area, scale: 1 } }, session);
     report("answered", question, await picture.then(({ data }) => data).catch(() => undefined));
   },
-  holdScreen: async (page, question, given) => {
+  holdScreen: async (page, question, what) => {
     try {
-      page.screen = given ? Buffer.from(given) : await takePrimaryDisplay();
+      page.screen = typeof what === "number" ? await takeDisplay(what) : Buffer.from(what);
       report("answered", question, undefined);
     } catch (error) {
       report("answered", question, String(error));
@@ -155,7 +156,7 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   releaseHotKey: async (accelerator) => (await hotKeys()).release(accelerator),
   hideOthers: (hidden) => system.hideOthers(hidden),
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
-  askIdleSeconds: async (question) => report("answered", question, await system.idleSeconds()),
+  askIdleMs: async (question) => report("answered", question, await system.idleMs()),
   offerSelection: async (text) => (await import("./primarySelection.ts")).offerPrimarySelection(text),
   copyFile: async (file) => (await clipboard()).copyFile(file),
   writeClipboard: async (text) => (await clipboard()).write(text),
@@ -163,11 +164,11 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   quit,
 };
 
-async function takePrimaryDisplay(): Promise<Buffer> {
+async function takeDisplay(wanted: Display["id"]): Promise<Buffer> {
   const { takeScreenPicture } = await import("./screenPicture.ts"); // the start does without it
-  const [primary] = await system.displays();
-  if (!primary) throw new Error("There is no display");
-  return takeScreenPicture(primary.bounds);
+  const display = (await system.displays()).find(({ id }) => id === wanted);
+  if (!display) throw new Error("The display has gone");
+  return takeScreenPicture(display.bounds);
 }
 
 /** Our own pages keep their storage; they have no cookies. */
