@@ -6,14 +6,17 @@ import { Variant } from "dbus-next";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
+import { openChat, TOGETHER } from "./chatting.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { movePointer } from "./input.ts";
 import { program } from "./programs.ts";
-import { withoutServer } from "./situations.ts";
+import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
 
 const PORTAL = "/org/freedesktop/portal/desktop";
 const REQUEST = `${PORTAL}/request/1`;
 const LOGIN = "/org/freedesktop/login1";
+const SESSION = `${LOGIN}/session/_32`;
 
 let bus: TestBus;
 let folder: string;
@@ -25,7 +28,9 @@ let chosen: string[];
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), "kelvo-files-"));
   bus = await startBus();
-  await bus.serve("org.freedesktop.login1", {});
+  await bus.serve("org.freedesktop.login1", {
+    "org.freedesktop.login1.Manager.GetSession": () => ["o", SESSION],
+  });
   const choose = (_parent: string, title: string, options: Record<string, Variant>): ["o", string] => {
     asked.push([title, options]);
     const uris = chosen.map((path) => `file://${encodeURI(path)}`);
@@ -65,6 +70,43 @@ test("locking, sleeping and waking change who counts as present, and a shutdown 
   await expectStatus(false, "/ScreenSaver", "org.freedesktop.ScreenSaver.ActiveChanged", true);
   bus.signal(LOGIN, "org.freedesktop.login1.Manager.PrepareForShutdown", "b", true);
   expect(await app.ended()).toBe(0);
+});
+
+test("a colleague sees who has left the machine, locked the screen or let it sleep, and the way back", async () => {
+  const { app, page } = await signedIn({ env: bus.env });
+  const { page: beside } = await signedInBeside(app, "chenzhiyuan");
+  await openChat(beside, TOGETHER);
+  const seen = (name: string) => beside.getByRole("toolbar").getByRole("img", { name }).waitFor();
+  const awayAfter = (seconds: number) => page.evaluate((it) => ipcSend("monitorOnConfigChanged", it), seconds);
+  await seen("在线");
+
+  await awayAfter(1);
+  await seen("离开");
+  await awayAfter(300);
+  await movePointer({ x: 5, y: 5 });
+  await seen("在线");
+
+  const lockedHint = (path: string, isLocked: boolean) =>
+    bus.signal(
+      path,
+      "org.freedesktop.DBus.Properties.PropertiesChanged",
+      "sa{sv}as",
+      ...["org.freedesktop.login1.Session", { LockedHint: new Variant("b", isLocked) }, []],
+    );
+  const sleeps = (begins: boolean) => bus.signal(LOGIN, "org.freedesktop.login1.Manager.PrepareForSleep", "b", begins);
+  bus.signal("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver.ActiveChanged", "b", true);
+  await seen("离开");
+  bus.signal("/org/gnome/ScreenSaver", "org.gnome.ScreenSaver.ActiveChanged", "b", false);
+  await seen("在线");
+  lockedHint(SESSION, true);
+  await seen("离开");
+  sleeps(true);
+  await seen("离线");
+  sleeps(false); // with the screen still locked
+  await seen("离开");
+  lockedHint(`${LOGIN}/session/_33`, false); // somebody else at the same machine
+  lockedHint(SESSION, false);
+  await seen("在线");
 });
 
 test("files are chosen in the desktop's own dialog", async () => {

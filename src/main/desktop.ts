@@ -6,7 +6,7 @@ import { serveAutoStart } from "./autoStart.ts";
 import { serveDownloads } from "./downloads.ts";
 import { restartNotice } from "./failure.ts";
 import { serveHotKeys } from "./hotKeys.ts";
-import { serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
+import { serveIdleMonitor } from "./idleMonitor.ts";
 import type { createMainWindow } from "./mainWindow.ts";
 import { serveMeetingProgram } from "./meetingProgram.ts";
 import type { serveMenus } from "./menus.ts";
@@ -45,7 +45,7 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
   const { presentMainWindow } = life;
   const mainWindow = () => sharedObject.mainWindow;
 
-  const tray = serveTray({ table, presentMainWindow, quitApp });
+  const tray = serveTray({ table, invoke: addonInvoke, presentMainWindow, quitApp });
   life.followTray(tray);
   const hotKeys = serveHotKeys({ shell, table, mainWindow, presentMainWindow });
   const remoteInput = serveRemoteInput(bridge);
@@ -65,13 +65,11 @@ export function serveDesktop({ options, shell, table, bridge, windows, menus, li
     if (hasStartedItself()) deliverNotice(restartNotice(), mainWindow());
   });
 
-  const tellPresence = tellsPresence()
-    ? serveIdleMonitor({
-        table,
-        idleSeconds: shell.getIdleSeconds,
-        tell: (presence) => mainWindow()?.send("changeOnlineStatus", presence),
-      })
-    : undefined;
+  const tellPresence = serveIdleMonitor({
+    table,
+    idleSeconds: shell.getIdleSeconds,
+    tell: (presence) => mainWindow()?.send("changeOnlineStatus", presence),
+  });
   tellPower({ mainWindow, resources: createResourceMonitor(log), tellPresence, quitApp });
 
   servePackedLogs(table, sharedObject.logDir, join(dataDir, "packed_logs"));

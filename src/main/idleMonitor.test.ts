@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fakeWindow } from "./fakeShell.ts";
-import { Presence, serveIdleMonitor, tellsPresence } from "./idleMonitor.ts";
+import { Presence, serveIdleMonitor } from "./idleMonitor.ts";
 import { createRequestTable } from "./requestTable.ts";
 
 const { online, offline, away } = Presence;
@@ -57,8 +57,4 @@ test("a monitor that starts while the machine is said to be off stays off", asyn
   happened(online);
   await after(500);
   expect(told).toEqual([offline]);
-});
-
-test("Linux tells nothing", () => {
-  expect([tellsPresence("linux"), tellsPresence("win32"), tellsPresence("darwin")]).toEqual([false, true, true]);
 });

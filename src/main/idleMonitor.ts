@@ -9,13 +9,10 @@ export type Presence = (typeof Presence)[keyof typeof Presence];
 
 interface Surroundings {
   table: RequestTable;
-  /** For how many seconds nobody has touched the machine. */
+  /** For how many whole seconds nobody has touched the machine. */
   idleSeconds(): Promise<number>;
   tell(presence: Presence): void;
 }
-
-/** On Linux nobody's presence is told. */
-export const tellsPresence = (platform: NodeJS.Platform = process.platform): boolean => platform !== "linux";
 
 /** Whoever does not touch the machine for a while is away, until they do. Gives the way to say what becomes of it. */
 export function serveIdleMonitor({ table, idleSeconds, tell }: Surroundings): (presence: Presence) => void {

@@ -6,37 +6,44 @@ import type { createResourceMonitor } from "./resourceMonitor.ts";
 interface Surroundings {
   mainWindow(): ShellWindow | undefined;
   resources: ReturnType<typeof createResourceMonitor>;
-  tellPresence?(presence: Presence): void;
+  tellPresence(presence: Presence): void;
   quitApp(): void;
 }
 
-/** Whoever locks the screen or closes the lid is away. */
+/** Whoever locks the screen is away. While the machine sleeps they are offline. */
 export function tellPower({ mainWindow, resources, tellPresence, quitApp }: Surroundings): Promise<void> {
+  let isLocked = false;
+  let isAsleep = false;
   const setActive = (active: boolean) => mainWindow()?.send("setAppStatus", active);
+  // Many desktops lock the screen while the machine falls asleep: it wakes up locked, with nobody there yet.
+  const tellStanding = () => tellPresence(isAsleep ? Presence.offline : isLocked ? Presence.away : Presence.online);
   resources.start();
   return followPower({
-    screenLocked: () => {
-      setActive(false);
-      mainWindow()?.blur();
-      resources.stop();
-      tellPresence?.(Presence.away);
-    },
-    screenUnlocked: () => {
-      resources.start();
-      tellPresence?.(Presence.online);
+    screenLocked: (isNow) => {
+      isLocked = isNow;
+      if (isLocked) {
+        setActive(false);
+        mainWindow()?.blur();
+        resources.stop();
+      } else {
+        resources.start();
+      }
+      tellStanding();
     },
     suspending: () => {
+      isAsleep = true;
       setActive(false);
       resources.stop();
-      tellPresence?.(Presence.offline);
+      tellStanding();
     },
     resumed: () => {
+      isAsleep = false;
       setActive(true);
       resources.start();
-      tellPresence?.(Presence.online);
+      tellStanding();
     },
     shuttingDown: () => {
-      tellPresence?.(Presence.offline);
+      tellPresence(Presence.offline);
       quitApp();
     },
   });

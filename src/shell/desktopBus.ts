@@ -18,6 +18,7 @@ export interface DesktopBus {
 interface SignalRule {
   member: string;
   interface?: string;
+  path?: string;
   /** The program's well-known name. */
   sender?: string;
   /** What the signal has to begin with. */

@@ -5,6 +5,7 @@ import { type Failure, failureOf } from "../common/trouble.ts";
 import { fromText, toText } from "../common/wire.ts";
 import { AppWindow, CONTROL } from "./appWindow.ts";
 import { askForFiles, askWithButtons, filtersOf, isFileChooserOffered } from "./desktopDialogs.ts";
+import { idleSeconds } from "./desktopIdle.ts";
 import { centred, displayMatching, displayNearest } from "./displays.ts";
 import type {
   FromPage,
@@ -176,7 +177,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     getAllDisplays: () => displays,
     getPrimaryDisplay: primary,
     getCursorScreenPoint: () => ask((question) => order("askCursor", question)),
-    getIdleSeconds: () => ask((question) => order("askIdleSeconds", question)),
+    getIdleSeconds: () => idleSeconds(() => ask((question) => order("askIdleMs", question))),
     getDisplayNearestPoint: (point) => displayNearest(displays, point),
     getDisplayMatching: (bounds) => displayMatching(displays, bounds),
     onDisplaysChange: (listener) => {

@@ -413,9 +413,14 @@ export class WindowSystem {
     return { x, y };
   }
 
-  async idleSeconds(): Promise<number> {
-    const saver = await ask<ScreenSaver>((reply) => this.#x.require("screen-saver", reply));
-    return (await ask<{ idle: number }>((reply) => saver.QueryInfo(this.#root, reply))).idle / 1000;
+  /** 0 on a display that does not tell. */
+  async idleMs(): Promise<number> {
+    try {
+      const saver = await ask<ScreenSaver>((reply) => this.#x.require("screen-saver", reply));
+      return (await ask<{ idle: number }>((reply) => saver.QueryInfo(this.#root, reply))).idle;
+    } catch {
+      return 0;
+    }
   }
 
   // ---------- What the window manager says ----------
