@@ -36,8 +36,8 @@ async function followLink(page: Page): Promise<void> {
   });
 }
 
-test("an identity provider's page signs somebody in, by keyboard alone", async () => {
-  const { app, page } = await atSignIn();
+test("an identity provider's page signs somebody in, by keyboard alone, though it has a program too", async () => {
+  const { app, page } = await atSignInWith({ thirdPartyLoginScheme: "authenticator://login" });
   await ask(page, "debug/OpenDebugMode", { open_debug: true });
   await button(page, "更多登录方式").click();
   await button(page, "统一认证登录").focus();
@@ -60,6 +60,14 @@ test("an identity provider's page signs somebody in, by keyboard alone", async (
   expect(signIn).toHaveProperty("code");
   const { code } = signIn as { code: string };
   expect(traces(app).includes(code)).toBe(false);
+});
+
+test("a provider that has nothing but a program is refused, and says so", async () => {
+  const { page } = await atSignInWith({ thirdPartyLoginH5Url: "", thirdPartyLoginScheme: "authenticator://login" });
+  await button(page, "更多登录方式").click();
+  await button(page, "统一认证登录").click();
+  await button(page, "统一认证登录").click();
+  await page.getByText("暂不支持第三方应用登录，请切换登录方式").waitFor();
 });
 
 test("only the page itself leads back, once, and its person is told when that was not enough", async () => {

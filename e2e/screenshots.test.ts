@@ -240,8 +240,8 @@ describe("on several displays", () => {
   });
 
   test.each([
-    ["1", { left: [LEFT, RIGHT], right: [RIGHT, LEFT], below: [BELOW, LEFT] }],
-    ["2", { right: [RIGHT, LEFT], below: [BELOW, LEFT] }],
+    ["1", { left: [LEFT, RIGHT, LEFT], right: [RIGHT, LEFT, LEFT], below: [BELOW, LEFT, BELOW] }],
+    ["2", { right: [RIGHT, LEFT, LEFT], below: [BELOW, LEFT, BELOW] }],
   ] as const)("what is chosen equals the screen, pixel for pixel, at scale %s", async (scale, layouts) => {
     const { app, page } = await atSignIn({ env: { DISPLAY: display.name, GDK_SCALE: scale } });
     await signIn(page, "linxiaoyu");
@@ -255,21 +255,24 @@ describe("on several displays", () => {
       await unplugAll();
       monitors.close();
     });
-    for (const [name, [primary, second]] of Object.entries(layouts)) {
+    for (const [name, [primary, second, used]] of Object.entries(layouts)) {
       await unplugAll();
       await monitors.plugIn("first", primary, true);
       await monitors.plugIn("second", second);
       const factor = Number(scale);
-      const corner = { x: primary.x / factor, y: primary.y / factor };
+      const cornerOf = ({ x, y }: Bounds) => ({ x: x / factor, y: y / factor });
       await eventually(async () => {
         const { bounds } = await page.evaluate(() => ipcInvoke("get_screen_primarydisplay"));
-        expect(bounds).toMatchObject(corner);
+        expect(bounds).toMatchObject(cornerOf(primary));
       });
-      await page.evaluate(({ x, y }) => ipcInvoke("invoke_current_window", { setPosition: [x + 30, y + 20] }), corner);
-      const place = { x: primary.x + 30 * factor, y: primary.y + 20 * factor };
+      await page.evaluate(
+        ({ x, y }) => ipcInvoke("invoke_current_window", { setPosition: [x + 30, y + 20] }),
+        cornerOf(used),
+      );
+      const place = { x: used.x + 30 * factor, y: used.y + 20 * factor };
       await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject(place));
 
-      const part = { x: primary.x + 101, y: primary.y + 33, width: 171, height: 401 };
+      const part = { x: used.x + 101, y: used.y + 33, width: 171, height: 401 };
       const look = async (moment: string) => {
         await screenshotButton(page).hover(); // nothing else looks different below the pointer
         await nothingMoves(page);
