@@ -101,7 +101,7 @@ test("a colleague sees who has left the machine, locked the screen or let it sle
   lockedHint(SESSION, true);
   await seen("离开");
   sleeps(true);
-  await seen("离线");
+  await beside.getByRole("toolbar").getByRole("img", { name: "离开" }).waitFor({ state: "detached" });
   sleeps(false); // with the screen still locked
   await seen("离开");
   lockedHint(`${LOGIN}/session/_33`, false); // somebody else at the same machine

@@ -1,0 +1,24 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startBus, type TestBus } from "../../e2e/bus.ts";
+import { idleSeconds } from "./desktopIdle.ts";
+
+let bus: TestBus;
+
+beforeAll(async () => {
+  bus = await startBus();
+  Object.assign(process.env, bus.env);
+});
+afterAll(() => bus.stop());
+
+/** In whole seconds, so that a look each second misses no touch. */
+test("on Wayland the window manager says how long nobody has touched the machine, and X is not asked", async () => {
+  const seenByX = async () => 7999;
+  process.env.XDG_SESSION_TYPE = "x11";
+  expect(await idleSeconds(seenByX)).toBe(7);
+  process.env.XDG_SESSION_TYPE = "wayland";
+  expect(await idleSeconds(seenByX)).toBe(0); // nobody tells
+  await bus.serve("org.gnome.Mutter.IdleMonitor", {
+    "org.gnome.Mutter.IdleMonitor.GetIdletime": () => ["t", 42_999n],
+  });
+  expect(await idleSeconds(seenByX)).toBe(42);
+});
