@@ -144,9 +144,13 @@ test("Escape gives up, and the window that was hidden for it is back; a picture 
   await isOver();
 
   const file = join(app.dataDir, "missing", "part.png");
-  program("zenity", `echo ${file}`);
+  program("zenity", "sleep 1; exit 1"); // as for "cancel"
   const capture = await begin(app, page);
   await select(part);
+  await tool(capture, "保存").click();
+  await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("截图"));
+  await theWindow("截图");
+  program("zenity", `echo ${file}`);
   await tool(capture, "保存").click();
   await capture.getByText("保存失败，请重试").waitFor();
   await theWindow("截图");

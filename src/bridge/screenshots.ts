@@ -15,7 +15,7 @@ export interface ScreenshotMessages {
 export interface ScreenshotRequests {
   /** For whoever has started the screenshot. */
   captureImageCheckDataBuffer: { args: [picture: Uint8Array]; answer: boolean };
-  /** Where the person wants it. Changing one's mind there ends the screenshot too. */
+  /** Where the person wants it. Whoever changes their mind there goes on with the screenshot. */
   captureImageSave: { args: [picture: Uint8Array]; answer: boolean };
 }
 

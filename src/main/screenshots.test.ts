@@ -94,6 +94,10 @@ test("a picture that cannot be written is not lost: the screenshot stays open", 
   expect(await ask(window, "captureImageSave", picture)).toBe(false);
   expect([window.isVisible(), results()]).toEqual([true, []]);
 
+  asked.mockResolvedValueOnce([]); // the person changes their mind
+  expect(await ask(window, "captureImageSave", picture)).toBe(true);
+  expect([window.isVisible(), results()]).toEqual([true, []]);
+
   rmSync(folder);
   expect(await ask(window, "captureImageCheckDataBuffer", picture)).toBe(true);
   expect(readdirSync(folder).map((name) => [...readFileSync(join(folder, name))])).toEqual([[1, 2, 3]]);

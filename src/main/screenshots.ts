@@ -147,6 +147,7 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     return isKept;
   }
 
+  /** False when it could not be saved. Only a picture that has been ends the screenshot. */
   async function save(screenshot: Screenshot, picture: Uint8Array): Promise<boolean> {
     const { asker, window } = screenshot;
     window.hide(); // the dialog would lie below it
@@ -161,10 +162,10 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
       return undefined;
     });
     const [path] = chosen ?? [];
-    const isDone = chosen !== undefined && (path === undefined || (await write(path, picture)));
-    if (isDone) end(screenshot, "");
+    const isSaved = path !== undefined && (await write(path, picture));
+    if (isSaved) end(screenshot, "");
     else window.show();
-    return isDone;
+    return isSaved || chosen?.length === 0;
   }
 
   table.listen({
