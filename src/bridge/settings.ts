@@ -8,7 +8,8 @@ export type SettingsDocument = Partial<InstallationSettings> & {
 
 export interface InstallationSettings {
   lastLoginUserId: UserId;
-  mainWinSize: Size & { winX: number; winY: number };
+  /** Where the main window is when it does not fill the screen. */
+  mainWinSize: Size & { winX: number; winY: number; isMaximized?: boolean };
   /** Accelerator of each action; 1 under the action's name with "_set" when a person chose it, an empty one too. */
   hotKeys: Record<string, string | 1>;
   /** "1": Enter sends. "2": Ctrl+Enter sends. */

@@ -4,6 +4,12 @@ import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { PageMessage } from "./pageMessage.ts";
 import type { SettingsDocument } from "./settings.ts";
 
+/** Of the main window while somebody is signed in. */
+export interface HomeBounds extends Bounds {
+  /** Where it was before it filled the screen, as it does now. */
+  unmaximized?: Bounds;
+}
+
 /** What all windows share. The host holds it; pages get copies. `null` is "nothing yet". */
 export interface SharedData {
   /** Address of the client's start page, with language and system locale. */
@@ -12,7 +18,7 @@ export interface SharedData {
   trayWinPos: Bounds | null;
   isOpenTrayWin: boolean;
   userSetting: SettingsDocument | null;
-  homeWinBounds: Bounds | null;
+  homeWinBounds: HomeBounds | null;
   /** The window that shows dialogs for windows too small for them. */
   modalWinInfo: { winId: WindowId | null };
   /** The window that gets the next screenshot; the empty text means all. */

@@ -1,6 +1,7 @@
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { WindowId } from "../../bridge/ids.ts";
 import { ipcGetCurrentWinId, ipcInvoke, ipcInvokeWindow } from "../../bridge/pageHelpers.ts";
+import type { HomeBounds } from "../../bridge/sharedData.ts";
 import { defaultValue } from "../../common/layout.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { getItem, getWith, setItem, setWith } from "./userSetting.ts";
@@ -60,10 +61,10 @@ export function saveLayoutSize(key: Pane, value: number): Promise<void> {
 }
 
 /** The host reads these at the next start. */
-export async function saveWinBounds(key: "mainWinSize", bounds: Bounds | undefined): Promise<void> {
+export async function saveWinBounds(key: "mainWinSize", bounds: HomeBounds | undefined): Promise<void> {
   if (!bounds) return;
-  const { x, y, width, height } = bounds;
-  await setWith(key, { width, height, winX: x, winY: y }, true);
+  const { x, y, width, height } = bounds.unmaximized ?? bounds;
+  await setWith(key, { width, height, winX: x, winY: y, isMaximized: bounds.unmaximized !== undefined }, true);
 }
 
 export async function setWinBounds(key: "browserWinSize", bounds: Bounds | undefined): Promise<void> {

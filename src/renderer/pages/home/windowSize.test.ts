@@ -1,18 +1,15 @@
 import { expect, test, vi } from "vitest";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
-import { isWin32 } from "../../lib/platform.ts";
 import { initWindowSize } from "./windowSize.ts";
 
 vi.mock("../../../bridge/pageHelpers.ts");
-vi.mock("../../lib/platform.ts");
 
 const workArea = { x: 0, y: 0, width: 1600, height: 900 };
 
 /** What becomes of a window that was left like this. */
-async function restored(saved: object | undefined, isWindows: boolean): Promise<object> {
+async function restored(saved: object | null): Promise<object> {
   const window = {};
   vi.stubGlobal("screen", { availWidth: workArea.width, availHeight: workArea.height });
-  vi.mocked(isWin32).mockReturnValue(isWindows);
   vi.mocked(ipcGetGlobalAttr).mockResolvedValue(saved as never);
   vi.mocked(ipcInvoke).mockImplementation((async (name: string, bounds: object) =>
     name === "get_screens" ? [{ workArea }] : Object.assign(window, bounds)) as never);
@@ -29,12 +26,13 @@ async function restored(saved: object | undefined, isWindows: boolean): Promise<
 const at = { x: 9, y: 9 };
 
 test.each([
-  ["the first time", undefined, false, { width: 1000, height: 710, center: true }],
-  ["too narrow", { ...at, width: 950, height: 700 }, false, { ...at, width: 1000, height: 700 }],
-  ["as small as may be", { ...at, width: 960, height: 680 }, false, { ...at, width: 960, height: 680 }],
-  ["from a larger display", { ...at, width: 3000, height: 2000 }, false, { ...workArea, ...at }],
-  ["filling a Windows desktop", { ...workArea, ...at }, true, { ...workArea, ...at, maximize: true }],
-  ["moved aside there", { ...workArea, x: 10 }, true, { ...workArea, x: 10 }],
-])("the window opens as it was left: %s", async (_, saved, isWindows, expected) => {
-  expect(await restored(saved, isWindows)).toEqual(expected);
+  ["the first time", null, { width: 1000, height: 710, center: true }],
+  ["too narrow", { ...at, width: 950, height: 700 }, { ...at, width: 1000, height: 700 }],
+  ["as small as may be", { ...at, width: 960, height: 680 }, { ...at, width: 960, height: 680 }],
+  ["from a larger display", { ...at, width: 3000, height: 2000 }, { ...workArea, ...at }],
+  ["maximised", { ...workArea, unmaximized: { ...workArea, ...at } }, { ...workArea, ...at, maximize: true }],
+  ["maximised, by an older client", { ...workArea, ...at }, { width: 1000, height: 710, center: true, maximize: true }],
+  ["as large as the screen, but moved aside", { ...workArea, x: 10 }, { ...workArea, x: 10 }],
+])("the window opens as it was left: %s", async (_, saved, expected) => {
+  expect(await restored(saved)).toEqual(expected);
 });

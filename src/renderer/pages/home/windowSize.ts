@@ -1,14 +1,16 @@
 import type { Bounds } from "../../../bridge/geometry.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
+import type { HomeBounds } from "../../../bridge/sharedData.ts";
 import { defaultValue } from "../../../common/layout.ts";
-import { isWin32 } from "../../lib/platform.ts";
 
 const { width: leastWidth, height: leastHeight } = defaultValue.mainWinSize;
 const FIRST_SIZE = { width: 1000, height: 710 };
 
 /** The size and place that the window had when it was last used like this. */
 export async function initWindowSize(): Promise<void> {
-  const { width = 0, height = 0, x, y } = (await ipcGetGlobalAttr("homeWinBounds")) ?? {};
+  const saved = await ipcGetGlobalAttr("homeWinBounds");
+  const isMaximized = saved?.unmaximized !== undefined || (saved !== null && (await fillsWorkArea(saved)));
+  const { width = 0, height = 0, x, y } = placeOf(saved, isMaximized);
   const size = {
     width: Math.min(width >= leastWidth ? width : FIRST_SIZE.width, screen.availWidth),
     height: Math.min(height >= leastHeight ? height : FIRST_SIZE.height, screen.availHeight),
@@ -23,7 +25,12 @@ export async function initWindowSize(): Promise<void> {
   }
   await ipcInvokeMainWindow({ setMinimumSize: [leastWidth, leastHeight] });
   await ipcInvokeMainWindow("show");
-  if (bounds && isWin32() && (await fillsWorkArea(bounds))) await ipcInvokeMainWindow("maximize");
+  if (isMaximized) await ipcInvokeMainWindow("maximize");
+}
+
+/** Clients once kept only the size of the screen for a window that filled it: what it had before is not known. */
+function placeOf(saved: HomeBounds | null, isMaximized: boolean): Partial<Bounds> {
+  return saved?.unmaximized ?? (isMaximized ? {} : (saved ?? {}));
 }
 
 /** Windows tells the bounds of a maximised window with its invisible edges. */
