@@ -87,18 +87,24 @@ export function useTabs() {
     { immediate: true },
   );
 
-  // The organisation chooses the first tab. Its application may be known only later.
+  // The organisation chooses the first tab. Its application may be known only later, but whoever has begun to do
+  // something stays where they are.
 
   let isFirstTabDue = true;
-  watch(current, () => {
+  const keepTab = () => {
     isFirstTabDue = false;
-  });
+  };
+  watch(current, keepTab);
+  for (const use of ["keydown", "pointerdown"]) {
+    addEventListener(use, keepTab, { capture: true });
+    onScopeDispose(() => removeEventListener(use, keepTab, { capture: true }));
+  }
 
   async function loadTabs(): Promise<void> {
     const [choice] = await Promise.all([getSwitch(FeatureSwitchKey.pcFocusTab), load()]);
     const first = firstTabs[Number(choice)]?.find(isOffered);
     if (!first || !isFirstTabDue || !current.value) return;
-    isFirstTabDue = false;
+    keepTab();
     open(first);
   }
   loadTabs();
@@ -108,6 +114,7 @@ export function useTabs() {
 
   async function readApps(): Promise<void> {
     useMessage().updateAppConversationStatus();
+    if (workbench.hasApps) keepTab(); // the client has started long ago
     loadTabs();
     workbench.updateCurrAppInfo();
     await workbench.getWorkbenchApps(true);
