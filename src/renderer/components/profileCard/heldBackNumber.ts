@@ -4,9 +4,10 @@ import { toast } from "../../lib/appHelper.ts";
 import { showPermissionDialog } from "../../lib/permission/util.ts";
 import { t } from "../../lib/translator.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { holdCard } from "./useClosing.ts";
 
 /** Numbers that the organisation holds back are handed out one by one, and only so many a day. */
-export function useHeldBackNumber(userId: () => UserId | undefined, keepOpen = () => {}) {
+export function useHeldBackNumber(userId: () => UserId | undefined) {
   const user = useUser();
   const revealed = ref("");
   const isRevealing = ref(false);
@@ -19,14 +20,12 @@ export function useHeldBackNumber(userId: () => UserId | undefined, keepOpen = (
     const asked = userId();
     if (!asked || isRevealing.value) return;
     isRevealing.value = true;
-    const answer = await user.queryUserMobile({ userIds: [asked] });
+    const answer = await holdCard(user.queryUserMobile({ userIds: [asked] }));
     if (asked !== userId()) return;
     isRevealing.value = false;
     if (!answer) return toast(t("查看手机号失败"));
     revealed.value = answer.mobileMap[0]?.mobile ?? "";
-    if (!answer.overLimit) return;
-    keepOpen();
-    showPermissionDialog({ message: answer.overLimitMessage, buttons: [t("确定")] }, keepOpen);
+    if (answer.overLimit) showPermissionDialog({ message: answer.overLimitMessage, buttons: [t("确定")] });
   }
 
   return { revealed, isRevealing, reveal };

@@ -1,12 +1,34 @@
-import { onScopeDispose } from "vue";
+import { computed, onScopeDispose, ref, watch } from "vue";
+import { permissionDialogs } from "../../lib/permission/dialogs.ts";
+import { openDialogs } from "../dialog/dialog.ts";
+import { openQuestions } from "../dialogWindow/dialogBox.ts";
+
+const steps = ref(0);
+/** What the card has to explain or to ask would go with it. */
+const isHeld = computed(
+  () => steps.value > 0 || openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0,
+);
+
+/** The card stays until this has ended: it may have to be explained there. */
+export async function holdCard<Outcome>(step: Promise<Outcome>): Promise<Outcome> {
+  steps.value++;
+  try {
+    return await step;
+  } finally {
+    steps.value--;
+  }
+}
 
 /** A card goes some time after nobody looks at it any more. The first reason to go counts, until somebody looks again. */
 export function useClosing(close: () => void) {
   let closing: ReturnType<typeof setTimeout> | undefined;
+  /** After so many milliseconds, once nothing holds the card. */
+  let due: number | undefined;
 
   function keep(): void {
     clearTimeout(closing);
     closing = undefined;
+    due = undefined;
   }
 
   function closeIn(delayMs: number): void {
@@ -15,12 +37,22 @@ export function useClosing(close: () => void) {
       close();
       return;
     }
-    closing ??= setTimeout(() => {
-      closing = undefined;
-      close();
-    }, delayMs);
+    due ??= delayMs;
+    if (!isHeld.value) wait();
   }
 
+  function wait(): void {
+    closing ??= setTimeout(() => {
+      keep();
+      close();
+    }, due);
+  }
+
+  watch(isHeld, (held) => {
+    clearTimeout(closing);
+    closing = undefined;
+    if (!held && due !== undefined) wait();
+  });
   onScopeDispose(keep);
   return { keep, closeIn };
 }
