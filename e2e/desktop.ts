@@ -17,18 +17,29 @@ export interface DesktopWindow {
 /** The windows that a task bar would list. Hidden ones are not among them. */
 export function listWindows(): Promise<DesktopWindow[]> {
   return onDisplay(async ({ client, root }) => {
-    const ids = await property(client, root, "_NET_CLIENT_LIST");
+    const ids = numbersIn(await property(client, root, "_NET_CLIENT_LIST"));
     return Promise.all(
-      Array.from({ length: ids.length / 4 }, async (_, index) => {
-        const id = ids.readUInt32LE(index * 4);
-        return {
-          id,
-          title: String(await property(client, id, "_NET_WM_NAME")),
-          bounds: await boundsOf(client, root, id),
-        };
-      }),
+      ids.map(async (id) => ({
+        id,
+        title: String(await property(client, id, "_NET_WM_NAME")),
+        bounds: await boundsOf(client, root, id),
+      })),
     );
   });
+}
+
+/** The lowest first, as they lie on each other. */
+export function titlesByHeight(): Promise<string[]> {
+  return onDisplay(async ({ client, root }) => {
+    const ids = numbersIn(await property(client, root, "_NET_CLIENT_LIST_STACKING"));
+    return Promise.all(ids.map(async (id) => String(await property(client, id, "_NET_WM_NAME"))));
+  });
+}
+
+/** Whether the window manager has minimised it, by itself or with another one. */
+export function isIconic(window: number): Promise<boolean> {
+  const iconic = 3;
+  return onDisplay(async ({ client }) => numbersIn(await property(client, window, "WM_STATE"))[0] === iconic);
 }
 
 /** What the close button of a frame or a task bar does. The program may refuse. */
@@ -134,7 +145,7 @@ export function isUrgent(window: number): Promise<boolean> {
   return onDisplay(async ({ client }) => {
     const state = await property(client, window, "_NET_WM_STATE");
     const mark = await atom(client, "_NET_WM_STATE_DEMANDS_ATTENTION");
-    return Array.from({ length: state.length / 4 }, (_, index) => state.readUInt32LE(index * 4)).includes(mark);
+    return numbersIn(state).includes(mark);
   });
 }
 
@@ -248,6 +259,8 @@ async function onDisplay<T>(action: (display: OpenDisplay) => Promise<T>): Promi
     client.terminate();
   }
 }
+
+const numbersIn = (data: Buffer) => Array.from({ length: data.length / 4 }, (_, at) => data.readUInt32LE(at * 4));
 
 const atom = (client: XClient, name: string) => promisify(client.InternAtom).call(client, false, name);
 

@@ -11,6 +11,8 @@ export interface WindowOption {
   resizable?: boolean;
   alwaysOnTop?: boolean;
   skipTaskbar?: boolean;
+  /** Nobody loses it behind the main window, and it leaves and comes back with that. */
+  aboveMain?: boolean;
   /** Moved as far as needed to be seen whole. */
   insideScreen?: boolean;
 }

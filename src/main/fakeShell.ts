@@ -38,6 +38,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
       [isVisible, isMinimized] = [true, true];
     },
     isFocused: () => false,
+    isFullScreen: () => false,
     whenMade: async () => {},
     isResponding: async () => !destroyed && !window.hangs,
     getTitle: () => `Window ${id}`,
@@ -65,6 +66,7 @@ export function fakeWindow(id: WindowId, isVisible = true): FakeWindow {
     },
     showInactive: () => window.show?.(),
     moveTop() {},
+    standAbove() {},
     present: () => window.show?.(),
     close: () => {
       let refused = false;

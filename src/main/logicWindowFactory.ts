@@ -144,6 +144,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     if (option.resizable) window.setResizable(true);
     if (option.alwaysOnTop) window.setAlwaysOnTop(true);
     window.setSkipTaskbar(option.skipTaskbar === true);
+    if (option.aboveMain && sharedObject.mainWindow) window.standAbove(sharedObject.mainWindow);
     if (minWidth && minHeight) window.setMinimumSize(minWidth, minHeight);
 
     const size = typeof width === "number" && typeof height === "number" ? { width, height } : undefined;

@@ -159,7 +159,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     const { showing }: WindowKind = windowKinds[route];
     if (window.isMinimized()) window.restore();
     if (showing === "inactive") window.moveTop();
-    else window.focus();
+    else if (showing === "hidden") window.focus();
+    else window.show(); // it may have left with the main window
     factory.onceDrawn(window, () => {
       if (title) window.send("updateWinTitle", title);
       const news = request.news ?? request.params;

@@ -22,6 +22,8 @@ const { mainWinSize } = defaultValue;
 const [updateWidth, updateHeight] = defaultValue.updateApplication;
 const fixed = { resizable: false };
 const corner = { resizable: false, alwaysOnTop: true, skipTaskbar: true };
+/** Too small for an entry in the task bar: the main window leads to it. */
+const ofMain = { skipTaskbar: true, aboveMain: true };
 const ringing = { ...corner, showing: "inactive" } as const;
 const onTop = { alwaysOnTop: true, insideScreen: true };
 const atLeast = (width: number, height: number) => ({ width, height, minWidth: width, minHeight: height });
@@ -52,7 +54,7 @@ export const windowKinds = {
     width: 400,
     height: 200,
     ...fixed,
-    skipTaskbar: true,
+    ...ofMain,
   },
   updateApplication: { type: WindowType.updateApplication, ...atLeast(updateWidth, updateHeight), ...fixed },
   interfaceDebug: { type: WindowType.debug, width: 1000, height: 600 },
@@ -97,13 +99,13 @@ export const windowKinds = {
     width: 360,
     height: 200,
     ...fixed,
-    skipTaskbar: true,
+    ...ofMain,
   },
   notice: {
     type: WindowType.publicboard,
     title: () => t("群公告"),
     ...atLeast(400, 600),
-    skipTaskbar: true,
+    ...ofMain,
   },
   inviteConfirm: { type: WindowType.inviteConfirm, title: () => t("邀请详情"), width: 360, height: 360, ...fixed },
   inviteReason: {
@@ -112,11 +114,11 @@ export const windowKinds = {
     width: 360,
     height: 224,
     ...fixed,
-    skipTaskbar: true,
+    ...ofMain,
   },
 
   profile: { type: WindowType.profile, width: 320, height: 350, ...onTop, showing: "hidden" },
-  unitInfo: { type: WindowType.showUnitInfo, width: 500, height: 560, ...fixed, skipTaskbar: true },
+  unitInfo: { type: WindowType.showUnitInfo, width: 500, height: 560, ...fixed, ...ofMain },
   authWin: { type: WindowType.auth, width: 300, height: 273, ...fixed },
   authPassiveWin: { type: WindowType.authPassive, width: 400, height: 180, ...fixed },
   contactAddWin: { type: "contactAdd", width: 400, height: 200 },

@@ -183,6 +183,25 @@ export class AppWindow implements ShellWindow {
     this.#shelter.order("moveTop");
   }
 
+  standAbove(owner: ShellWindow) {
+    this.#shelter.order("standAbove", owner.id);
+    let isAway = false;
+    const leave = () => {
+      isAway = this.#visible;
+      this.hide();
+    };
+    const comeBack = () => {
+      if (isAway) this.showInactive();
+      isAway = false;
+    };
+    owner.on("hide", leave);
+    owner.on("show", comeBack);
+    this.once("closed", () => {
+      owner.off("hide", leave);
+      owner.off("show", comeBack);
+    });
+  }
+
   setVisibleOnAllWorkspaces() {
     this.#shelter.order("setVisibleOnAllWorkspaces");
   }

@@ -19,6 +19,7 @@ export interface WindowOrders {
   setFullScreen: [on: boolean];
   setAlwaysOnTop: [on: boolean];
   moveTop: [];
+  standAbove: [owner: WindowId];
   setVisibleOnAllWorkspaces: [];
   /** Answered with true as soon as the page has time. */
   isResponding: [question: number];

@@ -101,6 +101,8 @@ export interface ShellWindow {
   roundCorners(radius: number): void;
   setAlwaysOnTop(on: boolean): void;
   moveTop(): void;
+  /** From now on it lies above that window, and both leave and come back together. */
+  standAbove(owner: ShellWindow): void;
   setVisibleOnAllWorkspaces(): void;
   setSkipTaskbar(skip: boolean): void;
   flashFrame(on: boolean): void;

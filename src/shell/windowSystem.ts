@@ -45,6 +45,8 @@ interface Dressed {
   /** The window in which it lies while it is not shown. */
   home: XWindow;
   wantedStates: Set<StateName>;
+  /** The window above which it stands. */
+  owner?: XWindow;
   minimum?: Size;
   maximum?: Size;
   /** Radius of the corners that are cut out of it. */
@@ -59,7 +61,7 @@ interface Dressed {
 }
 
 const EVENT = { create: 16, destroy: 17, reparent: 21, configure: 22, property: 28 };
-const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WM_HINTS: 35, WM_SIZE_HINTS: 41 };
+const ATOM = { ATOM: 4, CARDINAL: 6, STRING: 31, WINDOW: 33, WM_HINTS: 35, WM_SIZE_HINTS: 41, WM_TRANSIENT_FOR: 68 };
 const [WITHDRAWN, NORMAL, ICONIC] = [0, 1, 3];
 const ALL_WORKSPACES = 0xffffffff;
 const REPLACE = 0;
@@ -166,6 +168,7 @@ export class WindowSystem {
   show(window: XWindow, how: Showing) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
+      if (known.owner) await this.#windows.get(known.owner)?.order; // window managers look for it only now
       await this.#writeFirstState(window, how === "minimized" ? ICONIC : NORMAL);
       // From here on its place is taken for the one on the screen: nothing may come between.
       known.shown = true;
@@ -180,9 +183,23 @@ export class WindowSystem {
       this.#x.ReparentWindow(window, this.#root, bounds.x, bounds.y);
       this.#x.ConfigureWindow(window, bounds);
       await untilManaged(known, true);
+      for (const [other, { owner, shown }] of this.#windows)
+        if (owner === window && shown) this.#nameOwner(other, owner);
       if (how === "active") this.focus(window);
       if (how === "minimized") this.minimize(window); // mutter does not heed the first state
     });
+  }
+
+  standAbove(window: XWindow, owner: XWindow) {
+    const known = this.#windows.get(window);
+    if (!known) return;
+    known.owner = owner;
+    this.#nameOwner(window, owner);
+  }
+
+  /** Said again whenever the owner has come back: window managers have forgotten it by then. */
+  #nameOwner(window: XWindow, owner: XWindow) {
+    this.#x.ChangeProperty(REPLACE, window, ATOM.WM_TRANSIENT_FOR, ATOM.WINDOW, 32, [owner]);
   }
 
   /** One of the browser's own, which has nothing by which it could be moved or closed. */

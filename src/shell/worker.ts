@@ -94,6 +94,10 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   setFullScreen: ({ window }, on) => system.setState(window, on, "FULLSCREEN"),
   setAlwaysOnTop: ({ window }, on) => system.setState(window, on, "ABOVE"),
   moveTop: ({ window }) => system.raise(window),
+  standAbove: ({ window }, id) => {
+    const owner = pages.get(id);
+    if (owner) system.standAbove(window, owner.window);
+  },
   setVisibleOnAllWorkspaces: ({ window }) => system.showOnAllWorkspaces(window),
   setSkipTaskbar: ({ window }, on) => system.setState(window, on, "SKIP_TASKBAR"),
   setAttention: ({ window }, on) => system.callForAttention(window, on),
