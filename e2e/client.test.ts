@@ -143,25 +143,12 @@ test("what was changed is there after a kill", async () => {
   });
 });
 
-test("closing minimises or quits, as it was last told", async () => {
+test("closing ends the client while nobody is signed in, also when its engine does not answer", async () => {
   const { app, page } = await withoutServer();
-  const isMinimised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMinimized"));
-  await eventually(async () => {
-    await page.evaluate(() => ipcSend("mClose", false)); // the sign-in page shows its window when it is ready
-    expect(await isMinimised()).toBe(true);
-  });
-  await startAgain(app);
-  await eventually(async () => expect(await isMinimised()).toBeFalsy());
-
-  const [window] = await listWindows();
-  await eventually(async () => {
-    await askToClose(window!.id);
-    expect(await isMinimised()).toBe(true);
-  });
-
   await ask(page, "debug/disturb", { command: "application/terminate", silent: true });
   const ended = app.ended();
-  await page.evaluate(() => ipcSend("mClose", true)).catch(() => {});
+  const [window] = await listWindows();
+  await askToClose(window!.id);
   expect(await ended).toBe(0);
 });
 

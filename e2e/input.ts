@@ -13,6 +13,7 @@ const SYMBOLS: Record<string, number> = {
   ArrowUp: 0xff52,
   ArrowRight: 0xff53,
   ArrowDown: 0xff54,
+  F4: 0xffc1,
   F5: 0xffc2,
   F6: 0xffc3,
   F10: 0xffc7,

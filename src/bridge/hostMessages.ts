@@ -41,6 +41,8 @@ export interface HostMessages
   windowUsed: [];
   /** While true, whoever closes the page's window only makes the page hear "onWinClose": there is something to lose. */
   decidesClosing: [decides: boolean];
+  /** Whether something stands in the page that is lost when the client or the session ends. */
+  hasUnsaved: [hasUnsaved: boolean];
   /** The page's window has done its part and only says how it ended: whoever asks for one of its kind gets a new one. */
   retireWindow: [];
   /** The main window's page follows links of the app scheme from now on, until nobody is signed in. */
@@ -60,7 +62,8 @@ export interface HostMessages
   /** The frame is there: a client that the drive has started may go out of sight now. */
   notifyCaboraHideWindow: [];
   mQuit: [];
-  mClose: [closeExit?: boolean];
+  /** Out of sight, whatever closing the window means. */
+  mClose: [];
   mMini: [];
   mMax: [];
   hideMainWindow: [];

@@ -107,6 +107,8 @@ export interface HostRequests
   /** Leave to show the one authorisation that may run in the client, for as long as the asking page is there. */
   begin_authorisation: { args: [isInvited?: boolean]; answer: boolean };
   end_authorisation: { args: []; answer: void };
+  /** Whether the person agrees to lose what is not saved, in any window: to be asked before client or session ends. */
+  may_leave: { args: []; answer: boolean };
   /** Has one more window ready before it is asked for. */
   prepare_window: { args: []; answer: void };
   update_logicWindow_option: { args: [option: WindowOption]; answer: void };

@@ -25,6 +25,7 @@ import { createSettings, engineStore } from "./settingsDocument.ts";
 import { sharedObject } from "./sharedObject.ts";
 import { serveStartLinks } from "./startLinks.ts";
 import { startRecord } from "./startRecord.ts";
+import { serveUnsavedWork } from "./unsavedWork.ts";
 import { serveWebSession } from "./webSession/webSession.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
@@ -87,7 +88,21 @@ export async function startClient(options: StartOptions, instance: Instance, she
   });
   const windows = serveWindows({ shell, table, bridge, settings, keepsReserve: options.keepsReserve });
   serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
-  const life = createMainWindow({ shell, settings, table, bridge, windows, quitApp });
+  const mayLeave = serveUnsavedWork(table, windows.ask);
+  const quitUnlessRefused = async () => {
+    if (await mayLeave()) quitApp();
+  };
+  const menus = serveMenus({ shell, table, mainWindow, quitUnlessRefused });
+  const life = createMainWindow({
+    shell,
+    settings,
+    table,
+    bridge,
+    windows,
+    isSignedIn: menus.isSignedIn,
+    quitApp,
+    quitUnlessRefused,
+  });
   const { createWindowWithBounds, presentMainWindow, putAway, firstShown } = life;
   serveStartLinks({ instance, table, link: options.link, mainWindow, presentMainWindow, putAway, log });
   const chosen = serveDialogs(table, shell.dialogs, mainWindow);
@@ -106,10 +121,9 @@ export async function startClient(options: StartOptions, instance: Instance, she
     copy: shell.copyFile,
     webViews: shell.webViews,
   });
-  const menus = serveMenus({ shell, table, mainWindow, quitApp });
   const desktopServed = firstShown.then(async () => {
     const { serveDesktop } = await import("./desktop.ts");
-    serveDesktop({ options, shell, table, bridge, windows, menus, life, quitApp });
+    serveDesktop({ options, shell, table, bridge, windows, menus, life, quitApp, quitUnlessRefused });
   });
   table.expectMore(desktopServed);
 

@@ -36,16 +36,18 @@ interface Surroundings {
   menus: ReturnType<typeof serveMenus>;
   life: ReturnType<typeof createMainWindow>;
   quitApp(): void;
+  quitUnlessRefused(): void;
 }
 
 /** What the first picture does without. Its code is loaded when that has been seen; until then pages wait for it. */
-export function serveDesktop({ options, shell, table, bridge, windows, menus, life, quitApp }: Surroundings): void {
+export function serveDesktop(surroundings: Surroundings): void {
+  const { options, shell, table, bridge, windows, menus, life, quitApp, quitUnlessRefused } = surroundings;
   const { dataDir, keepsReserve, isPersonsOwn } = options;
   const { addonInvoke, writeMainLog: log } = bridge;
   const { presentMainWindow } = life;
   const mainWindow = () => sharedObject.mainWindow;
 
-  const tray = serveTray({ table, invoke: addonInvoke, presentMainWindow, quitApp });
+  const tray = serveTray({ table, invoke: addonInvoke, presentMainWindow, quitUnlessRefused });
   life.followTray(tray);
   const hotKeys = serveHotKeys({ shell, table, mainWindow, presentMainWindow });
   const remoteInput = serveRemoteInput(bridge);

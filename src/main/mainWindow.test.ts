@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { UserId } from "../bridge/ids.ts";
 import { i18n } from "../common/translator.ts";
 import type { Shell } from "../shell/types.ts";
 import { type FakeWindow, fakeShell } from "./fakeShell.ts";
@@ -11,6 +12,8 @@ let window: FakeWindow;
 let focus: (hasFocus: boolean) => void;
 let hide: () => void;
 let trayChanged: (available: boolean) => void;
+let isSignedIn = true;
+const quit = vi.fn();
 
 async function start(document = {}) {
   sharedObject.mainWindow = undefined;
@@ -27,7 +30,9 @@ async function start(document = {}) {
     table: createRequestTable(),
     bridge: { addonInvoke: vi.fn(), writeMainLog: () => {} },
     windows: { displays: createMultiDisplayTool(shell), closeProfileCard: () => {} },
+    isSignedIn: () => isSignedIn,
     quitApp: () => {},
+    quitUnlessRefused: quit,
   });
   await createWindowWithBounds();
   window = windows[0]!;
@@ -87,6 +92,24 @@ test.each([
   hide();
   happens();
   expect(window.isVisible() ? (window.isMinimized() ? "minimised" : "shown") : "hidden").toBe(expected);
+});
+
+test.each([
+  ["before anybody has signed in", false, false, 2],
+  ["by somebody who stays reachable", true, false, 0],
+  ["by somebody who wants it to end the client", true, true, 2],
+])("closed twice %s", (_, signedIn, isCloseExit, quits) => {
+  isSignedIn = signedIn;
+  const person = "7" as UserId;
+  const settings = { [person]: { OperationGeneralSetting: { isCloseExit } } };
+  sharedObject.userSetting = Object.assign(settings, { lastLoginUserId: person });
+  quit.mockClear();
+  for (let times = 0; times < 2; times++) {
+    window.show();
+    window.close();
+    expect([window.isDestroyed(), window.isMinimized()]).toEqual([false, quits === 0]);
+  }
+  expect(quit).toHaveBeenCalledTimes(quits);
 });
 
 test("a window that its page hides for a moment stays hidden when the tray goes", () => {

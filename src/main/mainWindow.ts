@@ -13,7 +13,6 @@ import type { Windows } from "./windowManagerRequests.ts";
 
 const START_PAGE = "/index.html";
 const SAVE_AFTER_MS = { resize: 1000, move: 1500 };
-const QUIT_AFTER_MS = 500;
 const INACTIVE_AFTER_MS = 600_000;
 
 interface Surroundings {
@@ -22,13 +21,15 @@ interface Surroundings {
   table: RequestTable;
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
   windows: Pick<Windows, "displays" | "closeProfileCard">;
+  isSignedIn(): boolean;
   quitApp(): void;
+  /** For a person who wants it: they are asked when something would be lost. */
+  quitUnlessRefused(): void;
 }
 
-export function createMainWindow({ shell, settings, table, bridge, windows, quitApp }: Surroundings) {
+export function createMainWindow(surroundings: Surroundings) {
+  const { shell, settings, table, bridge, windows, isSignedIn, quitApp, quitUnlessRefused } = surroundings;
   const log = bridge.writeMainLog;
-  /** Whether closing the window ends the program; else it only goes out of sight. */
-  let closeExit = process.platform !== "win32";
   let hasTray = false;
   /** Whether the window was hidden for a person who did not need it. */
   let isAway = false;
@@ -47,9 +48,10 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     log("[app] createWindowWithBounds finally");
     launchMainWindow();
     if (!mainWinSize) return;
-    const { winX, winY, width, height } = mainWinSize;
+    const { winX, winY, width, height, isMaximized } = mainWinSize;
     await shell.ready;
-    sharedObject.homeWinBounds = windows.displays.getVisibleBounds({ x: winX, y: winY, width, height }) as Bounds;
+    const bounds = windows.displays.getVisibleBounds({ x: winX, y: winY, width, height }) as Bounds;
+    sharedObject.homeWinBounds = isMaximized ? { ...bounds, unmaximized: bounds } : bounds;
   }
 
   function launchMainWindow(): void {
@@ -86,13 +88,9 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
       bridge.addonInvoke("application/monitorApplicationProcess", { applicationProcessID });
     });
     window.on("close", (request) => {
-      if (closeExit) {
-        setTimeout(quitApp, QUIT_AFTER_MS);
-      } else {
-        request.refuse();
-        putAway();
-      }
-      closeExit = false;
+      request.refuse();
+      if (closingQuits()) quitUnlessRefused();
+      else leaveSight();
     });
     window.on("show", () => {
       isAway = false;
@@ -138,13 +136,16 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
     });
   }
 
-  function closeMainWindow(exit: boolean): void {
+  /** The person decides it in the settings. Before anybody has signed in, nobody could be reached anyway. */
+  function closingQuits(): boolean {
+    const { userSetting } = sharedObject;
+    const person = userSetting?.lastLoginUserId;
+    return !isSignedIn() || (person && userSetting[person]?.OperationGeneralSetting?.isCloseExit) === true;
+  }
+
+  function leaveSight(): void {
     const window = sharedObject.mainWindow;
-    closeExit = exit;
-    if (!window) return;
-    if (exit) {
-      window.close();
-    } else if (window.isFullScreen()) {
+    if (window?.isFullScreen()) {
       window.once("leave-full-screen", putAway);
       window.setFullScreen(false);
       window.send("setAppStatus", false);
@@ -179,7 +180,7 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
   table.listen({
     followPointer: ({ window }, held, edges) => window.followPointer(held, edges),
     mQuit: quitApp,
-    mClose: (_, exit = false) => closeMainWindow(exit),
+    mClose: leaveSight,
     hideMainWindow: putAway,
     mMini: () => {
       sharedObject.mainWindow?.minimize();
@@ -193,7 +194,6 @@ export function createMainWindow({ shell, settings, table, bridge, windows, quit
       windows.closeProfileCard();
     },
     relaunchApp: () => {
-      closeExit = true;
       relaunch();
       quitApp();
     },

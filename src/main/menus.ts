@@ -24,7 +24,8 @@ interface Surroundings {
   shell: Shell;
   table: RequestTable;
   mainWindow(): ShellWindow | undefined;
-  quitApp(): void;
+  /** For a person who wants it: they are asked when something would be lost. */
+  quitUnlessRefused(): void;
 }
 
 interface OpenMenu {
@@ -42,7 +43,7 @@ function textSize(): number {
 }
 
 /** Menus at the pointer, for pages and for the program itself. One is open at a time. */
-export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) {
+export function serveMenus({ shell, table, mainWindow, quitUnlessRefused }: Surroundings) {
   let page: ShellWindow | undefined;
   let open: OpenMenu | undefined;
   let count = 0;
@@ -126,7 +127,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
 
   const visible = () => shell.windows().filter((window) => window.isVisible());
   const programRoles: Record<ProgramRole, () => void> = {
-    quit: quitApp,
+    quit: quitUnlessRefused,
     hide: () => {
       for (const window of visible()) window.minimize();
     },
@@ -188,7 +189,7 @@ export function serveMenus({ shell, table, mainWindow, quitApp }: Surroundings) 
     },
   });
 
-  return { bindKeys, preparePage: menuPage };
+  return { bindKeys, preparePage: menuPage, isSignedIn: () => loggedIn };
 }
 
 function keysOf({ accelerator, role }: HostMenuItem): string | undefined {

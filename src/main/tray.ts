@@ -13,13 +13,13 @@ interface Surroundings {
   table: RequestTable;
   invoke: NativeBridge["addonInvoke"];
   presentMainWindow(): void;
-  quitApp(): void;
+  quitUnlessRefused(): void;
 }
 
 const pictureOf = (name: string) => join(import.meta.dirname, "../..", getLangResPath(`logo/${name}.svg`));
 
 /** The icon in the tray leads to the main window, and says who is signed in; that in the launcher says what waits. */
-export function serveTray({ table, invoke, presentMainWindow, quitApp }: Surroundings): Tray {
+export function serveTray({ table, invoke, presentMainWindow, quitUnlessRefused }: Surroundings): Tray {
   const { appName } = customizationConfig[i18n.locale];
   const tray = createTray({ id: "kelvo", title: appName, picture: pictureOf("logo") });
   /** Of whoever is signed in. */
@@ -33,7 +33,7 @@ export function serveTray({ table, invoke, presentMainWindow, quitApp }: Surroun
       ...(name ? [breakItem()] : []),
       { label: i18n.t("打开主窗口"), click: presentMainWindow },
       // In other languages the word alone means that somebody leaves a group.
-      { label: i18n.t("退出{a}", { a: " " }).trim(), click: quitApp },
+      { label: i18n.t("退出{a}", { a: " " }).trim(), click: quitUnlessRefused },
     ]);
   }
 

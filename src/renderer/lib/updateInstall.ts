@@ -3,6 +3,7 @@ import type { UpdateOutcome } from "../../bridge/hostRequests.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { agrees, appHelper, ask } from "./appHelper.ts";
+import { mayLeave } from "./closing.ts";
 import { error } from "./log.ts";
 import { i18n, t } from "./translator.ts";
 
@@ -26,6 +27,7 @@ export function useInstalling() {
     const { appName } = customizationConfig[i18n.locale];
     const message = t("你的{a}正在运行，是否关闭后安装？", { a: appName });
     if (!(await agrees({ message, buttons: [t("取消"), t("立即安装")] }))) return undefined;
+    if (!(await mayLeave())) return undefined;
 
     isInstalling.value = true;
     const outcome = await ipcInvoke("install_update", version).catch((cause): Outcome => {

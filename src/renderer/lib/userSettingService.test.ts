@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { UserId } from "../../bridge/ids.ts";
 import type { GeneralSetting, PersonalSettings, SettingsDocument } from "../../bridge/settings.ts";
-import { isCloseExit, isSetAutoLogin, isSkipedBind, setLastUser } from "./userSettingService.ts";
+import { isSetAutoLogin, isSkipedBind, setLastUser } from "./userSettingService.ts";
 
 const ANN = "7" as UserId;
 const BOB = "8" as UserId;
@@ -23,14 +23,13 @@ beforeEach(() => {
   document = { lastLoginUserId: ANN };
 });
 
-test.each<[Partial<GeneralSetting> | undefined, boolean, boolean | undefined]>([
-  [undefined, true, undefined],
-  [{}, true, undefined],
-  [{ isAutoLogin: false, isCloseExit: true }, false, true],
-])("general setting %j", async (general, autoLogin, closeExit) => {
+test.each<[Partial<GeneralSetting> | undefined, boolean]>([
+  [undefined, true],
+  [{}, true],
+  [{ isAutoLogin: false }, false],
+])("general setting %j", async (general, autoLogin) => {
   document[ANN] = { OperationGeneralSetting: general };
   expect(await isSetAutoLogin()).toBe(autoLogin);
-  expect(await isCloseExit()).toBe(closeExit);
 });
 
 test.each<[unknown, boolean]>([

@@ -8,10 +8,6 @@ export async function getGeneralSetting(): Promise<Partial<GeneralSetting>> {
   return (await getItem("OperationGeneralSetting")) ?? {};
 }
 
-export async function isCloseExit(): Promise<boolean | undefined> {
-  return (await getGeneralSetting()).isCloseExit;
-}
-
 export async function isSetAutoLogin(): Promise<boolean> {
   return (await getGeneralSetting()).isAutoLogin ?? true;
 }

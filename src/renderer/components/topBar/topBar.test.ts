@@ -7,10 +7,10 @@ import { createTopBar } from "./topBar.ts";
 const page = openMemoryChannel({});
 installPageHelpers(page);
 
-const plain = { showTopBar: true, showMinBtn: true, showMaxBtn: true, selfClose: false, forceQuit: false };
+const plain = { showTopBar: true, showMinBtn: true, showMaxBtn: true, selfClose: false };
 
 test.each([
-  ["sign-in", WindowType.login, { showMinBtn: false, showMaxBtn: false, forceQuit: true, title: "" }],
+  ["sign-in", WindowType.login, { showMinBtn: false, showMaxBtn: false, title: "" }],
   ["home", WindowType.home, { showTopBar: false }],
   ["settings", WindowType.setting, { showMinBtn: false, showMaxBtn: false }],
   ["browser", WindowType.browser, { selfClose: true }],
@@ -32,7 +32,7 @@ test("what a configuration leaves out takes its default, whatever was set before
 });
 
 test("the first picture of the sign-in page has its own bar already", () => {
-  expect(createTopBar("index.html#/login", "Kelvo")).toMatchObject({ title: "", showMaxBtn: false, forceQuit: true });
+  expect(createTopBar("index.html#/login", "Kelvo")).toMatchObject({ title: "", showMaxBtn: false });
 });
 
 test("a window without a title has none in its bar", () => {

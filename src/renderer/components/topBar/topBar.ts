@@ -6,8 +6,6 @@ import { WindowType } from "../../../common/windowConfig.ts";
 export interface TopBarState extends Required<Omit<TopBarConfig, "showMax" | "showMin" | "showAlwaystop">> {
   theme: "light" | "gray";
   title: string;
-  /** Closing ends the program. */
-  forceQuit: boolean;
   showMinBtn: boolean;
   showMaxBtn: boolean;
   showAlwaystopBtn: boolean;
@@ -18,7 +16,6 @@ export function createTopBar(address: string, appName: string): TopBarState {
   const state = reactive<TopBarState>({
     theme: "light",
     title: appName,
-    forceQuit: false,
     showTopBar: true,
     showMinBtn: true,
     showMaxBtn: true,
@@ -53,7 +50,6 @@ function applyType(state: TopBarState, type: WindowType): void {
   state.showMinBtn = !isPlain;
   state.showMaxBtn = !isPlain;
   state.selfClose = type === WindowType.browser;
-  state.forceQuit = type === WindowType.login;
   if (type === WindowType.login) state.title = "";
 }
 

@@ -2,6 +2,7 @@ import { ref } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
+import { mayLeave } from "../../lib/closing.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 
@@ -18,7 +19,7 @@ export function useSignOut() {
       checkText: t("退出时清空存储到这台电脑的图片与文件"),
       buttons: [t("取消"), t("退出登录")],
     });
-    if (!answer || !("index" in answer) || answer.index !== 1) return;
+    if (!answer || !("index" in answer) || answer.index !== 1 || !(await mayLeave())) return;
     isLeaving.value = true;
     await leave(answer.checked === true);
     isLeaving.value = false;

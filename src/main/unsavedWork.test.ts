@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { DialogResult } from "../bridge/dialog.ts";
+import { type FakeWindow, fakeWindow } from "./fakeShell.ts";
+import { createRequestTable } from "./requestTable.ts";
+import { serveUnsavedWork } from "./unsavedWork.ts";
+
+let windows: FakeWindow[];
+let answers: (DialogResult | undefined)[];
+const ask = vi.fn(async () => answers.shift());
+
+function serve() {
+  const table = createRequestTable();
+  const mayLeave = serveUnsavedWork(table, ask);
+  const tell = (window: FakeWindow, has: boolean) => table.message({ window, kind: "own" }, "hasUnsaved", [has]);
+  return { mayLeave, tell };
+}
+
+beforeEach(() => {
+  windows = [fakeWindow(1), fakeWindow(2)];
+  ask.mockClear();
+});
+
+const [discard, stay] = [{ index: 0 }, { index: 1 }];
+
+test.each([
+  ["nothing to lose", () => {}, [], true],
+  ["one who agrees for each window", () => {}, [discard, discard], true],
+  ["one who goes on writing in the second", () => {}, [discard, stay], false],
+  ["one who closes the question", () => {}, [{ close: true as const }], false],
+  ["a window that closes during its question", () => {}, [undefined, discard], true],
+  ["a window that hangs", () => Object.assign(windows[0]!, { hangs: true }), [discard], true],
+  ["a window that has closed", () => windows[0]!.destroy(), [discard], true],
+  ["a page that was loaded anew", () => windows[0]!.happen("dom-ready"), [discard], true],
+])("leaving with %s", async (_, happens, given, expected) => {
+  const { mayLeave, tell } = serve();
+  for (const window of windows) tell(window, given.length > 0);
+  happens();
+  answers = [...given];
+  expect(await Promise.all([mayLeave(), mayLeave()])).toEqual([expected, expected]);
+  expect(ask).toHaveBeenCalledTimes(given.length);
+});

@@ -1,0 +1,61 @@
+import { i18n } from "../common/translator.ts";
+import type { ShellWindow } from "../shell/types.ts";
+import type { AskInWindow } from "./dialogWindow.ts";
+import type { RequestTable } from "./requestTable.ts";
+
+/** What stands in a page that hangs for longer cannot be saved any more. */
+const HANGS_AFTER_MS = 2000;
+const DISCARDS = 0;
+
+export type MayLeave = () => Promise<boolean>;
+
+/**
+ * Pages say when something stands in them that nothing keeps. Whatever a person does to end the client or the session
+ * asks first, before each of these windows. Answers whether they agree.
+ */
+export function serveUnsavedWork(table: RequestTable, ask: AskInWindow): MayLeave {
+  const holders = new Set<ShellWindow>();
+  const known = new WeakSet<ShellWindow>();
+  let asking: Promise<boolean> | undefined;
+
+  function follow(window: ShellWindow): void {
+    if (known.has(window)) return;
+    known.add(window);
+    const forget = () => holders.delete(window);
+    window.on("closed", forget);
+    window.on("dom-ready", forget); // it has been loaded anew
+  }
+
+  async function askAll(): Promise<boolean> {
+    for (const window of holders) {
+      if (!(await window.isResponding(HANGS_AFTER_MS))) continue;
+      window.present();
+      const answer = await ask(window, {
+        type: "warning",
+        title: i18n.t("提示"),
+        message: i18n.t("这里有尚未保存的内容，离开后将丢失。"),
+        buttons: [i18n.t("放弃内容"), i18n.t("继续编辑")],
+      });
+      // Without an answer the window has gone meanwhile, and with it what was to be lost.
+      if (answer && !("index" in answer && answer.index === DISCARDS)) return false;
+    }
+    return true;
+  }
+
+  const mayLeave: MayLeave = () => {
+    asking ??= askAll().finally(() => {
+      asking = undefined;
+    });
+    return asking;
+  };
+
+  table.listen({
+    hasUnsaved: ({ window }, has) => {
+      follow(window);
+      if (has) holders.add(window);
+      else holders.delete(window);
+    },
+  });
+  table.answer({ may_leave: mayLeave });
+  return mayLeave;
+}
