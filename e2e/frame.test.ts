@@ -221,3 +221,21 @@ test("a thousand pushes reach the store once and in order, while tabs go on work
     expect(Number(await tab(page, "消息").textContent())).toBe(before - first!.unreadCount + 1),
   );
 });
+
+test("whoever writes stays where they are when the organisation gets its first tab hours later", async () => {
+  const change = (organisation: Organisation) =>
+    organisation.commit((change) => change.run`UPDATE switches SET value = '4' WHERE key = 'qz256_pc_focus_tab'`);
+  const { app, page } = await atSignIn({ change });
+  await signIn(page, "linxiaoyu");
+  await page.getByRole("option").first().click();
+  await page.keyboard.type("in the middle of a w");
+  const organisation = openOrganisation(organisationIn(app.dataDir));
+  const value = JSON.stringify({ show: true, appId: "10049", content_url: "https://a.example/", tab_title: "门户" });
+  organisation.commit((change) => change.run`UPDATE policies SET value = ${value} WHERE key = 'tabApp'`);
+  organisation.close();
+  await ask(page, "debug/pushEvent", { eventName: "workbench/appChange", eventData: {} });
+  await tab(page, "门户").waitFor();
+  await page.keyboard.type("ord");
+  await page.getByText("in the middle of a word").first().waitFor();
+  await current(page, "消息");
+});

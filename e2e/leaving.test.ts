@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { clickLast, startApp } from "./app.ts";
 import { createGroup, recordOf } from "./chatting.ts";
@@ -80,4 +81,25 @@ test("whoever quits is asked before each window in which something is lost, and 
   expect((await theWindow("消息管理器")).title).toBe("消息管理器");
   await clickLast((await question()).getByRole("button", { name: "放弃内容" }));
   expect(await app.ended()).toBe(0);
+});
+
+test("a maximised window is so again after the next start, and then gets its former size back", async () => {
+  const { app, page } = await signedIn();
+  const boundsOf = async () => (await theWindow("Kelvo")).bounds;
+  const isMaximised = (page: Page) => page.evaluate(() => ipcInvoke("invoke_main_window", "isMaximized"));
+  const kept = () => page.evaluate(() => ipcInvoke("get_global_attribute", "homeWinBounds"));
+  await page.evaluate(() => void ipcInvoke("invoke_main_window", { setSize: [1100, 750] }));
+  await eventually(async () => expect(await kept()).toMatchObject({ width: 1100, height: 750 }));
+  const before = await boundsOf();
+
+  await page.getByRole("button", { name: "最大化" }).last().click();
+  await eventually(async () => expect(await kept()).toMatchObject({ unmaximized: before }));
+  await press("Control+q");
+  await app.ended();
+
+  const next = (await startApp({ dataDir: app.dataDir })).mainPage();
+  await conversationsShow(next);
+  await eventually(async () => expect(await isMaximised(next)).toBe(true));
+  await next.getByRole("button", { name: "还原" }).last().click();
+  await eventually(async () => expect(await boundsOf()).toEqual(before));
 });

@@ -1,10 +1,10 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { CHEN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
-import { open, openHistory, pageOf, theWindow } from "./childWindows.ts";
+import { open, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { click } from "./input.ts";
+import { click, movePointer } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
@@ -206,4 +206,40 @@ test("somebody outside who has applied is accepted on their card, which shows wh
   await pageOf(app, "More");
   await view.getByRole("button", { name: "关闭网页" }).click();
   await view.waitFor({ state: "detached" });
+});
+
+test("what a card's own window has to say waits there for an answer, wherever the pointer has gone", async () => {
+  const { app, page } = await signedIn({
+    change: (organisation) =>
+      organisation.commit((change) => {
+        change.run`UPDATE policies SET value = '0' WHERE key = 'mobilesADay'`;
+      }),
+  });
+  const history = await openHistory(app);
+  const refuse = (command: string, code: number) => ask(page, "debug/disturb", { command, code, times: 1 });
+  const cases = [
+    ["20000056", "乔安娜", "通过验证", "无外部沟通权限", () => refuse("profile/canChartWithOutContract", 1)],
+    ["20000056", "乔安娜", "通过验证", "添加前需实名认证", () => refuse("profile/operateExternalUserOrApply", -2016)],
+    [CHEN, "陈志远", "点击查看", "今日查看手机号的次数已达上限", () => {}],
+  ] as const;
+  for (const [userId, name, button, words, prepare] of cases) {
+    await prepare();
+    await openCardWindow(history, userId, name);
+    const window = await pageOf(app, name);
+    const { x, y, width, height } = (await window.getByRole("button", { name: button }).boundingBox())!;
+    const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
+    await click({ x: left + x + width / 2, y: top + y + height / 2 });
+    await movePointer({ x: 1900, y: 1000 });
+    const explained = await eventually(async () => {
+      for (const page of app.pages()) if (await page.getByText(words).isVisible()) return page;
+      throw new Error(`Nobody says ${words}`);
+    });
+    await explained.waitForTimeout(2500); // a card goes after a second at the latest
+    expect(await explained.getByText(words).isVisible()).toBe(true);
+    await explained
+      .getByRole("button", { name: /确定|取消/ })
+      .first()
+      .click();
+    await eventually(async () => expect(await titles()).not.toContain(name));
+  }
 });
