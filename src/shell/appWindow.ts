@@ -194,11 +194,14 @@ export class AppWindow implements ShellWindow {
       if (isAway) this.showInactive();
       isAway = false;
     };
-    owner.on("hide", leave);
-    owner.on("show", comeBack);
+    const listeners = [
+      ["hide", leave],
+      ["show", comeBack],
+      ["restore", comeBack], // after it was shown in the task bar only
+    ] as const;
+    for (const [event, listener] of listeners) owner.on(event, listener);
     this.once("closed", () => {
-      owner.off("hide", leave);
-      owner.off("show", comeBack);
+      for (const [event, listener] of listeners) owner.off(event, listener);
     });
   }
 
