@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { CHEN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
-import { open, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
+import { hasKeys, open, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, movePointer } from "./input.ts";
@@ -240,6 +240,8 @@ test("what a card's own window has to say waits there for an answer, wherever th
       .getByRole("button", { name: /确定|取消/ })
       .first()
       .click();
+    await hasKeys(window);
+    await click({ x: 1300, y: 500 }); // into the window behind it
     await eventually(async () => expect(await titles()).not.toContain(name));
   }
 });
