@@ -94,19 +94,21 @@ test("the window is wider for as long as the bar is there, whatever happens mean
   await bar(page).waitFor();
 });
 
-test("the calendar offers the days on which something was said, by the clock of chats, and leads to where they begin", async () => {
-  const { app, page } = await signedIn({ env: { TZ: "Pacific/Honolulu" } });
+test("the calendar offers the days on which something was said, by the machine's clock, and leads to where they begin", async () => {
+  const { app, page } = await signedIn({ env: { TZ: "America/St_Johns" } });
   const chen = await colleagueOf(app);
   const group = await createGroup(chen, "日历");
   const year = new Date().getFullYear() - 1;
+  // The second Sunday of March has 23 hours there.
+  const day = String(14 - new Date(year, 2, 7).getDay());
   const said = [
-    [`${year - 1}-03-07T12:00:00`, "a year before"],
-    [`${year}-03-07T00:00:00`, "its first second"],
-    [`${year}-03-07T23:59:59`, "its last second"],
-    [`${year}-03-31T23:30:00`, "the evening before April"],
-    [`${year}-04-02T09:00:00`, "in April"],
+    [`${year - 1}-03-${day.padStart(2, "0")}T12:00:00-03:00`, "a year before"],
+    [`${year}-03-${day.padStart(2, "0")}T00:00:00-03:30`, "its first second"],
+    [`${year}-03-${day.padStart(2, "0")}T23:59:59-02:30`, "its last second"],
+    [`${year}-03-31T23:30:00-02:30`, "the evening before April"],
+    [`${year}-04-02T09:00:00-02:30`, "in April"],
   ] as const;
-  const seconds = (time: string) => Date.parse(`${time}+08:00`) / 1000;
+  const seconds = (time: string) => Date.parse(time) / 1000;
   const ids: MessageId[] = [];
   for (const [, text] of said) ids.push(await sayIn(chen, group, text));
   await openChat(page, group);
@@ -127,18 +129,18 @@ test("the calendar offers the days on which something was said, by the clock of 
   const offers = (...expected: string[]) => eventually(async () => expect(await days()).toEqual(expected));
   await bar(page).getByText("in April").waitFor();
   // The oldest of them stands at the top.
-  expect(await line.innerText()).toBe(`${year - 1}年3月7日`);
+  expect(await line.innerText()).toBe(`${year - 1}年3月${day}日`);
   await line.click();
-  await offers("7");
+  await offers(day);
   for (let month = 0; month < 12; month++) await page.keyboard.press("PageDown");
-  await offers("7", "31");
-  await bar(page).getByRole("button", { name: "7", exact: true }).click();
-  await eventually(async () => expect(await line.innerText()).toBe(`${year}年3月7日`));
-  // Two years have a 7th of March.
+  await offers(day, "31");
+  await bar(page).getByRole("button", { name: day, exact: true }).click();
+  await eventually(async () => expect(await line.innerText()).toBe(`${year}年3月${day}日`));
+  // Two years have this date.
   const headlines = await bar(page)
-    .getByText(/^— .*3月7日 —$/)
+    .getByText(new RegExp(`^— .*3月${day}日 —$`))
     .allInnerTexts();
-  expect(headlines).toEqual([`— ${year - 1}年3月7日 —`, `— ${year}年3月7日 —`]);
+  expect(headlines).toEqual([`— ${year - 1}年3月${day}日 —`, `— ${year}年3月${day}日 —`]);
 });
 
 test("what was said is found by sender, time and words, and each hit leads to its place in the chat", async () => {

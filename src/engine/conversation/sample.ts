@@ -1,5 +1,4 @@
 import type { UserId } from "../../bridge/ids.ts";
-import { EAST } from "../../common/chatClock.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import type { Writer } from "../data/database.ts";
@@ -236,13 +235,12 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
     (lines) => members.length === 1 || lines.every(({ speaker }) => speaker < members.length),
   );
   const count = Math.max(1, Math.round(DAYS * talksADay));
-  const today = now - ((now + EAST) % DAY);
   return Array.from({ length: count }, (_, index) => {
     const isLast = index === count - 1 && talksADay >= 0.5;
     const hour = FIRST_HOUR + ((index * 7 + room.length + members.length * 3) % HOURS);
     const begin = isLast
       ? now - (5 + members.length) * 60
-      : onWorkday(today - (DAYS - Math.floor((index / count) * DAYS)) * DAY) + hour * 60 * 60;
+      : onWorkday(now, DAYS - Math.floor((index / count) * DAYS), hour);
     const lines = fitting[(index + members.length) % fitting.length]!;
     // Who begins is another one each time.
     const turned = members.map((_, place) => members[(place + index) % members.length]!);
@@ -258,10 +256,12 @@ function talk(organisation: Writer, { room, members, talks, talksADay, now }: Ta
 }
 
 /** What would fall on a weekend was said on the Friday before. */
-function onWorkday(midnight: number): number {
-  const day = new Date((midnight + EAST) * 1000).getUTCDay();
-  const late = day === 6 ? 1 : day === 0 ? 2 : 0;
-  return midnight - late * DAY;
+function onWorkday(now: number, daysAgo: number, hour: number): number {
+  const date = new Date(now * 1000);
+  date.setDate(date.getDate() - daysAgo);
+  const late = date.getDay() === 6 ? 1 : date.getDay() === 0 ? 2 : 0;
+  date.setDate(date.getDate() - late);
+  return date.setHours(hour, 0, 0, 0) / 1000;
 }
 
 /** Somebody who comes back finds a few things unread, one of them meant for her. */

@@ -164,15 +164,17 @@ test("conditions narrow one another", async () => {
   expect(await search([], Math.floor(Date.now() / 1000) + 60)).toEqual([[], []]);
 });
 
-test("a calendar gets the first message of each day, by the clock that conversations show", async () => {
+test("a calendar gets the first message of each day, by the machine's clock", async () => {
   const id = await createChat([CHEN]);
   await lin.ask("message/deleteConversationMessages", { conversationId: id });
   const said: MessageId[] = [];
   for (const text of ["一", "二", "三", "四"]) said.push(await say(lin, id, text));
   const file = openOrganisation(organisation.file);
-  const times = ["2026-03-06T15:59:59Z", "2026-03-06T16:00:00Z", "2026-03-07T15:59:59Z", "2026-03-07T16:00:00Z"];
+  const times = ["2026-03-06T23:59:59", "2026-03-07T00:00:00", "2026-03-07T23:59:59", "2026-03-08T00:00:00"];
   for (const [index, time] of times.entries()) {
-    file.commit((change) => change.run`UPDATE messages SET time = unixepoch(${time}) WHERE id = ${said[index]!}`);
+    file.commit(
+      (change) => change.run`UPDATE messages SET time = ${Date.parse(time) / 1000} WHERE id = ${said[index]!}`,
+    );
   }
   file.close();
   const { ids } = await inChat(lin, id, [], { isNeedKeyword: false, pageCount: undefined });

@@ -1,7 +1,6 @@
 import type { MessageSearch } from "../../bridge/commands/conversation.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageRecord } from "../../bridge/message.ts";
-import { EAST } from "../../common/chatClock.ts";
 import type { Context } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { messagesById } from "./records.ts";
@@ -11,8 +10,6 @@ const MOST_HITS = 300;
 const MOST_IN_A_CONVERSATION = 200;
 /** So many the index looks up quicker than it passes what was said elsewhere. */
 const MOST_ROOMS_NAMED = 500;
-
-const DAY = 24 * 60 * 60;
 
 export const trimmed = (words: readonly string[]) => words.map((word) => word.trim()).filter(Boolean);
 
@@ -133,6 +130,9 @@ function firstOfEachDay({ organisation, me }: Context, room: RoomId, startTime: 
       ORDER BY time, number LIMIT 1`;
     if (!first) return ids;
     ids.push(first.id);
-    from = first.time - ((first.time + EAST) % DAY) + DAY;
+    from = Math.max(nextDay(first.time), first.time + 1);
   }
 }
+
+/** Days have 23 or 25 hours where clocks change. */
+const nextDay = (time: number): number => new Date(time * 1000).setHours(24, 0, 0, 0) / 1000;

@@ -1,13 +1,10 @@
-/** A day where the organisation works, as "2026-05-04". */
+/** As "2026-05-04". */
 export type Day = string;
 
-const ZONE = "Asia/Shanghai";
-
-export const today = (): Day => new Date().toLocaleDateString("sv-SE", { timeZone: ZONE });
+export const today = (): Day => new Date().toLocaleDateString("sv-SE");
 
 /** As "08:57". */
-export const timeNow = (): string =>
-  new Date().toLocaleTimeString("sv-SE", { timeZone: ZONE, hour: "2-digit", minute: "2-digit" });
+export const timeNow = (): string => new Date().toLocaleTimeString("sv-SE", { hour: "2-digit", minute: "2-digit" });
 
 export const isDay = (text: string): boolean =>
   /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(Date.parse(text)) && addDays(text, 0) === text;

@@ -24,8 +24,7 @@ export const newsSite = forPeople((visit, visitor) => {
   return announcement && article(visit, visitor, announcement);
 });
 
-const dayOf = (seconds: number) =>
-  new Date(seconds * 1000).toLocaleDateString("zh-CN", { dateStyle: "long", timeZone: "Asia/Shanghai" });
+const dayOf = (seconds: number) => new Date(seconds * 1000).toLocaleDateString("zh-CN", { dateStyle: "long" });
 
 function list(visit: Visit, visitor: Visitor): Reply {
   const isForUnread = visit.address.searchParams.has("unread");

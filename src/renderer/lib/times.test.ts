@@ -2,8 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import * as times from "./times.ts";
 import { loadTranslations } from "./translator.ts";
 
-/** By the clock of Shanghai. */
-const shanghai = (text: string) => Date.parse(`${text}+08:00`);
 const local = (text: string) => Date.parse(text);
 const NOW = "2026-03-04T18:00:00"; // a Wednesday
 
@@ -35,25 +33,33 @@ const LISTED: [what: string, time: string, short: string, detailed: string][] = 
   ["last year's end", "2025-12-31T23:59:59", "2025/12/31", "2025年12月31日 下午 11:59"],
 ];
 
-test.each(["Asia/Shanghai", "America/New_York", "Pacific/Auckland"])("lists read on in %s show one clock", (zone) => {
+test.each(["Asia/Shanghai", "America/New_York", "Pacific/Auckland"])("lists read in %s follow its clock", (zone) => {
   vi.stubEnv("TZ", zone);
   const shown = LISTED.map(([what, time]) => {
-    const texts = [false, true].map((detailed) => times.getTimeStringAuto(shanghai(time), detailed, shanghai(NOW)));
+    const texts = [false, true].map((detailed) => times.getTimeStringAuto(local(time), detailed, local(NOW)));
     return [what, time, ...texts];
   });
   expect(shown).toEqual(LISTED);
-  expect(times.setHistorySendMsgTime(shanghai("2025-12-31T23:59:59") / 1000, shanghai(NOW))).toBe(
-    "2025-12-31 23:59:59",
-  );
-  expect(times.setHistorySendMsgTime(shanghai("2026-01-01T00:00:00") / 1000, shanghai(NOW))).toBe("1-1 00:00:00");
+  expect(times.setHistorySendMsgTime(local("2025-12-31T23:59:59") / 1000, local(NOW))).toBe("2025-12-31 23:59:59");
+  expect(times.setHistorySendMsgTime(local("2026-01-01T00:00:00") / 1000, local(NOW))).toBe("1-1 00:00:00");
+});
+
+test("days are those of the calendar where clocks change", () => {
+  vi.stubEnv("TZ", "America/St_Johns"); // forward on the 8th of March, back on the 1st of November
+  const short = (time: string, now: string) => times.getTimeStringAuto(local(time), false, local(now));
+  expect(short("2026-03-07T18:00:00", "2026-03-14T18:00:00")).toBe("3/7"); // an hour less than seven days
+  expect(short("2026-10-31T18:30:00", "2026-11-07T18:00:00")).toBe("星期六"); // more than seven days
+  expect(short("2026-11-01T00:30:00", "2026-11-01T23:30:00")).toBe("上午 00:30");
+  expect(times.startOfDay(local("2026-03-08T20:00:00"))).toEqual(new Date("2026-03-08T00:00:00-03:30"));
+  expect(times.timeBefore(local("2026-03-10T09:00:00"), { days: 7 })).toEqual(new Date("2026-03-03T09:00:00-03:30"));
 });
 
 test("in English, and by a clock of 24 hours", async () => {
   await loadTranslations("?lang=en_US");
-  const ago = (minutes: number) => times.getTimeStringAuto(shanghai(NOW) - minutes * 60_000, false, shanghai(NOW));
+  const ago = (minutes: number) => times.getTimeStringAuto(local(NOW) - minutes * 60_000, false, local(NOW));
   expect([ago(1), ago(5), ago(24 * 60)]).toEqual(["1 min", "5 min", "Yesterday"]);
-  expect(times.getTimeStringAuto(shanghai("2025-12-31T13:05:00"), true, shanghai(NOW))).toBe("12/31/2025 1:05 PM");
-  expect(times.getTimeStringAuto(shanghai("2025-12-31T00:10:00"), true, shanghai(NOW))).toBe("12/31/2025 12:10 AM");
+  expect(times.getTimeStringAuto(local("2025-12-31T13:05:00"), true, local(NOW))).toBe("12/31/2025 1:05 PM");
+  expect(times.getTimeStringAuto(local("2025-12-31T00:10:00"), true, local(NOW))).toBe("12/31/2025 12:10 AM");
   times.setTimeformat("24h");
   expect(ago(60)).toBe("17:00");
 });
@@ -65,7 +71,7 @@ test.each([
   ["2026-02-25T12:00:00", "2月25日"],
   ["2025-12-31T12:00:00", "2025年12月31日"],
 ])("a favourite of %s: %s", (time, expected) => {
-  expect(times.getFavoriteTimeString(shanghai(time), shanghai(NOW))).toBe(expected);
+  expect(times.getFavoriteTimeString(local(time), local(NOW))).toBe(expected);
 });
 
 test.each([

@@ -1,4 +1,3 @@
-import { EAST } from "../../common/chatClock.ts";
 import { i18n, t, tc } from "./translator.ts";
 
 /** Milliseconds since the epoch, or a date. */
@@ -21,8 +20,7 @@ export function setTimeformat(format: string): void {
   isTwelveHours = format === "12h";
 }
 
-const eastWall = (time: Time): Wall => new Date(Number(time) + EAST * SECOND);
-const localWall = (time: Time): Wall => new Date(Number(time) - new Date(time).getTimezoneOffset() * MINUTE);
+const wallAt = (time: Time): Wall => new Date(Number(time) - new Date(time).getTimezoneOffset() * MINUTE);
 
 const dayNumber = (wall: Wall) => Math.floor(Number(wall) / DAY);
 const isSameYear = (a: Wall, b: Wall) => a.getUTCFullYear() === b.getUTCFullYear();
@@ -31,7 +29,7 @@ const isSameYear = (a: Wall, b: Wall) => a.getUTCFullYear() === b.getUTCFullYear
 
 /** "yyyy-MM-dd hh:mm:ss", and "q" for the quarter, "S" for milliseconds. A letter alone is not filled up with zeros. */
 export function DateFormat(time: Time, pattern: string): string {
-  return format(localWall(time), pattern);
+  return format(wallAt(time), pattern);
 }
 
 function format(wall: Wall, pattern: string): string {
@@ -70,11 +68,11 @@ export function getTimeStringAuto(time: Time, isDetailed = false, now: Time = Da
   if (!isDetailed && past < MINUTE) return t("刚刚");
   if (!isDetailed && past < HOUR) return tc("{a}分钟前", Math.floor(past / MINUTE));
 
-  const [wall, today] = [eastWall(time), eastWall(now)];
+  const [wall, today] = [wallAt(time), wallAt(now)];
   const clock = clockText(wall);
   const daysAgo = dayNumber(today) - dayNumber(wall);
   if (daysAgo === 0) return clock;
-  const day = daysAgo === 1 ? t("昨天") : past < 7 * DAY ? dayName(wall) : undefined;
+  const day = daysAgo === 1 ? t("昨天") : Number(today) - Number(wall) < 7 * DAY ? dayName(wall) : undefined;
   if (isDetailed) return `${day ?? dateText(wall, today)} ${clock}`;
   if (day) return day;
   return format(wall, isSameYear(wall, today) ? "M/d" : "yyyy/M/d");
@@ -93,7 +91,7 @@ function clockText(wall: Wall): string {
 const withHalfDay = (hour: number, a: string) => (hour < 12 ? t("上午 {a}", { a }) : t("下午 {a}", { a }));
 
 export function getFavoriteTimeString(time: Time, now: Time = Date.now()): string {
-  const [wall, today] = [eastWall(time), eastWall(now)];
+  const [wall, today] = [wallAt(time), wallAt(now)];
   const daysAgo = dayNumber(today) - dayNumber(wall);
   if (daysAgo === 0) return t("今天");
   if (daysAgo === 1) return t("昨天");
@@ -102,19 +100,19 @@ export function getFavoriteTimeString(time: Time, now: Time = Date.now()): strin
 
 /** The year, month and day of what somebody has said or kept. */
 export function getDateParts(time: Time): [year: number, month: number, day: number] {
-  const wall = eastWall(time);
+  const wall = wallAt(time);
   return [wall.getUTCFullYear(), wall.getUTCMonth() + 1, wall.getUTCDate()];
 }
 
 export function setHistorySendMsgTime(seconds: number, now: Time = Date.now()): string {
-  const wall = eastWall(seconds * SECOND);
-  return format(wall, isSameYear(wall, eastWall(now)) ? "M-d hh:mm:ss" : "yyyy-M-d hh:mm:ss");
+  const wall = wallAt(seconds * SECOND);
+  return format(wall, isSameYear(wall, wallAt(now)) ? "M-d hh:mm:ss" : "yyyy-M-d hh:mm:ss");
 }
 
 /** The day of what somebody has sent: over a list that goes back for years. */
 export function getDayTitle(seconds: number, now: Time = Date.now()): string {
-  const wall = eastWall(seconds * SECOND);
-  return format(wall, isSameYear(wall, eastWall(now)) ? "MM-dd" : "yyyy-MM-dd");
+  const wall = wallAt(seconds * SECOND);
+  return format(wall, isSameYear(wall, wallAt(now)) ? "MM-dd" : "yyyy-MM-dd");
 }
 
 /** Minutes and seconds since then, with the hours in front when there are any. */
@@ -135,16 +133,16 @@ export function getMsDiffTime(start: number): number {
 // Days
 
 export function isSameDay(a: Time, b: Time): boolean {
-  return dayNumber(localWall(a)) === dayNumber(localWall(b));
+  return dayNumber(wallAt(a)) === dayNumber(wallAt(b));
 }
 
 export function getWitchDay(time: Time, now: Time = Date.now()): string {
-  const near = ["昨天", "今天", "明天"][dayNumber(localWall(time)) - dayNumber(localWall(now)) + 1];
+  const near = ["昨天", "今天", "明天"][dayNumber(wallAt(time)) - dayNumber(wallAt(now)) + 1];
   return near ? t(near) : DateFormat(time, "M.dd");
 }
 
 export function getWeek(time: Time, isShort = false): string {
-  return dayName(localWall(time), isShort);
+  return dayName(wallAt(time), isShort);
 }
 
 function dayName(wall: Wall, isShort = false): string {
@@ -155,15 +153,15 @@ export function getHalfDayStrByHour(hour: number): string {
   return hour < 12 ? t("上午") : t("下午");
 }
 
-// Meetings, in the machine's own time
+// Meetings
 
 export function getMeetingListTime(time: Time, keepYear = false): string {
-  return `${dateText(localWall(time), localWall(Date.now()), keepYear)} ${getWeek(time)}`;
+  return `${dateText(wallAt(time), wallAt(Date.now()), keepYear)} ${getWeek(time)}`;
 }
 
 export function getMeetingRangeTime(start: Time, end: Time, mode?: "day" | "date"): string {
-  const wall = localWall(start);
-  const date = () => dateText(wall, localWall(Date.now())) + getWeek(start, true);
+  const wall = wallAt(start);
+  const date = () => dateText(wall, wallAt(Date.now())) + getWeek(start, true);
   const prefix = mode === "day" ? getHalfDayStrByHour(wall.getUTCHours()) : mode === "date" ? date() : "";
   return `${prefix} ${DateFormat(start, "hh:mm")} - ${DateFormat(end, "hh:mm")}`;
 }
@@ -175,13 +173,13 @@ export function getTimeStrWithConfig(
   withTime: boolean,
   twelveHour = true,
 ): string {
-  const date = dateText(localWall(time), localWall(Date.now()), keepYear);
+  const date = dateText(wallAt(time), wallAt(Date.now()), keepYear);
   const parts = [date, withDay && getWeek(time, true), withTime && getTimeStrHourAndMins(time, twelveHour)];
   return parts.filter(Boolean).join(" ");
 }
 
 export function getTimeStrHourAndMins(time: Time, twelveHour = true): string {
-  const hour = localWall(time).getUTCHours();
+  const hour = wallAt(time).getUTCHours();
   const minutes = DateFormat(time, "mm");
   if (!twelveHour) return `${twoDigits(hour)}:${minutes}`;
   return withHalfDay(hour, `${twoDigits(hour > 12 ? hour - 12 : hour)}:${minutes}`);
@@ -190,24 +188,23 @@ export function getTimeStrHourAndMins(time: Time, twelveHour = true): string {
 /** Meetings begin at full five minutes. */
 export function getMeetingHMTime(time: Time): string {
   const step = 5 * MINUTE;
-  const wall = Math.floor(Number(localWall(time)) / MINUTE) * MINUTE;
+  const wall = Math.floor(Number(wallAt(time)) / MINUTE) * MINUTE;
   return format(new Date(Math.ceil(wall / step) * step), "hh:mm");
 }
 
-// Days in chats
+// Days of a calendar
 
-/** Month and day may lie beyond the usual: the 0th of a month is the last of the one before. */
-export function startOfChatDay(year: number, month: number, day: number): number {
-  return Date.UTC(year, month, day) - EAST * SECOND;
+/** Midnight, or the first moment of a day that begins later because clocks are put forward. */
+export const startOfDay = (time: Time): Date => new Date(new Date(time).setHours(0, 0, 0, 0));
+
+/** The same hour of an earlier day. A month that is too short for that day hands it on to the next. */
+export function timeBefore(time: Time, { months = 0, days = 0 }: { months?: number; days?: number }): Date {
+  const date = new Date(time);
+  date.setMonth(date.getMonth() - months, date.getDate() - days);
+  return date;
 }
 
 /** As a headline over what was said on it. */
-export function chatDayText(seconds: number, now: Time = Date.now()): string {
-  return dateText(eastWall(seconds * SECOND), eastWall(now));
-}
-
-/** Months count from 0. */
-export function chatDay(time: Time): { year: number; month: number; day: number } {
-  const wall = eastWall(time);
-  return { year: wall.getUTCFullYear(), month: wall.getUTCMonth(), day: wall.getUTCDate() };
+export function dayText(seconds: number, now: Time = Date.now()): string {
+  return dateText(wallAt(seconds * SECOND), wallAt(now));
 }

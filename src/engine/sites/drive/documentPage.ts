@@ -106,7 +106,6 @@ function sheet(text: string, canWrite: boolean): Markup {
 
 const timeOf = (seconds: number) =>
   new Date(seconds * 1000).toLocaleString("zh-CN", {
-    timeZone: "Asia/Shanghai",
     dateStyle: "medium",
     timeStyle: "short",
   });

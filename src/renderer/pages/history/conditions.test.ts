@@ -18,9 +18,9 @@ test("a word with a space in it stays one", () => {
 });
 
 test.each<[TimeRange, string, string]>([
-  ["最近一周", "2026-01-03T10:20:30+08:00", "2025-12-27T10:20:30+08:00"],
-  ["最近一个月", "2026-03-31T23:59:59+08:00", "2026-03-03T23:59:59+08:00"],
-  ["最近三个月", "2026-02-01T00:10:00+08:00", "2025-11-01T00:10:00+08:00"],
-])("%s counts back from the moment, by the clock of the chats", (range, now, start) => {
+  ["最近一周", "2026-01-03T10:20:30", "2025-12-27T10:20:30"],
+  ["最近一个月", "2026-03-31T23:59:59", "2026-03-03T23:59:59"],
+  ["最近三个月", "2026-02-01T00:10:00", "2025-11-01T00:10:00"],
+])("%s counts back from the moment", (range, now, start) => {
   expect(startOf(range, Date.parse(now))).toBe(Date.parse(start) / 1000);
 });

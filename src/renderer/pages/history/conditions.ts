@@ -1,6 +1,6 @@
 import type { PlaceSearch } from "../../../bridge/commands/conversation.ts";
 import type { SearchTags } from "../../../bridge/pageMessage.ts";
-import { chatDay, startOfChatDay } from "../../lib/times.ts";
+import { timeBefore } from "../../lib/times.ts";
 
 export type WordKind = NonNullable<PlaceSearch["keywords"]>[number]["type"];
 export type Condition = { kind: WordKind; word: string } | { kind: "time"; word: TimeRange };
@@ -11,8 +11,7 @@ export type TimeRange = (typeof TIME_RANGES)[number];
 /** The engine gets their words in this order. */
 const WORD_KINDS = ["participant", "groupConversation", "message", "file", "all"] as const satisfies WordKind[];
 
-const MONTHS_BACK: Partial<Record<TimeRange, number>> = { 最近一个月: 1, 最近三个月: 3 };
-const DAYS_BACK: Partial<Record<TimeRange, number>> = { 最近一周: 7 };
+const BACK = { 最近一周: { days: 7 }, 最近一个月: { months: 1 }, 最近三个月: { months: 3 } } as const;
 
 export const keyOf = ({ kind, word }: Condition): string => (kind === "time" ? kind : `${kind}:${word}`);
 
@@ -22,11 +21,7 @@ export function wordsOf(conditions: readonly Condition[], kind: WordKind): strin
 
 /** Seconds. 0: no limit. */
 export function startOf(range: TimeRange, now: number): number {
-  if (range === "不限") return 0;
-  const { year, month, day } = chatDay(now);
-  const sinceMidnight = now - startOfChatDay(year, month, day);
-  const start = startOfChatDay(year, month - (MONTHS_BACK[range] ?? 0), day - (DAYS_BACK[range] ?? 0));
-  return Math.floor((start + sinceMidnight) / 1000);
+  return range === "不限" ? 0 : Math.floor(Number(timeBefore(now, BACK[range])) / 1000);
 }
 
 export function searchFor(conditions: readonly Condition[], now: number): PlaceSearch {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startOfRange } from "./filters.ts";
 
-const at = (text: string) => Date.parse(`${text}+08:00`);
+const at = (text: string) => Date.parse(text);
 
 test.each([
   ["week", "2026-03-04T18:00:00", "2026-02-25"],

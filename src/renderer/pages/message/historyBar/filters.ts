@@ -1,5 +1,5 @@
 import type { UserId } from "../../../../bridge/ids.ts";
-import { chatDay, startOfChatDay } from "../../../lib/times.ts";
+import { startOfDay, timeBefore } from "../../../lib/times.ts";
 
 /**
  * What a tab beside a chat shows only. Each change is a new object. `FilesTab` and `PicturesTab` get it as the prop
@@ -19,15 +19,13 @@ export const isNarrowed = ({ startTime, sender, words }: HistoryFilters): boolea
   startTime > 0 || sender !== undefined || words.length > 0;
 
 const RANGES = {
-  week: { months: 0, days: 7 },
-  month: { months: 1, days: 0 },
-  quarter: { months: 3, days: 0 },
+  week: { days: 7 },
+  month: { months: 1 },
+  quarter: { months: 3 },
 } as const;
 export type Range = keyof typeof RANGES;
 
-/** From the beginning of that day on. A month that is too short for it hands it on to the next. */
+/** From the beginning of that day on. */
 export function startOfRange(range: Range, now = Date.now()): number {
-  const { year, month, day } = chatDay(now);
-  const { months, days } = RANGES[range];
-  return startOfChatDay(year, month - months, day - days) / 1000;
+  return Number(startOfDay(timeBefore(now, RANGES[range]))) / 1000;
 }

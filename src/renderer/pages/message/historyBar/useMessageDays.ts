@@ -2,7 +2,6 @@ import { shallowRef } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
-import { chatDay, startOfChatDay } from "../../../lib/times.ts";
 import { t } from "../../../lib/translator.ts";
 
 interface Month {
@@ -13,7 +12,7 @@ interface Month {
   firsts: ReadonlyMap<number, MessageId>;
 }
 
-/** On which days of a month something was said. Days are those of the chat's times. */
+/** On which days of a month something was said. */
 export function useMessageDays(conversationId: () => ConversationId) {
   const shown = shallowRef<Month>();
 
@@ -26,21 +25,20 @@ export function useMessageDays(conversationId: () => ConversationId) {
     const { code, data } = await requestInTime("conversation/search", {
       searchType: "messagesInConver",
       conversationId: conversationId(),
-      startTime: startOfChatDay(year, month, 1) / 1000,
-      endTime: startOfChatDay(year, month + 1, 1) / 1000 - 1,
+      startTime: Number(new Date(year, month, 1)) / 1000,
+      endTime: Number(new Date(year, month + 1, 1)) / 1000 - 1,
       isNeedKeyword: false,
     });
     if (shown.value !== waiting) return;
     if (code !== 0) return toast(t("信息拉取失败"));
     const firsts = new Map<number, MessageId>();
     for (const { messageId, sendTime } of data.messages ?? []) {
-      const { day } = chatDay(sendTime * 1000);
+      const day = new Date(sendTime * 1000).getDate();
       if (!firsts.has(day)) firsts.set(day, messageId);
     }
     shown.value = { year, month, firsts };
   }
 
-  /** Of a date as calendars have it, in the fields of the machine's clock. */
   function firstOf(date: Date): MessageId | undefined {
     const month = shown.value;
     if (date.getFullYear() !== month?.year || date.getMonth() !== month.month) return undefined;
