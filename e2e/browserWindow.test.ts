@@ -141,20 +141,32 @@ test("a window is stretched at its edge, where a page lies", async () => {
   await expect.poll(bounds).toEqual({ x, y, width: width - 30, height });
 });
 
-test("tabs move into windows of their own, three at most, and all go with the session", async () => {
+test("tabs move into windows of their own, with what was typed there; three at most, and all go with the session", async () => {
   const paths = ["/a", "/b", "/c", "/d"];
-  const docs = await site(Object.fromEntries(paths.map((path) => [path, page(path)])));
+  const pages = Object.fromEntries(paths.map((path) => [path, page(path, FIELD)]));
+  const docs = await site({ ...pages, "/clicked": "", "/typed": "" });
   const { app, page: main, open } = await withLinks(docs, ...paths);
   for (const at of paths.keys()) await open(at);
   const window = await eventually(() => pageOf(app, "/d"));
-  for (const left of [3, 2]) {
-    await button(window, "在独立窗口打开").click();
-    await expect.poll(() => tabs(window)).toHaveLength(left);
-  }
+  await clickField(window, docs);
+  await press("x");
+  await expect.poll(() => docs.asked).toContain("POST /typed x");
+  await button(window, "在独立窗口打开").click();
+  await expect.poll(() => tabs(window)).toHaveLength(3);
+  const moved = await eventually(() => pageOf(app, "/d"));
+  await clickField(moved, docs);
+  await press("y");
+  await expect.poll(() => docs.asked).toContain("POST /typed xy");
+  expect(docs.asked.filter((asked) => asked === "/d")).toHaveLength(1);
+
+  await button(window, "在独立窗口打开").click();
+  await expect.poll(() => tabs(window)).toHaveLength(2);
   await eventually(async () => expect(await titles()).toHaveLength(4));
   await button(window, "在独立窗口打开").click();
   await window.getByText("最多只能打开3个独立窗口").waitFor();
   expect(await tabs(window)).toHaveLength(2);
+  await button(window, "刷新").click();
+  await button(window, "刷新").waitFor(); // the page that has stayed tells that it is there
 
   await signOut(main);
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));

@@ -133,6 +133,7 @@ test("a workbench moves into a window of its own and comes back as it was, whoev
   const all = ["工作台", "/a", "chat", "last"];
   await entry(page, "工作台").click();
   await openApp(page, "/a");
+  await type(page, "x", apps, "x");
   await openApp(page, "chat");
   await openApp(page, "last");
   await tab(page, "chat").click();
@@ -149,6 +150,9 @@ test("a workbench moves into a window of its own and comes back as it was, whoev
   await entry(page, "工作台").click();
   expect(page.url()).toContain("#/home/message");
   expect(await titles()).toHaveLength(2);
+  await tab(window, "/a").click();
+  await type(window, "y", apps, "xy");
+  await tab(window, "chat").click();
   await window.getByRole("button", { name: "退出独立窗口" }).click();
   await expect.poll(() => tabs(page)).toEqual(all);
   expect(await current(page)).toBe("chat");
@@ -160,6 +164,9 @@ test("a workbench moves into a window of its own and comes back as it was, whoev
   expect(page.url()).toContain("#/home/message");
   await entry(page, "工作台").click();
   await expect.poll(() => tabs(page)).toEqual(all);
+  await tab(page, "/a").click();
+  await type(page, "z", apps, "xyz");
+  expect(apps.asked.filter((path) => path.includes("/a"))).toHaveLength(1); // neither left nor loaded again
 });
 
 test("a site that is silent holds nothing up, and an application that is taken away leaves the workbench", async () => {

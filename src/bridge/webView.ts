@@ -1,5 +1,6 @@
 import type { Bounds } from "./geometry.ts";
 import type { EditRole } from "./menu.ts";
+import type { AppId } from "./workbench.ts";
 
 /** A foreign page inside one of our windows. Counted up by the host and never used again in one run. */
 export type WebViewId = number;
@@ -187,6 +188,43 @@ export type AnyWebViewOperation = {
   [Name in keyof WebViewOperations]: [name: Name, ...args: WebViewOperations[Name]["args"]];
 }[keyof WebViewOperations];
 
+/** What the client shows above a page. The page may hide some of the entries, and show them again. */
+export interface WebPageHeader {
+  title: string;
+  canGoBack: boolean;
+  canGoForward: boolean;
+  showLoading: boolean;
+  /** The page's address asks for a header without tools. */
+  forceHideMenu: boolean;
+  showCopyItem: boolean;
+  showShareItem: boolean;
+  showBrowserItem: boolean;
+  showcollectionItem: boolean;
+}
+
+/** What a page's scripts have got of the client: it is theirs as long as the page stands where it stands. */
+export interface WebPageRights {
+  visit: string;
+  sites: { name: string; granted: string[]; files: { base: number; paths: string[] } }[];
+  /** As which application each site has identified itself. */
+  agents: [origin: string, app: AppId][];
+  /** By which the page itself wants to be told of something. */
+  wishes: WebFrameMessage[];
+  isMarkWanted: boolean;
+}
+
+/** A page that goes into another window as it stands, with all that one of ours has come to know of it. */
+export interface MovedPage {
+  view: WebViewId;
+  header: WebPageHeader;
+  /** The header has got its entries. */
+  hasStarted: boolean;
+  failure?: string;
+  /** To which it was led first. */
+  firstAddress: string;
+  rights: WebPageRights;
+}
+
 /** What a page wants of the client beside its own place. The organisation's sites may, others only when the person agrees. */
 export type WebUse = "clipboard-read" | "calls" | "programs";
 
@@ -194,6 +232,10 @@ export interface WebViewRequests {
   open_web_view: { args: [options: WebViewOptions]; answer: WebViewId };
   /** Fails for a view of another window. */
   web_view: { args: [view: WebViewId, operation: AnyWebViewOperation]; answer: unknown };
+  /** From now on what happens to the view is kept for whoever takes it: its page moves into another window. */
+  leave_web_view: { args: [view: WebViewId]; answer: void };
+  /** It is this window's by now, or has stayed there. Nothing when it has gone. */
+  take_web_view: { args: [view: WebViewId]; answer: WebViewState | undefined };
   may_web_page: { args: [view: WebViewId, origin: string, use: WebUse]; answer: boolean };
   /** From now on the document in this frame can show the picture under this address, until its page goes elsewhere. */
   lend_picture: { args: [view: WebViewId, place: FramePlace, address: string, path: string]; answer: void };

@@ -1,7 +1,7 @@
 import type { BrowserFromType } from "../common/browserWindows.ts";
 import type { WorkbenchType } from "../common/workbench.ts";
 import type { ConversationId, UserId } from "./ids.ts";
-import type { PostedForm, VisitStorage } from "./webView.ts";
+import type { MovedPage, PostedForm, VisitStorage } from "./webView.ts";
 
 export type AppId = number;
 
@@ -70,7 +70,9 @@ export interface WorkbenchTag extends Partial<Omit<WorkbenchApp, "appId" | "tagI
   /** What the page is asked for with: another one has filled in a form for it. */
   post?: PostedForm;
   storage?: VisitStorage;
-  /** How far somebody has got in it. It goes on there when it moves into another window. */
+  /** On the way into another window: what somebody has written in it goes along. */
+  page?: MovedPage;
+  /** How far somebody has got in it, where that has to be loaded anew. */
   reachedUrl?: string;
   webTitle?: string;
   webFinishLoad?: boolean;

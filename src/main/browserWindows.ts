@@ -6,6 +6,7 @@ import type { WorkbenchType } from "../common/workbench.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { HostSettings } from "./settingsDocument.ts";
 import { noBrowserWindows, sharedObject } from "./sharedObject.ts";
+import { movePages } from "./webViews.ts";
 import type { WindowManager } from "./windowManager.ts";
 
 const MOST_WINDOWS = 3;
@@ -14,7 +15,7 @@ const USUAL_SIZE = { width: 1000, height: 640 };
 const SMALLEST = { minWidth: 360, minHeight: 240 };
 
 interface Surroundings {
-  shell: Pick<Shell, "window">;
+  shell: Pick<Shell, "window" | "webViews">;
   manager: WindowManager;
   settings: Pick<HostSettings, "load" | "setItem">;
 }
@@ -72,7 +73,9 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
       });
       const window = shell.window(id ?? -1);
       if (!window) throw new Error("The window has closed before its page was there");
-      const workbench = browserWinData.workbenchData?.workbench;
+      const { tag, workbenchData } = browserWinData;
+      await movePages(shell.webViews, workbenchData?.tags ?? (tag ? [tag] : []), window);
+      const workbench = workbenchData?.workbench;
       if (workbench) known.workbenchWinIdMap[workbench] = window.id;
       if (known === sharedObject.browserManagerData) follow(window, isAlone);
       else window.destroy(); // whoever wanted it has signed out meanwhile

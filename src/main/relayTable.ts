@@ -4,6 +4,7 @@ import type { BrowserWindows } from "./browserWindows.ts";
 import type { LogicWindowFactory } from "./logicWindowFactory.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
+import { movePages } from "./webViews.ts";
 
 interface Surroundings {
   shell: Shell;
@@ -22,9 +23,11 @@ export function serveRelays({ shell, table, factory, browsers }: Surroundings): 
   table.relay(relayedMessages, () => sharedObject.mainWindow);
   table.relay(showingMessages, shownMain);
   table.answer({
-    switchWorkbenchInlineMode: (_, docking) => {
-      shownMain()?.send("switchWorkbenchInlineMode", docking);
-      return true;
+    switchWorkbenchInlineMode: async (_, docking) => {
+      const main = shownMain();
+      if (main) await movePages(shell.webViews, docking.workbenchData?.tags ?? [], main);
+      main?.send("switchWorkbenchInlineMode", docking);
+      return true as const;
     },
   });
   table.listen({

@@ -4,7 +4,14 @@ import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts"
 import type { WindowKey } from "../bridge/hotKeys.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
-import type { AnyWebViewOperation, FramePlace, WebViewId, WebViewOptions, WebViewPlace } from "../bridge/webView.ts";
+import type {
+  AnyWebViewOperation,
+  FramePlace,
+  WebViewId,
+  WebViewOptions,
+  WebViewPlace,
+  WebViewState,
+} from "../bridge/webView.ts";
 import type { WindowMessages } from "../bridge/windowMessages.ts";
 import type { Failure } from "../common/trouble.ts";
 import type { CopiedFile } from "./clipboard.ts";
@@ -198,6 +205,12 @@ export interface ShellWebViews {
   place(window: ShellWindow, view: WebViewId, place: WebViewPlace): void;
   /** Fails for a view of another window. */
   operate(window: ShellWindow, view: WebViewId, operation: AnyWebViewOperation): Promise<unknown>;
+  /** From now on what happens to the view is kept for whoever takes it. */
+  leave(window: ShellWindow, view: WebViewId): void;
+  /** Into another window, with its page as it stands. Only one that was left. */
+  move(view: WebViewId, to: ShellWindow): Promise<void>;
+  /** Nothing for a view of another window. */
+  take(window: ShellWindow, view: WebViewId): WebViewState | undefined;
   /** Lets the document in a frame show a file under an address that means nothing anywhere else. */
   lend(window: ShellWindow, view: WebViewId, place: FramePlace, address: string, path: string): void;
   /** One of the client's own keys, pressed in a foreign page. */

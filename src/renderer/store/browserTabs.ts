@@ -8,20 +8,32 @@ import { toast } from "../lib/appHelper.ts";
 import { openBrowser, openWorkbench } from "../lib/browserWindows.ts";
 import { t } from "../lib/translator.ts";
 import { useWorkbench } from "./modules/Workbench.ts";
-
-interface Place {
-  tag: WorkbenchTag;
-  workbench: WorkbenchType;
-}
+import { openPageOf, type TabPlace } from "./openPages.ts";
 
 /** Moves a tab into a window of its own. It stays where it is when there are too many windows. */
-export async function openBrowserWithTag({ tag, workbench }: Place): Promise<void> {
-  const id = await openBrowser({ tag, from: BrowserFromType.workbenchTag });
+export async function openBrowserWithTag({ tag, workbench }: TabPlace): Promise<void> {
+  const id = await withPages(workbench, [tag], ([tag]) => openBrowser({ tag, from: BrowserFromType.workbenchTag }));
   if (id !== undefined) await removeBrowserTag({ tag, workbench });
 }
 
+/** What somebody has written in the pages of these tabs goes along, and stays where no other window takes it. */
+async function withPages<Answer>(
+  workbench: WorkbenchType,
+  tags: WorkbenchTag[],
+  move: (tags: WorkbenchTag[]) => Promise<Answer | undefined>,
+): Promise<Answer | undefined> {
+  const pages = tags.map((tag) => openPageOf({ tag, workbench }));
+  let taken: Answer | undefined;
+  try {
+    taken = await move(await Promise.all(tags.map(async (tag, at) => ({ ...tag, page: await pages[at]?.leave() }))));
+  } finally {
+    if (taken === undefined) for (const page of pages) page?.stay();
+  }
+  return taken;
+}
+
 /** The last tab takes its window along; the main window is only put away. */
-export async function removeBrowserTag({ tag, workbench }: Place): Promise<void> {
+export async function removeBrowserTag({ tag, workbench }: TabPlace): Promise<void> {
   const store = useWorkbench();
   const tags = store.workbenchTagsMap[workbench] ?? [];
   if (tags.length > 1 && !tag.isAppHome) store.removeTag({ type: workbench, tag });
@@ -46,8 +58,9 @@ export async function closeLostTabs(type: WorkbenchType): Promise<void> {
 /** Moves all of a workbench out of the main window, or brings the window to the front that it has already. */
 export async function moveWorkbenchOut(type: WorkbenchType, homeTag?: WorkbenchTag): Promise<void> {
   const store = useWorkbench();
-  const moved = movedWorkbench(type);
-  const id = await openWorkbench(moved.tags?.length || !homeTag ? moved : { ...moved, tags: [homeTag] });
+  const { tags, ...moved } = movedWorkbench(type);
+  const all = tags.length > 0 || !homeTag ? tags : [homeTag];
+  const id = await withPages(type, all, (tags) => openWorkbench({ ...moved, tags }));
   if (id === undefined) return;
   store.SET_WORKBENCH_WIN_MODE({ type, mode: WorkbenchMode.singleMode });
   if (store.currentWorkbench === type) store.SET_CURRENT_WORKBENCH({ type: null });
@@ -56,12 +69,19 @@ export async function moveWorkbenchOut(type: WorkbenchType, homeTag?: WorkbenchT
 
 /** The workbench of this window goes back into the main one, which shows it when it is told to. */
 export async function dockWorkbench(type: WorkbenchType, needRouter = true): Promise<void> {
-  await ipcInvoke("switchWorkbenchInlineMode", { workbenchData: movedWorkbench(type), needRouter });
+  const { tags, ...moved } = movedWorkbench(type);
+  await withPages(type, tags, (tags) =>
+    ipcInvoke("switchWorkbenchInlineMode", { workbenchData: { ...moved, tags }, needRouter }),
+  );
   ipcSend("decidesClosing", false);
   ipcCloseCurrentWindow();
 }
 
-function movedWorkbench(workbench: WorkbenchType): MovedWorkbench {
+function movedWorkbench(workbench: WorkbenchType) {
   const { workbenchTagsMap, currentTagMap } = useWorkbench();
-  return { workbench, tags: workbenchTagsMap[workbench] ?? [], currentTag: currentTagMap[workbench] ?? undefined };
+  return {
+    workbench,
+    tags: workbenchTagsMap[workbench] ?? [],
+    currentTag: currentTagMap[workbench] ?? undefined,
+  } satisfies MovedWorkbench;
 }

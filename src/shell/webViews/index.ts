@@ -41,8 +41,12 @@ interface HeldView {
   state: WebViewState;
   /** Once the browser that runs now knows it. */
   opened?: Promise<void>;
+  /** It is on its way into another window, whose page is told of this when it is there. */
+  missed?: [WebViewState, AnyWebViewEvent][];
 }
 
+/** Nobody may come for it. */
+const MOST_MISSED = 1000;
 const NOTHING_LOADED: WebViewState = { url: "", title: "", canGoBack: false, canGoForward: false };
 
 /** Foreign pages in our windows. Their browser starts with the first of them. */
@@ -110,7 +114,8 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
     const view = views.get(id);
     if (!view) return;
     view.state = state;
-    view.window.send("webViewEvent", id, state, event);
+    if (!view.missed) view.window.send("webViewEvent", id, state, event);
+    else if (view.missed.length < MOST_MISSED) view.missed.push([state, event]);
   }
 
   async function openView(id: WebViewId, { window, options, place }: HeldView): Promise<void> {
@@ -135,7 +140,7 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
   const decide = async (name: keyof HostQuestions, args: unknown[]) =>
     (answers[name] as (...args: unknown[]) => unknown)(...args);
 
-  async function ask<Name extends "operate" | "setProxy" | "setCookies">(
+  async function ask<Name extends "operate" | "move" | "setProxy" | "setCookies">(
     name: Name,
     ...args: WebOrders[Name] extends [question: number, ...rest: infer Rest] ? Rest : never
   ): Promise<unknown> {
@@ -160,12 +165,13 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
   function follow(window: ShellWindow) {
     if (followed.has(window)) return;
     followed.add(window);
-    const closeViews = () => {
+    const closeViews = (hasGone: (view: HeldView) => boolean) => {
       for (const [id, view] of views)
-        if (view.window === window) webViews.operate(window, id, ["close"]).catch(() => {});
+        if (view.window === window && hasGone(view)) webViews.operate(window, id, ["close"]).catch(() => {});
     };
-    window.on("closed", closeViews);
-    window.on("dom-ready", closeViews); // the page that had opened them has gone
+    window.on("closed", () => closeViews(() => true));
+    // The page that had opened them has gone, and the next one may come for others.
+    window.on("dom-ready", () => closeViews(({ missed }) => !missed));
   }
 
   const viewIn = (window: ShellWindow, id: WebViewId) => {
@@ -191,10 +197,34 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       view.place = { ...how, ...inPixels };
       if (view.opened) order("place", id, view.place);
     },
-    async operate(window, id, operation) {
+    leave(window, id) {
       const view = viewIn(window, id);
-      if (!view) throw new Error("The window has no such view");
+      if (view) view.missed ??= [];
+    },
+    async move(id, window) {
+      const view = views.get(id);
+      if (!view?.missed) return;
+      view.window = window;
+      view.place = undefined;
+      follow(window);
+      judges?.opened(window);
+      if (!view.opened) return; // its browser has ended: the next order opens it there
+      await view.opened;
+      await ask("move", id, await handleOf(window));
+      if (view.place) order("place", id, view.place);
+    },
+    take(window, id) {
+      const view = viewIn(window, id);
+      const missed = view?.missed ?? [];
+      if (view) view.missed = undefined;
+      for (const [state, event] of missed) window.send("webViewEvent", id, state, event);
+      return view?.state;
+    },
+    async operate(window, id, operation) {
       const [name] = operation;
+      // What a page has asked for before it moved is answered from where it was.
+      const view = name === "send" ? views.get(id) : viewIn(window, id);
+      if (!view) throw new Error("The window has no such view");
       if (name === "close") views.delete(id);
       if (name === "close" && !view.opened) return undefined;
       // Nothing is left of the page that was shown when its browser ended.

@@ -17,6 +17,8 @@ import type { XWindow } from "../xConnection.ts";
 export interface WebOrders {
   open: [id: WebViewId, ours: XWindow, options: WebViewOptions];
   place: [id: WebViewId, place: WebViewPlace];
+  /** Into another of our windows. */
+  move: [question: number, id: WebViewId, ours: XWindow];
   operate: [question: number, id: WebViewId, operation: AnyWebViewOperation];
   lend: [id: WebViewId, place: FramePlace, address: string, path: string];
   /** Answers a page's file field. */

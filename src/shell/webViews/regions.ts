@@ -40,7 +40,7 @@ const REPEATED_WITHIN_MS = 20;
 export interface Region {
   /** The host's own window. What is cut out of it shows our page. */
   readonly frame: XWindow;
-  readonly ours: XWindow;
+  ours: XWindow;
   /** Lies over the page while the keys of our window pass by it. Nobody sees it. */
   readonly lid: XWindow;
   page?: XWindow;
@@ -111,6 +111,17 @@ export class Regions {
     this.#regions.set(frame, region);
     this.#followKeys(region);
     return region;
+  }
+
+  /** Into another of our windows, with the page that lies in it. Nobody sees it until it has its place there. */
+  async move(region: Region, ours: XWindow): Promise<void> {
+    this.takeKeys(region.ours);
+    this.#x.UnmapWindow(region.frame);
+    region.isMapped = false;
+    region.ours = ours;
+    this.#x.ReparentWindow(region.frame, ours, 0, 0);
+    this.#x.ChangeWindowAttributes(ours, { eventMask: x11.eventMask.FocusChange });
+    await ask((reply) => this.#x.GetGeometry(region.frame, reply));
   }
 
   /** The page's window lies in the region already. */

@@ -290,6 +290,19 @@ async function operate(id: WebViewId, [name, ...args]: AnyWebViewOperation): Pro
   return (operations[name] as (...args: unknown[]) => Promise<unknown>)(view, session, ...given);
 }
 
+/** The window in which it lies now may close at once. */
+async function move(id: WebViewId, ours: XWindow) {
+  const view = await openings.get(id);
+  if (!view) throw new Error("The view has gone");
+  places.delete(id);
+  if (view.fillsScreen) {
+    fillScreen(view, false);
+    const expression = "void document.exitFullscreen()";
+    devtools.send("Runtime.evaluate", { expression }, view.page?.session).catch(ignore);
+  }
+  await regions.move(view.region, ours);
+}
+
 async function settle(question: number, answer: Promise<unknown>) {
   try {
     report("answered", question, { value: await answer });
@@ -307,6 +320,7 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
     const view = views.get(id);
     if (view) place(view);
   },
+  move: (question, id, ours) => settle(question, move(id, ours)),
   operate: (question, id, operation) => settle(question, operate(id, operation)),
   lend: (id, place, address, path) => {
     const view = views.get(id);

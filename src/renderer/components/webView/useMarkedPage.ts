@@ -3,9 +3,9 @@ import { useWatermark, type Watermark } from "../../store/watermark.ts";
 import type { WebViewHandle } from "./webPage.ts";
 
 /** The organisation's mark lies in the page itself, because nothing transparent can lie over it. */
-export function useMarkedPage(view: () => WebViewHandle | null) {
+export function useMarkedPage(view: () => WebViewHandle | null, wantsMark = false) {
   /** The page wants it, whatever the settings say. */
-  const isWanted = ref(false);
+  const isWanted = ref(wantsMark);
   const mark = useWatermark("webPages", isWanted);
 
   async function draw(): Promise<void> {

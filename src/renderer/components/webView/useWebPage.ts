@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, ref } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
-import type { NewWebWindow, WebLoadFailure } from "../../../bridge/webView.ts";
+import type { MovedPage, NewWebWindow, WebLoadFailure } from "../../../bridge/webView.ts";
 import { BrowserFromType } from "../../../common/browserWindows.ts";
 import { toParams, withoutQuery } from "../../../common/urlHelper.ts";
 import { agrees } from "../../lib/appHelper.ts";
@@ -26,7 +26,8 @@ const SIGNED_IN_MARK = "#mivora_redirect";
 export function useWebPage(option: WebviewOption, view: () => WebViewHandle | null, close: () => void) {
   const user = useUser();
   const facts = pageFacts(view, option);
-  const failure = ref<string>();
+  const { moved } = option;
+  const failure = ref(moved?.failure);
   const nav = reactive<WebviewNav>({
     title: option.title,
     canGoBack: false,
@@ -37,10 +38,13 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     showShareItem: false,
     showBrowserItem: false,
     showcollectionItem: false,
+    ...moved?.header,
   });
 
   let latestLoad = 0;
-  let firstAddress = "";
+  let firstAddress = moved?.firstAddress ?? "";
+  /** It has not been asked for yet. */
+  let isPreparing = !moved;
   /** Some first requests fail for no lasting reason, and a sign-in may want its page asked for anew: once each. */
   let mayTryAgain = true;
   let mayFollowSignIn = true;
@@ -55,8 +59,10 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     clearTimeout(later);
     failure.value = undefined;
     nav.showLoading = true;
+    isPreparing = true;
     const prepared = await prepare(given.replaceAll("\n", "")).catch(() => undefined);
     if (load !== latestLoad) return;
+    isPreparing = false;
     if (!prepared) return fail("ERR_UNKNOWN");
     firstAddress = URL.parse(prepared.url)?.href ?? prepared.url;
     const options = { ...prepared.options, post, storage };
@@ -166,5 +172,11 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     crashed: () => fail(CRASHED),
   };
 
-  return { nav, failure, facts, events, loadUrl, refresh };
+  /** For another window that shows it from then on. */
+  function known(): Pick<MovedPage, "header" | "failure" | "firstAddress"> {
+    const { forward: _, ...header } = nav;
+    return { header, failure: failure.value, firstAddress };
+  }
+
+  return { nav, failure, facts, events, loadUrl, refresh, known, mayLeave: () => !isPreparing };
 }

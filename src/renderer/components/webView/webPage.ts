@@ -1,5 +1,15 @@
 import type { EditRole } from "../../../bridge/menu.ts";
-import type { FramePlace, LoadOptions, PostedForm, VisitStorage, WebFrameId, WebUse } from "../../../bridge/webView.ts";
+import type {
+  FramePlace,
+  LoadOptions,
+  MovedPage,
+  PostedForm,
+  VisitStorage,
+  WebFrameId,
+  WebPageHeader,
+  WebUse,
+  WebViewId,
+} from "../../../bridge/webView.ts";
 import type { WorkbenchTag } from "../../../bridge/workbench.ts";
 
 /** What is known of a web page by whoever wants it shown. */
@@ -17,22 +27,13 @@ export interface WebviewOption {
   post?: PostedForm;
   storage?: VisitStorage;
   showHeader?: boolean;
+  /** It comes from another window, as it stands. */
+  moved?: MovedPage;
   /** The tab in which it shows. */
   tag?: WorkbenchTag;
 }
 
-/** What the header shows. The page may hide its own entries, and show them again. */
-export interface WebviewNav {
-  title: string;
-  canGoBack: boolean;
-  canGoForward: boolean;
-  showLoading: boolean;
-  /** The page's address asks for a header without tools. */
-  forceHideMenu: boolean;
-  showCopyItem: boolean;
-  showShareItem: boolean;
-  showBrowserItem: boolean;
-  showcollectionItem: boolean;
+export interface WebviewNav extends WebPageHeader {
   /** In the place of ours, when the page wants to say itself what is passed on. */
   forward?: () => void;
 }
@@ -57,4 +58,8 @@ export interface WebViewHandle {
   edit(role: EditRole): Promise<unknown>;
   focus(): Promise<unknown>;
   closeDevTools(): Promise<unknown>;
+  /** Whatever happens to the page from now on is for the window that takes it. */
+  leave(): Promise<WebViewId>;
+  /** No other window has taken it. */
+  stay(): Promise<unknown>;
 }

@@ -1,10 +1,11 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
+import type { WebPageRights } from "../../../../bridge/webView.ts";
 import type { AppId } from "../../../../bridge/workbench.ts";
 import { useWorkbench } from "../../../store/modules/Workbench.ts";
 
 /** As which application each site in a view has identified itself. */
-export function createAgents() {
-  const apps = new Map<string, AppId>();
+export function createAgents(known: WebPageRights["agents"] = []) {
+  const apps = new Map(known);
   let isWanted: Promise<boolean> | undefined;
 
   async function idOf(origin: string): Promise<number> {
@@ -14,6 +15,7 @@ export function createAgents() {
   }
 
   return {
+    known: () => [...apps],
     remember: (origin: string, app: AppId) => void apps.set(origin, app),
     /** The id by which the engine knows it, or 0. Nothing when the organisation wants pages to say who they are first. */
     async idFor(origin: string): Promise<number | undefined> {

@@ -1,11 +1,23 @@
+import type { WebPageRights } from "../../../../bridge/webView.ts";
 import { LOCAL_ID_PREFIX } from "../../../../common/localIds.ts";
 
 const LARGEST_BASE = 1_000_000_000;
 
+type KnownFiles = WebPageRights["sites"][number]["files"];
+
 /** Files of this machine, as a site knows them: by numbers that mean nothing anywhere else. */
 export class LocalFiles {
-  readonly #base = Math.floor(Math.random() * LARGEST_BASE);
-  readonly #paths: string[] = [];
+  readonly #base: number;
+  readonly #paths: string[];
+
+  constructor({ base, paths }: KnownFiles = { base: Math.floor(Math.random() * LARGEST_BASE), paths: [] }) {
+    this.#base = base;
+    this.#paths = paths;
+  }
+
+  known(): KnownFiles {
+    return { base: this.#base, paths: this.#paths };
+  }
 
   /** The same path has the same one each time. */
   idOf(path: string): string {

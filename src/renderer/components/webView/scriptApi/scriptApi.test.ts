@@ -1,11 +1,12 @@
 import { createPinia, setActivePinia } from "pinia";
 import { beforeEach, expect, test, vi } from "vitest";
-import { shallowRef } from "vue";
+import { ref, shallowRef } from "vue";
 import { request } from "../../../../bridge/ipcBridge.ts";
-import type { WebFrameMessage } from "../../../../bridge/webView.ts";
+import type { WebFrameMessage, WebPageRights } from "../../../../bridge/webView.ts";
 import { Event } from "../../../lib/event.ts";
 import { pellix } from "../../../lib/pellix.ts";
 import { useUser } from "../../../store/modules/User.ts";
+import type { WebviewNav } from "../webPage.ts";
 import { createAgents } from "./agents.ts";
 import type { ScriptHost } from "./api.ts";
 import type { PageQuestion } from "./questions.ts";
@@ -25,7 +26,7 @@ beforeEach(() => {
 });
 
 /** A view that shows what it is told, and writes down what its frames hear. */
-function open() {
+function open(moved?: { rights: WebPageRights }) {
   const heard: Record<string, unknown[]> = {};
   let [url, visit, seq] = [`${APP}/`, "1", 0];
   const view = {
@@ -37,17 +38,21 @@ function open() {
   };
   const loadUrl = vi.fn(async () => {});
   const question = shallowRef<PageQuestion>();
-  const surroundings = { view: () => view, loadUrl, option: {}, nav: {}, question };
+  const nav: Partial<WebviewNav> = {};
+  const isMarkWanted = ref(false);
+  const surroundings = { view: () => view, loadUrl, option: { moved }, nav, question, isMarkWanted };
   const api = createScriptApi(surroundings as unknown as Omit<ScriptHost, "agents">);
+  function tell(message: object, frame: Partial<WebFrameMessage> = {}) {
+    const place = { frame: "page", isPage: true, uses: 0, origin: new URL(url).origin, visit, ...frame };
+    api.hear({ channel: "workbenchEvent", args: [message], ...place });
+  }
   return {
-    ...{ heard, loadUrl, question, leave: api.leave },
+    ...{ tell, heard, loadUrl, nav, question, leave: api.leave, rights: api.rights },
     goTo(address: string) {
       [url, visit] = [address, `${Number(visit) + 1}`];
     },
     call(jsApiName: string, params: object = {}, frame: Partial<WebFrameMessage> = {}) {
-      const message = { cmdName: "invoke", jsApiName, params, invokeSeq: ++seq };
-      const place = { frame: "page", isPage: true, uses: 0, origin: new URL(url).origin, visit, ...frame };
-      api.hear({ channel: "workbenchEvent", args: [message], ...place });
+      tell({ cmdName: "invoke", jsApiName, params, invokeSeq: ++seq }, frame);
       return seq;
     },
   };
@@ -71,6 +76,24 @@ test("a check that ends after the page has gone gives nothing to the next one", 
   call("checkJsApi", { jsApiList: ["chooseImage"] }, { frame: "advert", origin: EVIL, isPage: false });
   await vi.waitFor(() => expect(heard.advert).toEqual([mayChoose(false)]));
   expect([heard.page?.[2], heard.page?.[4]]).toEqual([mayChoose(false), mayChoose(true)]);
+});
+
+test("a page that moves into another window keeps what it has got there, and the next one does not get it", async () => {
+  engine["workbench/checkJsAPI"] = { code: 0, data: { jsAPIList: ["chooseImage"] } };
+  const first = open();
+  first.call("preVerifyJSAPI");
+  first.tell({ cmdName: "on", jsApiName: "menu:share:appmessage", onSeq: 5 });
+  await vi.waitFor(() => expect(first.heard.page).toHaveLength(1));
+
+  const rights = JSON.parse(JSON.stringify(first.rights()));
+  const { call, heard, nav, goTo } = open({ rights });
+  call("checkJsApi", { jsApiList: ["chooseImage"] });
+  await vi.waitFor(() => expect(heard.page).toEqual([mayChoose(true)]));
+  nav.forward?.();
+  expect(heard.page).toHaveLength(2);
+  goTo(`${APP}/#part`);
+  call("checkJsApi", { jsApiList: ["chooseImage"] });
+  await vi.waitFor(() => expect(heard.page?.[2]).toEqual(mayChoose(false)));
 });
 
 test("what a page has somebody asked never shows over the next one", async () => {

@@ -1,4 +1,4 @@
-import type { WebFrameMessage } from "../../../../bridge/webView.ts";
+import type { WebFrameMessage, WebPageRights } from "../../../../bridge/webView.ts";
 import { warn } from "../../../lib/log.ts";
 import { createAgents } from "./agents.ts";
 import { failed, type ScriptAnswer, type ScriptApi, type ScriptCall, type ScriptHost } from "./api.ts";
@@ -13,9 +13,12 @@ const UNKNOWN: ScriptApi = { isFree: false, statusIn: "errMsg" };
 
 /** What a page's scripts can have the client do. Strangers write them: whatever is not listed here fails. */
 export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
-  const host: ScriptHost = { ...surroundings, agents: createAgents() };
-  let visit = startVisit("", scriptApis);
+  const moved = surroundings.option.moved?.rights;
+  const host: ScriptHost = { ...surroundings, agents: createAgents(moved?.agents) };
+  let visit = startVisit(moved?.visit ?? "", scriptApis, moved?.sites);
   let page = {};
+  /** The latest of each thing that the page wants to be told each time. */
+  const wishes = new Map<string, WebFrameMessage>();
   const mayBeNoticed = limitAttention();
 
   async function serve(isListener: boolean, call: ScriptCall, answer: (given: ScriptAnswer) => void): Promise<void> {
@@ -33,20 +36,29 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
     }
   }
 
-  return {
+  const api = {
     /** What the page has asked for is nothing to the next one. */
     leave(): void {
       page = {};
+      wishes.clear();
       host.nav.forward = undefined;
       host.question.value = undefined;
     },
-    hear({ channel, args, frame, origin, isPage, visit: id, uses }: WebFrameMessage): void {
+    /** All that it has got so far, for the window that shows it next. */
+    rights: (): WebPageRights => ({
+      ...{ visit: visit.id, sites: visit.rights(), agents: host.agents.known(), wishes: [...wishes.values()] },
+      isMarkWanted: host.isMarkWanted.value,
+    }),
+    hear(message: WebFrameMessage): void {
+      const { channel, args, frame, origin, isPage, visit: id, uses } = message;
       if (channel !== CHANNEL) return;
       if (visit.id !== id) visit = startVisit(id, scriptApis);
       const { cmdName, jsApiName, params, invokeSeq, onSeq, menuItems } = fieldsOf(args[0]);
       const name = textOf(jsApiName);
       const from = page;
-      const send = (message: object) => host.view()?.send(frame, CHANNEL, message);
+      const view = host.view();
+      // Its page may have gone into another window since.
+      const send = (message: object) => (host.view() ?? view)?.send(frame, CHANNEL, message);
       const call = {
         name,
         seq: Number(textOf(invokeSeq ?? onSeq)),
@@ -65,10 +77,13 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
           serve(false, call, (given) => send({ cmdName: "invokeEnd", invokeSeq, invokeResult: resultOf(name, given) }));
           break;
         case "on":
+          if (isPage && Object.hasOwn(scriptApis, name)) wishes.set(name, message);
           serve(true, call, (given) => send({ cmdName: "onEnd", onSeq, onResult: resultOf(name, given) }));
       }
     },
   };
+  for (const wish of moved?.wishes ?? []) api.hear({ ...wish, visit: visit.id });
+  return api;
 }
 
 function resultOf(name: string, { status, fields }: ScriptAnswer): object {

@@ -97,9 +97,9 @@ export function tabMutations(state: WorkbenchState) {
     UPDATE_TAG_REACHED({ url, ...tab }: Parameters<typeof update>[0] & { url: string }): void {
       update(tab, { reachedUrl: url });
     },
-    /** Its page has them. Opened anew, it must not place an order twice. */
-    FORGET_TAG_FORM(tab: Parameters<typeof update>[0]): void {
-      update(tab, { post: undefined, storage: undefined });
+    /** Its page has them. Opened anew, it must not place an order twice, and finds no other page to go on with. */
+    FORGET_TAG_START(tab: Parameters<typeof update>[0]): void {
+      update(tab, { post: undefined, storage: undefined, page: undefined });
     },
 
     removeTag({ tag, ...at }: At & { tag: WorkbenchTag }): void {
