@@ -2,6 +2,7 @@ import type { UtilsCommands } from "../bridge/commands/utils.ts";
 import { i18n } from "../common/translator.ts";
 import { Beside, Refusal } from "./answers.ts";
 import type { Handlers } from "./context.ts";
+import { desktopClock } from "./desktopClock.ts";
 import { forget, recall, remember } from "./profile/facts.ts";
 import { endRequest } from "./profile/phone.ts";
 import { policy } from "./profile/policies.ts";
@@ -21,6 +22,8 @@ export const utils: Handlers<UtilsCommands> = {
     if (chosen) remember(installation, "testEnvironment", chosen);
     else forget(installation, "testEnvironment");
   },
+
+  "utils/getTimeformat": async () => ({ timeformat: await desktopClock() }),
 
   "utils/abortTask": ({ taskId }, context) => {
     abortDownload(taskId);

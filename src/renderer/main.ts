@@ -1,6 +1,7 @@
 import "./styles/tokens.css";
 import "./styles/base.css";
 import { createApp } from "vue";
+import { request } from "../bridge/ipcBridge.ts";
 import { openPageChannel } from "../bridge/pageChannel.ts";
 import { installPageHelpers } from "../bridge/pageHelpers.ts";
 import App from "./App.vue";
@@ -16,6 +17,7 @@ import { tellFirstUse } from "./lib/firstUse.ts";
 import { keepRingsAsTheyWere } from "./lib/focusRing.ts";
 import { registGlobalHandler } from "./lib/links/clicks.ts";
 import { ipcWriteLog } from "./lib/log.ts";
+import { setTimeformat } from "./lib/times.ts";
 import { loadTranslations } from "./lib/translator.ts";
 import { getGeneralSetting } from "./lib/userSettingService.ts";
 import { router } from "./router/index.ts";
@@ -41,4 +43,5 @@ tellFirstUse();
 await Promise.all([loadTranslations(location.search), openStore(), router.isReady()]);
 app.mount("#app");
 
+request("utils/getTimeformat").then(({ code, data }) => code === 0 && setTimeformat(data.timeformat));
 getGeneralSetting().then(({ fontSize = 0 }) => useSetting().SET_FONTSIZE(fontSize));

@@ -10,6 +10,8 @@ export interface UtilsCommands {
   "utils/getCurrentDocker": { args: Record<string, never>; data: { docker: Partial<TestEnvironment> } };
   /** Without one the engine goes back to its own server. */
   "utils/setDocker": { args: Partial<TestEnvironment>; data: void };
+  /** Whether the clock of the desktop has 12 or 24 hours. */
+  "utils/getTimeformat": { args: void; data: { timeformat: "12h" | "24h" } };
   "utils/abortTask": { args: { taskId: number | string }; data: void };
   /** For the host, which lets pages use the person's downloads and the files of their messages. */
   "utils/lookUpPath": { args: { path: string }; data: { downloadFolder: string; isOfMessage: boolean } };

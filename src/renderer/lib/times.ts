@@ -1,3 +1,4 @@
+import { ref } from "vue";
 import { i18n, t, tc } from "./translator.ts";
 
 /** Milliseconds since the epoch, or a date. */
@@ -13,11 +14,11 @@ const DAY = 24 * HOUR;
 const DAYS = ["星期日", "星期一", "星期二", "星期三", "星期四", "星期五", "星期六"];
 const SHORT_DAYS = ["周日", "周一", "周二", "周三", "周四", "周五", "周六"];
 
-let isTwelveHours = true;
+const isTwelveHours = ref(true);
 
-/** As the person's system has it; Linux does not say. Anything but "12h" is the clock of 24 hours. */
-export function setTimeformat(format: string): void {
-  isTwelveHours = format === "12h";
+/** As the clock of the person's desktop shows them. Texts that stand already follow. */
+export function setTimeformat(format: "12h" | "24h"): void {
+  isTwelveHours.value = format === "12h";
 }
 
 const wallAt = (time: Time): Wall => new Date(Number(time) - new Date(time).getTimezoneOffset() * MINUTE);
@@ -81,7 +82,7 @@ export function getTimeStringAuto(time: Time, isDetailed = false, now: Time = Da
 function clockText(wall: Wall): string {
   const hour = wall.getUTCHours();
   const minutes = twoDigits(wall.getUTCMinutes());
-  if (!isTwelveHours) return `${twoDigits(hour)}:${minutes}`;
+  if (!isTwelveHours.value) return `${twoDigits(hour)}:${minutes}`;
   // English has no "00:10 AM".
   const shown = hour > 12 || i18n.locale === "en_US" ? hour % 12 || 12 : twoDigits(hour);
   return withHalfDay(hour, `${shown}:${minutes}`);
@@ -171,14 +172,14 @@ export function getTimeStrWithConfig(
   keepYear: boolean,
   withDay: boolean,
   withTime: boolean,
-  twelveHour = true,
+  twelveHour = isTwelveHours.value,
 ): string {
   const date = dateText(wallAt(time), wallAt(Date.now()), keepYear);
   const parts = [date, withDay && getWeek(time, true), withTime && getTimeStrHourAndMins(time, twelveHour)];
   return parts.filter(Boolean).join(" ");
 }
 
-export function getTimeStrHourAndMins(time: Time, twelveHour = true): string {
+export function getTimeStrHourAndMins(time: Time, twelveHour = isTwelveHours.value): string {
   const hour = wallAt(time).getUTCHours();
   const minutes = DateFormat(time, "mm");
   if (!twelveHour) return `${twoDigits(hour)}:${minutes}`;
