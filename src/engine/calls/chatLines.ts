@@ -1,4 +1,5 @@
 import type { VoipMember } from "../../bridge/commands/calls.ts";
+import type { MessageId } from "../../bridge/ids.ts";
 import type { MessageContent } from "../../bridge/message.ts";
 import { PVMergeSingleRecordType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
@@ -34,13 +35,28 @@ function writeRecord(change: Change, room: CallRoom): void {
   const others = memberList(change, room.id).filter(({ userId }) => userId !== room.creator);
   const recordType = outcomeOf(room, others);
   const content = { contentType: ContentType.kPVMergeSingleMsg, word: "", inviteType: room.type, recordType };
-  write(change, room, content, sentenceFor(change, room, recordType, others[0]?.exitReason));
+  const message = write(change, room, content, sentenceFor(change, room, recordType, others[0]?.exitReason));
+  if (recordType === FINISHED || recordType === REFUSED) markKnown(change, message);
 }
 
-function write(change: Change, { conversation, creator }: CallRoom, content: MessageContent, sentence: Sentence): void {
+function write(
+  change: Change,
+  { conversation, creator }: CallRoom,
+  content: MessageContent,
+  sentence: Sentence,
+): MessageId {
   const room = roomOf(conversation, creator);
-  post(change, { room, sender: creator, content, sentence, session: undefined });
+  const message = post(change, { room, sender: creator, content, sentence, session: undefined });
   tellRoom(change, room);
+  return message;
+}
+
+/** Whoever has taken or refused a call knows of it: nothing is unread, and no notice tells of it. */
+function markKnown(change: Change, message: MessageId): void {
+  change.run`
+    INSERT INTO marks (message, person, is_heard)
+    SELECT number, person, 1 FROM messages JOIN seats ON seats.room = messages.room
+    WHERE id = ${message} AND person <> sender`;
 }
 
 const {

@@ -53,13 +53,16 @@ export function isMember(organisation: Reader, conversation: ConversationId, per
   return seat !== undefined;
 }
 
-/** Where the call is written down. Two people have a chat of their own for it, also before they have ever used it. */
+/**
+ * Where the call is written down. Two people have a chat of their own for it, also before they have ever used it and
+ * when they were called from a group: the others there have nothing to do with it.
+ */
 export function homeOf(
   change: Change,
   me: UserId,
   others: readonly UserId[],
   conversation: ConversationId,
 ): ConversationId {
-  if (isGroup(conversation) && isMember(change, conversation, me)) return conversation;
-  return others.length === 1 ? conversationOf(provideSingleChat(change, me, others[0]!)) : ("" as ConversationId);
+  if (others.length === 1) return conversationOf(provideSingleChat(change, me, others[0]!));
+  return isGroup(conversation) && isMember(change, conversation, me) ? conversation : ("" as ConversationId);
 }

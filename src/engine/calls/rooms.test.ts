@@ -162,10 +162,17 @@ test("nobody rings for longer than a minute", async () => {
   await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toEqual([{ roomId }]));
 });
 
-test.each<[string, (roomId: string) => Promise<unknown>, number, string, string]>([
-  ["cancelled", (roomId) => leave(lin, roomId), 1, "已取消", "对方已取消"],
-  ["refused", (roomId) => chen.ask("voip/rejectEnterVoipRoom", { roomId, reason: 1 }), 2, "对方已拒绝", "已拒绝"],
-  ["missed", () => he.ask("debug/moveClock", { seconds: 61 }), 3, "对方未接听", "未接听"],
+test.each<[string, (roomId: string) => Promise<unknown>, number, string, string, isNews: boolean]>([
+  ["cancelled", (roomId) => leave(lin, roomId), 1, "已取消", "对方已取消", true],
+  [
+    "refused",
+    (roomId) => chen.ask("voip/rejectEnterVoipRoom", { roomId, reason: 1 }),
+    2,
+    "对方已拒绝",
+    "已拒绝",
+    false,
+  ],
+  ["missed", () => he.ask("debug/moveClock", { seconds: 61 }), 3, "对方未接听", "未接听", true],
   [
     "finished",
     async (roomId: string) => {
@@ -173,19 +180,44 @@ test.each<[string, (roomId: string) => Promise<unknown>, number, string, string]
       await he.ask("debug/moveClock", { seconds: 3723 });
       await leave(chen, roomId);
     },
-    ...[5, "通话时长 01:02:03", "通话时长 01:02:03"],
-  ] as never,
-])("a call that was %s stands in the chat, once, worded for its reader", async (_, end, recordType, own, others) => {
-  const roomId = await call(lin, [chen], 0);
-  await invitation(chen);
-  await end(roomId);
-  await leave(lin, roomId);
-  await leave(lin, roomId);
-  await leave(chen, roomId);
+    5,
+    "通话时长 01:02:03",
+    "通话时长 01:02:03",
+    false,
+  ],
+])(
+  "a call that was %s stands in the chat, once, worded for its reader",
+  async (_, end, recordType, own, others, isNews) => {
+    const unread = await unreadOf(chen, chatOf(lin, chen));
+    const roomId = await call(lin, [chen], 0);
+    await invitation(chen);
+    await end(roomId);
+    await leave(lin, roomId);
+    await leave(lin, roomId);
+    await leave(chen, roomId);
 
-  const said = (person: Person) => person.heard("message/receiveEnd").flatMap(({ messages }) => messages);
-  await vi.waitFor(() => expect(said(lin)).toMatchObject([{ contentType: 40, inviteType: 2, recordType, word: own }]));
-  await vi.waitFor(() => expect(said(chen)).toMatchObject([{ recordType, word: others, hasRead: 0 }]));
+    const said = (person: Person) => person.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+    await vi.waitFor(() =>
+      expect(said(lin)).toMatchObject([{ contentType: 40, inviteType: 2, recordType, word: own }]),
+    );
+    await vi.waitFor(() => expect(said(chen)).toMatchObject([{ recordType, word: others, hasRead: isNews ? 0 : 1 }]));
+    expect(await unreadOf(chen, chatOf(lin, chen))).toBe(unread + Number(isNews));
+  },
+);
+
+async function unreadOf({ ask }: Person, id: ConversationId): Promise<number> {
+  const { data } = await ask("conversation/getConversations", { filterType: "ids", conversationIds: [id] });
+  return data.conversations[0]?.unreadCount ?? 0;
+}
+
+test("one colleague called from a group: the two have it in their chat, and the others in the group hear of nothing", async () => {
+  const roomId = await call(lin, [chen], 0, group);
+  expect(await invitation(chen)).toMatchObject({ conversationId: chatOf(lin, chen) });
+  await leave(lin, roomId);
+  const heardBy = (person: Person) => person.heard("message/receiveEnd").flatMap(({ messages }) => messages);
+  await vi.waitFor(() => expect(heardBy(chen)).toMatchObject([{ conversationId: chatOf(lin, chen), recordType: 1 }]));
+  await zhou.client.news();
+  expect(heardBy(zhou)).toEqual([]);
 });
 
 // ---------- Groups ----------

@@ -95,12 +95,14 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
       (SELECT count(*) FROM messages AS unread
         WHERE unread.room = seats.room AND unread.number > read_to AND unread.number <= until
           AND unread.sender <> ${viewer} AND unread.counts
-          AND NOT EXISTS (SELECT 1 FROM marks WHERE message = unread.number AND person = ${viewer} AND is_deleted)
+          AND NOT EXISTS (SELECT 1 FROM marks
+            WHERE message = unread.number AND person = ${viewer} AND (is_deleted OR is_heard))
       ) AS unread,
       CASE WHEN ${important} = '[]' THEN '[]' ELSE
         (SELECT json_group_array(DISTINCT unread.sender) FROM messages AS unread
           WHERE unread.room = seats.room AND unread.number > max(read_to, marks_seen_to) AND unread.number <= until
-            AND unread.counts AND unread.sender IN (SELECT value FROM json_each(${important})))
+            AND unread.counts AND unread.sender IN (SELECT value FROM json_each(${important}))
+            AND NOT EXISTS (SELECT 1 FROM marks WHERE message = unread.number AND person = ${viewer} AND is_heard))
       END AS importantUsers,
       (SELECT count(*) FROM messages AS invitation
         WHERE invitation.reader = ${viewer} AND invitation.room = seats.room AND invitation.number > marks_seen_to

@@ -75,7 +75,7 @@ const arrive = async (...messages: PageMessage[]) => {
   await new Promise((resolve) => setTimeout(resolve, 20));
 };
 
-test("own words, events and muted chats are passed over, and what stands behind them is told", async () => {
+test("own words, events, calls that were taken and muted chats are passed over, and what stands behind them is told", async () => {
   await arrive(
     message(CHAT, "own", { sender: LIN }),
     message(GROUP, "", { contentType: ContentType.kAddRoomMember }),
@@ -83,6 +83,7 @@ test("own words, events and muted chats are passed over, and what stands behind 
     message(GROUP, "earlier"),
     message(GROUP, "<b>late</b> & more"),
     message(CHAT, "hello"),
+    message(CHAT, "", { contentType: ContentType.kPVMergeSingleMsg, word: "通话时长 00:03", hasRead: 1 }),
   );
   expect(shown()).toEqual([
     [GROUP, "项目", "老陈：<b>late</b> & more"],
