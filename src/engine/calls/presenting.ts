@@ -141,9 +141,9 @@ export function presentDocument(context: Context, document: PresentedDocument): 
   });
 }
 
-/** Clients have their own words for each code. */
-export function tellDocumentError({ push }: Pick<Context, "push">, code: number): void {
-  push({ eventName: "voip/docShareError", eventData: { code, data: { message: "" } } });
+/** Clients have their own words for each code. They say the message in their place. */
+export function tellDocumentError({ push }: Pick<Context, "push">, code: number, message = ""): void {
+  push({ eventName: "voip/docShareError", eventData: { code, data: { message } } });
 }
 
 /** Whatever this person shows. Does nothing when it is nothing. */

@@ -1,8 +1,9 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { join } from "node:path";
+import { i18n } from "../../../common/translator.ts";
 import { Refusal } from "../../answers.ts";
-import { EXIT_TOO_LARGE } from "./pageFiles.ts";
+import { EXIT } from "./pageFiles.ts";
 
 const MAKER = join(import.meta.dirname, "makePages.ts");
 const MADE_WITHIN_MS = 3 * 60_000;
@@ -27,8 +28,14 @@ export async function makePages(source: string, folder: string, signal: AbortSig
     signal.throwIfAborted();
     const [code] = await once(maker, "close");
     signal.throwIfAborted();
-    if (code === EXIT_TOO_LARGE) throw new Refusal(TOO_LARGE);
-    if (code !== 0) throw new Refusal(UNREADABLE, complaint);
+    if (code === EXIT.tooLarge) throw new Refusal(TOO_LARGE);
+    if (code === EXIT.programMissing) {
+      throw new Refusal(
+        UNREADABLE,
+        i18n.t("演示Word、Excel和PowerPoint文件需要安装LibreOffice。也可以将文件转换为PDF后再演示"),
+      );
+    }
+    if (code !== 0) throw new Refusal(UNREADABLE, "", { complaint });
   } finally {
     clearTimeout(limit);
     signal.removeEventListener("abort", end);

@@ -152,6 +152,16 @@ test.each([
   expect(failure).toEqual({ code, data: { message: "" } });
 });
 
+test("without the program for office files the presenter learns what is missing", async () => {
+  vi.stubEnv("PATH", organisation.folder);
+  const filePath = file("plan.docx");
+  const failure = await next(presenter, "voip/docShareError", () =>
+    presenter.ask("voip/docShareFromFile", { filePath }),
+  );
+  vi.unstubAllEnvs();
+  expect(failure).toEqual({ code: 12, data: { message: expect.stringContaining("LibreOffice") } });
+});
+
 test("a document that the organisation cannot take now is refused with its reason", async () => {
   const filePath = file("plan.pdf", drawPdf(1));
   const other = new DatabaseSync(organisation.file);

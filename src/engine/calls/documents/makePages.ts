@@ -1,6 +1,6 @@
 /** A process of its own: the document may come from anywhere, and one that breaks its reader must not end the client. */
 import { extname } from "node:path";
-import { EXIT_TOO_LARGE, type KeepPage, pageKeeper, TooLarge } from "./pageFiles.ts";
+import { EXIT, type KeepPage, ProgramMissing, pageKeeper, TooLarge } from "./pageFiles.ts";
 
 const [source, folder] = process.argv.slice(2) as [string, string];
 
@@ -29,5 +29,6 @@ try {
   process.exit(0);
 } catch (error) {
   console.error(error);
-  process.exit(error instanceof TooLarge ? EXIT_TOO_LARGE : 1);
+  if (error instanceof TooLarge) process.exit(EXIT.tooLarge);
+  process.exit(error instanceof ProgramMissing ? EXIT.programMissing : EXIT.other);
 }

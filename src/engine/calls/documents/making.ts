@@ -63,8 +63,9 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
     push({ eventName: "voip/docShareConvertFinish", eventData: { topic, pageCount } });
   } catch (error) {
     if (signal.aborted) return;
-    log.note(3, `[engine] a document cannot be presented: ${error}`);
-    tellDocumentError(context, error instanceof Refusal ? error.code : NOT_UPLOADED);
+    const { code, message, details } = error instanceof Refusal ? error : new Refusal(NOT_UPLOADED);
+    log.note(3, `[engine] a document cannot be presented: ${error} ${JSON.stringify(details)}`);
+    tellDocumentError(context, code, message);
     dropOwnDocument(context); // fails while the organisation is out of reach
   } finally {
     clearInterval(watch);

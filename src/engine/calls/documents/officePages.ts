@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
 import { pathToFileURL } from "node:url";
-import type { KeepPage } from "./pageFiles.ts";
+import { type KeepPage, ProgramMissing } from "./pageFiles.ts";
 import { pagesOfPdf } from "./pdfPages.ts";
 
 /** No macro runs, and nothing is fetched that the document only refers to. */
@@ -32,6 +32,8 @@ export async function pagesOfOffice(file: string, keep: KeepPage): Promise<void>
   const profileOption = `-env:UserInstallation=${pathToFileURL(profile)}`;
   const options = ["--headless", "--norestore", "--convert-to", "pdf", "--outdir", folder];
   const program = spawn("soffice", [profileOption, ...options, file], { stdio: ["ignore", "ignore", "inherit"] });
-  await once(program, "exit");
+  await once(program, "exit").catch((error) => {
+    throw error.code === "ENOENT" ? new ProgramMissing() : error;
+  });
   await pagesOfPdf(join(folder, `${parse(file).name}.pdf`), keep);
 }

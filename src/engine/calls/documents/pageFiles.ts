@@ -7,9 +7,12 @@ export const PAGE_WIDTH = 1552;
 export const MOST_PIXELS = 16_000_000;
 export const MOST_PAGES = 500;
 
-export const EXIT_TOO_LARGE = 45;
-
 export class TooLarge extends Error {}
+/** The program that reads such documents is not installed. */
+export class ProgramMissing extends Error {}
+
+/** How the process that makes the pages says why there are none. */
+export const EXIT = { tooLarge: 45, programMissing: 46, other: 1 } as const;
 
 /** Takes the pictures of all pages in their order, as JPEG. */
 export type KeepPage = (picture: Uint8Array) => Promise<void>;
