@@ -6,13 +6,12 @@ import { beforeAll, expect, inject, test } from "vitest";
 import { speak } from "../src/engine/message/speaking.ts";
 import type { App } from "./app.ts";
 import { button, callWindow, talksFor } from "./calling.ts";
-import { LIN, openChat, TOGETHER } from "./chatting.ts";
+import { LIN, openChat, recordOf, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { levelsHeard } from "./hearing.ts";
 import { call, invitationIn, memberIn } from "./invitations.ts";
-import { onOtherSystem } from "./otherSystem.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 let env: NodeJS.ProcessEnv;
@@ -28,10 +27,9 @@ async function twoClients(): Promise<{ lin: App; chen: App }> {
   return { lin, chen };
 }
 
-/** By the buttons, as people of other systems do it. */
+/** By the buttons. */
 async function callChen(lin: App): Promise<Page> {
   const page = lin.mainPage();
-  await onOtherSystem(lin);
   await openChat(page, TOGETHER);
   await page.getByRole("button", { name: "语音通话", exact: true }).locator("xpath=following-sibling::button").click();
   await choose(lin, "视频通话");
@@ -82,6 +80,12 @@ test("one calls, the other accepts: both see and hear each other, until one hang
 
   await button(byChen, "关闭").click();
   await eventually(async () => expect(await listWindows()).toHaveLength(2));
+  await chen
+    .mainPage()
+    .getByRole("option")
+    .filter({ hasText: /通话时长/ })
+    .waitFor();
+  expect((await recordOf(chen.mainPage(), TOGETHER)).unreadCount).toBe(0); // who has talked knows of it
   for (const app of [lin, chen]) await openChat(app.mainPage(), TOGETHER);
   for (const app of [lin, chen])
     await app

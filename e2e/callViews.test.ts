@@ -6,7 +6,6 @@ import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { HOSTILE, invitationIn, call as ring, withHostileName } from "./invitations.ts";
-import { onOtherSystem } from "./otherSystem.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 /** Whether the camera of a trial client is seen there: it draws on green. */
@@ -36,7 +35,7 @@ test("one's own picture makes room for whoever comes, and comes back at a click"
 
   await page.getByRole("button", { name: "切换画面" }).click();
   await cameraIs(page, "#bigone");
-  expect(await page.title()).toBe("Kelvo");
+  expect(await page.title()).toBe("通话中");
 });
 
 test("who refuses a group call is seen to, and can be rung again", async () => {
@@ -59,7 +58,7 @@ test("who refuses a group call is seen to, and can be rung again", async () => {
   await eventually(() => expect(zhou.heard("voip/invite")).toHaveLength(2));
 });
 
-test("a missed call is marked until somebody calls back, where calls begin", async () => {
+test("a missed call is marked until somebody calls back", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await openChat(page, TOGETHER);
@@ -71,11 +70,7 @@ test("a missed call is marked until somebody calls back, where calls begin", asy
     .last()
     .getByRole("button", { name: /^对方已取消/ });
   const dot = record.getByRole("img", { name: "未接" });
-  await record.dblclick();
-  await page.getByText("暂不支持").waitFor();
-  expect(await dot.isVisible()).toBe(true);
-
-  await onOtherSystem(app);
+  await dot.waitFor();
   await record.dblclick();
   await callWindow(app);
   expect((await invitationOf(chen)).conversationId).toBe(TOGETHER);

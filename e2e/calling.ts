@@ -14,6 +14,9 @@ export const callWindow = (app: App): Promise<Page> => pageWith(app, "main.call-
 export const button = (call: Page, name: string) =>
   call.getByRole("main").getByRole("toolbar").getByRole("button", { name, exact: true });
 
+/** Its page outlives the window for a moment, and would be taken for that of the next call. */
+export const hangUp = (call: Page) => Promise.all([call.waitForEvent("close"), button(call, "关闭").click()]);
+
 /** As the pages of the client begin a call or show one that was entered. */
 export async function call(app: App, params: CallParams): Promise<Page> {
   const id = await open(app.mainPage(), "showVoipWin", { params });

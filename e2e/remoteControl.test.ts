@@ -9,7 +9,6 @@ import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { foreignWindow } from "./foreignWindow.ts";
 import { press } from "./input.ts";
-import { onOtherSystem } from "./otherSystem.ts";
 import { button } from "./signIn.ts";
 import { type Situation, signedIn, signedInElsewhere } from "./situations.ts";
 
@@ -25,7 +24,6 @@ const windowWith = (app: App, words: string): Promise<Page> =>
 /** Lin asks for Chen's computer, and gets it. */
 async function linControlsChen() {
   const lin = await signedIn();
-  await onOtherSystem(lin.app);
   const chen = await signedInElsewhere(lin.app, "chenzhiyuan", `${SCREEN.width}x${SCREEN.height}`);
   await openChat(lin.page, TOGETHER);
   await button(lin.page, "远程协助").click();

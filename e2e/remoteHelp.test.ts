@@ -11,7 +11,7 @@ import { askToClose, listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { pageWith } from "./invitations.ts";
-import { startAs } from "./signIn.ts";
+import { openSettings, startAs } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 const CONTROLS = "远程协助-正在控制 陈志远(Zhiyuan Chen)的电脑";
@@ -64,13 +64,22 @@ test("whoever has switched help off is not asked, and whoever declines leaves no
   const isFree = () =>
     eventually(async () => expect(await ask(chen, "voip/getCurrentRoom")).toMatchObject({ code: 1 }));
 
-  await ask(page, "profile/setOpenRemoteAssist", { isOpen: false });
+  await openChat(page, TOGETHER);
+  const helpButton = page.getByRole("toolbar").getByRole("button", { name: "远程协助" });
+  await helpButton.waitFor();
+  const settings = await openSettings(page);
+  await settings.getByRole("tab", { name: "通用" }).click();
+  const wantsHelp = settings.getByRole("checkbox", { name: "远程协助" });
+  await wantsHelp.uncheck();
+  await helpButton.waitFor({ state: "detached" });
   await askLin();
   await ask(chen, "debug/moveClock", { seconds: 61 });
   await isFree();
-  expect(await listWindows()).toHaveLength(1);
+  expect(await listWindows()).toHaveLength(2);
 
-  await ask(page, "profile/setOpenRemoteAssist", { isOpen: true });
+  await wantsHelp.check();
+  await helpButton.waitFor();
+  await settings.close();
   await askLin();
   const request = await pageWith(app, "text=正在请求远程控制你的电脑");
   if (process.env.LOOK) await request.screenshot({ path: `${process.env.LOOK}/request.png` });

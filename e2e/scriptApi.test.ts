@@ -7,7 +7,7 @@ import { expect, test } from "vitest";
 import { policy } from "../src/engine/profile/policies.ts";
 import { signatureOf } from "../src/engine/workbench/signatures.ts";
 import { startAgain } from "./app.ts";
-import { callWindow } from "./calling.ts";
+import { callWindow, hangUp } from "./calling.ts";
 import { LIN } from "./chatting.ts";
 import { theWindow } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
@@ -304,7 +304,7 @@ test("an application has its person call others who have it", async () => {
   const voip = (params: object) => own.run("/app", `void call("openUserVoip", ${JSON.stringify(params)})`);
 
   await voip({ userId: "chenzhiyuan", type: 1 });
-  await page.getByText("暂不支持").waitFor(); // one person is not called from this system
+  await hangUp(await callWindow(app));
   await voip({ mode: "multi", userIds: ["chenzhiyuan", "zhouruotong"], isVideo: 1 });
   await callWindow(app);
   await expect.poll(() => ask(page, "voip/getCurrentRoom")).toMatchObject({ roomType: 3, memberList: { length: 3 } });

@@ -1,16 +1,11 @@
 /** Whatever begins a call, or leads into one that runs. */
-import type { Locator, Page } from "playwright-core";
+import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { startAgain } from "./app.ts";
-import { answer, button, callWindow } from "./calling.ts";
-import { openChat, TOGETHER } from "./chatting.ts";
+import { answer, button, callWindow, hangUp } from "./calling.ts";
 import { ask } from "./engine.ts";
 import { tab } from "./frame.ts";
-import { onOtherSystem } from "./otherSystem.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
-
-/** Its page outlives the window for a moment, and would be taken for that of the next call. */
-const hangUp = (call: Page) => Promise.all([call.waitForEvent("close"), button(call, "关闭").click()]);
 
 const MIGRATION = "平台迁移专项组";
 
@@ -18,7 +13,6 @@ test("a group is called from its chat, and whoever was not called joins by the b
   const { app, page } = await signedIn();
   const he = await colleagueOf(app, "hejingyi");
   const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");
-  await onOtherSystem(chen);
   for (const who of [page, chenPage]) await who.getByRole("option").filter({ hasText: MIGRATION }).first().click();
 
   const callButton = chenPage.getByRole("toolbar").getByRole("button", { name: "语音通话" });
@@ -40,13 +34,9 @@ test("a group is called from its chat, and whoever was not called joins by the b
 
   await button(joined, "关闭").click();
   await notice.waitFor();
-  // One person is not called from here.
-  await openChat(page, TOGETHER);
-  await page.getByRole("toolbar").getByRole("button", { name: "截图" }).waitFor();
-  expect(await page.getByRole("toolbar").getByRole("button", { name: "语音通话" }).count()).toBe(0);
 });
 
-test("a link to a call rings several people, and one person only on other systems", async () => {
+test("a link to a call rings one person or several", async () => {
   const { app, page } = await signedIn({
     change: (organisation) =>
       organisation.commit((change) => {
@@ -60,8 +50,10 @@ test("a link to a call rings several people, and one person only on other system
   });
   const chen = await colleagueOf(app);
   const follow = (code: string) => startAgain(app, `dezaziduze://launch?type=openvoip&launch_code=${code}`);
-  await follow("one");
-  await page.getByText("暂不支持").waitFor();
+  await follow("one&is_video=1");
+  const video = await callWindow(app);
+  await button(video, "转语音通话").waitFor();
+  await hangUp(video);
 
   await follow("several");
   const call = await callWindow(app);
@@ -70,13 +62,9 @@ test("a link to a call rings several people, and one person only on other system
   const dialog = page.getByRole("dialog").filter({ hasText: "当前正在通话中" });
   await dialog.getByRole("button", { name: "确定" }).click();
   await hangUp(call);
-
-  await onOtherSystem(app);
-  await follow("one&is_video=1");
-  await button(await callWindow(app), "转语音通话").waitFor();
 });
 
-test("the directory, cards and chats call one person, but only on other systems", async () => {
+test("the directory, cards and chats call one person", async () => {
   const { app, page } = await signedIn();
   await colleagueOf(app, "zhouruotong");
   await tab(page, "通讯录").click();
@@ -93,9 +81,6 @@ test("the directory, cards and chats call one person, but only on other systems"
   const inChat = async () => page.getByRole("toolbar");
   const call = (place: Locator) => place.getByRole("button", { name: "语音通话" }).click();
 
-  await call(await inDirectory());
-  await page.getByText("暂不支持").waitFor();
-  await onOtherSystem(app);
   for (const show of [inDirectory, onCard, inChat]) {
     await call(await show());
     await hangUp(await callWindow(app));

@@ -174,7 +174,7 @@ export const windowKinds = {
     insideScreen: true,
   },
 
-  voip: { type: WindowType.voip, width: 360, height: 640, ...fixed },
+  voip: { type: WindowType.voip, title: () => t("通话中"), width: 360, height: 640, ...fixed },
   voipNotification: { type: WindowType.notification, width: 315, height: 137, ...ringing },
   meetingProgram: { type: WindowType.meetingProgram, title: () => t("会议"), ...atLeast(800, 600) },
   meetingNotification: { type: WindowType.meetingNotification, width: 315, height: 194, ...ringing },

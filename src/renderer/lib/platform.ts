@@ -4,9 +4,7 @@ import { error } from "./log.ts";
 export const isMac = () => navigator.platform.startsWith("Mac");
 /** Every system whose windows do not look as on macOS. */
 export const isLinux = () => !isMac();
-export const isRealLinux = () => navigator.platform.startsWith("Linux");
 export const isWin32 = () => navigator.platform.startsWith("Win");
-export const isWin = isWin32;
 
 export const isGalaxyKylinOs = () => desktopSession() === "ukui";
 export const isUos = () => desktopSession() === "deepin";

@@ -6,6 +6,7 @@ import { request } from "../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
+import { canCarryCalls } from "../lib/callMedia/ability.ts";
 import { $permission } from "../lib/permission/permission.ts";
 import { userPool } from "../lib/userPool.ts";
 import { windowManager } from "../lib/windowManager.ts";
@@ -19,6 +20,7 @@ vi.mock("../../bridge/pageHelpers.ts", async (actual) => ({
   ipcInvoke: vi.fn(),
   ipcGetCurrentIsMainWin: async () => true,
 }));
+vi.mock("../lib/callMedia/ability.ts");
 vi.useFakeTimers();
 
 const [ME, ANN, BEN] = ["1", "2", "3"] as UserId[] as [UserId, UserId, UserId];
@@ -30,7 +32,7 @@ const answers: Record<string, object> = {};
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.stubGlobal("navigator", { platform: "Win32" });
+  vi.mocked(canCarryCalls).mockReturnValue(true);
   setActivePinia(createPinia());
   appHelper.init({ $toast } as unknown as AppContext);
   useUser().currUserInfo.userId = ME;
@@ -56,19 +58,15 @@ const told = () => [
   ...vi.mocked(ipcInvoke).mock.calls.map(([, dialog]) => (dialog as { param: { message: string } }).param.message),
 ];
 
-const linux = () => vi.stubGlobal("navigator", { platform: "Linux x86_64" });
-const linuxInCall = () => {
-  linux();
-  inCall();
-};
+const withoutCalls = () => vi.mocked(canCarryCalls).mockReturnValue(false);
 const inCall = () => Object.assign(answers, { "voip/getCurrentRoom": { code: 0, roomType: 2 } });
 const inMeeting = () => Object.assign(answers, { "meeting/checkMeetingStatus": { code: 0, message: "周会" } });
 const NOBODY = "不存在该用户，无法发起音视频通话";
 
 test.each([
-  ["nobody, also on Linux", linux, { novid: true }, NOBODY],
+  ["nobody", () => {}, { novid: true }, NOBODY],
   ["somebody whose id is of an unknown kind", () => {}, { userId: ANN, type: 3 }, "暂不支持"],
-  ["somebody on Linux, in a call too", linuxInCall, { userId: ANN, type: 1 }, "暂不支持"],
+  ["somebody in a browser that carries no call", withoutCalls, { userId: ANN, type: 1 }, "暂不支持"],
   [
     "where calls are off",
     () => isOpened.mockResolvedValue(false),
@@ -110,8 +108,7 @@ test.each([
   expect(opened.mock.calls).toEqual([[{ meetingType, convId: "2+1" }]]);
 });
 
-test("several are called at once from Linux too, from the chat with the first", async () => {
-  linux();
+test("several are called at once, from the chat with the first", async () => {
   await checkAuthAndOpenMultiVoip(1, [ME, ANN, BEN]);
   expect(opened.mock.calls).toEqual([[{ meetingType: 1, convId: "2+1", userIds: [ANN, BEN, ME], isMulti: true }]]);
 });
@@ -136,6 +133,7 @@ test.each([
   ["one does not exist", visible({ invalid_list: ["ben"] }), 0, []],
   ["calls are off", () => isOpened.mockResolvedValue(false), 0, ["管理员未开启音视频通话功能"]],
   ["somebody is in a call", inCall, 0, ["当前正在通话中"]],
+  ["the browser carries no call", withoutCalls, 0, ["暂不支持"]],
   [
     "the engine does not know",
     () => Object.assign(answers, { "workbench/checkAgentUsersVisible": { code: 1 } }),

@@ -4,10 +4,10 @@ import { ipcGetCurrentIsMainWin, ipcInvoke } from "../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
 import { UserQuerySource } from "../../common/codes/user.ts";
 import { toast } from "../lib/appHelper.ts";
+import { canCarryCalls } from "../lib/callMedia/ability.ts";
 import { checkMeetingStatus } from "../lib/meetingUtils.ts";
 import type { CheckParams, CheckResult } from "../lib/permission/checker.ts";
 import { $permission } from "../lib/permission/permission.ts";
-import { isRealLinux } from "../lib/platform.ts";
 import { t } from "../lib/translator.ts";
 import { userPool } from "../lib/userPool.ts";
 import { windowManager } from "../lib/windowManager.ts";
@@ -46,17 +46,15 @@ export async function busyWith(): Promise<"call" | "remote" | "meeting" | undefi
   return meeting.code === 0 && meeting.message ? "meeting" : undefined;
 }
 
-async function isFree(): Promise<boolean> {
+/** Whether a call can begin. It says what is in the way. */
+export async function canCallNow(): Promise<boolean> {
+  if (!canCarryCalls()) {
+    toast(t("暂不支持"));
+    return false;
+  }
   const busy = await busyWith();
   if (busy) explain(busy === "meeting" ? t("当前正在会议中") : t("当前正在通话中"));
   return !busy;
-}
-
-/** Whether one person can be called from here. */
-export async function canCallNow(): Promise<boolean> {
-  if (!isRealLinux()) return isFree();
-  toast(t("暂不支持"));
-  return false;
 }
 
 async function isPermitted(params: CheckParams): Promise<boolean> {
@@ -79,9 +77,9 @@ export async function callPerson(userId: UserId): Promise<void> {
 /** For web pages and links. */
 export async function checkAndOpenVoip({ userId, type, isVideo, novid }: CalledPerson): Promise<void> {
   if (novid) return explain(t("不存在该用户，无法发起音视频通话"));
-  if ((type !== 1 && type !== 2) || isRealLinux()) return toast(t("暂不支持"));
+  if (type !== 1 && type !== 2) return toast(t("暂不支持"));
   if (!(await $permission.isVoipPermissionOpened())) return explain(t("管理员未开启音视频通话功能"));
-  if (!(await isFree())) return;
+  if (!(await canCallNow())) return;
   if (userId === useUser().currUserInfo.userId) return explain(t("无法对自己发起音视频通话"));
   const query = { isQueryUserInfo: true, source: UserQuerySource.kVOIP };
   const person = userId ? await userPool.getByUserId(userId, query) : undefined;
@@ -95,7 +93,7 @@ export async function checkAndOpenVoip({ userId, type, isVideo, novid }: CalledP
 
 /** The people have been checked already. The call belongs to the chat with the first of them. */
 export async function checkAuthAndOpenMultiVoip(isVideo: unknown, userIds: UserId[]): Promise<void> {
-  if (!(await isFree())) return;
+  if (!(await canCallNow())) return;
   const me = useUser().currUserInfo.userId;
   const [first, ...others] = userIds.filter((id) => id !== me);
   if (!first || !me) return;

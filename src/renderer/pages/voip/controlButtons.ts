@@ -1,6 +1,5 @@
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import * as signs from "../../components/call/signs.ts";
-import { isMac } from "../../lib/platform.ts";
 import { t } from "../../lib/translator.ts";
 import type { CallState } from "./callState.ts";
 import type { Control } from "./useDevices.ts";
@@ -39,7 +38,7 @@ export function controlButtons(call: Shown): ControlButton[] {
       name: t("屏幕演示"),
       sign: signs.SCREEN,
       order: "screenShow",
-      isDisabled: !canPresent || call.screenShowVisible || isMac(),
+      isDisabled: !canPresent || call.screenShowVisible,
     },
     { name: t("文档演示"), sign: signs.DOCUMENT, order: "documentShow", isDisabled: !canPresent },
     { name: t("添加成员"), sign: signs.ADD_PERSON, order: "add", isDisabled: call.hasOutUser },

@@ -26,7 +26,6 @@ beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
   vi.mocked(request).mockResolvedValue({ code: 0 } as never);
-  vi.stubGlobal("navigator", { platform: "Linux x86_64" });
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -3,7 +3,6 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import type { CallMember } from "../../components/call/members.ts";
-import { isWin } from "../../lib/platform.ts";
 import { createQueue } from "../../lib/queue.ts";
 import type { CallState } from "./callState.ts";
 import { isSame } from "./members.ts";
@@ -51,12 +50,12 @@ function sizeOf({ meetingType, isShareDesktop, documentShowVisible }: CallState)
 const FIRST_UPRIGHT = 1406;
 export const isPictureLying = (member: CallMember | undefined): boolean =>
   Boolean(member?.platform) && member!.platform < FIRST_UPRIGHT;
-export const landscape = (): Size => (isWin() ? { width: 702, height: 527 } : { width: 700, height: 525 });
+export const LANDSCAPE: Size = { width: 700, height: 525 };
 
 /** What the window returns to when a presentation ends. */
 export function sizeWithoutPresentation(call: CallState, myId: UserId): Size {
   const other = call.plist.find(({ userId }) => !isSame(userId, myId));
-  return sizeOf(call) ?? (isPictureLying(other) ? landscape() : { width: 360, height: 640 });
+  return sizeOf(call) ?? (isPictureLying(other) ? LANDSCAPE : { width: 360, height: 640 });
 }
 
 /** A window that has its size already stays where somebody has put it. */

@@ -104,8 +104,8 @@ async function isWindowInUse(): Promise<boolean> {
 }
 
 /**
- * Events and own words from elsewhere are no news, nor is a call that somebody has taken, or what this client has no place
- * for; during a break only important contacts are heard.
+ * Events and own words from elsewhere are no news, nor is a call that somebody has taken; during a break only important
+ * contacts are heard.
  */
 async function withoutDisturbing(messages: PageMessage[]): Promise<PageMessage[]> {
   const { currUserInfo, isResting } = useUser();

@@ -6,6 +6,7 @@ import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
 import { appHelper } from "../../../lib/appHelper.ts";
+import { canCarryCalls } from "../../../lib/callMedia/ability.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useUser } from "../../../store/modules/User.ts";
@@ -14,6 +15,7 @@ import { callBack } from "./callBack.ts";
 vi.mock("../../../../bridge/pageHelpers.ts");
 vi.mock("../../../../bridge/ipcBridge.ts");
 vi.mock("../../../lib/windowManager.ts");
+vi.mock("../../../lib/callMedia/ability.ts");
 
 const told: string[] = [];
 appHelper.init({
@@ -26,15 +28,15 @@ const group = { ...single, conversationId: "R:7" } as ConversationRecord;
 const missed = { messageId: "5", contentType: ContentType.kPVMergeSingleMsg, recordType: 3, hasRead: 0 } as PageMessage;
 
 interface Circumstances {
-  platform?: string;
+  isUnable?: boolean;
   isOffline?: boolean;
   isBusy?: boolean;
   isRefused?: boolean;
 }
 
 async function doubleClick(inviteType: number | undefined, chat = single, circumstances: Circumstances = {}) {
-  const { platform = "Win32", isOffline = false, isBusy = false, isRefused = false } = circumstances;
-  vi.stubGlobal("navigator", { platform });
+  const { isUnable = false, isOffline = false, isBusy = false, isRefused = false } = circumstances;
+  vi.mocked(canCarryCalls).mockReturnValue(!isUnable);
   useUser().UPDATE_NET_UNAVAILABLE(isOffline);
   vi.mocked(request).mockImplementation(
     async (command) => ({ code: command === "voip/getCurrentRoom" && !isBusy ? 1 : 0 }) as never,
@@ -71,7 +73,7 @@ test.each([
 });
 
 test.each<[string, ConversationRecord, Circumstances, string[], boolean]>([
-  ["on Linux", single, { platform: "Linux x86_64" }, ["暂不支持"], false],
+  ["in a browser that carries no call", single, { isUnable: true }, ["暂不支持"], false],
   ["in a call", single, { isBusy: true }, ["当前正在通话中"], false],
   ["without a network", single, { isOffline: true }, [], false],
   ["in a group", group, {}, [], true],

@@ -7,10 +7,10 @@ import type { UserRecord } from "../../../../bridge/people.ts";
 import { VoipRoomType } from "../../../../common/codes/call.ts";
 import { REMOTE_CALLING_TYPE } from "../../../../common/codes/remote.ts";
 import { appHelper, toast } from "../../../lib/appHelper.ts";
+import { canCarryCalls } from "../../../lib/callMedia/ability.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
 import { error } from "../../../lib/log.ts";
 import { hasUnRead, hasUnTake } from "../../../lib/message/state.ts";
-import { isRealLinux } from "../../../lib/platform.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
@@ -22,7 +22,7 @@ const { kSingleVideoType, kSingleVoiceType, kMultiVideoType, kRemoteAssistAsk, k
 /** Calls whoever is at the other end of a record, in the way of that call. */
 export async function callBack(message: PageMessage, conversation: ConversationRecord | undefined): Promise<void> {
   if (useUser().isNetWorkUnavailable) return ipcSend("showNoNetworkTips");
-  if (isRealLinux()) return toast(t("暂不支持"));
+  if (!canCarryCalls()) return toast(t("暂不支持"));
   if ((await request("voip/getCurrentRoom", {})).code === 0) {
     appHelper.getContext().$dialog.show({
       ...{ title: t("提示"), message: t("当前正在通话中"), buttons: [t("确定")] },

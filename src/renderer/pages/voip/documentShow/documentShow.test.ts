@@ -30,7 +30,6 @@ let listeners: PushListener[];
 beforeEach(() => {
   vi.clearAllMocks();
   setActivePinia(createPinia());
-  vi.stubGlobal("navigator", { platform: "Linux x86_64" });
   vi.stubGlobal("screen", { availWidth: 1920, availHeight: 1080 });
   listeners = [];
   vi.mocked(onPush).mockImplementation((listener) => void listeners.push(listener));

@@ -8,7 +8,6 @@ import { voipDisplayName } from "../../../components/call/members.ts";
 import { ask, toast } from "../../../lib/appHelper.ts";
 import { usePushes } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
-import { isWin32 } from "../../../lib/platform.ts";
 import { t } from "../../../lib/translator.ts";
 import { memberOf } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
@@ -75,7 +74,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   function openDocShareWin(): void {
     call.documentShowVisible = true;
     state.documentStatus = call.isDocShareInitiate ? DocumentStatus.kUploading : DocumentStatus.kLoading;
-    setWinSize(isWin32() ? { width: 1272, height: 832 } : { width: 1270, height: 830 });
+    setWinSize({ width: 1270, height: 830 });
   }
 
   /** Somebody else presents one, perhaps since before this person came. */
