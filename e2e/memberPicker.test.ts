@@ -52,6 +52,20 @@ test("from Ctrl+N to the first word in a chat by keys alone; a word in the makin
   await hasFocus(field(page));
 });
 
+test("typed words stay while the person's own profile changes", async () => {
+  const { page } = await signedIn();
+  await page.keyboard.press("Control+n");
+  await search(page).waitFor();
+  await page.keyboard.type("唐雨");
+  await row(page, "唐雨桐").waitFor();
+  await ask(page, "profile/ModifyUserInfo", { name: "林晓雨", englishName: "Yu" });
+  await page.waitForFunction(() => {
+    const { config } = Reflect.get(document.getElementById("app")!, "__vue_app__");
+    return config.globalProperties.$pinia._s.get("User").currUserInfo.englishName === "Yu";
+  });
+  expect(await search(page).inputValue()).toBe("唐雨");
+});
+
 test.each([
   ["departments", {}, []],
   ["units", { change: divideIntoUnits }, ["青禾研究院"]],

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import type { WindowId } from "../src/bridge/ids.ts";
 import { startBus, type TestBus } from "./bus.ts";
+import { tell } from "./chatting.ts";
 import { focusedWindow, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
@@ -60,6 +62,14 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
     await host.click();
     await isBack();
   }
+  await press("Escape");
+  await isHidden();
+  await tell(page, "showDialog", 0 as WindowId, { message: "在吗" });
+  await isBack();
+  await page.getByRole("dialog").getByText("在吗").waitFor();
+  await press("Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+
   await press("Escape");
   await isHidden();
   host.stop();

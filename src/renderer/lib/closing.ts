@@ -1,41 +1,65 @@
 import { onScopeDispose, watch } from "vue";
 import { ipcCloseCurrentWindow, ipcInvoke, ipcSend } from "../../bridge/pageHelpers.ts";
+import { ask } from "./appHelper.ts";
 import { useWindowMessage } from "./listening.ts";
+import { t } from "./translator.ts";
 
-/** As long as there is something to lose, closing the window asks first: by its title bar, a key or the desktop. */
-export function askBeforeClosing(
-  hasChanges: () => boolean,
-  ask: () => void,
-  /** What the page has written is there again after the next start. */
-  { isKept = false } = {},
-): { close: () => void } {
-  watch(hasChanges, (decides) => ipcSend("decidesClosing", decides));
-  useWindowMessage("onWinClose", ask);
-  if (!isKept) askBeforeLeaving(hasChanges);
-  return {
-    close() {
-      ipcSend("decidesClosing", false);
-      ipcCloseCurrentWindow();
-    },
+/** A part of the page and whether it has something to lose. */
+type Part = () => boolean;
+
+/** The host is told as long as any part of the page has something to lose. */
+function teller(name: "decidesClosing" | "hasUnsaved") {
+  const having = new Set<Part>();
+  return (part: Part): void => {
+    function tell(has: boolean): void {
+      const before = having.size > 0;
+      if (has) having.add(part);
+      else having.delete(part);
+      if (having.size > 0 !== before) ipcSend(name, !before);
+    }
+    watch(part, tell, { immediate: true });
+    onScopeDispose(() => tell(false));
   };
 }
 
-const unsaved = new Set<() => boolean>();
+const tellClosing = teller("decidesClosing");
+/** The last one was begun last, and is asked first. */
+const parts: Part[] = [];
+
+/**
+ * As long as there is something to lose, closing the window asks first: by its title bar, a key or the desktop. Without
+ * a question of its own the person is asked whether they give up what they have written.
+ */
+export function askBeforeClosing(
+  hasChanges: Part,
+  askFirst: () => unknown = async () => (await givesUpWriting()) && close(),
+  /** What the page has written is there again after the next start. */
+  { isKept = false } = {},
+): { close: () => void } {
+  parts.push(hasChanges);
+  onScopeDispose(() => parts.splice(parts.indexOf(hasChanges), 1));
+  tellClosing(hasChanges);
+  useWindowMessage("onWinClose", () => void (parts.findLast((part) => part()) === hasChanges && askFirst()));
+  if (!isKept) askBeforeLeaving(hasChanges);
+  return { close };
+}
+
+function close(): void {
+  ipcSend("decidesClosing", false);
+  ipcCloseCurrentWindow();
+}
+
+export async function givesUpWriting(): Promise<boolean> {
+  const buttons = [t("退出"), t("继续编辑")];
+  const answer = await ask({ type: "info", title: t("提示"), message: t("退出本次编辑？"), buttons });
+  return answer !== undefined && "index" in answer && answer.index === 0;
+}
 
 /**
  * For whatever somebody fills in, in a window or a dialog, and nothing keeps: while there are changes, they are asked
  * before they quit, sign out or start the client anew.
  */
-export function askBeforeLeaving(hasChanges: () => boolean): void {
-  function tell(has: boolean): void {
-    const before = unsaved.size > 0;
-    if (has) unsaved.add(hasChanges);
-    else unsaved.delete(hasChanges);
-    if (unsaved.size > 0 !== before) ipcSend("hasUnsaved", !before);
-  }
-  watch(hasChanges, tell, { immediate: true });
-  onScopeDispose(() => tell(false));
-}
+export const askBeforeLeaving = teller("hasUnsaved");
 
 /** Whether somebody agrees to lose what is not saved, in any window. The session or the client may end then. */
 export const mayLeave = (): Promise<boolean> => ipcInvoke("may_leave");

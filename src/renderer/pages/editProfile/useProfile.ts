@@ -31,6 +31,10 @@ export function useProfile() {
     return hasDepartments(known) ? known : { ...known, allDepartmentInfo: hiddenDepartments.value };
   });
   const rows = computed(() => (rules.value ? rowsOf(record.value, rules.value, edits, hasUnits.value) : []));
+  const isChanged = computed(() => {
+    if (!rules.value) return false;
+    return JSON.stringify(rows.value) !== JSON.stringify(rowsOf(record.value, rules.value, {}, hasUnits.value));
+  });
   const problem = computed(() => aliasProblem(edits.englishName?.value ?? ""));
 
   async function load() {
@@ -91,6 +95,7 @@ export function useProfile() {
     record,
     rows,
     edits,
+    isChanged,
     problem,
     hasFailed,
     isReady: computed(() => rules.value !== undefined),

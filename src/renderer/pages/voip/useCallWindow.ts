@@ -12,7 +12,8 @@ import {
 import { setTopBarStatus, setTopBarWithConfig } from "../../../bridge/windowEvent.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { holdCallMedia } from "../../lib/callMedia/callMedia.ts";
-import { useBus, useWindowMessage } from "../../lib/listening.ts";
+import { askBeforeClosing } from "../../lib/closing.ts";
+import { useBus } from "../../lib/listening.ts";
 import { closePicker, onAddMember } from "./addingPeople.ts";
 import type { CallState } from "./callState.ts";
 import { useDocumentShow } from "./documentShow/useDocumentShow.ts";
@@ -35,8 +36,7 @@ export function useCallWindow(params: CallParams) {
   setTopBarWithConfig({ showTopBar: true, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn: false });
   ipcGetCurrentWinId().then((id) => ipcSetGlobalAttr("meetingWebContentId", id));
   // Whoever closes the window hangs up first.
-  ipcSend("decidesClosing", true);
-  useWindowMessage("onWinClose", onEndVoip);
+  askBeforeClosing(() => true, onEndVoip, { isKept: true });
   useBus("onWinClose", onEndVoip);
   useBus("onShowMiniClick", screens.screenMiniShow);
   watchNetwork(call, onEndVoip);

@@ -1,0 +1,89 @@
+/** What somebody has filled in asks before it goes, and what is unchanged does not. */
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { createGroup, recordOf } from "./chatting.ts";
+import { hasKeys, open, pageOf, theWindow, titles } from "./childWindows.ts";
+import { askToClose } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
+import { press } from "./input.ts";
+import { signedIn } from "./situations.ts";
+
+const question = (page: Page) => page.getByRole("dialog").filter({ hasText: "退出本次编辑？" });
+
+async function writeInto(field: Locator): Promise<void> {
+  await field.click();
+  await field.and(field.page().locator(":focus")).waitFor();
+  await press("x", "y");
+  await eventually(async () => expect(await field.inputValue()).toContain("xy"));
+}
+
+test("a meeting that is being booked", async () => {
+  const { page } = await signedIn();
+  await tab(page, "工作台").click();
+  await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
+  const form = page.getByRole("dialog", { name: "预约会议" });
+  const book = async () => {
+    await page.getByRole("button", { name: "预约会议" }).click();
+    await form.locator("input:focus").waitFor();
+  };
+  await book();
+  await press("Escape");
+  await form.waitFor({ state: "detached" });
+
+  await book();
+  await writeInto(form.getByPlaceholder("会议主题"));
+  await press("Escape");
+  await question(page).waitFor();
+  await press("Escape");
+  await question(page).waitFor({ state: "detached" });
+  await form.locator("input:focus").waitFor();
+  await form.getByRole("button", { name: "关闭" }).click();
+  await question(page).getByRole("button", { name: "退出" }).click();
+  await form.waitFor({ state: "detached" });
+
+  // Nothing written, but chosen.
+  await book();
+  await form.getByText("视频会议").click();
+  await press("Escape");
+  await question(page).waitFor();
+});
+
+test("windows with a form, closed by a key or by the desktop", async () => {
+  const { app, page: main } = await signedIn();
+  const group = await createGroup(main, "割接");
+  const windows: [title: string, open: () => Promise<unknown>, field: (page: Page) => Locator][] = [
+    ["编辑个人信息", () => open(main, "showNoticeWin"), (page) => page.getByRole("textbox", { name: "别名" })],
+    [
+      "设置群昵称",
+      async () => open(main, "showModifyNickName", { conversation: await recordOf(main, group), nickname: "雨" }),
+      (page) => page.getByRole("textbox"),
+    ],
+    ["实名认证", () => open(main, "showVerifyRealNameWin"), (page) => page.getByRole("textbox")],
+  ];
+  for (const [title, openIt, field] of windows) {
+    const opened = async () => {
+      await openIt();
+      await theWindow(title);
+      const page = await pageOf(app, title);
+      await field(page).waitFor();
+      await hasKeys(page);
+      return page;
+    };
+    const isGone = () => eventually(async () => expect(await titles()).not.toContain(title));
+    await opened();
+    await press("Escape");
+    await isGone();
+
+    const page = await opened();
+    await writeInto(field(page));
+    for (const close of [() => press("Escape"), async () => askToClose((await theWindow(title)).id)]) {
+      await close();
+      await question(page).getByRole("button", { name: "继续编辑" }).click();
+      await question(page).waitFor({ state: "detached" });
+      expect(await field(page).inputValue()).toContain("xy");
+    }
+    await page.getByRole("button", { name: "取消" }).click();
+    await isGone();
+  }
+});
