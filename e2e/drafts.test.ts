@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { ConversationId } from "../src/bridge/ids.ts";
+import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { startApp } from "./app.ts";
 import { tell } from "./chatting.ts";
 import { ask } from "./engine.ts";
@@ -82,7 +82,7 @@ test("a draft is its writer's: back after signing in again, with the cursor behi
   expect(await textIn(page)).toBe("明天见");
 });
 
-test("no word goes along to the next chat: not from one that is removed, not from an input method", async () => {
+test("no word goes along to the next chat, and a removed one keeps its own", async () => {
   const { page } = await signedIn();
   await open(page, "周若彤");
   await page.keyboard.type("留给她");
@@ -98,6 +98,8 @@ test("no word goes along to the next chat: not from one that is removed, not fro
   await rowOf(page, "周若彤").waitFor({ state: "detached" });
   await open(page, "陈志远");
   expect(await textIn(page)).toBe("给他ni");
+  await tell(page, "newConversitionByUserCard", ["20000001", "20000003"] as UserId[]);
+  await eventually(async () => expect(await textIn(page)).toBe("留给她"));
 });
 
 test("what is refused after its chat was left goes back to that chat, not into the open one", async () => {

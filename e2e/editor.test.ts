@@ -4,10 +4,12 @@ import sharp from "sharp";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { TOGETHER, tell } from "./chatting.ts";
+import { hasKeys } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
+import { press } from "./input.ts";
 import { program } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import {
@@ -121,9 +123,20 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
   }
   await box.getByText("方案.docx").waitFor();
   expect(await box.locator("img").count()).toBe(1);
+  // On what stands there already.
+  const card = (await box.getByText("方案.docx").boundingBox())!;
+  const note = join(app.dataDir, "notes of today.txt");
+  writeFileSync(note, "1");
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    const one = { items: [], files: [note], dragOperationsMask: 1 };
+    await devtools.send("Input.dispatchDragEvent", { type, x: card.x + 4, y: card.y + 4, data: one });
+  }
+  // The name is divided before its ending.
+  await eventually(async () => expect((await textIn(page)).replaceAll("\n", "")).toContain("notes of today.txt"));
   await page.keyboard.press("Enter");
   await eventually(async () =>
     expect(await callsOf(page, "message/sendMessage")).toMatchObject([
+      { file: { path: note } },
       { file: { path: files[0], size: 6 } },
       { image: {} },
     ]),
@@ -280,6 +293,33 @@ test("while Chinese is composed, Enter and the draft wait for it", async () => {
   await page.keyboard.press("Enter");
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toMatch(/^喂，@许文博.*请$/));
   expect(await listWindows()).toHaveLength(1);
+});
+
+test("keys for bold text change nothing", async () => {
+  const { page } = await signedIn();
+  await open(page, "陈志远");
+  await hasKeys(page);
+  await press(..."one", "Control+b", ..."two", "Control+i", ..."three", "Control+a", "Control+b");
+  await eventually(async () => expect(await textIn(page)).toBe("onetwothree"));
+  await press("Control+z", "Control+y", "Enter");
+  await eventually(async () => expect((await lastTexts(page, 1))[0]).toBe("onetwothree"));
+});
+
+test("after a click among the messages, letters and what is pasted go to the text box, other keys do not", async () => {
+  const { page } = await signedIn();
+  const box = await open(page, "陈志远");
+  await hasKeys(page);
+  const isFocused = () => box.evaluate((box) => box.matches(":focus"));
+  await press("a");
+  const said = bubbles(page).filter({ hasText: "Great, see you there." });
+  await said.click();
+  await press("Control+c", "PageUp", "Shift");
+  expect(await isFocused()).toBe(false);
+  await press("b");
+  await eventually(async () => expect(await textIn(page)).toBe("ab"));
+  await said.click();
+  await press("Control+v");
+  await eventually(async () => expect(await textIn(page)).toBe("abGreat, see you there."));
 });
 
 test("keys go by whole characters and embeds, and send as the person has chosen", async () => {

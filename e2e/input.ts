@@ -14,6 +14,7 @@ const SYMBOLS: Record<string, number> = {
   ArrowRight: 0xff53,
   ArrowDown: 0xff54,
   F4: 0xffc1,
+  PageUp: 0xff55,
   F5: 0xffc2,
   F6: 0xffc3,
   F10: 0xffc7,

@@ -6,6 +6,7 @@ import { useWindowMessages } from "../../lib/listening.ts";
 import { takeByKey } from "../../lib/screenshots.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { followLink } from "../../store/outsideLinks.ts";
+import { leadToChat } from "../../store/switching/writingAhead.ts";
 
 /** Once in the page's life, not for everybody who signs in. */
 let isUseTold = false;
@@ -19,6 +20,14 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
     message.rememberOpenConversation();
     return showMessageTab();
   }
+
+  const jump = (open: () => void) =>
+    leadToChat(async () => {
+      await showConversations();
+      await nextTick(); // the page of this tab may never have been shown before
+      open();
+      return true;
+    });
 
   async function openHelpAndFeedback(): Promise<void> {
     const { code, data } = await request("conversation/openFeedback");
@@ -43,17 +52,9 @@ export function useFrameMessages(showMessageTab: () => Promise<void>): void {
       if (target === "switch_to_messages") showConversations();
     },
     urljump: followLink,
-    async historyJumpToConversation(found) {
-      await showConversations();
-      await nextTick(); // as below
-      Event.$emit("openFound", found);
-    },
+    historyJumpToConversation: (found) => jump(() => Event.$emit("openFound", found)),
     newConversitionByUserCard: showConversations,
-    async notificationJumpToConversation(conversationId) {
-      await showConversations();
-      await nextTick(); // the page of this tab may never have been shown before
-      Event.$emit("jumpToConv", { conversationId });
-    },
+    notificationJumpToConversation: (conversationId) => jump(() => Event.$emit("jumpToConv", { conversationId })),
     focusSearch: () => Event.$emit("focusSearch"),
     focusNewMessageOrHideWindow() {
       showConversations();

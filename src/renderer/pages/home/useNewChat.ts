@@ -6,9 +6,10 @@ import { isForInputMethod } from "../../lib/keyboard.ts";
 import { useBus } from "../../lib/listening.ts";
 import { topDialog } from "../../lib/topLayer.ts";
 import { useMessage } from "../../store/modules/Message.ts";
+import { leadToChat } from "../../store/switching/writingAhead.ts";
 
 /** Whoever wants a new chat chooses with whom, in whichever tab they are. */
-export function useNewChat(showMessageTab: () => void) {
+export function useNewChat(showMessageTab: () => Promise<void>) {
   /** Who is named already. Nothing while nobody chooses. */
   const choice = shallowRef<MemberPickerOptions>();
   const choosePeople = (named: MemberPickerOptions = {}) => {
@@ -41,9 +42,12 @@ export function useNewChat(showMessageTab: () => void) {
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       const message = useMessage();
       message.savePreconvId("");
-      await message.showConversation(conversation);
-      showMessageTab();
-      Event.$emit("currConversationClick");
+      await leadToChat(async () => {
+        await message.showConversation(conversation);
+        await showMessageTab();
+        Event.$emit("currConversationClick");
+        return true;
+      });
       await message.moveUp(conversation.conversationId);
       Event.$emit("scrollToConv", conversation.conversationId);
     },

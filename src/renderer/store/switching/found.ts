@@ -7,6 +7,7 @@ import { useMessage } from "../modules/Message.ts";
 import { useUser } from "../modules/User.ts";
 import { openConversation, openExternalFolder } from "./opening.ts";
 import { showRow } from "./steps.ts";
+import { leadToChat } from "./writingAhead.ts";
 
 // Into what somebody has looked for. Each says whether it is open then; a refusal has been explained.
 
@@ -23,16 +24,20 @@ async function moveUp(id: ConversationId): Promise<void> {
   if (store.currentConversationId === id) showRow(id);
 }
 
-export async function openWith(people: UserId[]): Promise<boolean> {
-  const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
-  const conversation = await useMessage().createConversation({ userIds, jumpTo: false });
-  return conversation !== null && openFound(conversation.conversationId);
+export function openWith(people: UserId[]): Promise<boolean> {
+  return leadToChat(async (isWanted) => {
+    const userIds = [...new Set([...people, useUser().currUserInfo.userId!])];
+    const conversation = await useMessage().createConversation({ userIds, jumpTo: false });
+    return conversation !== null && isWanted() && openFound(conversation.conversationId);
+  });
 }
 
 /** The chat with one person, a new group of several. */
-export async function openTogether(users: readonly UserRecord[]): Promise<boolean> {
+export function openTogether(users: readonly UserRecord[]): Promise<boolean> {
   const others = users.filter(({ userId }) => userId !== useUser().currUserInfo.userId);
   const [first] = others;
-  const isAllowed = others.length > 1 ? mayGather(others) : !first || mayVisit(first);
-  return (await isAllowed) && openWith(others.map(({ userId }) => userId));
+  return leadToChat(async (isWanted) => {
+    const isAllowed = others.length > 1 ? mayGather(others) : !first || mayVisit(first);
+    return (await isAllowed) && isWanted() && openWith(others.map(({ userId }) => userId));
+  });
 }

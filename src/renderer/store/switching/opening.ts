@@ -12,32 +12,32 @@ import { OpenSource, reportEnterApp } from "../appReports.ts";
 import { enterExternalFolder, leaveExternalFolder } from "../externalFolder.ts";
 import { useMessage } from "../modules/Message.ts";
 import type { ConversationEntry } from "../modules/message/state.ts";
-
-/** A late permission must not lead away from what somebody has opened since. */
-let lastAsked: ConversationId | undefined;
+import { leadToChat, stopWaiting } from "./writingAhead.ts";
 
 /** What a click on a row does. */
 export function openEntry(entry: ConversationEntry): void {
+  stopWaiting();
   if (isOutterConv(entry)) openExternalFolder();
   else openConversation(entry.conversationId);
 }
 
 /** Whether it is open then. A refusal has been explained, and has changed nothing. */
-export async function openConversation(id: ConversationId, from: OpenSource = OpenSource.message): Promise<boolean> {
-  const store = useMessage();
-  lastAsked = id;
-  if (id === store.currentConversationId) {
-    Event.$emit("currConversationClick");
-  } else {
-    const conversation = conversation_cache.peekConv(id) ?? (await store.refreshConversationById(id));
-    if (!conversation || !(await isAllowed(conversation)) || lastAsked !== id) return false;
-    showListOf(conversation);
-    await store.setCurrConversation(id);
-    if (store.currentConversationId !== id) return false;
-    reportEnterApp(conversation, from);
-  }
-  clearMarks(id);
-  return true;
+export function openConversation(id: ConversationId, from: OpenSource = OpenSource.message): Promise<boolean> {
+  return leadToChat(async (isWanted) => {
+    const store = useMessage();
+    if (id === store.currentConversationId) {
+      Event.$emit("currConversationClick");
+    } else {
+      const conversation = conversation_cache.peekConv(id) ?? (await store.refreshConversationById(id));
+      if (!conversation || !(await isAllowed(conversation)) || !isWanted()) return false;
+      showListOf(conversation);
+      await store.setCurrConversation(id);
+      if (store.currentConversationId !== id) return false;
+      reportEnterApp(conversation, from);
+    }
+    clearMarks(id);
+    return true;
+  });
 }
 
 async function isAllowed(conversation: ConversationRecord): Promise<boolean> {
@@ -70,12 +70,12 @@ function clearMarks(conversationId: ConversationId): void {
 }
 
 export function openExternalFolder(): void {
-  lastAsked = undefined;
+  stopWaiting();
   enterExternalFolder("chat", useMessage().CLEAR_CURRENTINFO);
 }
 
 export function closeExternalFolder(): void {
-  lastAsked = undefined;
+  stopWaiting();
   useMessage().CLEAR_CURRENTINFO();
   leaveExternalFolder("chat");
 }

@@ -1,7 +1,7 @@
 import Quill, { Delta, type Range } from "quill/core";
 import Keyboard from "quill/modules/keyboard";
 import { type Content, embedKinds, lengthOf, type Piece, readContent } from "../../../lib/content/content.ts";
-import { registerEmbeds } from "./embeds.ts";
+import { embedElementAt, registerEmbeds } from "./embeds.ts";
 
 /** Steps that follow each other faster are undone together. */
 const ONE_STEP_MS = 100;
@@ -23,19 +23,32 @@ export function createBox(place: HTMLElement, label: string) {
 
   root.addEventListener("click", ({ detail }) => detail === 3 && quill.setSelection(0, quill.getLength() - 1, "user"));
   root.addEventListener("focus", () => restoreCursor(quill));
+  // A picture takes its room only once it is loaded, and may push the cursor out of sight.
+  root.addEventListener("load", () => quill.hasFocus() && quill.scrollSelectionIntoView(), { capture: true });
+  // There is nothing bold in messages. The browser would change the page behind the field's back.
+  root.addEventListener("beforeinput", (event) => event.inputType.startsWith("format") && event.preventDefault());
+
+  quill.keyboard.addBinding({ key: "y", shortKey: true }, () => quill.history.redo()); // beside Ctrl+Shift+Z
 
   const read = (range?: Range): Content =>
     readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
 
-  /** In the place of what is selected, else at the end of what stands there. The cursor comes behind it. */
+  /**
+   * In the place of what is selected, else where the cursor was. That comes behind it, and gets the keys unless somebody
+   * writes elsewhere meanwhile.
+   */
   function insert(pieces: Piece[]): void {
-    const { index, length } = quill.getSelection(true);
+    if (!isWritingElsewhere(root)) quill.focus({ preventScroll: true });
+    const { index, length } = quill.getSelection() ?? quill.selection.savedRange;
     const change = new Delta([{ retain: index }, { delete: length }, ...pieces].filter(isStep));
     // Typing runs together for undoing; what is put in at once goes at once.
     quill.history.cutoff();
     quill.updateContents(change, "user");
-    quill.setSelection(index + lengthOf({ ops: pieces }), "user");
-    quill.scrollSelectionIntoView();
+    const end = { index: index + lengthOf({ ops: pieces }), length: 0 };
+    if (quill.hasFocus()) {
+      quill.setSelection(end, "user");
+      quill.scrollSelectionIntoView();
+    } else quill.selection.savedRange = end;
   }
 
   return {
@@ -73,9 +86,17 @@ export function createBox(place: HTMLElement, label: string) {
       quill.updateContents(new Delta(change.filter(isStep)), "user");
       quill.setSelection(isBackwards ? to + length : to, "user");
     },
-    moveCursorTo({ clientX, clientY }: MouseEvent): void {
-      const caret = document.caretPositionFromPoint(clientX, clientY);
+    /** Beside an embed, not into it. */
+    moveCursorTo({ target, clientX, clientY }: MouseEvent): void {
       quill.focus({ preventScroll: true });
+      const element = embedElementAt(target);
+      const embed = element && Quill.find(element);
+      if (embed && !(embed instanceof Quill)) {
+        const { left, width } = element.getBoundingClientRect();
+        quill.setSelection(quill.getIndex(embed) + (clientX > left + width / 2 ? 1 : 0), "user");
+        return;
+      }
+      const caret = document.caretPositionFromPoint(clientX, clientY);
       if (caret && root.contains(caret.offsetNode)) getSelection()?.collapse(caret.offsetNode, caret.offset);
     },
     /** An input method takes what it has so far for written. Whether one was at work. */
@@ -118,6 +139,11 @@ function dropBrowsersSteps(field: HTMLElement): void {
   field.parentNode?.moveBefore(field, field.nextSibling);
   // With its next layout the browser puts the cursor before the first letter: that must not come after we have set it.
   field.getBoundingClientRect();
+}
+
+function isWritingElsewhere(field: HTMLElement): boolean {
+  const { activeElement } = document;
+  return activeElement !== field && activeElement?.matches("input, textarea, [contenteditable]") === true;
 }
 
 function isStep(step: object): boolean {

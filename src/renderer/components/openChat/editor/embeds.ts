@@ -66,12 +66,13 @@ function blotOf(kind: EmbedKind) {
 }
 
 /** The embed that a place in the text box belongs to. */
+export const embedElementAt = (target: EventTarget | null): HTMLElement | null =>
+  target instanceof Element ? target.closest(Object.values(TAGS).join()) : null;
+
 export function embedAt(target: EventTarget | null): { kind: EmbedKind; data: EmbedData } | undefined {
-  for (let at = target instanceof HTMLElement ? target : null; at; at = at.parentElement) {
-    const kind = embedKinds.find((kind) => TAGS[kind] === at.tagName);
-    if (kind) return { kind, data: { ...at.dataset } };
-  }
-  return undefined;
+  const element = embedElementAt(target);
+  const kind = embedKinds.find((kind) => TAGS[kind] === element?.tagName);
+  return element && kind ? { kind, data: { ...element.dataset } } : undefined;
 }
 
 function draw(kind: EmbedKind, fields: Fields): HTMLElement {

@@ -45,7 +45,8 @@ export function useDraft(box: () => Box | undefined, conversationId: () => Conve
 
   /** A conversation with a new draft goes to the top of the list once it is left. */
   function leave(): void {
-    if (!isChanged || isBlank(store.readDraft(shownId).content)) return;
+    // One that has just been taken out of the list would come back.
+    if (!isChanged || !store.entryOf(shownId) || isBlank(store.readDraft(shownId).content)) return;
     request("conversation/updateConversationTime", { conversationIds: [shownId] });
   }
 

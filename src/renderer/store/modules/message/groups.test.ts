@@ -75,21 +75,12 @@ test.each([
 });
 
 test.each([
-  ["refused: everything stays", 5, true],
-  ["done: the draft goes too", 0, false],
+  ["refused", 5, true],
+  ["done", 0, false],
 ])("removing is %s", async (_, code, stays) => {
-  const drafts = new Map([["7:E:1", "{}"]]);
-  vi.stubGlobal("localStorage", {
-    getItem: () => null,
-    setItem: () => {},
-    removeItem: (key: string) => drafts.delete(key),
-  });
   const store = useMessage();
-  const { useUser } = await import("../User.ts");
-  useUser().currUserInfo = { userId: "7" as UserId };
   store.ADD_OR_UPDATE_CONVERSATION({ conversationId: id, status: 0, modifyTime: 1 } as ConversationRecord);
   answer(code);
   expect(await store.removeConversation(id)).toBe(!stays);
-  expect([store.conversations.length, drafts.size]).toEqual(stays ? [1, 1] : [0, 0]);
-  vi.unstubAllGlobals();
+  expect(store.conversations).toHaveLength(stays ? 1 : 0);
 });

@@ -9,14 +9,12 @@ import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { error } from "../../../lib/log.ts";
-import { deleteConversationExtInfoFromDb } from "../../../lib/messageTool/drafts.ts";
 import type { CheckResult } from "../../../lib/permission/checker.ts";
 import { ACTION, CODE } from "../../../lib/permission/constant.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { reasonOf, requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
-import { useUser } from "../User.ts";
 import type { ListMutations } from "./lists.ts";
 import type { loadingActions } from "./loading.ts";
 import type { openedConversation } from "./opened.ts";
@@ -121,11 +119,9 @@ export function groupActions(
     return true;
   }
 
-  /** With the draft of whoever is signed in. */
+  /** What was half written in it is there again when it is opened. */
   async function removeConversation(conversationId: ConversationId): Promise<boolean> {
-    const { userId } = useUser().currUserInfo;
     if (!isDone(await requestInTime("conversation/removeConversation", { conversationId }))) return false;
-    if (userId) deleteConversationExtInfoFromDb(conversationId, userId);
     lists.REMOVE_CONVERSATION(conversationId);
     return true;
   }
