@@ -311,7 +311,7 @@ test("after a click among the messages, letters and what is pasted go to the tex
   await hasKeys(page);
   const isFocused = () => box.evaluate((box) => box.matches(":focus"));
   await press("a");
-  const said = bubbles(page).filter({ hasText: "Great, see you there." });
+  const said = bubbles(page).filter({ hasText: "Great, see you there." }).last();
   await said.click();
   await press("Control+c", "PageUp", "Shift");
   expect(await isFocused()).toBe(false);
@@ -343,6 +343,15 @@ test("keys go by whole characters and embeds, and send as the person has chosen"
   await page.keyboard.type("中");
   expect(await text()).toBe("前中后");
   expect(await box.evaluate((element) => element.querySelector("p")!.childNodes.length)).toBe(3);
+
+  // By words, too: what stands between them goes whole, and comes back.
+  const count = () => box.locator("img").count();
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("Control+Backspace");
+  expect([await text(), await count()]).toEqual(["前中后", 0]);
+  await page.keyboard.press("Control+z");
+  expect([await text(), await count()]).toEqual(["前中后", 1]);
+  await page.keyboard.press("ArrowRight");
 
   await page.keyboard.press("Shift+Enter");
   await page.keyboard.press("Tab");

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
@@ -11,17 +12,14 @@ import { signedIn } from "./situations.ts";
 import { boxOf, compose, open, rowOf, textIn } from "./writing.ts";
 
 /** Long enough for a few words. */
+const SLOW_MS = 800;
 const openSlowly = (page: Page) =>
-  ask(page, "debug/disturb", { command: "conversation/createConversation", delayMs: 800 });
+  ask(page, "debug/disturb", { command: "conversation/createConversation", delayMs: SLOW_MS });
 
-async function lookFor(page: Page, name: string, spelled: string): Promise<void> {
-  const field = page.getByRole("combobox", { name: "搜索" });
-  await field.click();
-  await page.keyboard.type(spelled);
-  await eventually(async () => {
-    const found = await field.getAttribute("aria-activedescendant");
-    expect(await page.locator(`[id="${found}"]`).innerText()).toContain(name);
-  });
+async function lookForZhou(page: Page): Promise<void> {
+  await page.getByRole("combobox", { name: "搜索" }).click();
+  await page.keyboard.type("zhouruo");
+  await page.locator("[role=combobox][aria-activedescendant$='20000003']").waitFor();
 }
 
 const isOpen = (page: Page, name: string) =>
@@ -31,7 +29,7 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
   [
     "the search",
     async (page) => {
-      await lookFor(page, "周若彤", "zhouruo");
+      await lookForZhou(page);
       await openSlowly(page);
       await press("Enter");
     },
@@ -40,7 +38,7 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
     "the directory",
     async (page) => {
       await tab(page, "通讯录").click();
-      await lookFor(page, "周若彤", "zhouruo");
+      await lookForZhou(page);
       await openSlowly(page);
       await press("Enter");
     },
@@ -64,6 +62,7 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
     async (page, id) => {
       await tab(page, "通讯录").click();
       await tell(page, "notificationJumpToConversation", id);
+      await eventually(async () => expect(await tab(page, "消息").getAttribute("aria-current")).toBe("page"));
     },
   ],
 ])("whoever has chosen somebody writes on at once, and only to them: %s", async (_, choose) => {
@@ -72,9 +71,9 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
   await open(page, "陈志远");
   await hasKeys(page);
   await choose(page, id);
-  await press(..."12", "Enter", ..."3456789");
+  await press(..."123456789");
   await isOpen(page, "周若彤");
-  await eventually(async () => expect(await textIn(page)).toMatch(/^12\n+3456789$/));
+  await eventually(async () => expect(await textIn(page)).toBe("123456789"));
   await open(page, "陈志远");
   expect(await textIn(page)).toBe("");
 });
@@ -82,24 +81,26 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
 test("a word in the making comes along; what somebody has chosen since stays open", async () => {
   const { page } = await signedIn();
   await open(page, "陈志远");
-  await lookFor(page, "周若彤", "zhouruo");
+  await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
+  await page.keyboard.type("1\n2"); // sent unseen, it could go astray
   const word = await compose(page, "ni hao");
   await isOpen(page, "周若彤");
   await word.finish("你好");
-  await eventually(async () => expect(await textIn(page)).toBe("你好"));
+  await eventually(async () => expect(await textIn(page)).toMatch(/^1\n+2你好$/));
   await page.keyboard.type("！");
-  expect(await textIn(page)).toBe("你好！");
+  expect(await textIn(page)).toMatch(/^1\n+2你好！$/);
 
-  await lookFor(page, "许文博", "xuwenbo");
+  await open(page, "陈志远");
+  await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
   await page.keyboard.type("不");
-  await rowOf(page, "陈志远").click();
-  await page.keyboard.type("给他");
-  await ask(page, "conversation/createConversation", { userIds: [], conversationName: "" }); // answered after the slow one
-  expect(await textIn(page)).toBe("给他");
-  await isOpen(page, "陈志远");
+  await rowOf(page, "平台迁移专项组").click();
+  await page.keyboard.type("给大家");
+  await eventually(async () => expect(await textIn(page)).toBe("给大家"));
+  await sleep(SLOW_MS);
+  await isOpen(page, "平台迁移专项组");
   expect(await boxOf(page).evaluate((box) => box.matches(":focus"))).toBe(true);
 });

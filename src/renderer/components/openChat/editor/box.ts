@@ -21,7 +21,7 @@ export function createBox(place: HTMLElement, label: string) {
   root.setAttribute("aria-multiline", "true");
   root.setAttribute("aria-label", label);
 
-  root.addEventListener("click", ({ detail }) => detail === 3 && quill.setSelection(0, quill.getLength() - 1, "user"));
+  root.addEventListener("click", ({ detail }) => detail === 3 && selectAll());
   root.addEventListener("focus", () => restoreCursor(quill));
   // A picture takes its room only once it is loaded, and may push the cursor out of sight.
   root.addEventListener("load", () => quill.hasFocus() && quill.scrollSelectionIntoView(), { capture: true });
@@ -29,6 +29,9 @@ export function createBox(place: HTMLElement, label: string) {
   root.addEventListener("beforeinput", (event) => event.inputType.startsWith("format") && event.preventDefault());
 
   quill.keyboard.addBinding({ key: "y", shortKey: true }, () => quill.history.redo()); // beside Ctrl+Shift+Z
+
+  /** Without the line break that ends every text. The browser may leave out an embed at the end. */
+  const selectAll = () => quill.setSelection(0, quill.getLength() - 1, "user");
 
   const read = (range?: Range): Content =>
     readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
@@ -55,6 +58,7 @@ export function createBox(place: HTMLElement, label: string) {
     quill,
     read,
     insert,
+    selectAll,
     /** Nobody types this, and nobody can undo it. */
     write(content: Content): void {
       quill.setContents(new Delta(content.ops), "silent");

@@ -38,7 +38,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
   function remove(direction: -1 | 1): boolean {
     const range = quill.getSelection();
     if (!range) return false;
-    const length = range.length || (direction === 1 ? lengthAfter(range.index) : lengthBefore(range.index));
+    const length = range.length || lengthOfNext(range.index, direction);
     const index = range.length > 0 || direction === 1 ? range.index : range.index - length;
     if (index < 0 || index + length >= quill.getLength()) return true;
     quill.deleteText(index, length, "user");
@@ -46,14 +46,27 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
     return true;
   }
 
-  function lengthBefore(index: number): number {
+  /** Embeds and ends of lines have one place. */
+  const lengthOfNext = (index: number, direction: -1 | 1): number =>
+    (direction === 1 ? firstCharacterLength(textAfter(index)) : lastCharacterLength(textBefore(index))) || 1;
+
+  // To the next embed or line.
+
+  function textBefore(index: number): string {
     const [leaf, offset] = quill.getLeaf(index);
-    return lastCharacterLength(textIn(leaf).slice(0, offset)) || 1;
+    return textIn(leaf).slice(0, offset);
   }
 
-  function lengthAfter(index: number): number {
+  function textAfter(index: number): string {
     const [leaf, offset] = quill.getLeaf(index + 1);
-    return (offset > 0 && firstCharacterLength(textIn(leaf).slice(offset - 1))) || 1;
+    return offset > 0 ? textIn(leaf).slice(offset - 1) : "";
+  }
+
+  /** The browser, which removes words, would take only a part of an embed. */
+  function removeWord(direction: -1 | 1): boolean {
+    const { index = 0, length = 0 } = quill.getSelection() ?? {};
+    const isWordNext = length === 0 && (direction === 1 ? textAfter(index) : textBefore(index)).trim() !== "";
+    return !isWordNext && remove(direction);
   }
 
   function handle(event: KeyboardEvent): boolean {
@@ -68,8 +81,14 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
       enter(hasModifier);
       return true;
     }
-    // The line break that ends every text is nothing to select.
-    if ((ctrlKey || metaKey) && key === "a") return box.isEmpty();
+    if ((ctrlKey || metaKey) && key === "a") {
+      box.selectAll();
+      return true;
+    }
+    if (ctrlKey && !altKey && !shiftKey && !metaKey) {
+      if (key === "Backspace") return removeWord(-1);
+      if (key === "Delete") return removeWord(1);
+    }
     if (hasModifier) return false;
     switch (key) {
       case "Tab":
