@@ -1,5 +1,6 @@
 import { nextTick } from "vue";
 import { hiddenEditor } from "../../lib/conversation/rules.ts";
+import { topDialog } from "../../lib/topLayer.ts";
 import { useMessage } from "../modules/Message.ts";
 import { isFolder } from "./folders.ts";
 
@@ -54,7 +55,7 @@ function holdKeys(): void {
   if (activeElement !== body) field.value = "";
   cameFrom = activeElement;
   // Outside of an open dialog nothing takes keys.
-  ([...document.querySelectorAll(":modal")].at(-1) ?? body).append(field);
+  (topDialog() ?? body).append(field);
   field.focus({ preventScroll: true });
 }
 
