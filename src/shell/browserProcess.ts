@@ -108,6 +108,12 @@ export interface Browser {
   exited: Promise<void>;
 }
 
+/**
+ * KDE has GTK load modules that follow the desktop's colours, and the browser dies of them when these change. GTK looks
+ * here first, and finds under their names what it cannot load.
+ */
+const GTK_PATH = [join(import.meta.dirname, "gtk"), process.env.GTK_PATH].filter(Boolean).join(":");
+
 const PROGRAM = process.env.KELVO_BROWSER ?? "chromium";
 const AS_ROOT = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [];
 
@@ -130,7 +136,7 @@ export function startBrowser(options: BrowserOptions): Browser {
     ],
     {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-      env: { ...process.env, ...(language && { LANGUAGE: language }) },
+      env: { ...process.env, GTK_PATH, ...(language && { LANGUAGE: language }) },
     },
   );
   const [, , , toBrowser, fromBrowser] = browser.stdio;
