@@ -9,6 +9,7 @@ import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
+import { program } from "./programs.ts";
 import { conversationsShow, PASSWORD } from "./signIn.ts";
 import { atSignIn, withoutServer } from "./situations.ts";
 
@@ -75,6 +76,19 @@ test("an item chosen with the mouse runs in the page that asked", async () => {
   await click(await placeOf(app, "多选"));
   await isClosed(page);
   expect(await whatWasChosen(page)).toEqual(["多选"]);
+});
+
+test("a menu that has room shows all of itself, also where its lines end between the display's units", async () => {
+  const KELVO_BROWSER = program(
+    "browser",
+    `exec ${process.env.KELVO_BROWSER ?? "chromium"} "$@" --force-device-scale-factor=1.5`,
+  );
+  const { app, page } = await withoutServer({ env: { KELVO_BROWSER } });
+  await showMenu(page, ["置顶", "-", "消息免打扰", "-", "标为未读", "-", "删除"]);
+  const menu = (await menuOf(app)).getByRole("menu");
+  await menu.and(menu.page().locator("[style*=max-height]")).waitFor();
+  const besideEntries = await menu.evaluate((list) => (list as HTMLElement).offsetWidth - list.clientWidth);
+  expect(besideEntries).toBeLessThan(3); // its edges, and no scroll bar
 });
 
 test("keys walk through menu and submenus and never reach the page below", async () => {

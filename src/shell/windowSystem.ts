@@ -71,6 +71,8 @@ const SIZE_HINT = { minimum: 16, maximum: 32 };
 const LARGEST_SIDE = 32767;
 /** Without a window manager nobody says that a window was taken or released. */
 const MANAGER_ANSWERS_WITHIN_MS = 300;
+/** After a window has come back: until the browser has painted what has changed meanwhile. */
+const SHOWN_ANEW_AFTER_MS = [300, 600, 1000, 1500, 2500, 4000];
 
 /** The desktop's windows, as far as they are ours: dressed without a frame before they are seen, hidden, shown, moved. */
 export class WindowSystem {
@@ -86,6 +88,8 @@ export class WindowSystem {
   readonly #events: WindowSystemEvents;
   #hiddenOthers: XWindow[] = [];
   #shape: Shape | undefined;
+  /** Copies what is seen of a window, with those that lie in it. */
+  #pen: number | undefined;
 
   static async connect(events: WindowSystemEvents): Promise<WindowSystem> {
     const display = await connectToDisplay();
@@ -310,7 +314,11 @@ export class WindowSystem {
    * client's own notice and in its place.
    */
   async callForAttention(window: XWindow, on: boolean) {
-    if ((await this.#managerName()) !== "GNOME Shell") this.setState(window, on, "DEMANDS_ATTENTION");
+    if (!(await this.#isGnome())) this.setState(window, on, "DEMANDS_ATTENTION");
+  }
+
+  async #isGnome(): Promise<boolean> {
+    return (await this.#managerName()) === "GNOME Shell";
   }
 
   /** Whether the desktop leaves out what is cut out of a window. Sway and its relatives show it in black. */
@@ -478,6 +486,7 @@ export class WindowSystem {
       readNumbers(this.#x, window, this.#atoms._NET_WM_STATE),
     ]);
     const has = (name: StateName) => atoms.includes(this.#stateAtom(name));
+    if (known.state.minimized && wmState === NORMAL) this.#showAnew(window);
     known.state = {
       ...known.state,
       minimized: wmState === ICONIC,
@@ -485,6 +494,27 @@ export class WindowSystem {
       fullScreen: has("FULLSCREEN"),
     };
     this.#events.changed(window, known.state);
+  }
+
+  /**
+   * Without a graphics card GNOME misses some of what is painted while a window comes back, and goes on showing what was
+   * there before. Copied onto itself, the whole window counts as newly painted.
+   */
+  async #showAnew(window: XWindow) {
+    if (!(await this.#isGnome())) return;
+    this.#pen ??= this.#makePen(window);
+    for (const after of SHOWN_ANEW_AFTER_MS) {
+      setTimeout(() => {
+        const { width, height } = this.#windows.get(window)?.state.bounds ?? {};
+        if (width && height && this.#pen) this.#x.CopyArea(window, window, this.#pen, 0, 0, 0, 0, width, height);
+      }, after);
+    }
+  }
+
+  #makePen(window: XWindow): number {
+    const pen = this.#x.AllocID();
+    this.#x.CreateGC(pen, window, { subwindowMode: 1, graphicsExposures: 0 });
+    return pen;
   }
 
   async #readBounds(window: XWindow) {
