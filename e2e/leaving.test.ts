@@ -1,12 +1,12 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { clickLast, startApp } from "./app.ts";
-import { createGroup, recordOf } from "./chatting.ts";
-import { hasKeys, open, openHistory, pageOf, theWindow } from "./childWindows.ts";
+import { startApp } from "./app.ts";
+import { createGroup, openChat, recordOf, TOGETHER } from "./chatting.ts";
+import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
-import { conversationsShow } from "./signIn.ts";
+import { button, conversationsShow, dialogPage, signIn, signOut } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 
 test("closing the main window does what the settings say, each time", async () => {
@@ -58,48 +58,65 @@ test("a notice that somebody is writing is there again after they have quit", as
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).not.toContain("群公告"));
 });
 
-test("whoever quits is asked before each window in which something is lost, and may stay", async () => {
-  const { app, page: main } = await signedIn();
-  const history = await openHistory(app);
-  await history.evaluate(() => ipcSend("hasUnsaved", true));
+test("whoever quits or signs out is asked before something is lost that they have written, and may go on", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await page.getByRole("heading", { level: 1, name: "陈志远" }).getByRole("button").click();
+  const card = page.getByRole("dialog", { name: "陈志远" });
+  await card.getByRole("button", { name: "添加备注和描述" }).click();
+  const name = card.getByLabel("备注名");
+  await name.and(page.locator(":focus")).waitFor();
+  await hasKeys(page);
+  await press(..."zhi");
+  await eventually(async () => expect(await name.inputValue()).toContain("zhi"));
   const question = async () => {
-    await main.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
-    await hasKeys(main);
-    await press("Control+q");
-    const dialog = await eventually(async () => {
-      const found = app.pages().find((page) => page.url().includes("#/dialog"));
-      if (!found) throw new Error("Nobody is asked");
-      return found;
-    });
+    const dialog = await dialogPage(app);
     await dialog.getByText("这里有尚未保存的内容").waitFor();
     await hasKeys(dialog);
     return dialog;
   };
+
+  await press("Control+q");
   await question();
-  await press("Escape");
-  await hasKeys(history);
-  expect((await theWindow("消息管理器")).title).toBe("消息管理器");
-  await clickLast((await question()).getByRole("button", { name: "放弃内容" }));
+  await press("Enter");
+  await hasKeys(page);
+  expect(await name.inputValue()).toContain("zhi");
+
+  await signOut(page);
+  await button(await question(), "放弃内容").click();
+  await page.locator("#accountInput").waitFor();
+  await hasKeys(page);
+  await press("Control+q"); // nothing is left to ask for
   expect(await app.ended()).toBe(0);
 });
 
-test("a maximised window is so again after the next start, and then gets its former size back", async () => {
+test("a maximised window is so again after signing in and after a start, and then gets its former size back", async () => {
   const { app, page } = await signedIn();
   const boundsOf = async () => (await theWindow("Kelvo")).bounds;
-  const isMaximised = (page: Page) => page.evaluate(() => ipcInvoke("invoke_main_window", "isMaximized"));
   const kept = () => page.evaluate(() => ipcInvoke("get_global_attribute", "homeWinBounds"));
   await page.evaluate(() => void ipcInvoke("invoke_main_window", { setSize: [1100, 750] }));
   await eventually(async () => expect(await kept()).toMatchObject({ width: 1100, height: 750 }));
   const before = await boundsOf();
+  const maximise = async () => {
+    await button(page, "最大化").last().click();
+    await eventually(async () => expect(await kept()).toMatchObject({ unmaximized: before }));
+  };
+  const getsItsSizeBack = async (page: Page) => {
+    await conversationsShow(page);
+    const isMaximised = () => page.evaluate(() => ipcInvoke("invoke_main_window", "isMaximized"));
+    await eventually(async () => expect(await isMaximised()).toBe(true));
+    await button(page, "还原").last().click();
+    await eventually(async () => expect(await boundsOf()).toEqual(before));
+  };
 
-  await page.getByRole("button", { name: "最大化" }).last().click();
-  await eventually(async () => expect(await kept()).toMatchObject({ unmaximized: before }));
+  await maximise();
+  await signOut(page);
+  await page.locator("#accountInput").waitFor();
+  await signIn(page, "linxiaoyu");
+  await getsItsSizeBack(page);
+
+  await maximise();
   await press("Control+q");
   await app.ended();
-
-  const next = (await startApp({ dataDir: app.dataDir })).mainPage();
-  await conversationsShow(next);
-  await eventually(async () => expect(await isMaximised(next)).toBe(true));
-  await next.getByRole("button", { name: "还原" }).last().click();
-  await eventually(async () => expect(await boundsOf()).toEqual(before));
+  await getsItsSizeBack((await startApp({ dataDir: app.dataDir })).mainPage());
 });

@@ -3,13 +3,10 @@ import { permissionDialogs } from "../../lib/permission/dialogs.ts";
 import { openDialogs } from "../dialog/dialog.ts";
 import { openQuestions } from "../dialogWindow/dialogBox.ts";
 
+const isAsking = computed(() => openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0);
 const steps = ref(0);
-/** What the card has to explain or to ask would go with it. */
-const isHeld = computed(
-  () => steps.value > 0 || openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0,
-);
 
-/** The card stays until this has ended: it may have to be explained there. */
+/** The card stays until this has ended: how it ended may have to be explained there. */
 export async function holdCard<Outcome>(step: Promise<Outcome>): Promise<Outcome> {
   steps.value++;
   try {
@@ -37,8 +34,9 @@ export function useClosing(close: () => void) {
       close();
       return;
     }
+    if (isAsking.value) return; // pointer and focus are with what the card itself asks or explains
     due ??= delayMs;
-    if (!isHeld.value) wait();
+    if (steps.value === 0) wait();
   }
 
   function wait(): void {
@@ -48,11 +46,15 @@ export function useClosing(close: () => void) {
     }, due);
   }
 
-  watch(isHeld, (held) => {
-    clearTimeout(closing);
-    closing = undefined;
-    if (!held && due !== undefined) wait();
-  });
+  watch(isAsking, (asking) => asking && keep());
+  watch(
+    () => steps.value > 0,
+    (isHeld) => {
+      clearTimeout(closing);
+      closing = undefined;
+      if (!isHeld && due !== undefined) wait();
+    },
+  );
   onScopeDispose(keep);
   return { keep, closeIn };
 }

@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { effectScope, nextTick } from "vue";
+import { openQuestions } from "../dialogWindow/dialogBox.ts";
+import { holdCard, useClosing } from "./useClosing.ts";
+
+const close = vi.fn();
+const scope = effectScope();
+const { keep, closeIn } = scope.run(() => useClosing(close))!;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  close.mockClear();
+});
+afterEach(() => {
+  keep();
+  vi.useRealTimers();
+});
+
+test("a card that nobody looks at waits for what has been begun on it, and then goes", async () => {
+  const step = Promise.withResolvers<void>();
+  const held = holdCard(step.promise);
+  await nextTick();
+  closeIn(500);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(close).not.toHaveBeenCalled();
+  step.resolve();
+  await held;
+  await vi.advanceTimersByTimeAsync(400);
+  expect(close).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(close).toHaveBeenCalledOnce();
+});
+
+test("a question of the card draws pointer and focus away, and takes the card nowhere", async () => {
+  closeIn(500);
+  openQuestions.value++;
+  await nextTick();
+  closeIn(200);
+  await vi.advanceTimersByTimeAsync(5000);
+  openQuestions.value--;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(close).not.toHaveBeenCalled();
+  closeIn(200);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(close).toHaveBeenCalledOnce();
+});
