@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp } from "./app.ts";
-import { createGroup, openChat, recordOf, TOGETHER } from "./chatting.ts";
+import { createGroup, recordOf } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
@@ -60,9 +60,9 @@ test("a notice that somebody is writing is there again after they have quit", as
 
 test("whoever quits or signs out is asked before something is lost that they have written, and may go on", async () => {
   const { app, page } = await signedIn();
-  await openChat(page, TOGETHER);
-  await page.getByRole("heading", { level: 1, name: "陈志远" }).getByRole("button").click();
-  const card = page.getByRole("dialog", { name: "陈志远" });
+  await page.getByRole("option", { name: "平台迁移专项组" }).click();
+  await page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem", { name: "周若彤" }).click();
+  const card = page.getByRole("dialog", { name: "周若彤" });
   await card.getByRole("button", { name: "添加备注和描述" }).click();
   const name = card.getByLabel("备注名");
   await name.and(page.locator(":focus")).waitFor();
