@@ -2,11 +2,13 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { promisify } from "node:util";
 import { Variant } from "dbus-next";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { processesOf } from "./app.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { openChat, TOGETHER } from "./chatting.ts";
+import { connect } from "./display.ts";
 import { heard, listen } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { movePointer } from "./input.ts";
@@ -16,6 +18,8 @@ import { signedIn, signedInBeside, withoutServer } from "./situations.ts";
 const PORTAL = "/org/freedesktop/portal/desktop";
 const REQUEST = `${PORTAL}/request/1`;
 const LOGIN = "/org/freedesktop/login1";
+/** The type of a property. */
+const INTEGER = 19;
 const SESSION = `${LOGIN}/session/_32`;
 
 let bus: TestBus;
@@ -85,6 +89,15 @@ test("a colleague sees who has left the machine, locked the screen or let it sle
   await awayAfter(300);
   await movePointer({ x: 5, y: 5 });
   await seen("在线");
+
+  const { client, screen } = await connect();
+  const status = await promisify(client.InternAtom).call(client, false, "_SCREENSAVER_STATUS");
+  const onDisplay = (state: number) => client.ChangeProperty(0, screen[0]!.root, status, INTEGER, 32, [state, 0, 0]);
+  onDisplay(status); // as the one screen saver does that knows no bus
+  await seen("离开");
+  onDisplay(0);
+  await seen("在线");
+  client.terminate();
 
   const lockedHint = (path: string, isLocked: boolean) =>
     bus.signal(

@@ -72,7 +72,7 @@ export function serveDesktop(surroundings: Surroundings): void {
     idleSeconds: shell.getIdleSeconds,
     tell: (presence) => mainWindow()?.send("changeOnlineStatus", presence),
   });
-  tellPower({ mainWindow, resources: createResourceMonitor(log), tellPresence, quitApp });
+  tellPower({ shell, mainWindow, resources: createResourceMonitor(log), tellPresence, quitApp });
 
   servePackedLogs(table, sharedObject.logDir, join(dataDir, "packed_logs"));
   serveWatermarks(table, join(dataDir, "WatermarkImg"));

@@ -1,9 +1,10 @@
 import { followPower } from "../shell/desktopPower.ts";
-import type { ShellWindow } from "../shell/types.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
 import { Presence } from "./idleMonitor.ts";
 import type { createResourceMonitor } from "./resourceMonitor.ts";
 
 interface Surroundings {
+  shell: Pick<Shell, "onScreenSaver">;
   mainWindow(): ShellWindow | undefined;
   resources: ReturnType<typeof createResourceMonitor>;
   tellPresence(presence: Presence): void;
@@ -11,14 +12,14 @@ interface Surroundings {
 }
 
 /** Whoever locks the screen is away. While the machine sleeps they are offline. */
-export function tellPower({ mainWindow, resources, tellPresence, quitApp }: Surroundings): Promise<void> {
+export function tellPower({ shell, mainWindow, resources, tellPresence, quitApp }: Surroundings): Promise<void> {
   let isLocked = false;
   let isAsleep = false;
   const setActive = (active: boolean) => mainWindow()?.send("setAppStatus", active);
   // Many desktops lock the screen while the machine falls asleep: it wakes up locked, with nobody there yet.
   const tellStanding = () => tellPresence(isAsleep ? Presence.offline : isLocked ? Presence.away : Presence.online);
   resources.start();
-  return followPower({
+  return followPower(shell, {
     screenLocked: (isNow) => {
       isLocked = isNow;
       if (isLocked) {

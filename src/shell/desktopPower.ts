@@ -1,5 +1,6 @@
 import type { Variant } from "dbus-next";
 import { type DesktopBus, openBus } from "./desktopBus.ts";
+import type { Shell } from "./types.ts";
 
 export interface PowerListeners {
   /** Comes once for each change, however many programs of the desktop tell of it. */
@@ -13,13 +14,14 @@ const LOGIN = "org.freedesktop.login1";
 const LOGIN_MANAGER = { sender: LOGIN, interface: `${LOGIN}.Manager` };
 
 /** Tells what becomes of the machine, as far as the desktop says so. */
-export async function followPower(listeners: PowerListeners): Promise<void> {
+export async function followPower(shell: Pick<Shell, "onScreenSaver">, listeners: PowerListeners): Promise<void> {
   const [session, system] = await Promise.all([openBus("session"), openBus("system")]);
   let wasLocked = false;
   const locked = (isLocked: boolean) => {
     if (isLocked !== wasLocked) listeners.screenLocked(isLocked);
     wasLocked = isLocked;
   };
+  shell.onScreenSaver(locked);
   await Promise.all([
     // Each desktop has a screen saver of its own; nearly all of them say this in the same way.
     session?.listen({ member: "ActiveChanged" }, ({ interface: from, body: [isActive] }) => {

@@ -41,6 +41,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   let quitting = false;
   let hasFocus = false;
   let focusListener: ((hasFocus: boolean) => void) | undefined;
+  let saverListener: ((isSaved: boolean) => void) | undefined;
   let displaysListener: (() => void) | undefined;
   let menuWindow: ShellWindow | undefined;
   let menuListeners: MenuListeners | undefined;
@@ -123,6 +124,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
       if (window) menuListeners?.acceleratorPressed(window, accelerator);
     },
     hotKeyPressed: (accelerator) => hotKeyListener?.(accelerator),
+    screenSaved: (isSaved) => saverListener?.(isSaved),
     browserEnded: () => {
       ended.resolve();
       if (!quitting) lost.resolve({ reason: "The browser has ended" });
@@ -214,6 +216,9 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     webViews: foreign.webViews,
     webSession: foreign.webSession,
+    onScreenSaver: (listener) => {
+      saverListener = listener;
+    },
     onFocusChange: (listener) => {
       focusListener = listener;
     },

@@ -89,6 +89,7 @@ export interface Reports {
   ready: [displays: Display[], browser: { pid: number; debuggingPort: number | undefined }];
   failed: [reason: string];
   displays: [displays: Display[]];
+  screenSaved: [isSaved: boolean];
   state: [id: WindowId, state: WindowState];
   focused: [id: WindowId | undefined];
   page: [id: WindowId, title: string, url: string];

@@ -234,6 +234,8 @@ export interface Shell {
   getCursorScreenPoint(): Promise<Point>;
   /** For how many whole seconds nobody has touched keyboard or pointer. */
   getIdleSeconds(): Promise<number>;
+  /** Of those screen savers that only the display knows. */
+  onScreenSaver(listener: (isActive: boolean) => void): void;
   getDisplayNearestPoint(point: Point): Display;
   getDisplayMatching(bounds: Bounds): Display;
   /** A display came, went or changed, or a panel on it did. */

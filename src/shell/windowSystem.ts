@@ -32,6 +32,8 @@ export interface WindowSystemEvents {
   changed(window: XWindow, state: WindowState): void;
   focused(window: XWindow | undefined): void;
   displaysChanged(): void;
+  /** Told by screen savers that are older than the desktop's bus. */
+  screenSaved(isSaved: boolean): void;
 }
 
 /** With the focus, without it, or only in the task bar. */
@@ -453,9 +455,14 @@ export class WindowSystem {
   async #propertyChanged(window: XWindow, atom: number) {
     const { _MOTIF_WM_HINTS, _NET_ACTIVE_WINDOW, _NET_WM_STATE, _NET_WORKAREA, WM_NORMAL_HINTS, WM_STATE } =
       this.#atoms;
+    const { _SCREENSAVER_STATUS } = this.#atoms;
     if (window === this.#root) {
       if (atom === _NET_ACTIVE_WINDOW) await this.#readFocus();
       else if (atom === _NET_WORKAREA) this.#events.displaysChanged();
+      else if (atom === _SCREENSAVER_STATUS) {
+        const [state = 0] = await readNumbers(this.#x, this.#root, _SCREENSAVER_STATUS);
+        this.#events.screenSaved(state !== 0);
+      }
       return;
     }
     const known = this.#windows.get(window);

@@ -35,6 +35,7 @@ const system = await WindowSystem.connect({
     displays = readDisplays(system, devtools, session).catch(() => known); // the page that was asked has closed
     report("displays", await displays);
   },
+  screenSaved: (isSaved) => report("screenSaved", isSaved),
 }).catch((error) => {
   report("failed", `There is no display to open windows on: ${error.message}`);
   process.exit();

@@ -29,6 +29,7 @@ const ATOMS = [
   "_NET_WM_WINDOW_TYPE_DESKTOP",
   "_NET_WM_WINDOW_TYPE_DOCK",
   "_NET_WORKAREA",
+  "_SCREENSAVER_STATUS",
 ] as const;
 export type Atoms = Record<(typeof ATOMS)[number], number>;
 

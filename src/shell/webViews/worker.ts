@@ -56,7 +56,7 @@ const display = await connectToDisplay();
 const { client } = display;
 const ignore = () => {};
 const [system, shape, keyboard, atoms, { windowCalled, watch }] = await Promise.all([
-  WindowSystem.connect({ changed: ignore, focused: ignore, displaysChanged: ignore }),
+  WindowSystem.connect({ changed: ignore, focused: ignore, displaysChanged: ignore, screenSaved: ignore }),
   ask<Shape>((reply) => client.require("shape", reply)),
   readKeyboard(display),
   internAtoms(client),
