@@ -13,7 +13,7 @@ import { theWindow } from "./childWindows.ts";
 import { listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
-import { click, doubleClick, drag, press } from "./input.ts";
+import { click, doubleClick, drag, movePointer, press } from "./input.ts";
 import { connectMonitors } from "./monitors.ts";
 import { program } from "./programs.ts";
 import { signIn } from "./signIn.ts";
@@ -277,6 +277,7 @@ describe("on several displays", () => {
       await eventually(async () => expect((await theWindow("Kelvo")).bounds).toMatchObject(place));
 
       const part = { x: used.x + 101, y: used.y + 33, width: 171, height: 401 };
+      await movePointer({ x: used.x + 5, y: used.y + 5 });
       const look = async (moment: string) => {
         await screenshotButton(page).hover(); // nothing else looks different below the pointer
         await nothingMoves(page);
@@ -306,6 +307,7 @@ describe("on several displays", () => {
     }
 
     // Twice on the screen: all of it, with every pixel that the display has.
+    await movePointer(BELOW);
     await begin(app, page);
     await doubleClick({ x: BELOW.x + 500, y: BELOW.y + 500 });
     await isOver();
