@@ -2,11 +2,14 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp, WITH_RESERVE } from "./app.ts";
-import { listOf } from "./chatting.ts";
+import { listOf, openChat, TOGETHER } from "./chatting.ts";
+import { isMenuShown } from "./desktop.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { click, press } from "./input.ts";
 import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD } from "./signIn.ts";
+import { signedIn } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, textIn } from "./writing.ts";
 
 const hasFocus = (element: Locator) =>
@@ -89,4 +92,29 @@ test("sign in, open a chat, write, pass through the window, sign out and quit", 
   await hasFocus(password);
   await press("Control+q");
   expect(await app.ended()).toBe(0);
+});
+
+test("whoever comes back to the window finds no ring around what they have only clicked", async () => {
+  const { app, page } = await signedIn();
+  // Else the page never hears that its window has lost the keys.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setFocusEmulationEnabled", { enabled: false });
+  await openChat(page, TOGETHER);
+  await hasFocus(boxOf(page));
+  await press(..."hi");
+  await eventually(async () => expect(await textIn(page)).toBe("hi"));
+  await click(await onScreen(bubbles(page).last()), 3);
+  await eventually(async () => expect(await isMenuShown()).toBe(true));
+  await press("Escape");
+  await eventually(async () => expect(await isMenuShown()).toBe(false));
+  await press("Escape");
+  const mainWindow = (operation: "isMinimized" | "focus") =>
+    page.evaluate((operation) => ipcInvoke("invoke_main_window", operation), operation);
+  await eventually(async () => expect(await mainWindow("isMinimized")).toBe(true));
+  await page.waitForFunction(() => !document.hasFocus());
+
+  await mainWindow("focus");
+  await page.waitForFunction(() => document.hasFocus() && document.querySelector(":focus"));
+  expect(await page.locator(":focus-visible:not([contenteditable])").count()).toBe(0);
+  await app.quit();
 });
