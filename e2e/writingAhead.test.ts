@@ -12,9 +12,12 @@ import { signedIn } from "./situations.ts";
 import { boxOf, compose, open, rowOf, textIn } from "./writing.ts";
 
 /** Long enough for a few words. */
-const SLOW_MS = 800;
+const SLOW_MS = 1500;
 const openSlowly = (page: Page) =>
   ask(page, "debug/disturb", { command: "conversation/createConversation", delayMs: SLOW_MS });
+
+/** The chat is asked for, which takes a moment of its own on a busy machine. */
+const keysAreHeld = (page: Page) => page.locator("textarea:focus").waitFor();
 
 async function lookForZhou(page: Page): Promise<void> {
   await page.getByRole("combobox", { name: "搜索" }).click();
@@ -32,6 +35,7 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
       await lookForZhou(page);
       await openSlowly(page);
       await press("Enter");
+      await keysAreHeld(page);
     },
   ],
   [
@@ -41,6 +45,7 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
       await lookForZhou(page);
       await openSlowly(page);
       await press("Enter");
+      await keysAreHeld(page);
     },
   ],
   [
@@ -84,6 +89,7 @@ test("a word in the making comes along; what somebody has chosen since stays ope
   await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
+  await keysAreHeld(page);
   await page.keyboard.type("1\n2"); // sent unseen, it could go astray
   const word = await compose(page, "ni hao");
   await isOpen(page, "周若彤");
@@ -96,6 +102,7 @@ test("a word in the making comes along; what somebody has chosen since stays ope
   await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
+  await keysAreHeld(page);
   await page.keyboard.type("不");
   await rowOf(page, "平台迁移专项组").click();
   await page.keyboard.type("给大家");
