@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ipcInvokeSync } from "../../bridge/pageHelpers.ts";
 import { error } from "./log.ts";
-import { getDPI, isGalaxyKylinOs, isLinux, isMac, isUos, isWin32 } from "./platform.ts";
+import { getDPI, isGalaxyKylinOs, isMac, isUos, isWin32 } from "./platform.ts";
 
 vi.mock("../../bridge/pageHelpers.ts", () => ({ ipcInvokeSync: vi.fn() }));
 vi.mock("./log.ts", () => ({ error: vi.fn() }));
@@ -10,11 +10,11 @@ afterEach(() => vi.unstubAllGlobals());
 
 test.each([
   ["MacIntel", [isMac]],
-  ["Win32", [isWin32, isLinux]],
-  ["Linux aarch64", [isLinux]],
+  ["Win32", [isWin32]],
+  ["Linux aarch64", []],
 ])("on %s", (platform, expected) => {
   vi.stubGlobal("navigator", { platform });
-  expect([isMac, isWin32, isLinux].filter((isIt) => isIt())).toEqual(expected);
+  expect([isMac, isWin32].filter((isIt) => isIt())).toEqual(expected);
 });
 
 test.each([

@@ -2,8 +2,6 @@ import { ipcInvokeSync } from "../../bridge/pageHelpers.ts";
 import { error } from "./log.ts";
 
 export const isMac = () => navigator.platform.startsWith("Mac");
-/** Every system whose windows do not look as on macOS. */
-export const isLinux = () => !isMac();
 export const isWin32 = () => navigator.platform.startsWith("Win");
 
 export const isGalaxyKylinOs = () => desktopSession() === "ukui";

@@ -32,8 +32,8 @@ export async function pagesOfOffice(file: string, keep: KeepPage): Promise<void>
   const profileOption = `-env:UserInstallation=${pathToFileURL(profile)}`;
   const options = ["--headless", "--norestore", "--convert-to", "pdf", "--outdir", folder];
   const program = spawn("soffice", [profileOption, ...options, file], { stdio: ["ignore", "ignore", "inherit"] });
-  await once(program, "exit").catch((error) => {
-    throw error.code === "ENOENT" ? new ProgramMissing() : error;
+  await once(program, "exit").catch((cause) => {
+    throw new ProgramMissing("", { cause }); // it could not even be started
   });
   await pagesOfPdf(join(folder, `${parse(file).name}.pdf`), keep);
 }
