@@ -108,6 +108,8 @@ export interface WebViewOperations {
   focus: { args: []; answer: void };
   openDevTools: { args: []; answer: void };
   closeDevTools: { args: []; answer: void };
+  /** The page hears that somebody wants to close it. Whether it has something to lose, and wants them asked first. */
+  asksToStay: { args: []; answer: boolean };
   /** Nobody is asked. */
   close: { args: []; answer: void };
 }

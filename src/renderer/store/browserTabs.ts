@@ -3,8 +3,8 @@ import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcInvoke, ipcSend } fro
 import type { MovedWorkbench, WorkbenchTag } from "../../bridge/workbench.ts";
 import { BrowserFromType } from "../../common/browserWindows.ts";
 import { UNREACHABLE } from "../../common/codes/serverError.ts";
-import { WorkbenchMode, type WorkbenchType } from "../../common/workbench.ts";
-import { toast } from "../lib/appHelper.ts";
+import { WorkbenchMode, WorkbenchType } from "../../common/workbench.ts";
+import { agrees, toast } from "../lib/appHelper.ts";
 import { openBrowser, openWorkbench } from "../lib/browserWindows.ts";
 import { t } from "../lib/translator.ts";
 import { useWorkbench } from "./modules/Workbench.ts";
@@ -32,13 +32,60 @@ async function withPages<Answer>(
   return taken;
 }
 
+let isAsking = false;
+
+/** Pages that have something to lose want their person asked, who sees the first of them meanwhile. */
+async function mayClose(workbench: WorkbenchType, tags: WorkbenchTag[]): Promise<boolean> {
+  if (isAsking) return false;
+  const asks = await Promise.all(
+    tags.map((tag) =>
+      openPageOf({ tag, workbench })
+        ?.asksToStay()
+        .catch(() => false),
+    ),
+  );
+  const first = tags.find((_, at) => asks[at]);
+  if (!first) return true;
+  useWorkbench().SET_CURRENTTAG({ type: workbench, tag: first });
+  isAsking = true;
+  const mayGo = await agrees({ message: t("网页中填写的内容可能尚未保存，确定要关闭吗？") });
+  isAsking = false;
+  return mayGo;
+}
+
+/** Somebody closes a tab. */
+export async function closeTab(place: TabPlace): Promise<void> {
+  if (await mayClose(place.workbench, [place.tag])) await removeBrowserTag(place);
+}
+
+/** The first tab of a workbench stays too. */
+export async function closeOtherTabs({ tag, workbench }: TabPlace): Promise<void> {
+  const store = useWorkbench();
+  const others = (store.workbenchTagsMap[workbench] ?? []).filter(
+    (each) => each.tagId !== tag.tagId && !each.isAppHome,
+  );
+  if (await mayClose(workbench, others)) store.removeOtherTag({ type: workbench, tag });
+}
+
+/** Somebody closes the window with all that is in it. */
+export async function closeBrowserWindow(workbench: WorkbenchType): Promise<void> {
+  if (await mayClose(workbench, useWorkbench().workbenchTagsMap[workbench] ?? [])) closeAtOnce();
+}
+
+/** Nobody is asked. */
+function closeAtOnce(): void {
+  ipcSend("decidesClosing", false);
+  ipcCloseCurrentWindow();
+}
+
 /** The last tab takes its window along; the main window is only put away. */
 export async function removeBrowserTag({ tag, workbench }: TabPlace): Promise<void> {
   const store = useWorkbench();
   const tags = store.workbenchTagsMap[workbench] ?? [];
   if (tags.length > 1 && !tag.isAppHome) store.removeTag({ type: workbench, tag });
   else if (await ipcGetCurrentIsMainWin()) ipcSend("closeWindowFromMainWin");
-  else ipcCloseCurrentWindow();
+  else if (workbench === WorkbenchType.default) closeAtOnce();
+  else ipcCloseCurrentWindow(); // which brings the workbench back
 }
 
 /** Applications that this person may use no longer do not stay open. */
@@ -73,8 +120,7 @@ export async function dockWorkbench(type: WorkbenchType, needRouter = true): Pro
   await withPages(type, tags, (tags) =>
     ipcInvoke("switchWorkbenchInlineMode", { workbenchData: { ...moved, tags }, needRouter }),
   );
-  ipcSend("decidesClosing", false);
-  ipcCloseCurrentWindow();
+  closeAtOnce();
 }
 
 function movedWorkbench(workbench: WorkbenchType) {

@@ -4,6 +4,8 @@ import type { WorkbenchType } from "../../common/workbench.ts";
 
 /** The web page of a tab, for whoever moves or closes that. */
 export interface OpenPage {
+  /** Somebody wants to close it. Whether it has something to lose, and wants them asked first. */
+  asksToStay(): Promise<boolean>;
   /** For another window. Nothing when it has to be loaded there. */
   leave(): Promise<MovedPage | undefined>;
   /** No window has taken it. */

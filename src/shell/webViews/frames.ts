@@ -83,6 +83,16 @@ export function followFrames(devtools: DevTools) {
     },
     /** By the browser's own name for a frame. */
     sessionOf: (name: string) => named(name)?.session,
+    /** What the expression comes to in each document. */
+    async inAll(isWanted: (session: string) => boolean, expression: string): Promise<unknown[]> {
+      const wanted = [...frames.values()].filter(({ session }) => isWanted(session));
+      const answers = wanted.map(({ id, session }) =>
+        devtools
+          .send("Runtime.evaluate", { expression, uniqueContextId: id, returnByValue: true }, session)
+          .then(({ result }) => result.value, ignore),
+      );
+      return Promise.all(answers);
+    },
     /** To be called for each page and frame before it runs anything. */
     equip(session: string): void {
       devtools.send("Runtime.addBinding", { name: NAME }, session).catch(ignore);

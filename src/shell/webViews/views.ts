@@ -19,6 +19,8 @@ export interface View {
   arrival: Promise<void>;
   /** How often a person has clicked or typed in it. */
   uses: number;
+  /** How often that was when it heard that somebody wants to close it. */
+  closedAt?: number;
   /** A person has asked for a menu there, and has not got it yet. */
   isMenuWanted?: boolean;
   /** Since our page has loaded it, it has led to another program. */

@@ -212,6 +212,22 @@ function place(view: View) {
   if (wanted) regions.place(view.region, { ...wanted, isShown: wanted.isShown && view.shows !== "failure" });
 }
 
+/** As the browser does it. Many pages keep what somebody has written when they hear this. Gives whether it may be lost. */
+const BEFORE_LEAVING = `(() => {
+  const event = document.createEvent("BeforeUnloadEvent");
+  event.initEvent("beforeunload", false, true);
+  dispatchEvent(event);
+  return navigator.userActivation.hasBeenActive && (event.defaultPrevented || event.returnValue !== "");
+})()`;
+
+/** A page that hangs is not waited for. */
+async function tellOfClosing(view: View): Promise<boolean> {
+  view.closedAt = view.uses;
+  const isOfPage = (session: string) => view.page !== undefined && targets.pageOf(session) === view.page.target;
+  const answers = await Promise.race([frames.inAll(isOfPage, BEFORE_LEAVING), sleep(KEEPS_WITHIN_MS, [] as unknown[])]);
+  return answers.includes(true);
+}
+
 const operations: {
   [Name in keyof WebViewOperations]: (
     view: View,
@@ -259,17 +275,16 @@ const operations: {
   focus: async ({ region }) => regions.turnTo(region),
   openDevTools: async ({ page }) => page && tools.open(page),
   closeDevTools: async ({ page }) => page && tools.close(page),
+  asksToStay: tellOfClosing,
   close: async (view) => {
     views.delete(view.id);
     places.delete(view.id);
     openings.delete(view.id);
     endVisit(view);
-    // Many pages keep what somebody has written when they hear this. It asks nobody.
-    const expression = `void dispatchEvent(new Event("beforeunload", { cancelable: true }))`;
-    const told = view.page && devtools.send("Runtime.evaluate", { expression }, view.page.session).catch(ignore);
+    const told = view.closedAt !== view.uses && tellOfClosing(view);
     // At once, however long the page takes to end.
     regions.close(view.region);
-    await Promise.race([told, sleep(KEEPS_WITHIN_MS)]);
+    await told;
     if (view.options.session !== "webview") await sideSessions.end(view);
     else if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
   },

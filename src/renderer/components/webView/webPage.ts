@@ -58,6 +58,8 @@ export interface WebViewHandle {
   edit(role: EditRole): Promise<unknown>;
   focus(): Promise<unknown>;
   closeDevTools(): Promise<unknown>;
+  /** Somebody wants to close the page, which may have something to lose. */
+  asksToStay(): Promise<boolean>;
   /** Whatever happens to the page from now on is for the window that takes it. */
   leave(): Promise<WebViewId>;
   /** No other window has taken it. */

@@ -3,7 +3,7 @@ import { WorkbenchMode, WorkbenchType } from "../../../common/workbench.ts";
 import { showMenu } from "../../lib/contextMenu.ts";
 import { Event } from "../../lib/event.ts";
 import { t } from "../../lib/translator.ts";
-import { openBrowserWithTag, removeBrowserTag } from "../../store/browserTabs.ts";
+import { closeOtherTabs, closeTab, openBrowserWithTag } from "../../store/browserTabs.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 import { isConversationTag, isWebTag } from "../../store/modules/workbench/tags.ts";
 
@@ -17,8 +17,8 @@ export function openTabMenu(tag: WorkbenchTag, type: WorkbenchType): void {
   const place = { tag, workbench: type };
 
   const reload = { label: t("刷新"), click: () => Event.$emit("appWebViewRefresh", tag) };
-  const close = { label: t("关闭标签页"), click: () => removeBrowserTag(place) };
-  const closeOthers = { label: t("关闭其他标签页"), click: () => store.removeOtherTag({ type, tag }) };
+  const close = { label: t("关闭标签页"), click: () => closeTab(place) };
+  const closeOthers = { label: t("关闭其他标签页"), click: () => closeOtherTabs(place) };
   const moveOut = { label: t("在独立窗口中打开"), click: () => openBrowserWithTag(place) };
 
   const canMoveOut = isInline && (isWebTag(tag) || isConversationTag(tag));
