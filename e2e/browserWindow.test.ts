@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
-import { takeScreenshot } from "./desktop.ts";
+import { askToClose, takeScreenshot } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, drag, press } from "./input.ts";
@@ -126,6 +126,32 @@ test("a form goes out again only when its person says so", async () => {
   await ask(app.mainPage(), "debug/pushEvent", { eventName: "renderSync/verifyRealName", eventData: {} });
   await expect.poll(() => orders().slice(4)).toEqual(["/order", "/painted/order"]);
   expect(await question.count()).toBe(0);
+});
+
+test("a page with something to lose has its person asked, however they close it", async () => {
+  const asks = `<script>onbeforeunload = (event) => document.querySelector("textarea").value && event.preventDefault()</script>`;
+  const docs = await site({ "/a": page("A", FIELD + asks), "/b": page("B"), "/clicked": "", "/typed": "" });
+  const { app, open } = await withLinks(docs, "/a", "/b");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await clickField(window, docs);
+  await press("x");
+  await expect.poll(() => docs.asked).toContain("POST /typed x");
+  const answer = (name: string) => window.getByRole("dialog").getByRole("button", { name }).click();
+  await eventually(async () => {
+    await press("Control+w");
+    await window.getByRole("dialog").waitFor({ timeout: 1000 });
+  });
+  await answer("取消");
+
+  await open(1);
+  await expect.poll(() => tabs(window)).toEqual(["/a", "/b"]);
+  await askToClose((await theWindow("/b")).id);
+  await answer("取消");
+  expect(await window.getByRole("tab", { selected: true }).innerText()).toBe("/a"); // which wants it
+  await askToClose((await theWindow("/a")).id);
+  await answer("确定");
+  await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
 test("a window is stretched at its edge, where a page lies", async () => {

@@ -14,6 +14,7 @@ import { clipboardAs } from "./clipboard.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
+import { site } from "./webSite.ts";
 
 const LONG_CHAT = "R:11000000000000000000" as ConversationId;
 const PROJECT = "R:10000000000000000000" as ConversationId;
@@ -259,6 +260,38 @@ test("nothing is confirmed behind another tab or in a chat marked unread; what i
   expect(await confirmed(page)).not.toContain(behind[0]);
   await openChat(page, TOGETHER);
   await eventually(async () => expect(await confirmed(page)).toContain(behind[0]));
+});
+
+test("below a web page nothing is read, and it goes when somebody opens a tab or a chat", async () => {
+  const { page, say } = await startWriterAndReader();
+  const tab = (name: string) => page.getByRole("navigation").getByLabel(name).first().click();
+  const company = await site({ "/": "<title>Company</title>" });
+  const webPage = page.getByRole("region", { name: "网页" });
+  const openWebPage = async () => {
+    await tell(page, "openWebPrompt", { url: `${company.origin}/` });
+    await webPage.waitFor();
+  };
+  await openChat(page, TOGETHER);
+  await messages(page).first().waitFor();
+  await openWebPage();
+  const [below] = await say("在下面");
+  await page.locator(`[id="${TOGETHER}"]`).getByText("1", { exact: true }).waitFor({ state: "attached" });
+  await sleep(500);
+  expect(await confirmed(page)).not.toContain(below);
+  await tab("消息");
+  await webPage.waitFor({ state: "detached" });
+  await eventually(async () => expect(await confirmed(page)).toContain(below));
+
+  await openWebPage();
+  await tab("通讯录");
+  await page.getByRole("region", { name: "通讯录" }).waitFor();
+  expect(await webPage.count()).toBe(0);
+
+  await tab("消息");
+  await openWebPage();
+  await tell(page, "notificationJumpToConversation", PROJECT);
+  await webPage.waitFor({ state: "detached" });
+  await page.locator(`[id="${PROJECT}"][aria-selected=true]`).waitFor();
 });
 
 test("the other person's typing shows at the end of the chat only", async () => {
