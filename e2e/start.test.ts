@@ -2,8 +2,10 @@ import { execFileSync } from "node:child_process";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
+import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { type AppOptions, startApp, startClient } from "./app.ts";
+import { startBus } from "./bus.ts";
 import { theWindow } from "./childWindows.ts";
 import { askToClose, focusedWindow, isQuitKeyBound, listWindows, takeScreenshot } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
@@ -11,6 +13,7 @@ import { press } from "./input.ts";
 import { program } from "./programs.ts";
 import { conversationsShow } from "./signIn.ts";
 import { dataOf, withoutServer } from "./situations.ts";
+import { startTrayHost } from "./trayHost.ts";
 
 test("the client shows its window and ends with it", async () => {
   const app = await startApp();
@@ -39,6 +42,20 @@ test("a browser that has its window before the host listens is taken over all th
   await withoutServer({ env: { KELVO_BROWSER } });
   await eventually(async () => expect(await listWindows()).toMatchObject([{ title: "Kelvo", bounds: SIGN_IN_SIZE }]));
 });
+
+test.each(["display", "bus"] as const)(
+  "when the desktop's %s ends, so does the client, without a complaint",
+  async (end) => {
+    const [display, bus] = await Promise.all([startVirtualDisplay(), startBus()]);
+    const tray = await startTrayHost(bus);
+    const ends = { display: display.stop, bus: bus.stop };
+    const app = await startApp({ env: { ...bus.env, DISPLAY: display.name } });
+    await eventually(() => expect(tray.hasIcon()).toBe(true));
+    await ends[end]();
+    expect([await app.ended(), app.output().split("\n").slice(1).join("")]).toEqual([0, ""]);
+    await ends[end === "bus" ? "display" : "bus"]();
+  },
+);
 
 /** Who runs the tests, unless that is root: then it is somebody who may read what root has installed. */
 function ordinaryUser(dataDir: string): AppOptions {

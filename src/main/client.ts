@@ -48,7 +48,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
     tellFailure(failure, !options.trial);
     quitApp();
   };
-  shell.lost.then(giveUp);
+  shell.lost.then((failure) => (failure ? giveUp(failure) : quitApp()));
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quitApp);
   process.on("uncaughtException", (error) => log(`[uncaughtException]${JSON.stringify(error.stack)}`));
   process.on("unhandledRejection", (reason) => log(`[unhandledRejection]${reason}`));

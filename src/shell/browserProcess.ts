@@ -102,10 +102,13 @@ export interface BrowserOptions {
   debuggingPort: boolean;
 }
 
+/** It is asked to end by whoever ends the display, or the session on it. */
+export type BrowserEnd = "asked" | "failed";
+
 export interface Browser {
   devtools: DevTools;
   process: ChildProcess;
-  exited: Promise<void>;
+  exited: Promise<BrowserEnd>;
 }
 
 /**
@@ -144,13 +147,13 @@ export function startBrowser(options: BrowserOptions): Browser {
     devtools: new DevTools(toBrowser as Writable, fromBrowser as Readable),
     process: browser,
     exited: new Promise((resolve) => {
-      browser.once("exit", () => {
+      browser.once("exit", (code) => {
         removeLocks(profileDir);
-        resolve();
+        resolve(code === 0 ? "asked" : "failed");
       });
       browser.once("error", (error) => {
         console.error(error.message); // it is not there, or cannot be run
-        resolve();
+        resolve("failed");
       });
     }),
   };
@@ -161,7 +164,8 @@ export function startBrowser(options: BrowserOptions): Browser {
  * runs itself: then it goes with its pipe, which is ours.
  */
 export function openAnotherWindow(profileDir: string, address: string): ChildProcess {
-  const args = ["--remote-debugging-pipe", `--user-data-dir=${profileDir}`, "--ozone-platform=x11", ...AS_ROOT];
+  const quiet = ["--ozone-platform=x11", "--password-store=basic"]; // else it may ask for a key ring of the desktop
+  const args = ["--remote-debugging-pipe", `--user-data-dir=${profileDir}`, ...quiet, ...AS_ROOT];
   const stdio: StdioOptions = ["ignore", "ignore", "ignore", "pipe", "pipe"];
   return spawn(PROGRAM, [...args, `--app=${address}`], { stdio }).on("error", () => {});
 }

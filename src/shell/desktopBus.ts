@@ -48,6 +48,19 @@ const BUS_ITSELF = {
 };
 
 const open = new Map<BusKind, Promise<DesktopBus | undefined>>();
+const lost = new Set<BusKind>();
+
+/** Its bus was there and has gone: whoever uses this desktop has signed out. */
+export async function isSessionOver(): Promise<boolean> {
+  const bus = await open.get("session");
+  if (!bus) return lost.has("session");
+  // It may have gone a moment ago.
+  const answered = bus.call({ ...BUS_ITSELF, member: "GetId" }).then(
+    () => false,
+    () => true,
+  );
+  return Promise.race([answered, bus.ended.then(() => true)]);
+}
 
 /** Nothing where there is no such bus: desktops without one are normal. */
 export function openBus(kind: BusKind): Promise<DesktopBus | undefined> {
@@ -57,12 +70,12 @@ export function openBus(kind: BusKind): Promise<DesktopBus | undefined> {
 }
 
 async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
-  const socket = socketOf(addressOf[kind]() ?? "");
-  if (!socket) return undefined;
+  const path = socketOf(addressOf[kind]() ?? "");
+  if (!path) return undefined;
   // Loaded when it is first needed: the start does without it.
   const dbus = await import("dbus-next");
   const { Message } = dbus;
-  const bus = dbus.sessionBus({ busAddress: `unix:socket=${socket}` });
+  const bus = dbus.sessionBus({ busAddress: `unix:socket=${path}` });
   await new Promise<void>((resolve, reject) => {
     bus.on("connect", resolve);
     bus.on("error", (error) => {
@@ -71,9 +84,13 @@ async function connect(kind: BusKind): Promise<DesktopBus | undefined> {
     });
   });
   // The library itself tells of the end only whoever goes on talking.
-  const connection: EventEmitter = Reflect.get(bus, "_connection");
-  const ended = new Promise<void>((resolve) => connection.once("end", resolve));
-  ended.then(() => open.delete(kind));
+  const socket: EventEmitter = Reflect.get(bus, "_connection").stream;
+  const ended = new Promise<void>((resolve) => socket.once("close", resolve));
+  lost.delete(kind);
+  ended.then(() => {
+    open.delete(kind);
+    lost.add(kind);
+  });
   const call = async (message: MessageLike) => (await bus.call(new Message(message)))?.body ?? [];
   return {
     call,

@@ -4,6 +4,7 @@ import type { WindowId } from "../bridge/ids.ts";
 import { type Failure, failureOf } from "../common/trouble.ts";
 import { fromText, toText } from "../common/wire.ts";
 import { AppWindow, CONTROL } from "./appWindow.ts";
+import { isSessionOver } from "./desktopBus.ts";
 import { askForFiles, askWithButtons, filtersOf, isFileChooserOffered } from "./desktopDialogs.ts";
 import { idleSeconds } from "./desktopIdle.ts";
 import { centred, displayMatching, displayNearest } from "./displays.ts";
@@ -31,7 +32,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   const windows = new Map<WindowId, AppWindow>();
   const questions = new Map<number, (answer: never) => void>();
   const ready = Promise.withResolvers<{ debuggingPort: number | undefined }>();
-  const lost = Promise.withResolvers<Failure>();
+  const lost = Promise.withResolvers<Failure | undefined>();
   const ended = Promise.withResolvers<void>();
   let displays: Display[] = [];
   let browserPid = 0;
@@ -125,9 +126,11 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     hotKeyPressed: (accelerator) => hotKeyListener?.(accelerator),
     screenSaved: (isSaved) => saverListener?.(isSaved),
-    browserEnded: () => {
+    browserEnded: async (end) => {
       ended.resolve();
-      if (!quitting) lost.resolve({ reason: "The browser has ended" });
+      const hadStarted = browserPid > 0;
+      const isExpected = hadStarted && (end === "asked" || (await isSessionOver()));
+      if (!quitting) lost.resolve(isExpected ? undefined : { reason: "The browser has ended" });
     },
     answered: (question, answer) => {
       questions.get(question)?.(answer as never);

@@ -1,6 +1,7 @@
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
+import type { BrowserEnd } from "./browserProcess.ts";
 import type { CopiedFile } from "./clipboard.ts";
 import type { DraggedFile } from "./fileDrag.ts";
 import type { Sender, WindowOptions } from "./types.ts";
@@ -106,7 +107,7 @@ export interface Reports {
   filesAsked: [id: WindowId, field: FileField];
   acceleratorPressed: [id: WindowId, accelerator: string];
   hotKeyPressed: [accelerator: string];
-  browserEnded: [];
+  browserEnded: [end: BrowserEnd];
   answered: [question: number, answer: unknown];
 }
 

@@ -220,8 +220,11 @@ export interface ShellWebViews {
 }
 
 export interface Shell {
-  /** Why no window can be opened any more: the browser has ended without being told to, or never came. */
-  lost: Promise<Failure>;
+  /**
+   * Why no window can be opened any more: the browser has ended without being told to, or never came. Nothing when the
+   * desktop's session has ended, or the display.
+   */
+  lost: Promise<Failure | undefined>;
   /** Displays are known from now on. The port is there in trials only. */
   ready: Promise<{ debuggingPort: number | undefined }>;
   /** Hidden until it is shown. */

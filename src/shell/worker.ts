@@ -42,8 +42,8 @@ const system = await WindowSystem.connect({
 });
 
 const { devtools } = browser;
-browser.exited.then(() => {
-  report("browserEnded");
+browser.exited.then((end) => {
+  report("browserEnded", end);
   process.exit();
 });
 
