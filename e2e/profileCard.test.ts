@@ -69,7 +69,10 @@ test("by keys alone a colleague gets another name, which all places take, and a 
   await page.keyboard.press("Enter");
   await card.getByLabel("备注名").and(page.locator(":focus")).waitFor();
   await page.keyboard.type("老陈");
-  // What is written neither goes with a click elsewhere nor with a failure.
+  // What is written neither goes with Escape, nor with a click elsewhere, nor with a failure.
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "继续编辑" }).press("Enter");
+  await card.getByLabel("备注名").and(page.locator(":focus")).waitFor();
   await page.mouse.click(600, 690);
   await ask(page, "debug/disturb", { command: "profile/changeColleagueRemark", code: 1, times: 1 });
   await card.getByLabel("备注名").press("Enter");
