@@ -43,7 +43,7 @@ test("bounds are stored as host and browser windows read them, and never those o
     await windowTool.saveWinBounds("mainWinSize", given);
     await windowTool.setWinBounds("browserWinSize", given);
   }
-  expect(stored.mainWinSize).toEqual({ winX: 1, winY: 2, width: 3, height: 4 });
+  expect(stored.mainWinSize).toEqual({ winX: 1, winY: 2, width: 3, height: 4, isMaximized: false });
   expect(await windowTool.getWinBounds("browserWinSize")).toEqual(bounds);
 });
 

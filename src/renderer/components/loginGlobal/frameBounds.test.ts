@@ -6,7 +6,7 @@ import { ownWindow } from "../topBar/ownWindow.ts";
 import { noteFrameBounds } from "./frameBounds.ts";
 
 vi.mock("../../../bridge/pageHelpers.ts");
-vi.mock("../panes/windowRoom.ts");
+vi.mock("../panes/windowRoom.ts", () => ({ ownBounds: vi.fn() }));
 
 const chosen = { x: 280, y: 90, width: 1000, height: 710 };
 const screen = { x: 0, y: 0, width: 1920, height: 1080 };
