@@ -305,21 +305,30 @@ test("keys for bold text change nothing", async () => {
   await eventually(async () => expect((await lastTexts(page, 1))[0]).toBe("onetwothree"));
 });
 
-test("after a click among the messages, letters and what is pasted go to the text box, other keys do not", async () => {
+test("after a click among the messages one writes in the text box from the first letter on; the messages keep their keys", async () => {
   const { page } = await signedIn();
   const box = await open(page, "陈志远");
   await hasKeys(page);
-  const isFocused = () => box.evaluate((box) => box.matches(":focus"));
+  const hasBoxKeys = () =>
+    eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
+  const place = () => page.getByRole("log").evaluate((list) => list.scrollTop);
   await press("a");
-  const said = bubbles(page).filter({ hasText: "Great, see you there." }).last();
+  const said = bubbles(page).filter({ hasText: "Great, see you there." });
   await said.click();
-  await press("Control+c", "PageUp", "Shift");
-  expect(await isFocused()).toBe(false);
-  await press("b");
-  await eventually(async () => expect(await textIn(page)).toBe("ab"));
+  await hasBoxKeys();
+  // An input method begins its word only in a field that has the keys before.
+  await (await compose(page, "ni hao")).finish("你好");
+  expect(await textIn(page)).toBe("a你好");
+
   await said.click();
-  await press("Control+v");
-  await eventually(async () => expect(await textIn(page)).toBe("abGreat, see you there."));
+  await hasBoxKeys();
+  const end = await place();
+  await press("PageUp");
+  await eventually(async () => expect(await place()).toBeLessThan(end));
+  await press("Control+c");
+  await hasBoxKeys();
+  await press("b", "Control+v");
+  await eventually(async () => expect(await textIn(page)).toBe("a你好bGreat, see you there."));
 });
 
 test("keys go by whole characters and embeds, and send as the person has chosen", async () => {

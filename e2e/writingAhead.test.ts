@@ -16,8 +16,8 @@ const SLOW_MS = 1500;
 const openSlowly = (page: Page) =>
   ask(page, "debug/disturb", { command: "conversation/createConversation", delayMs: SLOW_MS });
 
-/** The chat is asked for, which takes a moment of its own on a busy machine. */
-const keysAreHeld = (page: Page) => page.locator("textarea:focus").waitFor();
+const findSlowly = (page: Page) =>
+  ask(page, "debug/disturb", { command: "conversation/searchUserAndConver", delayMs: SLOW_MS });
 
 async function lookForZhou(page: Page): Promise<void> {
   await page.getByRole("combobox", { name: "搜索" }).click();
@@ -35,7 +35,14 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
       await lookForZhou(page);
       await openSlowly(page);
       await press("Enter");
-      await keysAreHeld(page);
+    },
+  ],
+  [
+    "the search, quicker than its answer",
+    async (page) => {
+      await findSlowly(page);
+      await page.getByRole("combobox", { name: "搜索" }).click();
+      await press(..."zhouruo", "Enter");
     },
   ],
   [
@@ -45,7 +52,6 @@ test.each<[string, (page: Page, id: ConversationId) => Promise<unknown>]>([
       await lookForZhou(page);
       await openSlowly(page);
       await press("Enter");
-      await keysAreHeld(page);
     },
   ],
   [
@@ -89,7 +95,6 @@ test("a word in the making comes along; what somebody has chosen since stays ope
   await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
-  await keysAreHeld(page);
   await page.keyboard.type("1\n2"); // sent unseen, it could go astray
   const word = await compose(page, "ni hao");
   await isOpen(page, "周若彤");
@@ -102,7 +107,6 @@ test("a word in the making comes along; what somebody has chosen since stays ope
   await lookForZhou(page);
   await openSlowly(page);
   await page.keyboard.press("Enter");
-  await keysAreHeld(page);
   await page.keyboard.type("不");
   await rowOf(page, "平台迁移专项组").click();
   await page.keyboard.type("给大家");

@@ -79,8 +79,12 @@ function handOver(): void {
 function giveBack(): void {
   take = undefined;
   const isFocused = document.activeElement === field;
+  const written = field?.value;
   dropField();
-  if (isFocused && cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
+  if (!isFocused || !(cameFrom instanceof HTMLElement)) return;
+  cameFrom.focus({ preventScroll: true });
+  // Somebody looks for something else than a chat, and has written on.
+  if (written && cameFrom instanceof HTMLInputElement) document.execCommand("insertText", false, written);
 }
 
 function dropField(): void {

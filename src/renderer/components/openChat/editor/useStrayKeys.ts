@@ -1,19 +1,94 @@
 import { onScopeDispose } from "vue";
+import { isForInputMethod } from "../../../lib/keyboard.ts";
+import { topDialog } from "../../../lib/topLayer.ts";
+
+const MESSAGES = "[role=log]";
+/** They scroll the messages, open what is picked there, or lead on from there. */
+const KEYS_OF_MESSAGES = new Set([" ", "Enter", "Tab", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"]);
+/** Alone they mean nothing yet, or ask for a menu. */
+const SILENT_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "ContextMenu"]);
 
 /**
- * After a click among the messages, letters and what is pasted are still meant for the text box. All other keys belong to
- * the messages: they scroll, copy and open them.
+ * After a click among the messages, what one writes is still meant for the text box. That gets the keys with the end of
+ * the click: an input method misses a letter that only leads there. Keys that the messages have a use for go back to them.
  */
 export function useStrayKeys(isInSight: () => boolean, focus: () => void): void {
-  function pressed(event: KeyboardEvent): void {
+  let clicked: HTMLElement | null = null;
+  /** The messages, as long as nothing has been written since the click. */
+  let lender: HTMLElement | undefined;
+  let borrower: HTMLElement | undefined;
+
+  function mousePressed({ target }: MouseEvent): void {
+    lender = undefined;
+    clicked = target instanceof Element ? target.closest<HTMLElement>(MESSAGES) : null;
+  }
+
+  /** Selected text and buttons keep the keys. */
+  function lend(messages: HTMLElement): void {
+    if (!isInSight() || topDialog() || getSelection()?.isCollapsed === false) return;
+    if (document.activeElement !== messages && !isTextBox(document.activeElement)) return;
+    lender = messages;
+    focus();
+  }
+
+  function mouseReleased(): void {
+    const messages = clicked;
+    clicked = null;
+    if (messages) setTimeout(() => lend(messages)); // after the click, which picks
+  }
+
+  function handBack(event: Event, messages: HTMLElement, again: Event): void {
+    lender = undefined;
+    getSelection()?.removeAllRanges();
+    messages.focus({ preventScroll: true, focusVisible: false });
+    event.stopPropagation();
+    // What the browser does by itself, it does where the focus is by now.
+    if (!messages.dispatchEvent(again)) event.preventDefault();
+  }
+
+  function keyPressed(event: KeyboardEvent): void {
+    if (!lender || SILENT_KEYS.has(event.key)) return;
+    if (!isForInputMethod(event) && isTextBox(event.target) && isOfMessages(event)) {
+      borrower = lender;
+      handBack(event, lender, new KeyboardEvent(event.type, event));
+    } else lender = undefined;
+  }
+
+  function keyReleased(): void {
+    if (borrower && document.activeElement === borrower) lend(borrower);
+    borrower = undefined;
+  }
+
+  function menuWanted(event: MouseEvent): void {
+    if (lender && isTextBox(event.target)) handBack(event, lender, new MouseEvent(event.type, event));
+  }
+
+  /** Who came to the messages by keys, or has selected text there. */
+  function pressedElsewhere(event: KeyboardEvent): void {
     if (event.defaultPrevented || !writes(event) || !isInSight()) return;
     const { target } = event;
-    const isFree = target === document.body || (target instanceof Element && target.closest("[role=log]") !== null);
+    const isFree = target === document.body || (target instanceof Element && target.closest(MESSAGES) !== null);
     // The browser gives the letter to whatever has the focus by then.
     if (isFree && !(target as Element).matches("input, textarea, [contenteditable]")) focus();
   }
-  addEventListener("keydown", pressed);
-  onScopeDispose(() => removeEventListener("keydown", pressed));
+
+  const listening = new AbortController();
+  const first = { capture: true, signal: listening.signal };
+  addEventListener("mousedown", mousePressed, first);
+  addEventListener("mouseup", mouseReleased, first);
+  addEventListener("keydown", keyPressed, first);
+  addEventListener("keyup", keyReleased, first);
+  addEventListener("contextmenu", menuWanted, first);
+  addEventListener("keydown", pressedElsewhere, { signal: listening.signal });
+  onScopeDispose(() => listening.abort());
+}
+
+const isTextBox = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.matches("[role=textbox][aria-multiline]");
+
+function isOfMessages({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  if (altKey || metaKey) return false;
+  return ctrlKey ? key.toLowerCase() === "c" : KEYS_OF_MESSAGES.has(key);
 }
 
 function writes({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
