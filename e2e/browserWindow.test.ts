@@ -3,12 +3,12 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { WatermarkScene } from "../src/common/codes/organisation.ts";
 import { contentWritten } from "../src/engine/message/written.ts";
-import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, takeScreenshot } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { click, drag, press } from "./input.ts";
-import { signOut } from "./signIn.ts";
+import { dialogPage, signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
 import { read } from "./written.ts";
 
@@ -20,6 +20,10 @@ const page = (title: string, content = "") => `<title>${title}</title><style>* {
 /** Says to its site that it is clicked, and what is typed. It fills the upper part of the page. */
 const FIELD = `<textarea style="width: 100%; height: 200px" onclick="fetch('/clicked')"
   oninput="fetch('/typed', { method: 'POST', body: value })"></textarea>`;
+
+/** Has its person asked before what they have typed goes. */
+const ASKING_FIELD = `${FIELD}<script>
+  onbeforeunload = (event) => document.querySelector("textarea").value && event.preventDefault();</script>`;
 
 /** A chat with links to these pages, named like their paths. */
 async function withLinks({ origin }: Site, ...paths: string[]) {
@@ -129,8 +133,7 @@ test("a form goes out again only when its person says so", async () => {
 });
 
 test("a page with something to lose has its person asked, however they close it", async () => {
-  const asks = `<script>onbeforeunload = (event) => document.querySelector("textarea").value && event.preventDefault()</script>`;
-  const docs = await site({ "/a": page("A", FIELD + asks), "/b": page("B"), "/clicked": "", "/typed": "" });
+  const docs = await site({ "/a": page("A", ASKING_FIELD), "/b": page("B"), "/clicked": "", "/typed": "" });
   const { app, open } = await withLinks(docs, "/a", "/b");
   await open(0);
   const window = await eventually(() => pageOf(app, "/a"));
@@ -152,6 +155,35 @@ test("a page with something to lose has its person asked, however they close it"
   await askToClose((await theWindow("/a")).id);
   await answer("确定");
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
+});
+
+test("whoever quits or signs out is asked for pages that have something to lose", async () => {
+  const docs = await site({ "/a": page("Order", ASKING_FIELD), "/clicked": "", "/typed": "" });
+  const { app, page: main, open } = await withLinks(docs, "/a");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await clickField(window, docs);
+  await press("x");
+  await expect.poll(() => docs.asked).toContain("POST /typed x");
+  const question = async () => {
+    const dialog = await dialogPage(app);
+    await dialog.getByText("网页“Order”中填写的内容可能尚未保存").waitFor();
+    await hasKeys(dialog);
+    return dialog;
+  };
+
+  await main.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
+  await hasKeys(main);
+  await press("Control+q");
+  await question();
+  await press("Enter");
+  await clickField(window, docs);
+  await press("y");
+  await expect.poll(() => docs.asked).toContain("POST /typed xy");
+
+  await signOut(main);
+  await (await question()).getByRole("button", { name: "放弃内容" }).click();
+  await main.locator("#accountInput").waitFor();
 });
 
 test("a window is stretched at its edge, where a page lies", async () => {

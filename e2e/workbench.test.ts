@@ -9,11 +9,13 @@ import { type Organisation, openOrganisation } from "../src/engine/data/organisa
 import { organisationIn } from "./app.ts";
 import { pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose } from "./desktop.ts";
+import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab as entry } from "./frame.ts";
 import { click, doubleClick, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
+import { talkingSite } from "./talkingSite.ts";
 import { type Site, site } from "./webSite.ts";
 
 /** Applications named like the paths of their pages. Those without a path are used through their chats. */
@@ -167,6 +169,23 @@ test("a workbench moves into a window of its own and comes back as it was, whoev
   await tab(page, "/a").click();
   await type(page, "z", apps, "xyz");
   expect(apps.asked.filter((path) => path.includes("/a"))).toHaveLength(1); // neither left nor loaded again
+});
+
+test("a page that still waits for the client when its window closes hears that it has failed, and goes on", async () => {
+  const talking = await talkingSite();
+  const { app, page } = await signedIn({ change: withApps(talking, "/a") });
+  await entry(page, "工作台").click();
+  await openApp(page, "/a");
+  await page.getByRole("button", { name: "在独立窗口打开" }).first().click();
+  const window = await eventually(() => pageOf(app, "/a"));
+  await window.getByRole("button", { name: "退出独立窗口" }).waitFor();
+  await ask(page, "debug/disturb", { command: "workbench/exchangeSt", silent: true });
+  const answer = talking.run("/a", `call("exchangeST", {})`);
+  await expect.poll(() => callsOf(page, "workbench/exchangeSt")).toHaveLength(1);
+  await window.getByRole("button", { name: "退出独立窗口" }).click();
+  expect(await answer).toEqual({ err_msg: "exchangeST:fail" });
+  await expect.poll(titles).toEqual(["Kelvo"]);
+  expect(await talking.run("/a", `call("checkJsApi", { jsApiList: [] })`)).toMatchObject({ err_msg: "checkJsApi:ok" });
 });
 
 test("a site that is silent holds nothing up, and an application that is taken away leaves the workbench", async () => {

@@ -88,7 +88,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   });
   const windows = serveWindows({ shell, table, bridge, settings, keepsReserve: options.keepsReserve });
   serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
-  const mayLeave = serveUnsavedWork(table, windows.ask);
+  const mayLeave = serveUnsavedWork(table, windows.ask, shell.webViews);
   const quitUnlessRefused = async () => {
     if (await mayLeave()) quitApp();
   };

@@ -1,22 +1,25 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { DialogResult } from "../bridge/dialog.ts";
+import type { UnsavedPage } from "../shell/types.ts";
 import { type FakeWindow, fakeWindow } from "./fakeShell.ts";
 import { createRequestTable } from "./requestTable.ts";
 import { serveUnsavedWork } from "./unsavedWork.ts";
 
 let windows: FakeWindow[];
+let pages: UnsavedPage[];
 let answers: (DialogResult | undefined)[];
 const ask = vi.fn(async () => answers.shift());
 
 function serve() {
   const table = createRequestTable();
-  const mayLeave = serveUnsavedWork(table, ask);
+  const mayLeave = serveUnsavedWork(table, ask, { unsaved: async () => pages });
   const tell = (window: FakeWindow, has: boolean) => table.message({ window, kind: "own" }, "hasUnsaved", [has]);
   return { mayLeave, tell };
 }
 
 beforeEach(() => {
   windows = [fakeWindow(1), fakeWindow(2)];
+  pages = [];
   ask.mockClear();
 });
 
@@ -30,6 +33,12 @@ test.each([
   ["a window that closes during its question", () => {}, [undefined, discard], true],
   ["a window that hangs", () => Object.assign(windows[0]!, { hangs: true }), [discard], true],
   ["a window that has closed", () => windows[0]!.destroy(), [discard], true],
+  [
+    "a web page that has something to lose too",
+    () => pages.push({ window: windows[1]!, title: "Order" }),
+    [discard, discard, stay],
+    false,
+  ],
   ["a page that was loaded anew", () => windows[0]!.happen("dom-ready"), [discard], true],
 ])("leaving with %s", async (_, happens, given, expected) => {
   const { mayLeave, tell } = serve();

@@ -1,19 +1,24 @@
 import { i18n } from "../common/translator.ts";
-import type { ShellWindow } from "../shell/types.ts";
+import type { ShellWebViews, ShellWindow } from "../shell/types.ts";
 import type { AskInWindow } from "./dialogWindow.ts";
 import type { RequestTable } from "./requestTable.ts";
 
 /** What stands in a page that hangs for longer cannot be saved any more. */
 const HANGS_AFTER_MS = 2000;
 const DISCARDS = 0;
+const LONGEST_TITLE = 40;
 
 export type MayLeave = () => Promise<boolean>;
 
 /**
- * Pages say when something stands in them that nothing keeps. Whatever a person does to end the client or the session
+ * Pages say when something stands in them that nothing keeps, and foreign ones are asked. Whatever a person does to end the client or the session
  * asks first, before each of these windows. Answers whether they agree.
  */
-export function serveUnsavedWork(table: RequestTable, ask: AskInWindow): MayLeave {
+export function serveUnsavedWork(
+  table: RequestTable,
+  ask: AskInWindow,
+  webViews: Pick<ShellWebViews, "unsaved">,
+): MayLeave {
   const holders = new Set<ShellWindow>();
   const known = new WeakSet<ShellWindow>();
   let asking: Promise<boolean> | undefined;
@@ -26,18 +31,23 @@ export function serveUnsavedWork(table: RequestTable, ask: AskInWindow): MayLeav
     window.on("dom-ready", forget); // it has been loaded anew
   }
 
+  async function agrees(window: ShellWindow, message: string): Promise<boolean> {
+    window.present();
+    const buttons = [i18n.t("放弃内容"), i18n.t("继续编辑")];
+    const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons });
+    // Without an answer the window has gone meanwhile, and with it what was to be lost.
+    return !answer || ("index" in answer && answer.index === DISCARDS);
+  }
+
   async function askAll(): Promise<boolean> {
     for (const window of holders) {
       if (!(await window.isResponding(HANGS_AFTER_MS))) continue;
-      window.present();
-      const answer = await ask(window, {
-        type: "warning",
-        title: i18n.t("提示"),
-        message: i18n.t("这里有尚未保存的内容，离开后将丢失。"),
-        buttons: [i18n.t("放弃内容"), i18n.t("继续编辑")],
-      });
-      // Without an answer the window has gone meanwhile, and with it what was to be lost.
-      if (answer && !("index" in answer && answer.index === DISCARDS)) return false;
+      if (!(await agrees(window, i18n.t("这里有尚未保存的内容，离开后将丢失。")))) return false;
+    }
+    for (const { window, title } of await webViews.unsaved()) {
+      // Another page may lie over it.
+      const a = title.length > LONGEST_TITLE ? `${title.slice(0, LONGEST_TITLE)}…` : title;
+      if (!(await agrees(window, i18n.t("网页“{a}”中填写的内容可能尚未保存，离开后将丢失。", { a })))) return false;
     }
     return true;
   }

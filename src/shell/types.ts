@@ -200,9 +200,16 @@ export interface ShellDialogs {
 }
 
 /** Foreign pages inside our windows, shown by a browser of their own. */
+export interface UnsavedPage {
+  window: ShellWindow;
+  title: string;
+}
+
 export interface ShellWebViews {
   open(window: ShellWindow, options: WebViewOptions): Promise<WebViewId>;
   place(window: ShellWindow, view: WebViewId, place: WebViewPlace): void;
+  /** Pages that somebody has written in, and that want them asked before they go. */
+  unsaved(): Promise<UnsavedPage[]>;
   /** Fails for a view of another window. */
   operate(window: ShellWindow, view: WebViewId, operation: AnyWebViewOperation): Promise<unknown>;
   /** From now on what happens to the view is kept for whoever takes it. */

@@ -9,6 +9,7 @@ import { openBrowser, openWorkbench } from "../lib/browserWindows.ts";
 import { t } from "../lib/translator.ts";
 import { useWorkbench } from "./modules/Workbench.ts";
 import { openPageOf, type TabPlace } from "./openPages.ts";
+import { failUnanswered } from "./unanswered.ts";
 
 /** Moves a tab into a window of its own. It stays where it is when there are too many windows. */
 export async function openBrowserWithTag({ tag, workbench }: TabPlace): Promise<void> {
@@ -74,6 +75,7 @@ export async function closeBrowserWindow(workbench: WorkbenchType): Promise<void
 
 /** Nobody is asked. */
 function closeAtOnce(): void {
+  failUnanswered();
   ipcSend("decidesClosing", false);
   ipcCloseCurrentWindow();
 }

@@ -220,6 +220,13 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       for (const [state, event] of missed) window.send("webViewEvent", id, state, event);
       return view?.state;
     },
+    async unsaved() {
+      const found = [...views].map(async ([id, { window, opened, state }]) => {
+        const asksToStay = opened && state.url && (await ask("operate", id, ["asksToStay"]).catch(() => false));
+        return asksToStay ? [{ window, title: state.title }] : [];
+      });
+      return (await Promise.all(found)).flat();
+    },
     async operate(window, id, operation) {
       const [name] = operation;
       // What a page has asked for before it moved is answered from where it was.

@@ -1,5 +1,6 @@
 import type { WebFrameMessage, WebPageRights } from "../../../../bridge/webView.ts";
 import { warn } from "../../../lib/log.ts";
+import { awaitAnswer } from "../../../store/unanswered.ts";
 import { createAgents } from "./agents.ts";
 import { failed, type ScriptAnswer, type ScriptApi, type ScriptCall, type ScriptHost } from "./api.ts";
 import { limitAttention } from "./attention.ts";
@@ -73,9 +74,13 @@ export function createScriptApi(surroundings: Omit<ScriptHost, "agents">) {
         case "contextmenu":
           showEditMenu(menuItems, (role) => host.view()?.edit(role));
           break;
-        case "invoke":
-          serve(false, call, (given) => send({ cmdName: "invokeEnd", invokeSeq, invokeResult: resultOf(name, given) }));
+        case "invoke": {
+          const answer = (given: ScriptAnswer) =>
+            send({ cmdName: "invokeEnd", invokeSeq, invokeResult: resultOf(name, given) });
+          const served = awaitAnswer(() => answer(failed()));
+          serve(false, call, answer).finally(served);
           break;
+        }
         case "on":
           if (isPage && Object.hasOwn(scriptApis, name)) wishes.set(name, message);
           serve(true, call, (given) => send({ cmdName: "onEnd", onSeq, onResult: resultOf(name, given) }));
