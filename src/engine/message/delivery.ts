@@ -8,6 +8,7 @@ import type { Context } from "../context.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import { warnOfTrouble } from "../warnings.ts";
+import { commitIfAllowed } from "./allowing.ts";
 import { answerSoon } from "./colleagues.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { Cancelled } from "./moving.ts";
@@ -98,7 +99,7 @@ async function finish(context: Context, { id, room, content, before, isAccepted,
     if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
     const sent = needsUpload(content) ? await uploaded(context, id, content, { signal, isAccepted }) : content;
     await before;
-    organisation.commit((change) => {
+    commitIfAllowed(context, conversationOf(room), (change) => {
       // It arrives now, whatever was said since it was begun.
       const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
       const arrived = change.row<Indexed>`

@@ -8,7 +8,7 @@ import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
-const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
+const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
 const SIZE = 6 * 1024 * 1024;
 let lin: Client;
 let chen: Client;
@@ -75,6 +75,42 @@ test("what comes a second time under its sender's name for it is answered, not s
   const found = async (client: Client) =>
     (await client.ask("message/findSent", { clientIds: ["mine", "failed", "other"] })).data.clientIds.sort();
   expect([await found(lin), await found(chen)]).toEqual([["failed", "mine"], []]);
+});
+
+test.each<[string, (id: ConversationId) => Promise<{ code: number }>, string | undefined]>([
+  [
+    "was removed",
+    (id) => chen.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [LIN] }),
+    undefined,
+  ],
+  [
+    "belonged to a group that is gone",
+    (id) => chen.ask("conversation/dismissGroupConversation", { conversationId: id }),
+    undefined,
+  ],
+  [
+    "was muted",
+    (id) => chen.ask("conversation/changeConversationGag", { conversationId: id, isOpen: true }),
+    "群主或群管理员已开启“全员禁言”",
+  ],
+])("a file does not arrive when its sender %s meanwhile, and says so", async (_, act, line) => {
+  const created = await chen.ask("conversation/createConversation", { userIds: [LIN, ZHOU], conversationName: "" });
+  const group = created.data.conversationId;
+  const read = async (client: Client) => {
+    const page = { conversationId: group, count: 9, firstMessageId: "0", isNew: false } as const;
+    return (await client.ask("message/getConversationMessages", page)).data.messages;
+  };
+  const path = join(organisation.folder, "大.bin");
+  writeFileSync(path, Buffer.alloc(20 * SIZE));
+  const file = { name: "大.bin", size: 20 * SIZE, path };
+  const { messageId } = (await lin.ask("message/sendMessage", { conversationId: group, file })).data;
+  expect((await act(group)).code).toBe(0);
+
+  const failed = { messageId, sendStatus: "sendFail" };
+  await vi.waitFor(() => expect(lin.heard("message/sendFailed").at(-1)?.messages).toMatchObject([failed]), 30_000);
+  expect(await read(lin)).toContainEqual(expect.objectContaining(failed));
+  if (line) expect(await read(lin)).toContainEqual(expect.objectContaining({ controlContent: line }));
+  expect((await read(chen)).map((message) => message.messageId)).not.toContain(messageId);
 });
 
 test("a folder arrives packed, without what its links lead to", async () => {

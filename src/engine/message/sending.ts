@@ -1,7 +1,6 @@
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
-import type { MessageContent } from "../../bridge/message.ts";
-import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { MessageFlag } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
 import { organisationTime, warnOfSlowClock } from "../clock.ts";
@@ -11,6 +10,7 @@ import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
+import { commitIfAllowed } from "./allowing.ts";
 import { checked, malformed, type StoredContent } from "./checking.ts";
 import {
   cancelDelivery,
@@ -21,7 +21,7 @@ import {
   unmarkedFailures,
 } from "./delivery.ts";
 import { contentOf } from "./outgoing.ts";
-import { type Post, post, postChecked } from "./posting.ts";
+import { type Post, postChecked } from "./posting.ts";
 import { withWords } from "./stickerPackages.ts";
 import { needsUpload } from "./uploading.ts";
 import { hasSensitiveWords } from "./words.ts";
@@ -117,10 +117,9 @@ export function send(
     ...(isContainSensitiveWords && { isContainSensitiveWords }),
   };
   const room = roomOf(conversationId, me);
-  refuseAloud(context, conversationId);
   warnOfSlowClock(context);
   const waits = needsUpload(content) || hasDeliveryAhead(room) || isContainSensitiveWords;
-  const id = organisation.commit((change) => {
+  const id = commitIfAllowed(context, conversationId, (change) => {
     const state = waits ? "sending" : "sent";
     const added = postChecked(change, { room, sender: me, content, state, ...more, session: session.fingerprint });
     change.run`DELETE FROM typing WHERE room = ${room} AND person = ${me}`;
@@ -133,28 +132,6 @@ export function send(
     letColleaguesAnswer(context, room, content);
   }
   return id;
-}
-
-/** Whoever is muted also gets a line in the chat: pages give the text back to its writer when they see it. */
-function refuseAloud(context: Context, conversationId: ConversationId): void {
-  const { organisation, me } = context;
-  const objection = objectionTo(organisation, me, conversationId);
-  if (!objection) return;
-  const { contentType, controlContent, isMuted } = objection;
-  const isLine = isMuted || contentType !== ContentType.kContentTextControl;
-  if (isLine) {
-    organisation.commit((change) => {
-      const room = roomOf(conversationId, me);
-      const line: MessageContent =
-        contentType === ContentType.kContentTextControl
-          ? { contentType, controlContent, controlType: 0, linkText: "", extraContent: "" }
-          : { contentType, controlContent };
-      // From nobody's session: it comes like a message from the group.
-      post(change, { room, sender: me, reader: me, content: line, session: undefined });
-      tellRoom(change, room, { only: [me] });
-    });
-  }
-  throw new Refusal(FAILED, controlContent, {}, { isTold: isLine });
 }
 
 function refuseToWrite(change: Change, { me }: Context, conversationId: ConversationId): void {
