@@ -228,3 +228,17 @@ test("who reads while the list of readers is open moves over; the others can be 
   await page.getByRole("option", { selected: true }).filter({ hasNotText: "回执" }).waitFor();
   expect(await callsOf(page, "conversation/createConversation")).toHaveLength(2);
 });
+
+test("what was said today becomes yesterday's in a chat that stays open", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const time = messages(page)
+    .getByText(/[上下]午 \d\d:\d\d$/)
+    .last();
+  await time.waitFor();
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 24 * 3_600_000;
+  });
+  await expect.poll(() => time.innerText()).toMatch(/^(昨天|星期.) /); // just after midnight it was yesterday's already
+});

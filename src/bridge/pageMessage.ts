@@ -54,7 +54,8 @@ export interface PageMessage extends MessageFields, AnyContent {
   mentions?: { userId: UserId | "0"; from: number; to: number }[];
   originalStr?: string;
   sendTimeStr?: string;
-  sendTimeTrans?: string;
+  /** Somebody was silent before it. */
+  showsTime?: boolean;
   searchTags?: SearchTags;
   isReadMode?: boolean;
   isEnterNeedReadMode?: boolean;

@@ -6,7 +6,6 @@ import { createTemplateMessage, getMsgUniqid } from "../../../lib/message/record
 import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
 import { isOutdated } from "../../../lib/messageTool/processing.ts";
 import { followSilence } from "../../../lib/messageTool/sendTimes.ts";
-import { getTimeStringAuto } from "../../../lib/times.ts";
 
 /** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
 export type MessageEntry = Readonly<TemplateMessage>;
@@ -112,6 +111,6 @@ function withTimes(messages: PageMessage[], list: readonly MessageEntry[], side:
   const marks = followSilence(messages, list, side);
   return messages.map((message, at) => ({
     ...message,
-    sendTimeTrans: marks[at] && !isLocalNotice(message) ? getTimeStringAuto(message.sendTime * 1000, true) : "",
+    showsTime: marks[at] && !isLocalNotice(message),
   }));
 }
