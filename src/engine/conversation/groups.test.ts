@@ -468,3 +468,30 @@ test("a line about an event has the name that its person has now", async () => {
   file.close();
   expect(await line()).toBe("林小雨修改群名为“割接 {name}”");
 });
+
+test.each<[string, (id: ConversationId) => Promise<{ code: number }>]>([
+  ["was removed", (id) => lin.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [ZHOU] })],
+  ["had left", (id) => zhou.ask("conversation/exitGroupConversation", { conversationId: id })],
+])("whoever %s and is taken back has what was said before, and not what was said meanwhile", async (_, leave) => {
+  const id = await createGroup();
+  const say = async (client: Client, content: string) =>
+    (await client.ask("message/sendMessage", { conversationId: id, texts: [{ type: "text", content }] })).data
+      .messageId;
+  const seenBy = async (client: Client) => {
+    const page = { conversationId: id, count: 50, firstMessageId: "0", isNew: false } as const;
+    const { messages } = (await client.ask("message/getConversationMessages", page)).data;
+    return messages.flatMap((message) => ("richMessage" in message ? [message.messageId] : [])).reverse();
+  };
+  const before = [await say(lin, "之前"), await say(zhou, "自己的话")];
+  for (const word of ["第一次", "第二次"]) {
+    await leave(id);
+    const missed = await say(lin, word);
+    await lin.ask("conversation/addConversationMembers", { conversationId: id, userIds: [ZHOU] });
+    before.push(await say(lin, "之后"));
+
+    expect(await seenBy(zhou)).toEqual(before);
+    expect((await read(zhou, id)).unreadCount).toBe(1);
+    const { data } = await lin.ask("message/getConfirmMessageUnreadUsers", { messageId: missed });
+    expect(data.userIdList).toEqual([CHEN]);
+  }
+});

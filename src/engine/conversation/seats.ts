@@ -6,18 +6,29 @@ import type { Change } from "../data/organisation.ts";
 import { newestNumber } from "../message/posting.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
 
-/** People see what is said from now on, also when they were here before. */
+/** People see what is said from now on. Whoever was here before also has what they had then. */
 export function seatPeople(change: Writer, room: RoomId, userIds: readonly UserId[]): void {
   const now = newestNumber(change);
+  hideWhatWasMissed(change, room, userIds, now);
   const { place } = change.row<{ place: number }>`
     SELECT coalesce(max(place), 0) AS place FROM seats WHERE room = ${room} AND is_member`!;
   change.run`
     INSERT INTO seats (person, room, place, after, read_to, marks_seen_to)
     SELECT value, ${room}, ${place} + 1 + key, ${now}, ${now}, ${now} FROM json_each(${JSON.stringify(userIds)}) WHERE true
-    ON CONFLICT DO UPDATE SET place = excluded.place, after = ${now}, read_to = ${now}, marks_seen_to = ${now},
+    ON CONFLICT DO UPDATE SET place = excluded.place, read_to = ${now}, marks_seen_to = ${now},
       until = ${Number.MAX_SAFE_INTEGER}, is_member = 1, left_by_self = 0, removed_at = NULL, is_admin = 0, gag = 0,
       nick_name = '', is_marked_unread = 0
       WHERE NOT is_member`;
+}
+
+/** What was said between leaving and coming back was not meant for these people. What is still being sent arrives later. */
+function hideWhatWasMissed(change: Writer, room: RoomId, userIds: readonly UserId[], now: number): void {
+  change.run`
+    INSERT INTO marks (person, message, is_deleted, was_away)
+    SELECT person, number, 1, 1 FROM seats JOIN messages ON messages.room = seats.room AND number > until AND number <= ${now}
+    WHERE seats.room = ${room} AND NOT is_member AND state = 'sent' AND reader IN ('', person)
+      AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))
+    ON CONFLICT DO UPDATE SET is_deleted = 1, was_away = 1`;
 }
 
 /** Whoever leaves keeps what was said until now. */

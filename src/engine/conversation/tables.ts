@@ -116,3 +116,6 @@ export const clientIdColumn = `
   UPDATE messages SET client_id = coalesce(CASE WHEN json_valid(content) THEN content ->> 'clientId' END, '')
     WHERE instr(content, '"clientId"');
   CREATE INDEX messages_by_client ON messages (sender, client_id) WHERE client_id <> '';`;
+
+/** Said while this person did not belong to the group. */
+export const absenceColumn = "ALTER TABLE marks ADD COLUMN was_away INTEGER NOT NULL DEFAULT 0";

@@ -1,7 +1,7 @@
 import { documentTables } from "../calls/documents/tables.ts";
 import { callTables } from "../calls/tables.ts";
 import { addConversations } from "../conversation/sample.ts";
-import { clientIdColumn, conversationTables } from "../conversation/tables.ts";
+import { absenceColumn, clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import { addSampleDrive } from "../drive/sample.ts";
 import { driveTables, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
@@ -102,6 +102,7 @@ const versions = [
   driveTables,
   addSampleDrive,
   unsavedTextTable,
+  absenceColumn,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -95,7 +95,7 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
       JOIN seats ON seats.room = messages.room AND number > seats.after AND number <= seats.until
       JOIN seats AS own ON own.person = ${me} AND own.room = messages.room AND number > own.after AND number <= own.until
       WHERE id = ${messageId} AND seats.person <> sender
-        AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND is_confirmed)
+        AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND (is_confirmed OR was_away))
       ORDER BY seats.place`;
     return { userIdList: people.map(({ person }) => person) };
   },
