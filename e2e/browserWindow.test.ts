@@ -172,8 +172,6 @@ test("whoever quits or signs out is asked for pages that have something to lose"
     return dialog;
   };
 
-  await main.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
-  await hasKeys(main);
   await press("Control+q");
   await question();
   await press("Enter");

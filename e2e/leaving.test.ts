@@ -38,8 +38,6 @@ test("a notice that somebody is writing is there again after they have quit", as
   await hasKeys(page);
   await press(..."tonight");
   await page.waitForFunction(() => document.querySelector("textarea")?.value === "tonight");
-  await main.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
-  await hasKeys(main);
   await press("Control+q");
   expect(await app.ended()).toBe(0);
 

@@ -86,7 +86,11 @@ export async function startClient(options: StartOptions, instance: Instance, she
     open_external: (_, { url, browser }) => openExternal(url, browser, allowedSchemes),
     get_desktop_session: () => process.env.GDMSESSION?.trim() ?? "",
   });
-  const windows = serveWindows({ shell, table, bridge, settings, keepsReserve: options.keepsReserve });
+  const windows = serveWindows({
+    ...{ shell, table, bridge, settings },
+    keepsReserve: options.keepsReserve,
+    quitUnlessRefused: () => quitUnlessRefused(),
+  });
   serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
   const mayLeave = serveUnsavedWork(table, windows.ask, shell.webViews);
   const quitUnlessRefused = async () => {

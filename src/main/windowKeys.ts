@@ -7,10 +7,11 @@ interface Surroundings {
   table: RequestTable;
   /** The window with a person's card: it closes by itself. */
   isCard(window: ShellWindow): boolean;
+  quitUnlessRefused(): void;
 }
 
 /** Keys that act on the window in which they are pressed. */
-export function serveWindowKeys({ table, isCard }: Surroundings): void {
+export function serveWindowKeys({ table, isCard, quitUnlessRefused }: Surroundings): void {
   let hidesMainWindow = true;
 
   function close(window: ShellWindow): void {
@@ -25,6 +26,7 @@ export function serveWindowKeys({ table, isCard }: Surroundings): void {
     close,
     reload: (window) => window.send("onReloadBrowserShortcuts"),
     reopenTab: (window) => window.send("onReOpenJustCloseWebviewTagShortcuts"),
+    quit: quitUnlessRefused,
   };
 
   table.listen({

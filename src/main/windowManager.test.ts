@@ -58,7 +58,8 @@ beforeEach(() => {
     load: async () => ({ lastLoginUserId: "1" as UserId, "1": kept }),
     setItem: async (key, value) => void Object.assign(kept, { [key]: value }),
   };
-  serveWindows({ shell, table, bridge: { addonInvoke, writeMainLog: () => {} }, settings, keepsReserve: true });
+  const bridge = { addonInvoke, writeMainLog: () => {} };
+  serveWindows({ shell, table, bridge, settings, keepsReserve: true, quitUnlessRefused: () => {} });
 });
 
 const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>

@@ -1,6 +1,6 @@
 import type { Bounds } from "../bridge/geometry.ts";
 import { WindowType } from "../common/windowConfig.ts";
-import type { Shell } from "../shell/types.ts";
+import type { Shell, ShellWindow } from "../shell/types.ts";
 import { serveAuthorisations } from "./authorisation.ts";
 import { createBrowserWindows } from "./browserWindows.ts";
 import { runCallSpec, unwrapIpcFunctions } from "./callSpec.ts";
@@ -30,12 +30,13 @@ interface Surroundings {
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
   settings: Pick<HostSettings, "load" | "setItem">;
   keepsReserve: boolean;
+  quitUnlessRefused(): void;
 }
 
 export type Windows = ReturnType<typeof serveWindows>;
 
 /** Serves pages that open, place and address windows. */
-export function serveWindows({ shell, table, bridge, settings, keepsReserve }: Surroundings) {
+export function serveWindows({ shell, table, bridge, settings, keepsReserve, quitUnlessRefused }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve });
@@ -43,7 +44,8 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve }: S
   const cards = createProfileWindowManager(manager, displays);
   const browsers = createBrowserWindows({ shell, manager, settings });
   serveWindowEvents(table);
-  serveWindowKeys({ table, isCard: ({ id }) => manager.windowOf(WindowType.profile)?.id === id });
+  const isCard = ({ id }: ShellWindow) => manager.windowOf(WindowType.profile)?.id === id;
+  serveWindowKeys({ table, isCard, quitUnlessRefused });
   serveRelays({ shell, table, factory, browsers });
   const ask = serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);

@@ -10,7 +10,12 @@ import { useSetting } from "./store/modules/Setting.ts";
 /** Where a menu bar would begin. */
 const MENU_PLACE = { x: 8, y: 8 };
 /** What else they would do in a browser is kept from them before any page is loaded. */
-const WINDOW_KEYS: Record<string, WindowKey> = { "Ctrl+w": "close", F5: "reload", "Ctrl+Shift+t": "reopenTab" };
+const WINDOW_KEYS: Record<string, WindowKey> = {
+  "Ctrl+w": "close",
+  F5: "reload",
+  "Ctrl+Shift+t": "reopenTab",
+  "Ctrl+q": "quit",
+};
 /** What lies over the page goes first, and by itself. Some pages stay open whatever is pressed. */
 const TAKES_ESCAPE = ":modal, :popover-open:not([role=status]), select:open, [data-takes-escape]";
 

@@ -31,6 +31,7 @@ const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   "Ctrl+W": "close",
   F5: "reload",
   "Ctrl+Shift+T": "reopenTab",
+  "Ctrl+Q": "quit",
   F6: "leave",
 };
 /** A key that is held is released and pressed again in the same moment. */
