@@ -1,7 +1,8 @@
 import { removeOldDocuments } from "./calls/documents/keeping.ts";
 import { keepRooms } from "./calls/upkeep.ts";
 import { moveMeetings } from "./meetings/taking.ts";
+import { writeFailuresSoon } from "./message/failures.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
 /** All that happens by itself when its time has come. */
-export const timedWorks: readonly TimedWork[] = [keepRooms, moveMeetings, removeOldDocuments];
+export const timedWorks: readonly TimedWork[] = [keepRooms, moveMeetings, removeOldDocuments, writeFailuresSoon];

@@ -1,9 +1,11 @@
-import { renameSync } from "node:fs";
+import { renameSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { UNREACHABLE } from "../answers.ts";
 import { createOrganisation } from "../testing/client.ts";
+import { openForReading } from "./database.ts";
 
 const conversationId = "S:20000001_20000002" as ConversationId;
 
@@ -48,6 +50,31 @@ test.each(Object.entries(troubles))(
     expect(await said()).toEqual(["第4条", "第1条"]);
   },
 );
+
+test("a file that could not arrive without a connection is read as failed, stays so, and can be sent again", async () => {
+  const organisation = createOrganisation();
+  onTestFinished(organisation.close);
+  const lin = await organisation.signedIn("linxiaoyu");
+  const path = join(organisation.folder, "大.bin");
+  const size = 50 * 1024 * 1024;
+  writeFileSync(path, Buffer.alloc(size));
+  const { data } = await lin.ask("message/sendMessage", { conversationId, file: { name: "大.bin", size, path } });
+  const { messageId } = data;
+  const status = async () =>
+    (await lin.ask("message/getMessages", { messageIds: [messageId] })).data.messages[0]?.sendStatus;
+
+  const bringBack = troubles["moved away"](organisation.file);
+  await expect.poll(() => lin.heard("message/sendFailed").length, { timeout: 20_000 }).toBe(1);
+  expect(await status()).toBe("sendFail");
+
+  bringBack();
+  const stored = openForReading(organisation.file);
+  onTestFinished(stored.close);
+  const state = () => stored.row<{ state: string }>`SELECT state FROM messages WHERE id = ${messageId}`?.state;
+  await expect.poll(state, { timeout: 10_000 }).toBe("failed");
+  expect((await lin.ask("message/resendMessage", { messageId })).code).toBe(0);
+  await expect.poll(status, { timeout: 20_000 }).toBe("sendOk");
+});
 
 test("somebody can sign out without a connection, and the next start does not sign them in", async () => {
   const organisation = createOrganisation();

@@ -10,6 +10,7 @@ import { tellRoom } from "../conversation/seats.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { answerSoon } from "./colleagues.ts";
+import { markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { Cancelled } from "./moving.ts";
 import { newestNumber } from "./posting.ts";
@@ -24,8 +25,6 @@ const CANCELLED = 2;
 const LARGEST_AWAITED = 10 * 1024 * 1024;
 
 const uploads = new Map<MessageId, AbortController>();
-/** A full disk takes not even the word that a message has failed. The next sign-in makes up for it. */
-export const unmarkedFailures = new Set<MessageId>();
 /** What is being sent in each room and has to arrive before what comes after it. */
 const ahead = new Map<RoomId, Promise<unknown>>();
 
@@ -122,13 +121,5 @@ async function finish(context: Context, { id, room, content, before, isAccepted,
       eventName: "message/sendEnd",
       eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
     });
-  }
-}
-
-function markAsFailed({ organisation }: Context, id: MessageId): void {
-  try {
-    organisation.commit((change) => change.run`UPDATE messages SET state = 'failed' WHERE id = ${id}`);
-  } catch {
-    unmarkedFailures.add(id);
   }
 }

@@ -6,6 +6,7 @@ import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { readable, type Sentence } from "./checking.ts";
+import { hasFailedUnwritten } from "./failures.ts";
 import { verdictOf } from "./fileCheck.ts";
 
 interface StoredMessage {
@@ -60,7 +61,10 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
     LEFT JOIN marks ON marks.message = number AND marks.person = ${viewer}
     WHERE reader IN ('', ${viewer}) AND coalesce(is_deleted, 0) = 0
     ORDER BY asked.key`;
-  return stored.map((message) => recordOf(organisation, message, viewer));
+  return stored.map((message) => {
+    const state = hasFailedUnwritten(message.id) ? "failed" : message.state;
+    return recordOf(organisation, { ...message, state }, viewer);
+  });
 }
 
 function lineFor(organisation: Reader, { text, toOthers = text, person, values }: Sentence, isOwn: boolean): string {

@@ -12,14 +12,8 @@ import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { checked, malformed, type StoredContent } from "./checking.ts";
-import {
-  cancelDelivery,
-  deliver,
-  hasDeliveryAhead,
-  letColleaguesAnswer,
-  tellSender,
-  unmarkedFailures,
-} from "./delivery.ts";
+import { cancelDelivery, deliver, hasDeliveryAhead, letColleaguesAnswer, tellSender } from "./delivery.ts";
+import { writeFailures } from "./failures.ts";
 import { contentOf } from "./outgoing.ts";
 import { type Post, postChecked } from "./posting.ts";
 import { withWords } from "./stickerPackages.ts";
@@ -50,16 +44,15 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
 
   "message/resendMessage": ({ messageId }, context) => {
     const { organisation, me } = context;
-    const state = unmarkedFailures.has(messageId) ? "sending" : "failed";
+    writeFailures(context);
     organisation.commit((change) => {
       const failed = change.row<{ room: RoomId; isForbidden: number | null }>`
         UPDATE messages SET state = 'sending', time = ${organisationTime(change)}
-        WHERE id = ${messageId} AND sender = ${me} AND state = ${state} RETURNING room, content ->> 'isContainSensitiveWords' AS isForbidden`;
+        WHERE id = ${messageId} AND sender = ${me} AND state = 'failed' RETURNING room, content ->> 'isContainSensitiveWords' AS isForbidden`;
       if (!failed) throw new Refusal(FAILED);
       if (failed.isForbidden) throw new Refusal(FAILED, i18n.t("因包含企业设置的敏感词，该消息无法发送"));
       refuseToWrite(change, context, conversationOf(failed.room));
     });
-    unmarkedFailures.delete(messageId);
     deliver(context, messageId);
     return { messageId };
   },
