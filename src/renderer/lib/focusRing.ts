@@ -1,17 +1,18 @@
-/**
- * A window that comes back gives the focus again to what had it. Once keys have been used, the browser then draws a ring
- * around that, although it was only clicked.
- */
+/** Once keys have been used, the browser draws a ring around what has the focus, although it was only clicked. */
 export function keepRingsAsTheyWere(): void {
   let clicked: Element | undefined;
-  addEventListener("focusin", ({ target }) => {
-    clicked = target instanceof Element && !target.matches(":focus-visible") ? target : undefined;
-  });
-  // That of the window itself: those of elements do not bubble. It comes before theirs.
-  addEventListener("focus", () => {
+  function drawNone(): void {
     const element = document.activeElement;
     if (!(element instanceof HTMLElement) || element !== clicked) return;
     element.blur();
     element.focus({ focusVisible: false, preventScroll: true });
+  }
+
+  addEventListener("focusin", ({ target }) => {
+    clicked = target instanceof Element && !target.matches(":focus-visible") ? target : undefined;
   });
+  // A window that comes back gives the focus again. Its own event comes before those of elements, which do not bubble.
+  addEventListener("focus", drawNone);
+  // Whoever steps back does not move on by keys. A window that goes into the tray by it may never lose the focus.
+  addEventListener("keydown", ({ key }) => key === "Escape" && drawNone());
 }
