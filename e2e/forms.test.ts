@@ -87,3 +87,76 @@ test("windows with a form, closed by a key or by the desktop", async () => {
     await isGone();
   }
 });
+
+test("people who were picked, in a dialog and in a window of its own", async () => {
+  const { app, page: main } = await signedIn();
+  const picked = (page: Page) => page.getByRole("listbox", { name: "已选择的联系人" }).getByRole("option");
+  const search = (page: Page) => page.getByRole("combobox", { name: "搜索" }).and(page.locator(":focus"));
+  const pick = async (page: Page, ...people: [account: string, name: string][]) => {
+    for (const [account, name] of people) {
+      await search(page).waitFor();
+      await press(...account);
+      await page.locator(".picker-frame").getByRole("treeitem", { name }).locator("visible=true").waitFor();
+      await press("Enter");
+      await picked(page).filter({ hasText: name }).waitFor();
+    }
+  };
+  const zhou: [string, string] = ["zhouruotong", "周若彤"];
+  const chen: [string, string] = ["chenzhiyuan", "陈志远"];
+  const dialog = main.getByRole("dialog", { name: "发起群聊" });
+  const isGone = () => dialog.waitFor({ state: "detached" });
+
+  await press("Control+n");
+  await pick(main, zhou);
+  await press("Escape"); // one is picked again in a moment
+  await isGone();
+  await press("Control+n");
+  await pick(main, zhou, chen);
+  await press("Escape");
+  await question(main).getByRole("button", { name: "继续编辑" }).click();
+  await question(main).waitFor({ state: "detached" });
+  expect(await picked(main).count()).toBe(2);
+  await dialog.getByRole("button", { name: "取消" }).click();
+  await isGone();
+
+  await open(main, "showContactSelector", { param: { memberPickerOption: { pickerType: "DefaultType" } } });
+  const title = "选择联系人";
+  const { id } = await theWindow(title);
+  const page = await pageOf(app, title);
+  await hasKeys(page);
+  await pick(page, zhou, chen);
+  await askToClose(id);
+  await question(page).getByRole("button", { name: "继续编辑" }).click();
+  await question(page).waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "确定" }).click();
+  await eventually(async () => expect(await titles()).not.toContain(title));
+});
+
+test("a picture that is being framed", async () => {
+  const { app, page: main } = await signedIn();
+  await open(main, "showNoticeWin");
+  const page = await pageOf(app, "编辑个人信息");
+  const editor = page.getByRole("dialog", { name: "头像" });
+  const begin = async () => {
+    await page.getByRole("button", { name: "头像" }).click();
+    await editor.waitFor();
+    await hasKeys(page);
+  };
+  await begin();
+  await press("Escape");
+  await editor.waitFor({ state: "detached" });
+
+  await begin();
+  await editor.getByRole("button", { name: "放大" }).click();
+  await press("Escape");
+  await question(page).getByRole("button", { name: "退出" }).click();
+  await editor.waitFor({ state: "detached" });
+
+  // One answer is for all that goes with the window.
+  await writeInto(page.getByRole("textbox", { name: "别名" }));
+  await begin();
+  await editor.getByRole("button", { name: "放大" }).click();
+  await askToClose((await theWindow("编辑个人信息")).id);
+  await question(page).getByRole("button", { name: "退出" }).click();
+  await eventually(async () => expect(await titles()).not.toContain("编辑个人信息"));
+});

@@ -236,7 +236,11 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     closeWin: (...types: WindowType[]) => {
       for (const type of types) {
         if (type === WindowType.main) sharedObject.mainWindow?.close();
-        else withWindow(openWindows.get(type), (window) => window.close());
+        else
+          withWindow(openWindows.get(type), (window) => {
+            decidingWindows.delete(window.id); // whoever asks for it has decided
+            window.close();
+          });
       }
     },
   };

@@ -23,8 +23,16 @@ function teller(name: "decidesClosing" | "hasUnsaved") {
 }
 
 const tellClosing = teller("decidesClosing");
+
+interface Begun {
+  hasChanges: Part;
+  /** In the place of the question that all others share. */
+  askFirst?: () => unknown;
+  /** For what ends before the window does. */
+  goAway?: () => void;
+}
 /** The last one was begun last, and is asked first. */
-const parts: Part[] = [];
+const begun: Begun[] = [];
 
 /**
  * As long as there is something to lose, closing the window asks first: by its title bar, a key or the desktop. Without
@@ -32,16 +40,48 @@ const parts: Part[] = [];
  */
 export function askBeforeClosing(
   hasChanges: Part,
-  askFirst: () => unknown = async () => (await givesUpWriting()) && close(),
+  askFirst?: () => unknown,
   /** What the page has written is there again after the next start. */
   { isKept = false } = {},
 ): { close: () => void } {
-  parts.push(hasChanges);
-  onScopeDispose(() => parts.splice(parts.indexOf(hasChanges), 1));
-  tellClosing(hasChanges);
-  useWindowMessage("onWinClose", () => void (parts.findLast((part) => part()) === hasChanges && askFirst()));
+  listen({ hasChanges, askFirst });
   if (!isKept) askBeforeLeaving(hasChanges);
   return { close };
+}
+
+/** One choice is made again in a moment. */
+export const takeLonger = (choices: number): boolean => choices > 1;
+
+/**
+ * For a dialog, which `goAway` ends. Whoever presses one of its buttons has decided. Escape and the cross may have been
+ * meant for something else: they call what this gives.
+ */
+export function askBeforeLeavingDialog(hasChanges: Part, goAway: () => void): () => Promise<void> {
+  listen({ hasChanges, goAway });
+  askBeforeLeaving(hasChanges);
+  return async () => {
+    if (!hasChanges() || (await givesUpWriting())) goAway();
+  };
+}
+
+function listen(own: Begun): void {
+  begun.push(own);
+  onScopeDispose(() => begun.splice(begun.indexOf(own), 1));
+  tellClosing(own.hasChanges);
+  useWindowMessage("onWinClose", () => void (changed().at(-1) === own && leaveWindow(own)));
+}
+
+const changed = (): Begun[] => begun.filter(({ hasChanges }) => hasChanges());
+
+/** One answer is for all that share the question. */
+async function leaveWindow({ askFirst }: Begun): Promise<void> {
+  if (askFirst) return void askFirst();
+  if (!(await givesUpWriting())) return;
+  const left = changed().toReversed();
+  for (const { goAway } of left) goAway?.();
+  const next = left.find(({ askFirst }) => askFirst);
+  if (next) next.askFirst?.();
+  else close();
 }
 
 function close(): void {

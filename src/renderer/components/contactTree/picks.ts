@@ -24,10 +24,26 @@ export class Picks {
   readonly #members = shallowReactive(new Map<string, number>());
   readonly #counted = new Map<string, NodeConfig>();
   readonly #list = computed(() => [...this.#picked.values()]);
+  #given: readonly string[] = [];
+  readonly #changes = computed(() => {
+    const removed = this.#given.filter((id) => !this.#picked.has(id)).length;
+    return Math.max(removed, this.#picked.size - this.#given.length + removed);
+  });
 
   /** In the order added. */
   get list(): readonly Pickable[] {
     return this.#list.value;
+  }
+
+  /** How many choices somebody has made. One pick in the place of another is a single choice. */
+  get changes(): number {
+    return this.#changes.value;
+  }
+
+  /** These are picked before anybody chooses. */
+  begin(records: readonly Pickable[]): Promise<void> {
+    this.#given = [...new Set(records.map(nodeId))];
+    return this.add(records);
   }
 
   /** Whoever is picked already keeps the place. Resolves when the departments know of it too. */

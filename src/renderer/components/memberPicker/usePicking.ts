@@ -61,7 +61,8 @@ export function usePicking(options: () => MemberPickerOptions) {
     const next = new Picks();
     next.disable(defaultDisabledUsers.map(idOf));
     if (!isDefaultEditable) next.disable(defaults.map(nodeId));
-    const isCounted = next.add([...defaults, ...(await stillWanted(defaults))]);
+    const kept = await stillWanted(defaults);
+    const isCounted = Promise.all([next.begin(defaults), next.add(kept)]);
     picks.value = next;
     await isCounted;
   }
