@@ -1,5 +1,15 @@
 /** What keeps a file or store from being used, as far as a person can do something about it. */
-export type Trouble = "diskFull" | "inUse" | "damaged" | "unusable";
+export type Trouble = "diskFull" | "inUse" | "damaged" | "unusable" | "missing" | "newer";
+
+/** For what neither the store nor the file system calls a failure. */
+export class Troubled extends Error {
+  readonly trouble: Trouble;
+
+  constructor(trouble: Trouble, message: string) {
+    super(message);
+    this.trouble = trouble;
+  }
+}
 
 /** A failure as it is told outside of where it happened. */
 export interface Failure {
@@ -38,6 +48,7 @@ const OF_FILES: Record<string, Trouble> = {
 /** Looks at the causes of a failure too. */
 export function troubleOf(error: unknown): Trouble | undefined {
   if (!(error instanceof Error)) return undefined;
+  if (error instanceof Troubled) return error.trouble;
   if ("errcode" in error) {
     return error.errcode === SQLITE_IOERR_SHMSIZE ? "diskFull" : OF_STORES[Number(error.errcode) & 0xff];
   }

@@ -1,9 +1,11 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import type { Worker } from "node:worker_threads";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { EngineLibrary } from "../bridge/native.ts";
+import type { Trouble } from "../common/trouble.ts";
 import { openOrganisation } from "./data/organisation.ts";
 import { type Engine, openEngine } from "./index.ts";
 
@@ -33,6 +35,19 @@ function start(options?: { trial: boolean }): EngineLibrary {
 function ask(engine: EngineLibrary, command: string, args?: object | string): Promise<{ code: number; data?: string }> {
   const argsText = typeof args === "object" ? JSON.stringify(args) : args;
   return new Promise((resolve) => engine.invoke(command, argsText, (answer) => resolve(JSON.parse(answer))));
+}
+
+/** Ends one as the client does, so that another can follow in its place. */
+async function end(engine: EngineLibrary): Promise<void> {
+  for (const command of ["application/releaseLibrary", "application/terminate"]) await ask(engine, command, "");
+  await (await thread).terminate();
+  thread = new Promise((resolve) => process.once("worker", resolve));
+}
+
+function editStore(file: string, sql: string): void {
+  const store = new DatabaseSync(file);
+  store.exec(sql);
+  store.close();
 }
 
 test("each call gets its own answer once, in whatever order the engine gets done", async () => {
@@ -146,6 +161,34 @@ test("a store that cannot be opened fails the start and is named", async () => {
   const engine = open();
   expect(engine.initKelvoSDK("{}")).toBe(1);
   expect((await engine.lost).reason).toContain("organisation.db");
+});
+
+test.each<[string, (file: string) => void, Trouble]>([
+  ["is missing", (file) => renameSync(file, `${file}.away`), "missing"],
+  ["was written by a newer client", (file) => editStore(file, "PRAGMA user_version = 9999"), "newer"],
+])("an organisation's file that %s fails the start, and none takes its place", async (_, act, trouble) => {
+  const file = join(dataDir, "organisation.db");
+  await end(start());
+  act(file);
+  const before = existsSync(file);
+
+  const engine = open();
+  expect(engine.initKelvoSDK("{}")).toBe(1);
+  expect(await engine.lost).toMatchObject({ trouble, path: file });
+  expect(existsSync(file)).toBe(before);
+});
+
+test("a damaged organisation's file may be moved away once its people have been told", async () => {
+  const file = join(dataDir, "organisation.db");
+  await end(start());
+  writeFileSync(file, "");
+  const engine = open();
+  expect(engine.initKelvoSDK("{}")).toBe(1);
+  expect(await engine.lost).toMatchObject({ trouble: "damaged", path: file });
+  rmSync(file);
+
+  start();
+  expect(existsSync(file)).toBe(true);
 });
 
 test("when the engine's thread is lost, no page waits for ever", async () => {

@@ -3,6 +3,7 @@ import { i18n } from "../common/translator.ts";
 import { troubleOf } from "../common/trouble.ts";
 import type { Context } from "./context.ts";
 import { isSound } from "./data/mending.ts";
+import { forget } from "./profile/facts.ts";
 
 const AGAIN_AFTER_MS = 10 * 60_000;
 
@@ -43,6 +44,8 @@ export function warnOfTrouble(context: Context, failure: unknown): void {
 /** Pages offer to start anew, which mends the installation's own store and no other. */
 function warnOfDamage(context: Context): void {
   const { installation, organisation, push } = context;
-  if (isSound(installation)) warn(context, damagedText(organisation.file));
-  else nowAndThen("storage/dataDamaged", () => push({ eventName: "storage/dataDamaged", eventData: {} }));
+  if (isSound(installation)) {
+    forget(installation, "organisationFile"); // whoever follows the advice may move it away
+    warn(context, damagedText(organisation.file));
+  } else nowAndThen("storage/dataDamaged", () => push({ eventName: "storage/dataDamaged", eventData: {} }));
 }

@@ -1,8 +1,8 @@
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { parentPort, workerData } from "node:worker_threads";
 import { i18n } from "../common/translator.ts";
-import { failureOf } from "../common/trouble.ts";
+import { failureOf, namingFile, Troubled, troubleOf } from "../common/trouble.ts";
 import { type Answer, answerWith, hasEntry, Refusal } from "./answers.ts";
 import { commands } from "./commands.ts";
 import { condensed, type ReadEvent } from "./condensing.ts";
@@ -11,13 +11,13 @@ import { watchConnection } from "./data/connection.ts";
 import { type Follower, followEvents, hasFollowed } from "./data/follow.ts";
 import { type Installation, openMendedInstallation } from "./data/installation.ts";
 import { isEmptied } from "./data/mending.ts";
-import { openOrganisation } from "./data/organisation.ts";
+import { type Organisation, openOrganisation } from "./data/organisation.ts";
 import { debug } from "./debug.ts";
 import { hearing } from "./events.ts";
 import { openLog } from "./log.ts";
 import { removeAllRemains } from "./message/remains.ts";
 import { completeIndex } from "./message/searchIndex.ts";
-import { recall } from "./profile/facts.ts";
+import { forget, recall, remember } from "./profile/facts.ts";
 import { renewLoginCode } from "./profile/phone.ts";
 import { restoreServer } from "./profile/server.ts";
 import { newSession } from "./profile/session.ts";
@@ -67,11 +67,6 @@ function open(startRecordText: string): OpenOutcome {
   try {
     const { installation, damaged } = openMendedInstallation(dataDir);
     if (damaged) log.note(4, `[engine] the store was damaged and is replaced. It lies in ${damaged}`);
-    if (hasLostOrganisation(installation)) {
-      return {
-        failure: { reason: `${organisationFile} holds no organisation`, trouble: "damaged", path: organisationFile },
-      };
-    }
     // Whatever else stands in the place of one is named now, and not missed by one command after the other.
     for (const folder of ["people", "pictures"]) mkdirSync(join(dataDir, folder), { recursive: true });
     const context = openStores(versionIn(startRecordText), installation);
@@ -91,6 +86,25 @@ function open(startRecordText: string): OpenOutcome {
     return { damaged };
   } catch (error) {
     return { failure: failureOf(error) };
+  }
+}
+
+/** Never makes a new organisation where there was one, unless its people have been told to move a damaged one away. */
+function openExpected(installation: Installation): Organisation {
+  try {
+    const isKnown = recall(installation, "organisationFile") === organisationFile;
+    if (isKnown && !existsSync(organisationFile)) {
+      throw namingFile(organisationFile, new Troubled("missing", "the organisation's file is not there"));
+    }
+    if (hasLostOrganisation(installation)) {
+      throw namingFile(organisationFile, new Troubled("damaged", "holds no organisation"));
+    }
+    const organisation = openOrganisation(organisationFile);
+    if (!isKnown) remember(installation, "organisationFile", organisationFile);
+    return organisation;
+  } catch (error) {
+    if (troubleOf(error) === "damaged") forget(installation, "organisationFile");
+    throw error;
   }
 }
 
@@ -121,7 +135,7 @@ function openStores(version: string, installation: Installation): Context {
   };
   const push: Context["push"] = ({ eventName, eventData }) =>
     emit("kelvoSdkEvent", JSON.stringify({ eventName, eventData: JSON.stringify(eventData ?? {}) }));
-  const organisation = watchConnection(openOrganisation(organisationFile), (isNetworkReachable) => {
+  const organisation = watchConnection(openExpected(installation), (isNetworkReachable) => {
     push({ eventName: "network/change", eventData: { isNetworkReachable } });
     if (isNetworkReachable) renewLoginCode(context).catch(() => {});
   });

@@ -19,6 +19,11 @@ export function tellFailure(failure: Failure, isWatchedByPerson: boolean): void 
 function adviceOn({ trouble, path = "" }: Failure, name: string): string {
   if (trouble === "diskFull") return i18n.t("磁盘空间不足，{a}无法启动。请清理磁盘后重试", { a: name });
   if (path && trouble === "damaged") return damagedText(path);
+  if (path && trouble === "newer")
+    return i18n.t("{a}由更新版本的{b}保存。请安装新版本的{b}后重试", { a: path, b: name });
+  if (path && trouble === "missing") {
+    return i18n.t("找不到{a}。请确认其所在的磁盘已连接，或将该文件放回原处后重试", { a: path });
+  }
   if (path && trouble === "inUse") return i18n.t("{a}正被其他程序使用，请关闭该程序后重试", { a: path });
   if (path && trouble === "unusable") {
     return i18n.t("无法读写{a}。请检查该文件及其所在文件夹的权限；如果该位置被其他内容占用，请将其移走", { a: path });

@@ -1,7 +1,7 @@
 import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
-import { namingFile, troubleOf } from "../../common/trouble.ts";
+import { namingFile, Troubled, troubleOf } from "../../common/trouble.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
@@ -83,7 +83,7 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
     transaction(() => {
       // Another client may have been quicker.
       const present = versionOf(database);
-      if (present > versions.length) throw new Error("written by a newer version of this program");
+      if (present > versions.length) throw new Troubled("newer", "written by a newer version of this program");
       const missing = versions.slice(present);
       for (const tables of missing) if (typeof tables === "string") connection.exec(tables);
       for (const fill of missing) if (typeof fill === "function") fill(database);

@@ -13,6 +13,8 @@ export interface Facts {
   /** Tells the organisation which machine signs in. */
   device: string;
   language: Locale;
+  /** Has held an organisation: the next start expects one there. */
+  organisationFile: string;
   server: { agencyName: string; isConfigured: boolean; inner?: ServerAddress; outer?: ServerAddress };
   /** 0 the server is known by its domain, 1 by its address */
   selectedSetting: number;
