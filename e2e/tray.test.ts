@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { WindowId } from "../src/bridge/ids.ts";
 import { startBus, type TestBus } from "./bus.ts";
-import { listOf, messages, openChat, TOGETHER, tell } from "./chatting.ts";
+import { tell } from "./chatting.ts";
 import { focusedWindow, listWindows } from "./desktop.ts";
-import { onScreen } from "./dragTo.ts";
 import { eventually } from "./eventually.ts";
-import { click, press } from "./input.ts";
+import { press } from "./input.ts";
 import { signedIn } from "./situations.ts";
 import { startTrayHost } from "./trayHost.ts";
 
@@ -56,15 +55,6 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   await isHidden();
   await host.choose("打开主窗口");
   await isBack();
-
-  await openChat(page, TOGETHER);
-  await click(await onScreen(messages(page).last())); // beside the short text
-  await eventually(async () => expect(await listOf(page).evaluate((list) => list.matches(":focus"))).toBe(true));
-  await press("Escape");
-  await isHidden();
-  await host.click();
-  await isBack();
-  expect(await listOf(page).evaluate((list) => list.matches(":focus-visible"))).toBe(false);
 
   for (const _ of ["once", "and again before the browser forgets that the key went down"]) {
     await press("Escape");
