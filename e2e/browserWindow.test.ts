@@ -7,7 +7,7 @@ import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, takeScreenshot } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { click, drag, press } from "./input.ts";
+import { click, drag, press, roll } from "./input.ts";
 import { dialogPage, signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
 import { read } from "./written.ts";
@@ -142,7 +142,7 @@ test("a page with something to lose has its person asked, however they close it"
   await expect.poll(() => docs.asked).toContain("POST /typed x");
   const answer = (name: string) => window.getByRole("dialog").getByRole("button", { name }).click();
   await eventually(async () => {
-    await press("Control+w");
+    await roll("Control+w");
     await window.getByRole("dialog").waitFor({ timeout: 1000 });
   });
   await answer("取消");

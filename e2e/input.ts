@@ -87,6 +87,15 @@ export async function press(...keys: string[]): Promise<void> {
   });
 }
 
+/** As quick hands do it: Control is let go before the letter. */
+export async function roll(chord: string): Promise<void> {
+  await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {
+    const codes = chord.split("+").map(codeOf);
+    for (const type of [KeyPress, KeyRelease]) for (const code of codes) FakeInput(type, code, STEP_MS, 0, 0, 0);
+    await sleep(5 * STEP_MS);
+  });
+}
+
 /** Until the display has begun to repeat the keys, and a while longer. */
 export async function hold(chord: string): Promise<void> {
   await withDevices(async ({ FakeInput, KeyPress, KeyRelease }, codeOf) => {

@@ -67,6 +67,8 @@ export class Regions {
   readonly #keyPressed: (region: Region, key: WindowKey) => void;
   /** By code and modifiers. */
   readonly #keys = new Map<string, WindowKey | "leave">();
+  /** The last one of these, which acts when it is let go. */
+  #held: { key: WindowKey | "leave"; keycode: number } | undefined;
   #released: NodeJS.Timeout | undefined;
 
   constructor(
@@ -199,7 +201,7 @@ export class Regions {
    * The display gives the keys of our window to whatever lies in it under the pointer. So something lies over the page
    * until no key is held that wants none: then they are our window's.
    */
-  #keyPressedIn({ wid, time }: XEvent) {
+  #keyPressedIn({ wid, keycode, buttons, time }: XEvent) {
     clearTimeout(this.#released);
     const region = this.#regions.get(wid);
     if (region && !region.hasKeys) {
@@ -207,6 +209,8 @@ export class Regions {
       this.#x.MapWindow(region.lid);
       this.#awaitRelease(region);
     }
+    const key = region?.hasKeys ? this.#keys.get(`${keycode} ${heldModifiers(buttons)}`) : undefined;
+    this.#held = key && { key, keycode };
     // In any case: until then the display's whole keyboard may stand still.
     this.#x.AllowEvents(REPLAY_KEYBOARD, time);
   }
@@ -221,12 +225,12 @@ export class Regions {
     }, REPEATED_WITHIN_MS);
   }
 
-  /** Not before: what closes would leave the rest of it to the next window. */
-  #keyReleased({ wid, keycode, buttons }: XEvent) {
+  /** Not before: what closes would leave the rest of it to the next window. Ctrl may have been let go first. */
+  #keyReleased({ wid, keycode }: XEvent) {
     const region = this.#regions.get(wid);
-    const key = this.#keys.get(`${keycode} ${heldModifiers(buttons)}`);
     clearTimeout(this.#released);
-    if (!region || !key) return;
+    if (!region || this.#held?.keycode !== keycode) return;
+    const { key } = this.#held;
     const act = () => (key === "leave" ? this.takeKeys(region.ours) : this.#keyPressed(region, key));
     this.#released = setTimeout(act, REPEATED_WITHIN_MS);
   }
