@@ -123,11 +123,11 @@ test("files of a file manager come as cards, its pictures as pictures", async ()
   }
   await box.getByText("方案.docx").waitFor();
   expect(await box.locator("img").count()).toBe(1);
-  // On what stands there already.
+  // On what stands there already, where the pointer has only just come.
   const card = (await box.getByText("方案.docx").boundingBox())!;
   const note = join(app.dataDir, "notes of today.txt");
   writeFileSync(note, "1");
-  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+  for (const type of ["dragEnter", "drop"] as const) {
     const one = { items: [], files: [note], dragOperationsMask: 1 };
     await devtools.send("Input.dispatchDragEvent", { type, x: card.x + 4, y: card.y + 4, data: one });
   }

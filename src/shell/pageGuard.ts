@@ -32,9 +32,8 @@ function guard() {
   for (const name of ["mousedown", "mouseup"] as const)
     addEventListener(name, (event) => event.button > 2 && event.preventDefault(), { capture: true });
   addEventListener("contextmenu", (event) => event.preventDefault());
-  // A file dropped beside a drop field would replace the page.
-  addEventListener("dragover", (event) => event.preventDefault());
-  addEventListener("drop", (event) => event.preventDefault());
+  // The browser would open a file that is dropped beside a drop field, or as soon as the pointer has come to another part.
+  for (const name of ["dragenter", "dragover", "drop"]) addEventListener(name, (event) => event.preventDefault());
   addEventListener("beforeunload", (event) => event.preventDefault());
 }
 

@@ -18,11 +18,12 @@ function guard(name: string) {
   // After the page's own listeners: it may have a menu of its own, and take what is dropped.
   addEventListener("contextmenu", (event) => event.preventDefault());
   addEventListener("drop", (event) => event.preventDefault());
-  addEventListener("dragover", (event) => {
-    if (event.defaultPrevented || !event.dataTransfer) return;
-    event.dataTransfer.dropEffect = "none";
-    event.preventDefault();
-  });
+  for (const name of ["dragenter", "dragover"] as const)
+    addEventListener(name, (event) => {
+      if (event.defaultPrevented || !event.dataTransfer) return;
+      event.dataTransfer.dropEffect = "none";
+      event.preventDefault();
+    });
   document.addEventListener("fullscreenchange", () => tellHost(document.fullscreenElement ? "full" : "usual"));
 
   // The browser itself tells of it later than the page may have asked for something again.

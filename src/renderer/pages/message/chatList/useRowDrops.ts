@@ -34,5 +34,5 @@ export function useRowDrops() {
     if (id && (await openConversation(id))) handToTextBox(given);
   }
 
-  return { litId, zone: { dragover: over, dragleave: left, drop: dropped } };
+  return { litId, zone: { dragenter: over, dragover: over, dragleave: left, drop: dropped } };
 }
