@@ -18,7 +18,7 @@ import {
   signOut,
   startAtLogin,
 } from "./signIn.ts";
-import { atSignIn, withoutServer } from "./situations.ts";
+import { atSignIn, colleagueOf, dataOf, withoutServer } from "./situations.ts";
 import { traces } from "./traces.ts";
 
 const SIGN_IN = { width: 300, height: 420 };
@@ -280,4 +280,17 @@ test("a sign-in on another computer ends this one, with its windows and all that
   await eventually(async () => expect((await listWindows()).map(({ title }) => title)).toEqual(["Kelvo", "Kelvo"]));
   await signIn(page, "chenzhiyuan");
   await frameOf(page, "陈志远").waitFor();
+});
+
+test("whoever was signed in on another computer meanwhile is told at the next start, and signs in again", async () => {
+  const dataDir = dataOf("signedIn");
+  await colleagueOf({ dataDir }, "linxiaoyu");
+  const app = await startApp({ dataDir });
+  const dialog = await dialogPage(app);
+  await dialog.getByText("帐号在其他电脑登录，当前已退出登录").waitFor();
+  await button(dialog, "确定").click();
+  const page = app.mainPage();
+  await page.locator("#accountInput").waitFor();
+  await signIn(page, "linxiaoyu");
+  await frameOf(page, "林晓雨").waitFor();
 });

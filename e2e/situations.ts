@@ -91,7 +91,7 @@ export async function signedInElsewhere({ dataDir }: App, account: string, size?
 }
 
 /** Somebody in the organisation of this client whose windows nobody would look at. */
-export async function colleagueOf({ dataDir }: App, account = "chenzhiyuan"): Promise<Client> {
+export async function colleagueOf({ dataDir }: Pick<App, "dataDir">, account = "chenzhiyuan"): Promise<Client> {
   const colleague = await startClient(mkdtempSync(join(tmpdir(), "colleague-")), organisationIn(dataDir));
   onTestFinished(colleague.stop);
   await colleague.signIn(account);

@@ -108,6 +108,23 @@ test.each([
   expect(third.heard("users/onlineStatusChange")).toEqual([{ usersStatus: [{ [CHEN]: presence }] }]);
 });
 
+test.each([
+  ["signing in on another computer", 2, (client: Client) => client.signIn("chenzhiyuan")],
+  ["a new password set on another computer", 4, replacePasswordByPhone],
+])("%s while the client was not running is told once, at the next start", async (_, reason, act) => {
+  const [evening, other] = await Promise.all([organisation.client("anna"), organisation.client("other")]);
+  await evening.signIn("chenzhiyuan");
+  await evening.stop();
+  await act(other);
+
+  const morning = await organisation.client("anna");
+  for (const _time of ["first", "second"]) {
+    expect((await morning.ask("profile/getLoginConfig", { queryCanAutoLogin: true })).data.isCanAutoLogin).toBe(false);
+    await morning.news();
+    expect(morning.heard("profile/logoutOkEnd")).toMatchObject([{ reason }]);
+  }
+});
+
 test("passwords and codes stand in no file of the clients and the organisation", async () => {
   const client = await organisation.client("anna");
   await client.ask("debug/OpenDebugMode", { open_debug: true });

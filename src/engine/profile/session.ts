@@ -173,12 +173,31 @@ export function closeSession(context: Context): void {
 export function hearEnd({ fingerprint, reason }: SessionEnd, context: Context): Push[] {
   const { session } = context;
   if (session.userId === undefined || session.fingerprint !== fingerprint) return [];
-  const { userId } = session;
+  return [endHere(context, session.userId, reason)];
+}
+
+/** Somebody ended the session while this client was not running: whose it was learns of it at the next start. */
+export function tellMissedEnd(context: Context): void {
+  const { installation, organisation, push } = context;
+  const stored = recall(installation, "session");
+  if (!stored || resumable(context)) return;
+  const { userId, token } = stored;
+  const heard = organisation.row<{ reason: LogoutPushCode }>`
+    SELECT event ->> 'reason' AS reason FROM events
+    WHERE kind = 'sessionEnded' AND event ->> 'fingerprint' = ${fingerprintOf(token)}`;
+  // Events are kept for a day only.
+  const isElsewhere = organisation.row`SELECT 1 FROM sessions WHERE person = ${userId}` !== undefined;
+  const reason = heard?.reason ?? (isElsewhere ? LogoutPushCode.OUT_BY_PC : undefined);
+  if (reason !== undefined) push(endHere(context, userId, reason));
+}
+
+function endHere(context: Context, userId: UserId, reason: LogoutPushCode): Push {
+  const { session } = context;
   forgetPerson(context);
   session.signIn = { userId, account: "", method: "account", isProven: false };
   // Without a text the client speaks of another computer.
   const reasonTip = reason === LogoutPushCode.RESET_PWD ? i18n.t("密码已被修改，请重新登录") : "";
-  return [{ eventName: "profile/logoutOkEnd", eventData: { reason, reasonTip } }];
+  return { eventName: "profile/logoutOkEnd", eventData: { reason, reasonTip } };
 }
 
 /** Leaves nothing on this machine that shows whom this person knew. */

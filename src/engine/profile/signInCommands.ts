@@ -11,7 +11,7 @@ import { askKnownPhone, knownPhone, showLoginCode } from "./phone.ts";
 import { pictureFile } from "./pictures.ts";
 import { policy } from "./policies.ts";
 import { signInByProvider } from "./provider.ts";
-import { closeSession, resumable, resumeSession } from "./session.ts";
+import { closeSession, resumable, resumeSession, tellMissedEnd } from "./session.ts";
 import { proceed, type SignIn, signInLost, stateOfSignIn } from "./signIn.ts";
 
 export const signInCommands: Handlers<SessionCommands> = {
@@ -28,6 +28,7 @@ export const signInCommands: Handlers<SessionCommands> = {
   "profile/getLoginConfig": ({ queryCanAutoLogin }, context) => {
     const { session, organisation } = context;
     const resumed = queryCanAutoLogin ? resumable(context) : undefined;
+    if (queryCanAutoLogin && !resumed) tellMissedEnd(context);
     const userId = resumed ?? session.userId;
     const person = userId && personAtServer(context, userId);
     return {
