@@ -3,8 +3,9 @@ import type { WindowId } from "../src/bridge/ids.ts";
 import { startBus, type TestBus } from "./bus.ts";
 import { tell } from "./chatting.ts";
 import { focusedWindow, listWindows } from "./desktop.ts";
+import { onScreen } from "./dragTo.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { click, press } from "./input.ts";
 import { signedIn } from "./situations.ts";
 import { startTrayHost } from "./trayHost.ts";
 
@@ -55,6 +56,16 @@ test("a window that is put away waits behind the tray's icon, or in the task bar
   await isHidden();
   await host.choose("打开主窗口");
   await isBack();
+
+  // What keeps the focus after a click shows it by no ring.
+  const clicked = page.locator("nav").getByRole("button", { name: "消息", exact: true });
+  await click(await onScreen(clicked));
+  await eventually(async () => expect(await clicked.evaluate((own) => own.matches(":focus"))).toBe(true));
+  await press("Escape");
+  await isHidden();
+  await host.click();
+  await isBack();
+  expect(await clicked.evaluate((own) => own.matches(":focus-visible"))).toBe(false);
 
   for (const _ of ["once", "and again before the browser forgets that the key went down"]) {
     await press("Escape");
