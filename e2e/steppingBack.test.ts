@@ -2,7 +2,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { createGroup, listOf, openChat, TOGETHER, tell } from "./chatting.ts";
-import { theWindow } from "./childWindows.ts";
+import { hasKeys, theWindow } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, tab } from "./frame.ts";
@@ -95,4 +95,22 @@ test("a notice leads away from a form that is being filled in, and its tab back 
   await press("Escape");
   await form.locator("select:open").waitFor({ state: "detached" });
   expect(await topic.inputValue()).toBe("abcd");
+});
+
+test("a notice takes no keys from whoever is choosing people, and the chat has them afterwards", async () => {
+  const { page } = await signedIn();
+  await hasKeys(page);
+  await press("Control+n");
+  const search = page.getByRole("dialog", { name: "发起群聊" }).getByRole("combobox");
+  await search.and(page.locator(":focus")).waitFor();
+  await press(..."zh");
+  await tell(page, "notificationJumpToConversation", TOGETHER);
+  await bubbles(page).first().waitFor();
+  await search.and(page.locator(":focus")).waitFor();
+  await press(..."ou");
+  await eventually(async () => expect(await search.inputValue()).toBe("zhou"));
+  await press("Escape", "Escape");
+  await search.waitFor({ state: "detached" });
+  await press(..."here");
+  await eventually(async () => expect(await textIn(page)).toBe("here"));
 });

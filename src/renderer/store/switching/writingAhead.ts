@@ -63,13 +63,22 @@ function arrive(isOpen: boolean): void {
   latest = undefined;
   const { currentConversation } = useMessage();
   const isWritable = currentConversation && !isFolder(currentConversation) && !hiddenEditor(currentConversation);
-  if (isOpen && isWritable) handOver();
+  if (isOpen && topDialog()?.contains(cameFrom)) returnToDialog();
+  else if (isOpen && isWritable) handOver();
   else giveBack();
+}
+
+/** Somebody was led to the chat from outside, and still writes in a dialog over it. */
+function returnToDialog(): void {
+  const written = field?.value;
+  giveBack();
+  if (written && document.activeElement === cameFrom) document.execCommand("insertText", false, written);
 }
 
 /** A box that is made only now takes the keys later, and an input method keeps them to the end of its word. */
 function handOver(): void {
   if (latest || isComposing || !take) return;
+  if (topDialog()) return; // below it the box would get the cursor, but no focus
   const [taker, written] = [take, field?.value ?? ""];
   take = undefined;
   dropField();
@@ -99,6 +108,8 @@ function makeField(): HTMLTextAreaElement {
   made.tabIndex = -1;
   // Where the text box will be: there an input method shows its words.
   made.style = "position: fixed; right: 40%; bottom: 96px; width: 1px; height: 1px; padding: 0; border: 0; opacity: 0";
+  // A dialog that is left gives the focus back to what somebody has used in it.
+  made.addEventListener("focusin", (event) => event.stopPropagation());
   made.addEventListener("compositionstart", () => {
     isComposing = true;
   });
