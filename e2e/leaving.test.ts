@@ -5,9 +5,9 @@ import { createGroup, recordOf } from "./chatting.ts";
 import { hasKeys, open, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
-import { press } from "./input.ts";
+import { hold, press } from "./input.ts";
 import { button, conversationsShow, dialogPage, signIn, signOut } from "./signIn.ts";
-import { signedIn } from "./situations.ts";
+import { signedIn, signedInBeside } from "./situations.ts";
 
 test("closing the main window does what the settings say, each time", async () => {
   const { app, page } = await signedIn();
@@ -86,6 +86,16 @@ test("whoever quits or signs out is asked before something is lost that they hav
   await hasKeys(page);
   await press("Control+q"); // nothing is left to ask for
   expect(await app.ended()).toBe(0);
+});
+
+test("keys that are held to quit do not quit the client whose window comes next", async () => {
+  const { app, page } = await signedIn();
+  const other = await signedInBeside(app, "chenzhiyuan");
+  await hasKeys(other.page);
+  const ended = other.app.ended();
+  await hold("Control+q");
+  expect(await ended).toBe(0);
+  await hasKeys(page);
 });
 
 test("a maximised window is so again after signing in and after a start, and then gets its former size back", async () => {

@@ -3,6 +3,7 @@ import type { Size } from "../bridge/geometry.ts";
 import type { MenuPlace } from "../bridge/menu.ts";
 import { union } from "../common/union.ts";
 import { BOUNDING, INPUT, rounded, SET } from "./corners.ts";
+import { HeldKey } from "./heldKey.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
 import { ask, connectToDisplay, type XWindow } from "./xConnection.ts";
 
@@ -11,11 +12,11 @@ export interface MenuSystemEvents {
   keyPressed(key: string): void;
   /** The menu has gone: somebody pressed a button beside it. */
   left(): void;
-  /** One of the keys bound to a window was pressed in it. */
+  /** One of the keys bound to a window was pressed in it, and let go. */
   acceleratorPressed(window: XWindow, accelerator: string): void;
 }
 
-const EVENT = { keyPress: 2, buttonPress: 4, mappingChanged: 34 };
+const EVENT = { keyPress: 2, keyRelease: 3, buttonPress: 4, mappingChanged: 34 };
 const FREEZE = 0;
 const GO_ON = 1;
 const REPLAY_POINTER = 2;
@@ -41,6 +42,7 @@ export class MenuSystem {
   readonly #cut: XWindow;
   readonly #events: MenuSystemEvents;
   readonly #accelerators = new Map<string, string>();
+  readonly #held = new HeldKey();
   #keyboard: Keyboard;
   /** Most menus with their submenus fit into this. */
   #size: Size = { width: 640, height: 720 };
@@ -83,6 +85,7 @@ export class MenuSystem {
     this.#frame = heedsShapes ? this.#cut : clearPaneAround(this.#cut, display);
     client.on("event", async ({ type, wid, keycode, buttons, child, time }) => {
       if (type === EVENT.keyPress) this.#keyPressed(wid, keycode, buttons);
+      else if (type === EVENT.keyRelease) this.#held.release(keycode);
       else if (type === EVENT.buttonPress) this.#buttonPressed(child, time);
       else if (type === EVENT.mappingChanged) this.#keyboard = await readKeyboard(display);
     });
@@ -160,8 +163,8 @@ export class MenuSystem {
   #keyPressed(window: XWindow, keycode: number, state: number) {
     const accelerator = this.#accelerators.get(`${window} ${heldModifiers(state)} ${keycode}`);
     const key = this.#keyboard.nameOf(keycode);
-    if (accelerator) this.#events.acceleratorPressed(window, accelerator);
-    else if (key && this.#isOpen) this.#events.keyPressed(key);
+    this.#held.press(keycode, accelerator ? () => this.#events.acceleratorPressed(window, accelerator) : undefined);
+    if (!accelerator && key && this.#isOpen) this.#events.keyPressed(key);
   }
 
   /** The display stands still until we say where the press goes: to whatever lies under the pointer. */

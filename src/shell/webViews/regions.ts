@@ -3,6 +3,7 @@ import type { Bounds } from "../../bridge/geometry.ts";
 import type { WindowKey } from "../../bridge/hotKeys.ts";
 import type { CoveringPart, WebViewPlace } from "../../bridge/webView.ts";
 import { BOUNDING, INPUT, rounded, SET, without } from "../corners.ts";
+import { HeldKey, REPEATED_WITHIN_MS } from "../heldKey.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord } from "../keyboard.ts";
 import { type Atoms, ask, type XWindow } from "../xConnection.ts";
 
@@ -34,8 +35,6 @@ const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   "Ctrl+Q": "quit",
   F6: "leave",
 };
-/** A key that is held is released and pressed again in the same moment. */
-const REPEATED_WITHIN_MS = 20;
 
 /** A part of one of our windows in which the window of a foreign page lies. */
 export interface Region {
@@ -67,9 +66,7 @@ export class Regions {
   readonly #keyPressed: (region: Region, key: WindowKey) => void;
   /** By code and modifiers. */
   readonly #keys = new Map<string, WindowKey | "leave">();
-  /** The last one of these, which acts when it is let go. */
-  #held: { key: WindowKey | "leave"; keycode: number } | undefined;
-  #released: NodeJS.Timeout | undefined;
+  readonly #held = new HeldKey();
 
   constructor(
     client: XClient,
@@ -86,7 +83,7 @@ export class Regions {
     }
     client.on("event", (event) => {
       if (event.type === EVENT.keyPress) this.#keyPressedIn(event);
-      else if (event.type === EVENT.keyRelease) this.#keyReleased(event);
+      else if (event.type === EVENT.keyRelease) this.#held.release(event.keycode);
       else if (event.type === EVENT.buttonPress) this.#pressed(event.wid, event.time);
       else if (event.type === EVENT.focusIn && GOT_ITSELF.includes(event.detail)) this.#handOn(event.wid);
       else if (event.type === EVENT.mapRequest) client.MapWindow(event.wid);
@@ -202,7 +199,6 @@ export class Regions {
    * until no key is held that wants none: then they are our window's.
    */
   #keyPressedIn({ wid, keycode, buttons, time }: XEvent) {
-    clearTimeout(this.#released);
     const region = this.#regions.get(wid);
     if (region && !region.hasKeys) {
       this.#x.RaiseWindow(region.lid);
@@ -210,7 +206,7 @@ export class Regions {
       this.#awaitRelease(region);
     }
     const key = region?.hasKeys ? this.#keys.get(`${keycode} ${heldModifiers(buttons)}`) : undefined;
-    this.#held = key && { key, keycode };
+    this.#held.press(keycode, region && key && (() => this.#act(region, key)));
     // In any case: until then the display's whole keyboard may stand still.
     this.#x.AllowEvents(REPLAY_KEYBOARD, time);
   }
@@ -225,14 +221,10 @@ export class Regions {
     }, REPEATED_WITHIN_MS);
   }
 
-  /** Not before: what closes would leave the rest of it to the next window. Ctrl may have been let go first. */
-  #keyReleased({ wid, keycode }: XEvent) {
-    const region = this.#regions.get(wid);
-    clearTimeout(this.#released);
-    if (!region || this.#held?.keycode !== keycode) return;
-    const { key } = this.#held;
-    const act = () => (key === "leave" ? this.takeKeys(region.ours) : this.#keyPressed(region, key));
-    this.#released = setTimeout(act, REPEATED_WITHIN_MS);
+  #act(region: Region, key: WindowKey | "leave") {
+    if (!this.#regions.has(region.frame)) return;
+    if (key === "leave") this.takeKeys(region.ours);
+    else this.#keyPressed(region, key);
   }
 
   /** Gives a page the keys that nobody has clicked: at once, or when it is seen. */
