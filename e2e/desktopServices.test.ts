@@ -157,8 +157,8 @@ test("files are chosen in the desktop's own dialog", async () => {
 
 test("a desktop without a portal has zenity", async () => {
   const log = join(folder, "asked");
-  program("zenity", `printf '%s\\n' "$GDK_BACKEND" "$@" > ${log}; echo "/a b/c.png///d.png"`);
-  const { app, page } = await withoutServer();
+  program("zenity", `printf '%s\\n' "$GDK_BACKEND" "$(locale charmap)" "$@" > ${log}; echo "/a b/c.png///d.png"`);
+  const { app, page } = await withoutServer({ env: { LC_ALL: "C" } });
   expect(await page.evaluate(() => ipcInvokeSync("can_choose_files"))).toBe(false);
   const result = await page.evaluate(() =>
     ipcInvoke("invoke_dailog", {
@@ -167,8 +167,9 @@ test("a desktop without a portal has zenity", async () => {
     }),
   );
   expect(result).toEqual({ canceled: false, filePaths: ["/a b/c.png", "/d.png"] });
-  const [windowsAre, ...args] = readFileSync(log, "utf8").split("\n");
+  const [windowsAre, letters, ...args] = readFileSync(log, "utf8").split("\n");
   expect(windowsAre).toBe("x11"); // others cannot stay above the client's
+  expect(letters).toBe("UTF-8"); // it refuses words with others
   expect(args).toContain("--file-filter=Images | *.png *.PNG");
 
   program("zenity", "exec sleep 60"); // still open when the client ends, and gone with it

@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { homedir } from "node:os";
 import { basename, dirname, resolve } from "node:path";
@@ -128,9 +128,15 @@ export async function askWithButtons(question: MessageBoxOptions, parent: XWindo
 /** Stays when the client has ended. */
 export function showLastWords(title: string, message: string): void {
   const args = ["--error", "--no-markup", "--width=420", `--title=${title}`, `--text=${message}`];
-  spawn("zenity", args, { detached: true, stdio: "ignore" })
+  spawn("zenity", args, { detached: true, stdio: "ignore", env: withAllLetters() })
     .on("error", () => {})
     .unref();
+}
+
+/** Zenity refuses words whose letters the locale does not know. Some desktops name none, or one that is not installed. */
+function withAllLetters(): NodeJS.ProcessEnv {
+  const letters = spawnSync("locale", ["charmap"], { encoding: "utf8" }).stdout?.trim();
+  return letters && letters !== "UTF-8" ? { ...process.env, LC_ALL: "C.UTF-8" } : process.env;
 }
 
 /** Gives what it prints, without the last line's end. */
@@ -138,7 +144,7 @@ async function zenity(parent: XWindow, args: string[]): Promise<string> {
   const dialog = spawn("zenity", [`--attach=${parent}`, "--modal", ...args], {
     stdio: ["ignore", "pipe", "ignore"],
     // As a Wayland window it could not be attached to ours, and would fall behind it.
-    env: { ...process.env, GDK_BACKEND: "x11" },
+    env: { ...withAllLetters(), GDK_BACKEND: "x11" },
   });
   const end = () => dialog.kill();
   process.once("exit", end); // without us nobody waits for the answer
