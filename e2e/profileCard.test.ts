@@ -2,9 +2,10 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { CHEN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { hasKeys, open, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
+import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { click, movePointer } from "./input.ts";
+import { click, movePointer, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
@@ -106,6 +107,26 @@ test("what is being written about somebody is kept when the next card is asked f
   await sender.click();
   await cardOf(page, "陈志远").getByText("chenzhiyuan@qinghe.example").waitFor();
   expect((await ask(page, "profile/getUser", { userId: ZHOU })).data.description).toBe("周五不在");
+});
+
+test("Escape steps back on a card after a click beside it too", async () => {
+  const { page } = await signedIn();
+  await openTeam(page);
+  await member(page, "周若彤").click();
+  const card = cardOf(page, "周若彤");
+  await card.getByRole("button", { name: "添加备注和描述" }).click();
+  const name = card.getByLabel("备注名");
+  await name.and(page.locator(":focus")).waitFor();
+  await hasKeys(page);
+  await press("x");
+  await eventually(async () => expect(await name.inputValue()).toBe("x"));
+  await click(await onScreen(titleOf(page, TEAM)));
+  await name.and(page.locator(":not(:focus)")).waitFor();
+  await press("Escape");
+  await page.getByRole("dialog").getByRole("button", { name: "退出" }).click();
+  await name.waitFor({ state: "detached" });
+  await press("Escape");
+  await card.waitFor({ state: "detached" });
 });
 
 const openCardWindow = (by: Page, userId: string, name: string, event = { screenX: 100, screenY: 100 }) =>

@@ -16,8 +16,8 @@ const WINDOW_KEYS: Record<string, WindowKey> = {
   "Ctrl+Shift+t": "reopenTab",
   "Ctrl+q": "quit",
 };
-/** What lies over the page goes first, and by itself. Some pages stay open whatever is pressed. */
-const TAKES_ESCAPE = ":modal, :popover-open:not([role=status]), select:open, [data-takes-escape]";
+/** What lies over the page goes first, and by itself or by `useEscapeAnywhere`. Some pages stay open whatever is pressed. */
+const TAKES_ESCAPE = ":modal, :popover-open:not([role=status], [data-steps-back]), select:open, [data-takes-escape]";
 
 /** Whoever uses another computer means that one with every key. */
 const TAKES_KEYS = "[data-takes-keys]";
