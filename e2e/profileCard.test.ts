@@ -120,7 +120,7 @@ test("Escape steps back on a card after a click beside it too", async () => {
   await hasKeys(page);
   await press("x");
   await eventually(async () => expect(await name.inputValue()).toBe("x"));
-  await click(await onScreen(titleOf(page, TEAM)));
+  await click(await onScreen(page.getByRole("complementary", { name: "群成员" }).getByText(/^群成员/)));
   await name.and(page.locator(":not(:focus)")).waitFor();
   await press("Escape");
   await page.getByRole("dialog").getByRole("button", { name: "退出" }).click();
