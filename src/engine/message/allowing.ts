@@ -14,7 +14,7 @@ import { post } from "./posting.ts";
  * while a file is on its way.
  */
 export function commitIfAllowed<Result>(
-  context: Context,
+  context: Pick<Context, "organisation" | "me">,
   conversationId: ConversationId,
   work: (change: Change) => Result,
 ): Result {
@@ -30,7 +30,7 @@ export function commitIfAllowed<Result>(
 /** Whoever is muted also gets a line in the chat: pages give the text back to its writer when they see it. */
 function refuseAloud(
   change: Change,
-  { me }: Context,
+  { me }: Pick<Context, "me">,
   conversationId: ConversationId,
   { contentType, controlContent, isMuted }: Objection,
 ): Refusal {

@@ -1,6 +1,6 @@
 /** What cannot arrive at once: its file is still to be uploaded, or it has to wait for one that is. */
 import { setImmediate as nextTurn } from "node:timers/promises";
-import type { MessageId } from "../../bridge/ids.ts";
+import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageRecord } from "../../bridge/message.ts";
 import type { Pushes } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
@@ -64,6 +64,7 @@ export function deliver(context: Context, id: MessageId): void {
   const stored = context.organisation.row<Waiting>`SELECT content, room FROM messages WHERE id = ${id}`;
   if (!stored) return;
   const { room } = stored;
+  const sender = context.me;
   const content: MessageContent = JSON.parse(stored.content);
   const controller = new AbortController();
   const { isAccepted } = beginAgain(id);
@@ -73,7 +74,7 @@ export function deliver(context: Context, id: MessageId): void {
   const before = ahead.get(room);
   // The answer comes first: pages connect what follows with it.
   const delivery = nextTurn()
-    .then(() => finish(context, { id, room, content, before, isAccepted, signal: controller.signal }))
+    .then(() => finish(context, { id, sender, room, content, before, isAccepted, signal: controller.signal }))
     .finally(() => uploads.delete(id));
   if (needsUpload(content) && content.size > LARGEST_AWAITED) return;
   // One that fails early has others before it still.
@@ -85,6 +86,8 @@ export function deliver(context: Context, id: MessageId): void {
 
 interface Delivery {
   id: MessageId;
+  /** May have signed out by the time that it arrives. */
+  sender: UserId;
   room: RoomId;
   content: MessageContent;
   before: Promise<unknown> | undefined;
@@ -92,13 +95,14 @@ interface Delivery {
   signal: AbortSignal;
 }
 
-async function finish(context: Context, { id, room, content, before, isAccepted, signal }: Delivery): Promise<void> {
+async function finish(context: Context, delivery: Delivery): Promise<void> {
+  const { id, sender, room, content, before, isAccepted, signal } = delivery;
   const { organisation, push, session, log } = context;
   try {
     if ("isContainSensitiveWords" in content) throw new Error("It holds a word that the organisation forbids");
     const sent = needsUpload(content) ? await uploaded(context, id, content, { signal, isAccepted }) : content;
     await before;
-    commitIfAllowed(context, conversationOf(room), (change) => {
+    commitIfAllowed({ organisation, me: sender }, conversationOf(room), (change) => {
       // It arrives now, whatever was said since it was begun.
       const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
       const arrived = change.row<Indexed>`
@@ -115,6 +119,7 @@ async function finish(context: Context, { id, room, content, before, isAccepted,
     warnOfTrouble(context, error);
     markAsFailed(context, id);
     noteStopped(id, error);
+    if (session.userId !== sender) return;
     if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
     const messages = messagesById(organisation, context.me, [id]);
     push({

@@ -113,6 +113,28 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>, string | u
   expect((await read(chen)).map((message) => message.messageId)).not.toContain(messageId);
 });
 
+test.each<[string, (id: ConversationId) => Promise<unknown>]>([
+  [
+    "was removed and taken back",
+    async (id) => {
+      await lin.ask("conversation/removeConversationMembers", { conversationId: id, userIds: [CHEN] });
+      await lin.ask("conversation/addConversationMembers", { conversationId: id, userIds: [CHEN] });
+    },
+  ],
+  ["has signed out", () => chen.ask("profile/logout")],
+])("a file arrives although its sender %s meanwhile", async (_, act) => {
+  const path = join(organisation.folder, "大.bin");
+  writeFileSync(path, Buffer.alloc(20 * SIZE));
+  const file = { name: "大.bin", size: 20 * SIZE, path };
+  const { messageId } = (await chen.ask("message/sendMessage", { conversationId, file })).data;
+  await act(conversationId);
+  expect(await newest(lin, 9)).not.toContainEqual(expect.objectContaining({ messageId }));
+
+  await vi.waitFor(async () => expect(await newest(lin, 1)).toMatchObject([{ messageId }]), 30_000);
+  await chen.signIn("chenzhiyuan");
+  expect(await newest(chen, 1)).toMatchObject([{ messageId, sendStatus: "sendOk" }]);
+});
+
 test("a folder arrives packed, without what its links lead to", async () => {
   const path = join(organisation.folder, "方案");
   mkdirSync(join(path, "附件"), { recursive: true });
