@@ -482,16 +482,28 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>]>([
     const { messages } = (await client.ask("message/getConversationMessages", page)).data;
     return messages.flatMap((message) => ("richMessage" in message ? [message.messageId] : [])).reverse();
   };
-  const before = [await say(lin, "之前"), await say(zhou, "自己的话")];
-  for (const word of ["第一次", "第二次"]) {
+  const foundBy = async (client: Client) => {
+    const search = { conversationId: id, converKeywords: ["说"], isNeedKeyword: true, startTime: 0, endTime: 0 };
+    const { data } = await client.ask("conversation/search", { searchType: "messagesInConver", ...search });
+    return data.messages?.map(({ messageId }) => messageId);
+  };
+  const seen = [await say(lin, "之前说的"), await say(zhou, "自己说的")];
+  for (let time = 0; time < 3; time++) {
     await leave(id);
-    const missed = await say(lin, word);
+    const missed = [await say(lin, "没听到说"), await say(chen, "也没听到说")];
     await lin.ask("conversation/addConversationMembers", { conversationId: id, userIds: [ZHOU] });
-    before.push(await say(lin, "之后"));
+    expect((await read(zhou, id)).unreadCount).toBe(0);
+    seen.push(await say(lin, "之后说的"));
 
-    expect(await seenBy(zhou)).toEqual(before);
+    expect(await seenBy(zhou)).toEqual(seen);
+    expect(await foundBy(zhou)).toEqual(seen);
+    expect((await zhou.ask("message/getMessages", { messageIds: missed })).data.messages).toEqual([]);
     expect((await read(zhou, id)).unreadCount).toBe(1);
-    const { data } = await lin.ask("message/getConfirmMessageUnreadUsers", { messageId: missed });
+    expect((await zhou.ask("message/confirmMessage", { messageIds: missed })).code).toBe(0);
+    const [first] = missed as [MessageId];
+    const { data } = await lin.ask("message/getConfirmMessageUnreadUsers", { messageId: first });
     expect(data.userIdList).toEqual([CHEN]);
+    expect((await lin.ask("message/getConfirmMessageReaders", { messageId: first })).data.users).toEqual([]);
   }
+  expect(await seenBy(chen)).toHaveLength(11);
 });

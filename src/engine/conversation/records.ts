@@ -130,7 +130,7 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
       SELECT number FROM messages AS newest
       WHERE newest.room = seats.room AND newest.number > after AND newest.number <= until
         AND newest.reader IN ('', ${viewer})
-        AND NOT EXISTS (SELECT 1 FROM marks WHERE message = newest.number AND person = ${viewer} AND is_deleted)
+        AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = newest.number AND person = ${viewer})
       ORDER BY newest.number DESC LIMIT 1)
     ORDER BY wanted.key`;
 }

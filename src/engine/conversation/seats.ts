@@ -9,7 +9,7 @@ import { type RoomId, roomOf } from "./rooms.ts";
 /** People see what is said from now on. Whoever was here before also has what they had then. */
 export function seatPeople(change: Writer, room: RoomId, userIds: readonly UserId[]): void {
   const now = newestNumber(change);
-  hideWhatWasMissed(change, room, userIds, now);
+  noteAbsence(change, room, userIds, now);
   const { place } = change.row<{ place: number }>`
     SELECT coalesce(max(place), 0) AS place FROM seats WHERE room = ${room} AND is_member`!;
   change.run`
@@ -21,14 +21,12 @@ export function seatPeople(change: Writer, room: RoomId, userIds: readonly UserI
       WHERE NOT is_member`;
 }
 
-/** What was said between leaving and coming back was not meant for these people. What is still being sent arrives later. */
-function hideWhatWasMissed(change: Writer, room: RoomId, userIds: readonly UserId[], now: number): void {
+function noteAbsence(change: Writer, room: RoomId, userIds: readonly UserId[], now: number): void {
   change.run`
-    INSERT INTO marks (person, message, is_deleted, was_away)
-    SELECT person, number, 1, 1 FROM seats JOIN messages ON messages.room = seats.room AND number > until AND number <= ${now}
-    WHERE seats.room = ${room} AND NOT is_member AND state = 'sent' AND reader IN ('', person)
-      AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))
-    ON CONFLICT DO UPDATE SET is_deleted = 1, was_away = 1`;
+    INSERT INTO absences (person, room, after, until)
+    SELECT person, room, until, ${now} FROM seats
+    WHERE room = ${room} AND NOT is_member AND until < ${now}
+      AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)}))`;
 }
 
 /** Whoever leaves keeps what was said until now. */

@@ -117,5 +117,21 @@ export const clientIdColumn = `
     WHERE instr(content, '"clientId"');
   CREATE INDEX messages_by_client ON messages (sender, client_id) WHERE client_id <> '';`;
 
-/** Said while this person did not belong to the group. */
+/** Written no more: a mark for each message that each person had missed took too long. */
 export const absenceColumn = "ALTER TABLE marks ADD COLUMN was_away INTEGER NOT NULL DEFAULT 0";
+
+export const absenceTable = `
+  /** Between leaving a group and being taken back: what was said then was not meant for this person. */
+  CREATE TABLE absences (
+    person TEXT NOT NULL REFERENCES people,
+    room TEXT NOT NULL REFERENCES rooms,
+    after INTEGER NOT NULL,
+    until INTEGER NOT NULL,
+    PRIMARY KEY (person, room, after)
+  ) STRICT, WITHOUT ROWID;
+
+  /** What somebody does not see of all that was said since they were seated. */
+  CREATE VIEW hidden_messages AS
+    SELECT person, message FROM marks WHERE is_deleted
+    UNION ALL
+    SELECT person, number FROM messages JOIN absences ON absences.room = messages.room AND number > after AND number <= until;`;

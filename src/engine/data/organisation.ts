@@ -1,7 +1,7 @@
 import { documentTables } from "../calls/documents/tables.ts";
 import { callTables } from "../calls/tables.ts";
 import { addConversations } from "../conversation/sample.ts";
-import { absenceColumn, clientIdColumn, conversationTables } from "../conversation/tables.ts";
+import { absenceColumn, absenceTable, clientIdColumn, conversationTables } from "../conversation/tables.ts";
 import { addSampleDrive } from "../drive/sample.ts";
 import { driveTables, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
@@ -9,7 +9,7 @@ import { addSampleMeeting } from "../meetings/sample.ts";
 import { meetingTables } from "../meetings/tables.ts";
 import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
-import { addListIndexes, searchTables } from "../message/searchIndex.ts";
+import { addListIndexes, findableView, searchTables } from "../message/searchIndex.ts";
 import { addSamplePackage, packagedStickerTable } from "../message/stickerPackages.ts";
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
@@ -103,6 +103,8 @@ const versions = [
   addSampleDrive,
   unsavedTextTable,
   absenceColumn,
+  absenceTable,
+  findableView,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -33,13 +33,13 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
       ? organisation.rows<{ id: MessageId }>`
           SELECT id FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
           WHERE messages.room = ${room} AND number > max(after, ${number}) AND number <= until AND reader IN ('', ${me})
-            AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
+            AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND person = ${me})
           ORDER BY number LIMIT ${count}`.reverse()
       : organisation.rows<{ id: MessageId }>`
           SELECT id FROM messages JOIN seats ON seats.person = ${me} AND seats.room = messages.room
           WHERE messages.room = ${room} AND number > after AND number <= until AND number < ${number}
             AND reader IN ('', ${me})
-            AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = ${me} AND is_deleted)
+            AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND person = ${me})
           ORDER BY number DESC LIMIT ${count}`;
     const messages = messagesById(
       organisation,
@@ -67,6 +67,7 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
         CROSS JOIN messages ON messages.id = asked.value
         JOIN seats ON seats.person = ${me} AND seats.room = messages.room AND number > after AND number <= until
         WHERE sender <> ${me} AND counts
+          AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND person = ${me})
         ON CONFLICT DO UPDATE SET is_confirmed = 1 WHERE NOT is_confirmed RETURNING message`;
       const numbers = JSON.stringify(confirmed.map(({ message }) => message));
       const read = change.rows<{ id: MessageId; room: RoomId; sender: UserId; flag: number }>`
@@ -95,7 +96,9 @@ export const reading: Handlers<Pick<MessageCommands, ReadingCommand>> = {
       JOIN seats ON seats.room = messages.room AND number > seats.after AND number <= seats.until
       JOIN seats AS own ON own.person = ${me} AND own.room = messages.room AND number > own.after AND number <= own.until
       WHERE id = ${messageId} AND seats.person <> sender
-        AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND (is_confirmed OR was_away))
+        AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND is_confirmed)
+        AND NOT EXISTS (SELECT 1 FROM absences WHERE absences.person = seats.person AND absences.room = messages.room
+          AND number > absences.after AND number <= absences.until)
       ORDER BY seats.place`;
     return { userIdList: people.map(({ person }) => person) };
   },

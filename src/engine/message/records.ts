@@ -59,7 +59,8 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
     LEFT JOIN companies ON companies.id = company
     LEFT JOIN apps ON people.id IS NULL AND apps.id = CAST(sender AS INTEGER)
     LEFT JOIN marks ON marks.message = number AND marks.person = ${viewer}
-    WHERE reader IN ('', ${viewer}) AND coalesce(is_deleted, 0) = 0
+    WHERE reader IN ('', ${viewer})
+      AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = ${viewer})
     ORDER BY asked.key`;
   return stored.map((message) => {
     const state = hasFailedUnwritten(message.id) ? "failed" : message.state;

@@ -83,6 +83,6 @@ function revocable(organisation: Reader, me: UserId, messageId: MessageId): Room
 function newestSeen(organisation: Reader, me: UserId, room: RoomId): number | undefined {
   return organisation.row<{ number: number }>`
     SELECT number FROM messages WHERE messages.room = ${room} AND reader IN ('', ${me})
-      AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND person = ${me} AND is_deleted)
+      AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND person = ${me})
     ORDER BY number DESC LIMIT 1`?.number;
 }

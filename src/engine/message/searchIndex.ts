@@ -26,6 +26,16 @@ export const searchTables = `
     WHERE revoked = 0 AND reader IN ('', person)
       AND NOT EXISTS (SELECT 1 FROM marks WHERE message = number AND marks.person = seats.person AND is_deleted);`;
 
+/** Whoever was away from a group for a while does not find what was said there meanwhile. */
+export const findableView = `
+  DROP VIEW findable_messages;
+  CREATE VIEW findable_messages AS
+    SELECT person AS viewer, number, id, messages.room, sender, kind, time, words, content,
+      counts AND kind IN (1, 3, 5, 999) AS is_file
+    FROM messages JOIN seats ON seats.room = messages.room AND number > after AND number <= until
+    WHERE revoked = 0 AND reader IN ('', person)
+      AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = seats.person);`;
+
 /** In a file with a long past this takes too long for a start. */
 export function addListIndexes(database: Writer): void {
   if (unindexedBelow(database) === 0) makeListIndexes(database);
