@@ -1,14 +1,34 @@
 /** What a machine does to the client: processes are killed, the disk runs full, the clock is set back. */
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import type { Change } from "../src/engine/data/organisation.ts";
-import { type App, breakEngine, isBrowser, killProcesses, startApp, startClient } from "./app.ts";
+import {
+  type App,
+  breakEngine,
+  isBrowser,
+  killProcesses,
+  organisationIn,
+  startApp,
+  startClient,
+  successorOf,
+} from "./app.ts";
 import { TOGETHER } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -104,6 +124,24 @@ test("an engine that dies during the sign-in: the client comes back, says so, an
   await after.page.getByText("Kelvo遇到问题，已重新启动").waitFor();
   await signIn(after.page, "linxiaoyu");
   await open(after.page, "陈志远");
+  await after.quit();
+});
+
+test("a copy in the place of the organisation's file: the client takes it up by itself, with what was half written", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await page.keyboard.insertText("写到一半");
+  const file = organisationIn(app.dataDir);
+  renameSync(file, `${file}.away`);
+  await page.getByText("网络不可用，请稍后再试").waitFor();
+  await eventually(async () => expect(statSync(`${file}-wal`).size).toBe(0));
+  copyFileSync(`${file}.away`, file);
+
+  const after = await successorOf(app);
+  await open(after.page, "陈志远");
+  await eventually(async () => expect(await textIn(after.page)).toBe("写到一半"));
+  await after.page.keyboard.press("Enter");
+  await eventually(async () => expect(await lastTexts(after.page, 1)).toEqual(["写到一半"]));
   await after.quit();
 });
 

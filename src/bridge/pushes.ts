@@ -212,6 +212,8 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
 
   /** This client's store cannot be read: it has been set aside, and the client begins anew. */
   "storage/dataDamaged": Nothing;
+  /** The organisation's file was away and has come back as a copy: a new start opens that. */
+  "storage/organisationReplaced": Nothing;
 
   /** One conversation in each push; a client's own folder comes in a push of its own too. */
   "conversation/update": { conversations: ConversationRecord[] };

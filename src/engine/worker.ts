@@ -135,9 +135,12 @@ function openStores(version: string, installation: Installation): Context {
   };
   const push: Context["push"] = ({ eventName, eventData }) =>
     emit("kelvoSdkEvent", JSON.stringify({ eventName, eventData: JSON.stringify(eventData ?? {}) }));
-  const organisation = watchConnection(openExpected(installation), (isNetworkReachable) => {
-    push({ eventName: "network/change", eventData: { isNetworkReachable } });
-    if (isNetworkReachable) renewLoginCode(context).catch(() => {});
+  const organisation = watchConnection(openExpected(installation), {
+    tell(isNetworkReachable) {
+      push({ eventName: "network/change", eventData: { isNetworkReachable } });
+      if (isNetworkReachable) renewLoginCode(context).catch(() => {});
+    },
+    tellReplaced: () => push({ eventName: "storage/organisationReplaced", eventData: {} }),
   });
   const sites = openSites(organisation, log);
   const context: Context = {

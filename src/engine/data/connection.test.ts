@@ -1,11 +1,12 @@
-import { renameSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, renameSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { UNREACHABLE } from "../answers.ts";
-import { createOrganisation } from "../testing/client.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
 import { openForReading } from "./database.ts";
+import { isSound } from "./mending.ts";
 
 const conversationId = "S:20000001_20000002" as ConversationId;
 
@@ -51,6 +52,35 @@ test.each(Object.entries(troubles))(
   },
 );
 
+test("an older copy in the place of the organisation's file stays sound, and waits for a new start of each client", async () => {
+  const organisation = createOrganisation();
+  onTestFinished(organisation.close);
+  const { file } = organisation;
+  const [lin, chen] = [await organisation.signedIn("linxiaoyu"), await organisation.signedIn("chenzhiyuan")];
+  const say = (client: Client, content: string) =>
+    client.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content }] });
+  copyFileSync(file, `${file}.backup`);
+  for (let count = 0; count < 200; count++) await say(lin, "话".repeat(300));
+
+  renameSync(file, `${file}.away`);
+  await expect.poll(() => statSync(`${file}-wal`).size, { timeout: 10_000 }).toBe(0);
+  copyFileSync(`${file}.backup`, file);
+  for (const client of [lin, chen]) {
+    await expect.poll(() => client.heard("storage/organisationReplaced").length, { timeout: 15_000 }).toBe(1);
+    expect((await say(client, "还没有")).code).toBe(UNREACHABLE);
+  }
+
+  await lin.stop();
+  const { messageId } = (await say(await organisation.signedIn("linxiaoyu"), "又有了")).data;
+  await chen.stop();
+  const other = await organisation.signedIn("chenzhiyuan");
+  const newest = { conversationId, count: 1, firstMessageId: "0", isNew: false } as const;
+  expect((await other.ask("message/getConversationMessages", newest)).data.messages).toMatchObject([{ messageId }]);
+  const stored = openForReading(file);
+  onTestFinished(stored.close);
+  expect(isSound(stored)).toBe(true);
+}, 60_000);
+
 test("a file that could not arrive without a connection is read as failed, stays so, and can be sent again", async () => {
   const organisation = createOrganisation();
   onTestFinished(organisation.close);
@@ -60,12 +90,14 @@ test("a file that could not arrive without a connection is read as failed, stays
   writeFileSync(path, Buffer.alloc(size));
   const { data } = await lin.ask("message/sendMessage", { conversationId, file: { name: "大.bin", size, path } });
   const { messageId } = data;
+  await new Promise((done) => setTimeout(done, 80)); // its thread is about to open the file
   const status = async () =>
     (await lin.ask("message/getMessages", { messageIds: [messageId] })).data.messages[0]?.sendStatus;
 
   const bringBack = troubles["moved away"](organisation.file);
   await expect.poll(() => lin.heard("message/sendFailed").length, { timeout: 20_000 }).toBe(1);
   expect(await status()).toBe("sendFail");
+  expect(existsSync(organisation.file)).toBe(false);
 
   bringBack();
   const stored = openForReading(organisation.file);

@@ -1,24 +1,42 @@
-import { statSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { isUnreachable, noConnection } from "../answers.ts";
+import { hasContent } from "./mending.ts";
 import type { Organisation } from "./organisation.ts";
+import { lookForReplacement } from "./replacement.ts";
 
 const LOOK_EVERY_MS = 1000;
+
+interface Listeners {
+  tell(isReachable: boolean): void;
+  /** A new start would find a copy. */
+  tellReplaced(): void;
+}
 
 /**
  * The organisation's file is the server. It is out of reach while it takes no changes, and while it is not in its
  * place: an open file would still take messages then, which nobody might ever find. What it holds can be read on.
+ * A copy that takes its place may hold less or more than what pages show: it is for the next start to open.
  */
-export function watchConnection(organisation: Organisation, tell: (isReachable: boolean) => void): Organisation {
+export function watchConnection(
+  organisation: Organisation,
+  { tell, tellReplaced }: Partial<Listeners> = {},
+): Organisation {
   const opened = identityOf(organisation.file);
   const isInPlace = () => identityOf(organisation.file) === opened;
+  const isReplaced = lookForReplacement(
+    organisation.file,
+    organisation.row<{ id: string }>`SELECT id FROM organisation`?.id ?? "",
+  );
   let isReachable = true;
+  let hasEmptyLog = false;
 
   function note(isNow: boolean): void {
     if (isNow === isReachable) return;
     isReachable = isNow;
+    hasEmptyLog = false;
     // Each wait for a file that is known to be locked would hold up all reading too.
     organisation.setPatient(isNow);
-    tell(isNow);
+    tell?.(isNow);
   }
 
   const commit: Organisation["commit"] = (work) => {
@@ -36,11 +54,28 @@ export function watchConnection(organisation: Organisation, tell: (isReachable: 
     }
   };
 
+  /**
+   * The log stays when the file goes, and would be taken for that of any copy: it spoils an older one. Emptying it is safe
+   * only as long as no copy is there that others may have begun to use.
+   */
+  function awaitCopy(): void {
+    if (isInPlace()) return;
+    if (!existsSync(organisation.file)) organisation.emptyLog();
+    hasEmptyLog ||= !hasContent(`${organisation.file}-wal`);
+    if (hasEmptyLog && isReplaced()) tellReplaced?.();
+  }
+
+  function reconnect(): void {
+    if (!isReachable || !isInPlace()) commit(() => {});
+  }
+
   const clock = setInterval(() => {
-    try {
-      if (!isReachable || !isInPlace()) commit(() => {});
-    } catch {
-      // Still away.
+    for (const attempt of [reconnect, awaitCopy]) {
+      try {
+        attempt();
+      } catch {
+        // Still away.
+      }
     }
   }, LOOK_EVERY_MS);
 

@@ -26,6 +26,8 @@ export interface Database extends Writer {
    * than anybody should wait: whoever writes much does it after each piece.
    */
   settle(): void;
+  /** Brings all of it there, unless others are reading, and leaves nothing in the log beside the file. */
+  emptyLog(): void;
   close(): void;
 }
 
@@ -78,7 +80,10 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
 
   const settle = () => connection.exec("PRAGMA wal_checkpoint(PASSIVE)");
 
-  const database = { ...statements(connection), transaction, setPatient, settle, close: () => close(connection) };
+  const emptyLog = () => connection.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+
+  const more = { transaction, setPatient, settle, emptyLog, close: () => close(connection) };
+  const database = { ...statements(connection), ...more };
   if (versionOf(database) !== versions.length) {
     transaction(() => {
       // Another client may have been quicker.

@@ -33,7 +33,7 @@ import { type Database, openDatabase, openForReading, type Reader, type Writer }
 import { switchTable } from "./switches.ts";
 
 /** What all clients of the organisation share. Reading is free, changes go through `commit`. */
-export interface Organisation extends Reader, Pick<Database, "setPatient" | "settle" | "close"> {
+export interface Organisation extends Reader, Pick<Database, "setPatient" | "settle" | "emptyLog" | "close"> {
   readonly file: string;
   /** Stores the work together with the events it announces, or nothing of both. The work cannot wait for anything. */
   commit<Result>(work: (change: Change) => Result): Result;
@@ -119,6 +119,7 @@ export function openOrganisation(file: string): Organisation {
     commit: (work) => writing.transaction(() => work(change)),
     setPatient: writing.setPatient,
     settle: writing.settle,
+    emptyLog: writing.emptyLog,
     close() {
       reading.close();
       writing.close();

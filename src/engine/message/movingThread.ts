@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { parentPort, workerData } from "node:worker_threads";
 import { i18n } from "../../common/translator.ts";
 import { noConnection } from "../answers.ts";
+import { watchConnection } from "../data/connection.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type MovingMessage, type MovingThreadData, move } from "./moving.ts";
 
@@ -16,7 +17,7 @@ engine.once("message", () => stopping.abort());
 
 // It may have gone since the transfer was asked for: to open it now would make a new one in its place.
 if (!existsSync(organisationFile)) throw noConnection();
-const organisation = openOrganisation(organisationFile);
+const organisation = watchConnection(openOrganisation(organisationFile));
 try {
   const findings = await move(organisation, given, {
     report: (progress) => post({ progress }),

@@ -185,8 +185,10 @@ export function tellMissedEnd(context: Context): void {
   const heard = organisation.row<{ reason: LogoutPushCode }>`
     SELECT event ->> 'reason' AS reason FROM events
     WHERE kind = 'sessionEnded' AND event ->> 'fingerprint' = ${fingerprintOf(token)}`;
-  // Events are kept for a day only.
-  const isElsewhere = organisation.row`SELECT 1 FROM sessions WHERE person = ${userId}` !== undefined;
+  // Events are kept for a day only. An organisation that was put back from a copy may know an older session of this client.
+  const isElsewhere =
+    organisation.row`
+      SELECT 1 FROM sessions WHERE person = ${userId} AND device <> ${deviceOf(installation)}` !== undefined;
   const reason = heard?.reason ?? (isElsewhere ? LogoutPushCode.OUT_BY_PC : undefined);
   if (reason !== undefined) push(endHere(context, userId, reason));
 }

@@ -1,0 +1,39 @@
+import { copyFileSync, mkdtempSync, renameSync, rmSync, statSync, truncateSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { openOrganisation } from "./organisation.ts";
+import { lookForReplacement } from "./replacement.ts";
+
+let folder: string;
+let file: string;
+let look: () => boolean;
+const looks = () => Array.from({ length: 8 }, () => look()).filter(Boolean).length;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "kelvo-replacement-"));
+  file = join(folder, "organisation.db");
+  const organisation = openOrganisation(file);
+  const { id } = organisation.row<{ id: string }>`SELECT id FROM organisation`!;
+  organisation.close();
+  renameSync(file, `${file}.away`);
+  look = lookForReplacement(file, id);
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+});
+
+test("a copy counts once, when all of it is there", () => {
+  expect(looks()).toBe(0);
+  copyFileSync(`${file}.away`, file);
+  truncateSync(file, statSync(file).size / 2);
+  expect(looks()).toBe(0);
+  truncateSync(file, 0);
+  expect(looks()).toBe(0);
+  copyFileSync(`${file}.away`, file);
+  expect(looks()).toBe(1);
+  expect(looks()).toBe(0);
+});
+
+test("the file of another organisation takes nobody's place", () => {
+  openOrganisation(file).close();
+  expect(looks()).toBe(0);
+});

@@ -1,0 +1,52 @@
+import { closeSync, openSync, readSync, statSync } from "node:fs";
+import { openForReading } from "./database.ts";
+
+/** Whoever copies a file writes to it all the time. */
+const STEADY_LOOKS = 3;
+const HEADER_BYTES = 32;
+
+/**
+ * Somebody may put a copy in the place of an organisation's file that has gone. To be called now and then meanwhile:
+ * answers once for each copy that it can be used, which is when it is complete and holds the same organisation.
+ */
+export function lookForReplacement(file: string, organisation: string): () => boolean {
+  let seen = "";
+  let looks = 0;
+  let isFound = false;
+  return () => {
+    const state = stateOf(file);
+    if (state !== seen) [seen, looks, isFound] = [state, 0, false];
+    looks += 1;
+    if (state === "" || isFound || looks <= STEADY_LOOKS) return false;
+    isFound = isComplete(file) && organisationIn(file) === organisation;
+    return isFound;
+  };
+}
+
+function stateOf(file: string): string {
+  const found = statSync(file, { bigint: true, throwIfNoEntry: false });
+  return found ? [found.ino, found.size, found.mtimeNs].join() : "";
+}
+
+/** A copy that has stopped half-way can be opened, and fails later. Its first page says how many there are. */
+function isComplete(file: string): boolean {
+  const header = Buffer.alloc(HEADER_BYTES);
+  const opened = openSync(file, "r");
+  try {
+    readSync(opened, header, 0, HEADER_BYTES, 0);
+  } finally {
+    closeSync(opened);
+  }
+  const pageBytes = header.readUInt16BE(16);
+  const pages = header.readUInt32BE(28);
+  return pages > 0 && statSync(file).size >= pages * pageBytes;
+}
+
+function organisationIn(file: string): string | undefined {
+  const store = openForReading(file);
+  try {
+    return store.row<{ id: string }>`SELECT id FROM organisation`?.id;
+  } finally {
+    store.close();
+  }
+}
