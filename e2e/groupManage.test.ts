@@ -103,27 +103,52 @@ test("there are three administrators at most, and whoever is muted cannot write"
   await eventually(async () => expect(await writes()).toBe(0));
 });
 
-test("whoever loses the part while the window is open is refused, and reads why", async () => {
+test("what is refused stays as it was, and says why", async () => {
   const { app, page: main } = await signedIn();
-  const chen = await colleagueOf(app);
-  const id = await createGroup(chen, "割接", EVERYBODY);
-  await ask(chen, "conversation/addConversationAdmin", { conversationId: id, userIds: [LIN] });
+  const id = await createGroup(main, "割接", EVERYBODY);
   const page = await manage(app, id);
-  expect(await page.getByRole("button", { name: "转让群主" }).count()).toBe(0);
-
-  await ask(chen, "conversation/removeConversationAdmin", { conversationId: id, userIds: [LIN] });
+  const refuse = (command: "conversation/openConversationNickName" | "conversation/changeConversationGag") =>
+    ask(main, "debug/disturb", { command, code: 4, times: 1 });
+  await refuse("conversation/openConversationNickName");
   await box(page, "自定义群昵称").click();
-  await page.getByText("开启自定义群昵称失败").filter({ hasText: "你没有权限进行此操作" }).waitFor();
+  await page.getByText("开启自定义群昵称失败").filter({ hasText: "网络不可用，请稍后再试" }).waitFor();
   expect(await box(page, "自定义群昵称").isChecked()).toBe(false);
   await confirm(page);
+  await refuse("conversation/changeConversationGag");
   await page.getByRole("combobox").click();
   await page.getByRole("option", { name: "全员禁言" }).click();
   await confirm(page);
-  await page.getByText("你没有权限进行此操作").waitFor();
+  await page.getByText("网络不可用，请稍后再试").waitFor();
   expect(await page.getByRole("combobox").inputValue()).toBe("all");
-  await eventually(async () => expect(await page.getByRole("button", { name: "添加" }).count()).toBe(0));
   expect((await recordOf(main, id)).flag & (RoomFlag.fMaskOpenNickName | RoomFlag.fMaskAllBan)).toBe(0);
 });
+
+test.each([
+  ["is no administrator any more", "你已不再管理该群聊", "conversation/removeConversationAdmin"],
+  ["is removed", "你已不在该群聊中", "conversation/removeConversationMembers"],
+  ["sees the group dismissed", "群主已解散该群聊", "conversation/dismissGroupConversation"],
+] as const)(
+  "whoever %s while the window is open is told so in the place of the settings",
+  async (_, reason, command) => {
+    const { app } = await signedIn();
+    const chen = await colleagueOf(app);
+    const id = await createGroup(chen, "割接", EVERYBODY);
+    await ask(chen, "conversation/addConversationAdmin", { conversationId: id, userIds: [LIN] });
+    const page = await manage(app, id);
+    expect(await page.getByRole("button", { name: "转让群主" }).count()).toBe(0);
+    await page.getByRole("combobox").click();
+    await page.getByRole("option", { name: "全员禁言" }).click();
+    await page.getByRole("dialog").waitFor();
+
+    await ask(chen, command, { conversationId: id, userIds: [LIN] });
+    await page.getByRole("alert").getByText(reason).waitFor();
+    expect(await page.getByRole("dialog").count()).toBe(0);
+    expect(await page.locator("main[inert]").count()).toBe(1);
+    await page.locator("button:focus", { hasText: "关闭" }).waitFor();
+    await page.keyboard.press("Enter").catch(() => {}); // the page goes with it
+    await eventually(async () => expect(await titles()).not.toContain(TITLE));
+  },
+);
 
 test("asked for another group, the window begins anew: what the former one still waits for is dropped", async () => {
   const { app, page: main } = await signedIn();
