@@ -1,6 +1,7 @@
 /** A desktop's bus of its own, with whatever programs a test puts there. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { join } from "node:path";
 import { Message, type MessageBus, sessionBus } from "dbus-next";
 
 export interface TestBus {
@@ -18,8 +19,10 @@ export interface TestBus {
   stop(): Promise<void>;
 }
 
+const CONFIG = join(import.meta.dirname, "bus.conf");
+
 export async function startBus(): Promise<TestBus> {
-  const daemon = spawn("dbus-daemon", ["--session", "--nofork", "--print-address"], {
+  const daemon = spawn("dbus-daemon", [`--config-file=${CONFIG}`, "--nofork", "--print-address"], {
     stdio: ["ignore", "pipe", "ignore"],
   });
   const address = String(await once(daemon.stdout, "data").then(([line]) => line)).trim();

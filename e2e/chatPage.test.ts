@@ -42,7 +42,7 @@ test("borders follow the hand within their limits, stay after a new start, and g
   await resize(page, 1460);
   await openChat(page, PROJECT);
   await messages(page).first().waitFor();
-  const border = (at: number) => page.getByRole("separator").nth(at);
+  const border = (at: number) => page.locator("hr[aria-orientation]").nth(at);
   const height = (await listOf(page).boundingBox())!.height;
 
   await drag(page, border(0), { x: -100 });

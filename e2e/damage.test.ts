@@ -19,8 +19,11 @@ const damages = {
   "is garbage": (file: string) => writeFileSync(file, GARBAGE),
   "breaks off": (file: string) => truncateSync(file, statSync(file).size / 2),
   "has a bad page": (file: string) => {
+    const store = new DatabaseSync(file);
+    const { number } = store.prepare("SELECT rootpage AS number FROM sqlite_schema WHERE name = 'local_files'").get()!;
+    store.close();
     const open = openSync(file, "r+");
-    writeSync(open, GARBAGE, 0, PAGE, statSync(file).size - PAGE);
+    writeSync(open, GARBAGE, 0, PAGE, (Number(number) - 1) * PAGE);
     closeSync(open);
   },
   "holds a bracket": (file: string) => writeFileSync(file, "{"),

@@ -2,6 +2,8 @@
 import { createPinia } from "pinia";
 import { createApp, h, ref } from "vue";
 import type { UserId } from "../src/bridge/ids.ts";
+import { openMemoryChannel } from "../src/bridge/memoryChannel.ts";
+import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
 import type { PageMessage } from "../src/bridge/pageMessage.ts";
 import CommonInput from "../src/renderer/components/commonInput/CommonInput.vue";
 import CommonDialog from "../src/renderer/components/dialog/CommonDialog.vue";
@@ -14,6 +16,8 @@ import SearchBar from "../src/renderer/components/searchBar/SearchBar.vue";
 import TagInput, { type SearchTag } from "../src/renderer/components/tagInput/TagInput.vue";
 import UnreadCountView from "../src/renderer/components/unreadCount/UnreadCountView.vue";
 import { Event } from "../src/renderer/lib/event.ts";
+
+installPageHelpers(openMemoryChannel({}));
 
 const page = { told: [] as string[], closeAllDialogs: () => Event.$emit("closeAllDialog") };
 declare global {
