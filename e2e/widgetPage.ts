@@ -2,7 +2,6 @@
 import { createPinia } from "pinia";
 import { createApp, h, ref } from "vue";
 import type { UserId } from "../src/bridge/ids.ts";
-import { openMemoryChannel } from "../src/bridge/memoryChannel.ts";
 import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
 import type { PageMessage } from "../src/bridge/pageMessage.ts";
 import CommonInput from "../src/renderer/components/commonInput/CommonInput.vue";
@@ -17,7 +16,8 @@ import TagInput, { type SearchTag } from "../src/renderer/components/tagInput/Ta
 import UnreadCountView from "../src/renderer/components/unreadCount/UnreadCountView.vue";
 import { Event } from "../src/renderer/lib/event.ts";
 
-installPageHelpers(openMemoryChannel({}));
+const nobody = () => {};
+installPageHelpers({ send: nobody, invoke: async () => {}, invokeSync: nobody, on: nobody, once: nobody, off: nobody });
 
 const page = { told: [] as string[], closeAllDialogs: () => Event.$emit("closeAllDialog") };
 declare global {
