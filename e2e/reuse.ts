@@ -80,7 +80,8 @@ async function putAside(page: Page): Promise<boolean> {
 
 /** A waiting client that was started with this environment, on the stores that `fill` puts into its folder. */
 export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string) => Promise<unknown>) {
-  const found = waiting.find(({ app }) => hasEnv(app, env));
+  const running = runningApps(); // a test may quit its own as the very last thing, when that waits already
+  const found = waiting.find(({ app }) => running.includes(app) && hasEnv(app, env));
   if (!found) return undefined;
   waiting = waiting.filter((other) => other !== found);
   const { app, page } = found;
