@@ -222,7 +222,8 @@ test("where programs cannot see the screen, the desktop takes the picture; when 
   await select(part);
   await tool(capture, "完成").click();
   await isOver();
-  expect(readdirSync(folder)).toEqual([]);
+  // Other programs may keep something there.
+  expect(readdirSync(folder).filter((name) => name.endsWith(".png"))).toEqual([]);
   expect(await difference(picturesOf(app)[0]!, before, part)).toBe(0);
   await app.quit();
 });
