@@ -311,7 +311,11 @@ test("after a click among the messages one writes in the text box from the first
   await hasKeys(page);
   const hasBoxKeys = () =>
     eventually(async () => expect(await box.evaluate((box) => box.matches(":focus"))).toBe(true));
-  const place = () => page.getByRole("log").evaluate((list) => list.scrollTop);
+  // Messages may still come in above: only the way to the end tells who has left it.
+  const toEnd = () =>
+    page
+      .getByRole("log")
+      .evaluate(({ scrollHeight, clientHeight, scrollTop }) => scrollHeight - clientHeight - scrollTop);
   await press("a");
   const said = bubbles(page).filter({ hasText: "Great, see you there." });
   await said.click();
@@ -322,9 +326,9 @@ test("after a click among the messages one writes in the text box from the first
 
   await said.click();
   await hasBoxKeys();
-  const end = await place();
+  await eventually(async () => expect(await toEnd()).toBeLessThan(2));
   await press("PageUp");
-  await eventually(async () => expect(await place()).toBeLessThan(end));
+  await eventually(async () => expect(await toEnd()).toBeGreaterThan(100));
   await press("Control+c");
   await hasBoxKeys();
   await press("b", "Control+v");
