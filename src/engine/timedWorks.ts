@@ -1,8 +1,15 @@
 import { removeOldDocuments } from "./calls/documents/keeping.ts";
 import { keepRooms } from "./calls/upkeep.ts";
+import { endSilentTyping } from "./conversation/typing.ts";
 import { moveMeetings } from "./meetings/taking.ts";
 import { writeFailuresSoon } from "./message/failures.ts";
 import type { TimedWork } from "./timekeeping.ts";
 
 /** All that happens by itself when its time has come. */
-export const timedWorks: readonly TimedWork[] = [keepRooms, moveMeetings, removeOldDocuments, writeFailuresSoon];
+export const timedWorks: readonly TimedWork[] = [
+  keepRooms,
+  moveMeetings,
+  removeOldDocuments,
+  writeFailuresSoon,
+  endSilentTyping,
+];

@@ -11,7 +11,7 @@ import { Presence } from "../profile/presence.ts";
 import { recordsOfRooms, roomsInside } from "./records.ts";
 import { peerIn, type RoomId, roomOf } from "./rooms.ts";
 import { tellRoom } from "./seats.ts";
-import { tellTyping } from "./typing.ts";
+import { hearTyping, tellTyping } from "./typing.ts";
 
 export const state: Handlers<ConversationStateCommands> = {
   "conversation/topConversation": ({ conversationId, isTop }, context) =>
@@ -103,6 +103,7 @@ export const state: Handlers<ConversationStateCommands> = {
       if (!change.row`SELECT 1 FROM seats WHERE person = ${me} AND room = ${conversationId}`) return;
       tellTyping(change, { conversationId, userId: me, peer, isTyping: conversationTypingStatus === BEGINS });
     });
+    if (conversationTypingStatus === BEGINS) hearTyping();
   },
 
   "conversation/getMemberTypingStatusInConversation": ({ conversationId }, { organisation, me }) => ({

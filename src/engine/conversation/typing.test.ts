@@ -1,17 +1,20 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { ConversationId } from "../../bridge/ids.ts";
-import { createOrganisation } from "../testing/client.ts";
+import { type Client, createOrganisation } from "../testing/client.ts";
 
 const conversationId = "S:20000001_20000002" as ConversationId;
 
-test("whoever goes in the middle of a sentence is not typing any more", async () => {
+test.each<[string, (writer: Client) => unknown]>([
+  ["goes in the middle of a sentence", (writer) => writer.ask("profile/logout")],
+  ["leaves it at half a sentence", () => {}],
+])("whoever %s is not typing any more", async (_, end) => {
   const organisation = createOrganisation();
   onTestFinished(organisation.close);
   const lin = await organisation.signedIn("linxiaoyu");
   const chen = await organisation.signedIn("chenzhiyuan");
 
   await chen.ask("conversation/setTypingConversationStatus", { conversationId, conversationTypingStatus: 2 });
-  await chen.ask("profile/logout");
-  await lin.news();
-  expect(lin.heard("conversation/memberTypingStatusDidChange").map(({ typeStatus }) => typeStatus)).toEqual([1, 0]);
+  await end(chen);
+  const told = () => lin.heard("conversation/memberTypingStatusDidChange").map(({ typeStatus }) => typeStatus);
+  await expect.poll(told, { timeout: 20_000 }).toEqual([1, 0]);
 });
