@@ -1,6 +1,7 @@
 import { afterAll, expect, test, vi } from "vitest";
 import { addCrowd } from "../../../scripts/makeOrganisation.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import { MessageFlag } from "../../common/codes/message.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { roomOf } from "./rooms.ts";
@@ -360,6 +361,9 @@ test("an invitation does not let somebody from another company into an internal 
     ]),
   );
   expect(await read(lin, conversationId)).toMatchObject({ count: 3, inviteMsgCount: 0 });
+  // The members of the old group do not show that the invitation is settled.
+  const rewritten = lin.heard("conversation/sysMessageUpdate").find(({ messageId }) => messageId === record.messageId);
+  expect(rewritten!.flag & MessageFlag.kHasRead).toBe(MessageFlag.kHasRead);
 });
 
 test("whoever cannot be written to, or not unasked, is not drawn into a group; whoever has left is dropped", async () => {

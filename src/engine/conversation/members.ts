@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { GroupCommands } from "../../bridge/commands/conversation.ts";
-import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { ControlContent } from "../../bridge/message.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
@@ -90,9 +90,11 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       const asked = invitationOf(change, room, serverId);
       if (asked?.ticket !== ticket || asked.isSettled) throw new Refusal(FAILED, i18n.t("此申请已处理"));
       // Each manager has a copy of the invitation.
-      change.run`
+      const settled = change.rows<{ id: MessageId }>`
         UPDATE messages SET flag = flag | ${MessageFlag.kHasRead}
-        WHERE room = ${room} AND kind = 1029 AND CASE WHEN json_valid(content) THEN content ->> 'ticket' = ${ticket} END`;
+        WHERE room = ${room} AND kind = 1029 AND CASE WHEN json_valid(content) THEN content ->> 'ticket' = ${ticket} END
+        RETURNING id`;
+      change.announce("messagesRewritten", { ids: settled.map(({ id }) => id) });
       tellRoom(change, room, { only: managersOf(change, room) });
       const added = asked.memberList.filter((userId) => newMemberIds.includes(userId));
       addPeople(context, change, standing, added, asked.inviter);

@@ -99,7 +99,8 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
       const changed = changes.get(entry.messageId);
       if (changed && "applyState" in changed) return { ...entry, applyState: changed.applyState };
       if (changed && "meetingStatus" in changed) return { ...entry, meetingStatus: changed.meetingStatus };
-      return changed && "state" in changed ? { ...entry, state: changed.state } : entry;
+      if (changed && "state" in changed) return { ...entry, state: changed.state };
+      return changed ? { ...entry, flag: changed.flag } : entry; // an invitation was confirmed
     });
   }
 
