@@ -281,3 +281,14 @@ test("a new group nickname stands in the row that mentions the person, a new rem
   await ask(page, "profile/changeColleagueRemark", { userId: "20000009" as UserId, remark: "小唐", description: "" });
   await member(page, "小唐").waitFor();
 });
+
+test("members that could not be read are asked for again", async () => {
+  const { page } = await signedIn();
+  const command = "profile/getGroupMembersDisplayInfo";
+  await ask(page, "debug/disturb", { command, code: -1, times: 1 });
+  await openChat(page, PROJECT);
+  await bar(page).getByRole("alert").getByText("加载失败").waitFor();
+  await bar(page).getByRole("button", { name: "重试" }).click();
+  await member(page, "陈志远").waitFor();
+  expect(await bar(page).getByRole("alert").count()).toBe(0);
+});

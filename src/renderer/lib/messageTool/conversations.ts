@@ -41,11 +41,14 @@ export async function ipcGetAppConversationsByIds(ids: ConversationId[], tag = "
   return (await Promise.all(found)).flat();
 }
 
-/** The answer says whose members these are: another conversation may be open by now. */
+/**
+ * The answer says whose members these are: another conversation may be open by now. Nobody: they could not be read, for
+ * whoever asks is a member too.
+ */
 export async function getGroupMember(
   conversationId: ConversationId,
 ): Promise<{ users: Members; conversationId: ConversationId }> {
-  const { code, data } = await request("profile/getGroupMembersDisplayInfo", { conversationId });
+  const { code, data } = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
   return { users: (code === 0 && data?.users) || [], conversationId };
 }
 

@@ -84,7 +84,7 @@ export function useMentions(box: () => Box | undefined) {
       getSwitch(FeatureSwitchKey.useCustomAtOrder),
       import("pinyin-pro"), // its dictionary is large
     ]);
-    if (store.currentConversationId !== id) return;
+    if (store.currentConversationId !== id || users.length === 0) return; // the next letter asks again
     isSpelled = (name, wanted) => match(name, wanted) !== null;
     group = { id, members: users, isSorted: !isOrderKept };
     look();

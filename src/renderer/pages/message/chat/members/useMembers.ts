@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, shallowRef, watch } from "vue";
+import { computed, onScopeDispose, ref, shallowRef, watch } from "vue";
 import type { ConversationId } from "../../../../../bridge/ids.ts";
 import { request } from "../../../../../bridge/ipcBridge.ts";
 import { FeatureSwitchKey } from "../../../../../common/codes/organisation.ts";
@@ -18,6 +18,7 @@ const STAYS_AFTER_MS = 500;
 export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
   const store = useMessage();
   const members = shallowRef<readonly Member[]>([]);
+  const hasFailed = ref(false);
 
   let lastCrowd: { version: string; members: readonly Member[] } | undefined;
 
@@ -25,6 +26,8 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     askWhoIsThere(); // their names take longer
     const { mem, covid } = await store.getCurrConvUsers({ convId: id });
     if (covid !== store.currentConversationId) return;
+    hasFailed.value = mem.length === 0;
+    if (hasFailed.value) return;
     members.value = mem.flatMap((row) => ("userId" in row ? row : []));
     if (mem.length > CROWD) lastCrowd = { version: versionOfOpen(), members: members.value };
     const gone = members.value.flatMap(({ userId, isUserDeleted }) => (isUserDeleted ? userId : []));
@@ -84,6 +87,7 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     () => store.currentConversationId,
     () => {
       members.value = [];
+      hasFailed.value = false;
     },
     { flush: "sync" },
   );
@@ -101,5 +105,11 @@ export function useMembers(isOpen: () => boolean, isInFront: () => boolean) {
     { immediate: true },
   );
 
-  return { members, presenceOf: usePresences() };
+  return {
+    members,
+    /** What is listed, if anything, is as it was before. */
+    hasFailed,
+    retry: () => read(store.currentConversationId),
+    presenceOf: usePresences(),
+  };
 }
