@@ -4,8 +4,9 @@ import { expect, test } from "vitest";
 import { addCrowd, divideIntoUnits } from "../scripts/makeOrganisation.ts";
 import type { UserId } from "../src/bridge/ids.ts";
 import type { Change, Organisation } from "../src/engine/data/organisation.ts";
+import { administrator } from "../src/engine/testing/administrator.ts";
 import { organisationIn } from "./app.ts";
-import { CHEN, LIN, messages, ZHOU } from "./chatting.ts";
+import { CHEN, createGroup, LIN, messages, ZHOU } from "./chatting.ts";
 import { pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -13,6 +14,7 @@ import { choose, tab } from "./frame.ts";
 import { openOwnCard, signIn, startAtLogin } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn } from "./situations.ts";
 
+const DATA_CENTRE = 130;
 const [DIRECTOR, JI] = ["20000019", "20000055"] as [UserId, UserId];
 
 const tree = (page: Page) => page.getByRole("tree", { name: "通讯录" });
@@ -254,4 +256,34 @@ test("a group leaves the directory, and a note about somebody is written there",
   await button(page, "确定").click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await row(page, "周若彤").waitFor();
+});
+
+test("saved groups and departments follow their names, and a group that one is no longer in goes", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const [renamed, left] = [await createGroup(chen, "旧群名"), await createGroup(chen, "临时群")] as const;
+  for (const conversationId of [renamed, left]) {
+    await ask(page, "conversation/setCollected", { conversationId, isCollect: true });
+  }
+  await ask(page, "conversation/changeFrequentDepartments", { departmentIds: [DATA_CENTRE], isAdd: true });
+  await openDirectory(page);
+  await row(page, "群聊").click();
+  await page.getByText("- 3个群聊 -").waitFor();
+  await row(page, "临时群").waitFor();
+  await row(page, "旧群名").click();
+  await title(page, "旧群名").waitFor();
+
+  await ask(chen, "conversation/updateConversationName", { conversationId: renamed, conversationName: "新群名" });
+  await title(page, "新群名").waitFor();
+  await row(page, "新群名").waitFor();
+  await ask(chen, "conversation/removeConversationMembers", { conversationId: left, userIds: [LIN] });
+  await row(page, "临时群").waitFor({ state: "detached" });
+  await row(page, "群聊").click();
+  await page.getByText("- 2个群聊 -").waitFor();
+
+  await row(page, "收藏通讯录").click();
+  const staff = administrator(organisationIn(app.dataDir));
+  staff.renameDepartment(DATA_CENTRE, "数据中心");
+  staff.close();
+  await expect.poll(() => tree(page).getByRole("treeitem", { name: "数据中心" }).count()).toBe(2);
 });

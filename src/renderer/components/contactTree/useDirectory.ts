@@ -1,4 +1,6 @@
 import { watch } from "vue";
+import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
 import { contactApiChosen, currentContactApi } from "../../lib/contactApi.ts";
 import { nodeConfigFactory, type TopKind } from "../../lib/directory/folders.ts";
 import {
@@ -62,6 +64,15 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
     tree.refresh((id) => names.has(id));
   }
 
+  /** What rows show of the saved groups, as it was told last. Each message in one tells of the group too. */
+  const savedGroups = new Map<ConversationId, string>();
+  function isNews({ conversationId, name, titleIdList, isNotInConversation }: ConversationRecord): boolean {
+    const shown = JSON.stringify([name, titleIdList, isNotInConversation]);
+    const isKnown = savedGroups.get(conversationId) === shown;
+    savedGroups.set(conversationId, shown);
+    return !isKnown;
+  }
+
   const openDepartments = () =>
     tree.rows.value.flatMap(({ isOpen, config: { record } }) =>
       isOpen && record && "departmentId" in record ? record.departmentId : [],
@@ -84,6 +95,11 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
       case "profile/frequentContactsListChange":
       case "profile/frequentDepartmentListChange":
         return refreshFolders(NodeKind.collect);
+      case "conversation/update":
+        if (eventData.conversations.some((group) => group.isCollect && isNews(group))) {
+          refreshFolders(NodeKind.collectConversation);
+        }
+        return;
       case "conversation/setCollected":
         return refreshFolders(NodeKind.collectConversation);
       case "profile/externalListChange":
@@ -93,7 +109,7 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
       case "profile/organizationUpdateEnd":
         Event.$emit("onChangeContactVisible", !eventData.isLimitDisplayOrganization);
         if (eventData.needReloadTree) tree.refresh(() => true);
-        else refreshFolders(...eventData.departmentIdList);
+        else refreshFolders(NodeKind.collect, ...eventData.departmentIdList);
         tell.departmentsChanged();
         return tell.arrived(eventData.departmentIdList);
       case "profile/OtherUnitLoadStatusNotify": {
