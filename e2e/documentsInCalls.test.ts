@@ -4,10 +4,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test, vi } from "vitest";
+import type { UserId } from "../src/bridge/ids.ts";
 import { drawPdf } from "../src/engine/testing/drawPdf.ts";
 import type { App } from "./app.ts";
-import { button, call } from "./calling.ts";
-import { TOGETHER } from "./chatting.ts";
+import { answer, button, call } from "./calling.ts";
+import { createGroup, LIN, TOGETHER } from "./chatting.ts";
 import { type Asker, ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { program } from "./programs.ts";
@@ -139,4 +140,27 @@ test("a document that is stopped on its way is shown to nobody, and one that can
   await mine.getByRole("button", { name: "确定" }).click();
   await stop.waitFor({ state: "detached" });
   expect(chen.heard("voip/docShareStarted")).toEqual([]);
+});
+
+test("a document that is being made ready makes way for somebody's screen, beside which nobody covers another", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const userIds = Array.from({ length: 8 }, (_, index) => String(Number(LIN) + index) as UserId);
+  const convId = await createGroup(page, "评审", userIds);
+  const mine = await call(app, { convId, meetingType: 3, userIds, isMulti: true });
+  await answer(chen);
+  await present(mine, "long.pdf", Buffer.alloc(100 * 2 ** 20));
+  await mine.getByText("文档上传中…").waitFor();
+
+  await ask(chen, "voip/startShareDesktop", { appName: "" });
+  await mine.getByRole("timer").getByText("陈志远正在演示").waitFor();
+  await eventually(() => expect(readdirSync(join(app.dataDir, "shared_documents"))).toEqual([]));
+  const tiles = await mine.getByRole("listitem").evaluateAll((all) => all.map((tile) => tile.getBoundingClientRect()));
+  expect(tiles).toHaveLength(userIds.length);
+  for (const [index, { top }] of tiles.slice(1).entries()) expect(top).toBeGreaterThanOrEqual(tiles[index]!.bottom);
+  await look(mine, "beside a screen");
+
+  await ask(chen, "voip/endShareDesktop");
+  await button(mine, "文档演示").and(mine.locator(":enabled")).waitFor();
+  expect(await mine.getByRole("button", { name: "停止演示" }).count()).toBe(0);
 });

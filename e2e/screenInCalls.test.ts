@@ -21,6 +21,8 @@ const brightnessAt = (viewer: Page, place: { x: number; y: number }) =>
 
 test("whoever comes later reads what is being typed on a presented screen; then the call is as before", async () => {
   const { app, page } = await signedIn();
+  // Windows get their titles from people: none may be taken for the screen, whose name the browser chooses.
+  await page.evaluate(() => Object.assign(document, { title: "Entire screen" }));
   const zhou = await colleagueOf(app, "zhouruotong");
   const { app: chen, page: chenPage } = await signedInBeside(app, "chenzhiyuan");
   const convId = await createGroup(page, "演示");

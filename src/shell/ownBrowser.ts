@@ -13,7 +13,7 @@ process.env.BREAKPAD_DUMP_LOCATION = options.crashDir;
 /** The browser of foreign pages has none of these: any page there would get the screen unasked. */
 const FOR_CALLS = [
   "--allow-loopback-in-peer-connection", // without any network there is no other address
-  "--auto-select-desktop-capture-source=creen", // "Entire screen", or "Screen 1" of several, without a question
+  "--auto-select-screen-capture-source", // the first screen, without a question; never a window or a page
 ];
 
 // An address of our own from the start: otherwise later windows would show an address bar.

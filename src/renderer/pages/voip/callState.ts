@@ -58,7 +58,7 @@ export interface PresentationState {
   isDocShareInitiate: boolean;
   docShareFileName: string;
   docShareUserName: string;
-  /** The camera makes way for the screen, and is to be opened again. */
+  /** The camera makes way for the screen, and is to be opened again unless it is closed meanwhile. */
   openScreenAndChangeVideo: boolean;
 }
 

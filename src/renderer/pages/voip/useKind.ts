@@ -21,6 +21,7 @@ export function useKind(call: CallState, myId: UserId) {
   function handleWithMeetingType(kind: VoipRoomType): void {
     call.meetingType = call.plist.length > 2 ? callKind(false, isVideoKind(kind)) : kind;
     call.isVideoOpen = isVideoKind(kind);
+    if (!call.isVideoOpen) call.openScreenAndChangeVideo = false;
     const me = myself();
     if (me) me.video = call.isVideoOpen;
     resizeWinSize(call);

@@ -125,6 +125,12 @@ test("a document of one's own makes way, one of somebody else does not", async (
   expect(call.screenMiniShowVisible).toBe(true);
 });
 
+test("a document of one's own that is being made ready makes way for somebody else's screen", () => {
+  Object.assign(call, { documentShowVisible: true, isDocShareInitiate: true });
+  push("voip/shareDesktopStart", { userId: ANN });
+  expect(documents.stopDocumentShow).toHaveBeenCalledOnce();
+});
+
 test.each([
   [1, "360 x 640"],
   [2, "360 x 642"],

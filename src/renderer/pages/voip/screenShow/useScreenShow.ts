@@ -1,5 +1,7 @@
+import { watch } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
+import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { setTopBarWithConfig } from "../../../../bridge/windowEvent.ts";
 import { voipDisplayName } from "../../../components/call/members.ts";
 import { toast } from "../../../lib/appHelper.ts";
@@ -29,6 +31,18 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
 
   const showTopBar = (isShown: boolean, showMiniBtn = false) =>
     setTopBarWithConfig({ showTopBar: isShown, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn });
+
+  /** The small panel is all that tells somebody that others see their screen: no other window may cover it. */
+  const layering = createQueue(1);
+  let wasOnTop = false;
+  watch(
+    () => call.screenMiniShowVisible,
+    (isPanel) =>
+      layering(async () => {
+        if (isPanel) wasOnTop = Boolean(await ipcInvokeCurrentWindow("isAlwaysOnTop"));
+        await ipcInvokeCurrentWindow({ setAlwaysOnTop: isPanel || wasOnTop });
+      }),
+  );
 
   function screenMiniShow(): void {
     Object.assign(call, LAYOUTS.panel);
@@ -109,6 +123,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   // What the engine tells
 
   function handleShareDesktopStartPush({ userId }: { userId: UserId }): void {
+    if (call.isDocShareInitiate) documents.stopDocumentShow(); // they were quicker
     call.isScreenShareInitiate = false;
     screenShow("window", userId);
   }
