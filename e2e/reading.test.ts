@@ -8,8 +8,20 @@ import { roomOf } from "../src/engine/conversation/rooms.ts";
 import { tellRoom } from "../src/engine/conversation/seats.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { post } from "../src/engine/message/posting.ts";
-import { organisationIn } from "./app.ts";
-import { CHEN, distanceToEnd, field, LIN, listOf, messages, openChat, readUpTo, TOGETHER, tell } from "./chatting.ts";
+import { type App, organisationIn } from "./app.ts";
+import {
+  CHEN,
+  distanceToEnd,
+  field,
+  LIN,
+  listOf,
+  messages,
+  openChat,
+  readUpTo,
+  recordOf,
+  TOGETHER,
+  tell,
+} from "./chatting.ts";
 import { clipboardAs } from "./clipboard.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -44,6 +56,22 @@ async function startWriterAndReader() {
     return ids;
   };
   return { page, say };
+}
+
+/** Writes many messages of a colleague in one go. */
+function atOnce({ dataDir }: App) {
+  const organisation = openOrganisation(organisationIn(dataDir));
+  onTestFinished(organisation.close);
+  return (word: string, count: number, conversationId = TOGETHER) =>
+    organisation.commit((change) => {
+      const room = roomOf(conversationId, LIN);
+      const ids = Array.from({ length: count }, (_, at) => {
+        const content = { contentType: ContentType.TEXT, richMessage: [{ text: `${word} ${at + 1}` }] };
+        return post(change, { room, sender: CHEN, content, session: undefined });
+      });
+      tellRoom(change, room);
+      return ids;
+    });
 }
 
 async function startWithLongChat() {
@@ -132,12 +160,63 @@ test("rows that grow are followed at the end, but never pull back somebody who i
   expect(await distanceToEnd(page)).toBeGreaterThan(100);
 });
 
-test("a chat that cannot be read says so, and is tried again", async () => {
-  const { page } = await signedIn();
-  await ask(page, "debug/disturb", { command: "message/getConversationMessages", code: 1, times: 1 });
+/** Until `times` is 0 every try fails. */
+const failReading = (page: Page, times?: 0) =>
+  ask(page, "debug/disturb", { command: "message/getConversationMessages", code: 1, times });
+const failure = (page: Page) => page.getByText("信息拉取失败");
+const retry = (page: Page) => failure(page).getByRole("button", { name: "重试" });
+
+test("a chat that cannot be read says so beside what comes, which counts as read once all is there", async () => {
+  const { page, say } = await startWriterAndReader();
+  const unread = async () => (await recordOf(page, TOGETHER)).unreadCount;
+  await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
+  await failReading(page);
   await openChat(page, TOGETHER);
-  await page.getByText("信息拉取失败").getByRole("button", { name: "重试" }).click();
+  await retry(page).waitFor();
+  const [id] = await say("新");
+  await line(page, "新 1").waitFor();
+  await retry(page).waitFor();
+  expect(await messages(page).count()).toBe(1);
+  expect([await unread(), await confirmed(page)]).toEqual([1, []]);
+  await failReading(page, 0);
+  await retry(page).click();
+  await failure(page).waitFor({ state: "detached" });
+  await eventually(async () => expect(await messages(page).count()).toBeGreaterThan(5));
+  await eventually(async () => expect([await unread(), await confirmed(page)]).toEqual([0, [id]]));
+
+  // What one writes oneself brings back the rest without a click.
+  await openChat(page, PROJECT);
   await messages(page).first().waitFor();
+  await failReading(page);
+  await openChat(page, TOGETHER);
+  await retry(page).waitFor();
+  await failReading(page, 0);
+  await field(page).fill("好");
+  await page.keyboard.press("Enter");
+  await line(page, "好").waitFor();
+  await line(page, "新 1").waitFor();
+  await failure(page).waitFor({ state: "detached" });
+  await staysAtEnd(page);
+});
+
+test("older messages that cannot be read are missed, and tried again", async () => {
+  const page = await startWithLongChat();
+  await openChat(page, LONG_CHAT);
+  await staysAtEnd(page);
+  await failReading(page);
+  await listOf(page).hover();
+  await eventually(async () => {
+    await page.mouse.wheel(0, -3000);
+    await retry(page).waitFor({ timeout: 500 });
+  });
+  const top = await messages(page).first().getAttribute("id");
+  await failReading(page, 0);
+  await retry(page).click();
+  await failure(page).waitFor({ state: "detached" });
+  await eventually(async () => expect(await messages(page).first().getAttribute("id")).not.toBe(top));
+  await messages(page)
+    .and(page.locator(`[id="${top}"]`))
+    .waitFor();
 });
 
 test("guides lead up to the first unread message and down to the first new one", async () => {
@@ -174,18 +253,7 @@ test("guides lead up to the first unread message and down to the first new one",
 
 test("thousands of messages are followed at the end, and those that were never drawn are there on the way up", async () => {
   const { app, page } = await signedIn();
-  const organisation = openOrganisation(organisationIn(app.dataDir));
-  onTestFinished(organisation.close);
-  const sayAtOnce = (word: string, count: number) =>
-    organisation.commit((change) => {
-      const room = roomOf(TOGETHER, LIN);
-      const ids = Array.from({ length: count }, (_, at) => {
-        const content = { contentType: ContentType.TEXT, richMessage: [{ text: `${word} ${at + 1}` }] };
-        return post(change, { room, sender: CHEN, content, session: undefined });
-      });
-      tellRoom(change, room);
-      return ids;
-    });
+  const sayAtOnce = atOnce(app);
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
   sayAtOnce("未读", 25);
   await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();

@@ -25,6 +25,8 @@ export function useReading(element: Ref<HTMLElement | null>) {
   );
   const { isAtEnd } = scroller;
   const opening = ref<"running" | "done" | "failed">("running");
+  /** What stands above the list could not be read. It is tried again when somebody asks for it, or anything comes. */
+  const missing = ref<"failed" | "reading">();
   let openingId: ConversationId | undefined;
   const { visible, lookSoon, lookAtRest } = useSeeing(
     scroller,
@@ -42,6 +44,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
   async function open(): Promise<void> {
     const id = store.currentConversationId;
     if (!id) return;
+    missing.value = openingId === id && missing.value ? "reading" : undefined;
     openingId = id;
     opening.value = "running";
     isLedAway.value = false;
@@ -53,12 +56,16 @@ export function useReading(element: Ref<HTMLElement | null>) {
     await (place ? showRow(place, getVisibleMsgBottom(id)) : showEnd());
     if (store.currentConversationId !== id) return;
     opening.value = isShown ? "done" : "failed";
+    missing.value = isShown ? undefined : "failed";
     store.clearRedPointInConv(id);
     changed();
   }
 
   onMounted(open);
   watch(() => store.currentConversationId, open);
+  watch([() => store.currMessages, () => store.arrivedIds], () => opening.value === "failed" && open());
+
+  const tryAgain = () => (opening.value === "failed" ? open() : load("top"));
 
   // Moving
 
@@ -158,10 +165,12 @@ export function useReading(element: Ref<HTMLElement | null>) {
     lookSoon();
   }
 
+  const hasOlder = () => !isBeginningListed && !missing.value;
+
   /** The first page only fills the view: the first turn of the wheel shall find more. */
   watch(visible, () => {
     const view = scroller.shown();
-    if (view && view.scrollTop < FETCH_WITHIN_PX && !isBeginningListed) load("top");
+    if (view && view.scrollTop < FETCH_WITHIN_PX && hasOlder()) load("top");
   });
 
   function scrolled(): void {
@@ -170,7 +179,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     if (!view || opening.value !== "done" || moved === 0) return;
     rememberPlace(view);
     lookAtRest();
-    if (moved < 0 && view.scrollTop < FETCH_WITHIN_PX && !isBeginningListed) load("top");
+    if (moved < 0 && view.scrollTop < FETCH_WITHIN_PX && hasOlder()) load("top");
     if (moved > 0 && distanceToEnd(view) < FETCH_WITHIN_PX) load("bottom");
   }
 
@@ -185,10 +194,14 @@ export function useReading(element: Ref<HTMLElement | null>) {
   /** One page at a time. */
   async function load(direction: "top" | "bottom"): Promise<void> {
     if (direction === "bottom" && !store.haveMoreNew) return;
-    loading ??= store.loadConversationMessage(direction).then(async (hasMore) => {
-      if (hasMore === undefined) return;
+    if (direction === "top" && missing.value) missing.value = "reading";
+    loading ??= store.loadConversationMessage(direction).then(async (count) => {
+      if (count === undefined) return;
       loading = undefined;
-      if (direction === "top") isBeginningListed = !hasMore;
+      if (direction === "top") {
+        isBeginningListed = count === 0;
+        missing.value = count === false ? "failed" : undefined;
+      }
       await nextTick();
       changed(); // an empty page changes no size, but what is listed may now end with the newest
     });
@@ -197,12 +210,13 @@ export function useReading(element: Ref<HTMLElement | null>) {
 
   return {
     opening: readonly(opening),
+    missing: readonly(missing),
     isLedAway: readonly(isLedAway),
     foundId: readonly(foundId),
     isAtEnd,
     wantedId: scroller.wantedId,
     visible,
-    open,
+    tryAgain,
     changed,
     scrolled,
     pushed,

@@ -1,4 +1,5 @@
 import type { MessageId } from "../../../../bridge/ids.ts";
+import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { getConversationMessages, getMessagesByIds, PAGE_SIZE } from "../../../lib/messageTool/messages.ts";
 import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
 import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/messageTool/places.ts";
@@ -24,7 +25,9 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     if (!id) return undefined;
     height = heightForMessages;
     messages.begin();
-    const unreadCount = messages.unreadWhenOpened.value;
+    // Tried again, there may be more of them.
+    const unreadCount = Math.max(messages.unreadWhenOpened.value, conversation_cache.peekConv(id)?.unreadCount ?? 0);
+    messages.unreadWhenOpened.value = unreadCount;
     const place = unreadCount === 0 && getConversationVisibleMsg(id);
     const isShown = place ? await loadMsgItemCurrMessageById(place) : false;
     return isShown === false ? showNewest(unreadCount) : isShown;
@@ -69,8 +72,8 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     );
   }
 
-  /** Adds the next page above or below what is listed. The answer is also false when there is none. */
-  async function loadConversationMessage(direction: "top" | "bottom"): Promise<boolean | undefined> {
+  /** Adds the next page above or below what is listed, and answers how many it has brought. */
+  async function loadConversationMessage(direction: "top" | "bottom"): Promise<number | false | undefined> {
     const id = state.currentConversationId;
     if (!id) return undefined;
     const isNew = direction === "bottom";
@@ -89,7 +92,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
         if (isNew) messages.setMoreNew(count === PAGE_SIZE);
       },
     );
-    return isRead && count > 0;
+    return isRead && count;
   }
 
   /** For whoever is at the end. */
