@@ -7,6 +7,7 @@ import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { askToClose, takeScreenshot } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { click, drag, press, roll } from "./input.ts";
 import { dialogPage, signOut } from "./signIn.ts";
 import { type Site, site } from "./webSite.ts";
@@ -247,6 +248,20 @@ test("the organisation's watermark lies over pages", async () => {
   ]);
   await cards[0]!.dblclick();
   await expect.poll(() => docs.asked).toContain("/marked");
+});
+
+test("a page that is kept stands in the open window of favourites at once", async () => {
+  const docs = await site({ "/a": page("A") });
+  const { app, page: main, open } = await withLinks(docs, "/a");
+  await tab(main, "收藏").click();
+  await theWindow("收藏");
+  const favourites = await pageOf(app, "收藏");
+  await favourites.getByText("当前没有收藏").waitFor();
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/a"));
+  await expect.poll(() => docs.asked).toContain("/painted/a");
+  await button(window, "收藏").click();
+  await favourites.getByRole("option").getByText("/a").waitFor();
 });
 
 test("a page that cannot be had says why, and comes with the next try", async () => {
