@@ -66,7 +66,7 @@ test("what stands as a tag is what is looked for, however it came or went", asyn
   for (const key of ["Enter", ",", " ", "Tab"]) await word.press(key);
   await word.finish("方案");
   expect(await tags(page)).toEqual(["聊天记录: 割接"]);
-  await page.keyboard.type(",");
+  await page.keyboard.type("，"); // as a Chinese keyboard writes it
   await isSearchedFor(page, ["聊天记录: 割接", "全部: 方案"], "message:割接 all:方案");
 
   await page.getByRole("button", { name: "更多条件" }).click();

@@ -123,14 +123,14 @@ test("people stand in the field until a chat with all of them is opened; what is
   });
   const bar = page.locator("label").filter({ has: searchField(page) });
   await page.keyboard.press("Control+f");
-  for (const [typed, name] of [
-    ["陈志远", "陈志远"],
-    ["<img", "<img src=x>"],
-    ["沈嘉树", "沈嘉树"],
+  for (const [typed, name, end] of [
+    ["陈志远", "陈志远", "，"],
+    ["<img", "<img src=x>", ";"],
+    ["沈嘉树", "沈嘉树", ","],
   ]) {
     await page.keyboard.type(typed!);
     await active(page, name!);
-    await page.keyboard.type(",");
+    await page.keyboard.type(end!);
   }
   expect(await bar.innerText()).toBe("陈志远\n<img src=x>\n沈嘉树");
   await page.keyboard.press("Backspace");

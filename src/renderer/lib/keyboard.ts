@@ -24,6 +24,12 @@ export function isForInputMethod(event: KeyboardEvent): boolean {
   );
 }
 
+/** What ends a word in a field that takes several. An input method writes the signs of its own language, with the word. */
+const WORD_ENDS = [",", "，", ";", "；"];
+
+export const endsWord = (typed: string): boolean => WORD_ENDS.includes(typed.at(-1) ?? "");
+export const withoutWordEnd = (typed: string): string => (endsWord(typed) ? typed.slice(0, -1) : typed);
+
 /** False when the window loses the focus first. A browser that never sees a key come up takes its next press for a held one. */
 export function released({ code }: KeyboardEvent): Promise<boolean> {
   const { promise, resolve } = Promise.withResolvers<boolean>();
