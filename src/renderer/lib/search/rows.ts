@@ -1,6 +1,6 @@
 import type { MatchedMember } from "../../../bridge/commands/conversation.ts";
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
-import { isFileAssistConv } from "../conversation/rules.ts";
+import { isFileAssistConv, isOutterConv } from "../conversation/rules.ts";
 import { t } from "../translator.ts";
 import type { FoundEverywhere } from "./everywhere.ts";
 import { FEW, type RankedUser } from "./merging.ts";
@@ -21,7 +21,7 @@ export interface RowOptions {
   expanded?: ReadonlySet<Group>;
   /** Those of a whole group: at first not all people are asked for. */
   allUsers?: readonly RankedUser[];
-  /** To choose somebody to write to: programs do not answer. */
+  /** To choose somebody to write to: programs do not answer, and the folder leads on to more chats. */
   isPicker?: boolean;
   /** People outside may be looked for by their number. */
   maySearchPhone?: boolean;
@@ -33,7 +33,7 @@ export function initBuildResItems(found: FoundEverywhere, options: RowOptions = 
     ...conversationRow(conversation),
     member: found.matchedMembers[conversation.conversationId],
   });
-  const apps = isPicker ? found.apps.slice(0, FEW.app).filter(isFileAssistConv) : found.apps;
+  const apps = isPicker ? found.apps.filter((chat) => isFileAssistConv(chat) || isOutterConv(chat)) : found.apps;
   const section = (idx: Group, title: string, first: ResultRow[], all = first): ResultRow[] => {
     if (first.length === 0) return [];
     const isWhole = expanded?.has(idx);

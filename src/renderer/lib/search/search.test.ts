@@ -13,6 +13,7 @@ const people = (names: string) => names.split("").map((userId) => ({ userId }));
 const rooms = (kind: string, count: number) =>
   Array.from({ length: count }, (_, at) => ({ conversationId: `${kind}:${at + 1}`, creatorId: String(at + 1) }));
 const FILES = { conversationId: "FILEASSIST", creatorId: "" };
+const FOLDER = { conversationId: "Y:11002", creatorId: "" };
 
 interface Engine {
   near: string;
@@ -57,14 +58,18 @@ test.each<[string, RowOptions, string]>([
     { expanded: new Set<Group>(["conv"]) },
     "[收起] R:1 R:2 R:3 R:4 R:5 R:6 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 openHistory",
   ],
-  ["whom to write to", { isPicker: true, maySearchPhone: true }, "[查看更多] R:1 R:2 R:3 R:4 R:5 [] FILEASSIST"],
+  [
+    "whom to write to",
+    { isPicker: true, maySearchPhone: true },
+    "[查看更多] R:1 R:2 R:3 R:4 R:5 [] FILEASSIST Y:11002",
+  ],
   [
     "a number of somebody outside",
     { maySearchPhone: true },
     "[查看更多] R:1 R:2 R:3 R:4 R:5 [查看更多] FILEASSIST O:1 O:2 O:3 O:4 openHistory searchPhone",
   ],
 ])("rows: %s", async (_, options, rows) => {
-  answerWith({ near: "", groups: 6, apps: [FILES, ...rooms("O", 5)] });
+  answerWith({ near: "", groups: 6, apps: [FILES, ...rooms("O", 5), FOLDER] });
   expect(shown(initBuildResItems(await find("123456"), options))).toBe(rows);
 });
 
