@@ -28,7 +28,7 @@ const HISTORY_SEARCH_SHARE = 0.294;
 
 const within = (size: number, { least, most }: Limits) => Math.max(least, Math.min(most, Math.round(size)));
 
-type PaneName = "historySearch" | "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList";
+type PaneName = "historySearch" | "homeChat" | "homeEditor" | "homeSideBar" | "homeSearchList" | "workbanch";
 
 /** One for all panes of that name: the lists of two tabs are equally wide. */
 const wantedSizes: Partial<Record<PaneName, Ref<number>>> = {};
@@ -106,10 +106,16 @@ export function useEditorPane(columnHeight: () => number): Pane {
     .pane;
 }
 
-/** Lies over the chat, of which a little stays in sight. */
-export function useFoundPane(): Pane {
-  const most = () => innerWidth - defaultValue.sideNavBar - LEAST_BESIDE_FOUND;
-  return usePane("homeSearchList", () => ({ least: defaultValue.homeSearchList, most: most() })).pane;
+/** Lies over the page, of which a little stays in sight. */
+export function useFoundPane(name: "homeSearchList" | "workbanch"): Pane {
+  const width = ref(innerWidth);
+  const resized = () => {
+    width.value = innerWidth;
+  };
+  addEventListener("resize", resized);
+  onScopeDispose(() => removeEventListener("resize", resized));
+  const most = () => width.value - defaultValue.sideNavBar - LEAST_BESIDE_FOUND;
+  return usePane(name, () => ({ least: defaultValue.homeSearchList, most: most() })).pane;
 }
 
 export function useSideBarPane(): Pane {
