@@ -5,6 +5,7 @@ import type { MessageSource } from "../../../../common/codes/message.ts";
 import { useBus, usePushes, useReturn } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
 import { hasFile } from "../../../lib/message/files.ts";
+import { isNotaroMsg } from "../../../lib/message/kinds.ts";
 import { downloadMsg } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { followRewrites, type Rewrite } from "../../../store/modules/message/historyLists.ts";
@@ -109,7 +110,9 @@ export function useFiles(question: () => Question | undefined, pageCount: number
     switch (eventName) {
       case "message/receiveEnd":
       case "message/sendEnd":
-        return (eventData.messages as PageMessage[]).some((message) => isHere(message) && hasFile(message));
+        return (eventData.messages as PageMessage[]).some(
+          (message) => isHere(message) && (hasFile(message) || isNotaroMsg(message)),
+        );
       case "message/didRevoked":
         return eventData.messages.some(({ messageId }) => mayBeListed(messageId));
       case "message/didDelete":

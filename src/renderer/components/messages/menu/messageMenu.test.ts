@@ -187,6 +187,13 @@ test.each<[string, PageMessage, MenuFlags, string, Scene?]>([
     "open copy forward favorite fileSaveAs openInForder",
     Scene.files,
   ],
+  [
+    "a document in a list of files",
+    { ...document, isForwardableMessage: true },
+    {},
+    "open copy forward favorite",
+    Scene.files,
+  ],
   ["a file that a list only names", file, {}, "(open) copy favorite (fileSaveAs) (openInForder)", Scene.files],
   ["a file for reading online in a list", online, {}, "preview favorite (fileSaveAs) (openInForder)", Scene.files],
   [

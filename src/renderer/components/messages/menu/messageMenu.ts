@@ -241,7 +241,9 @@ function ofFile(message: PageMessage, { isOnDisk, isLoading }: MenuFlags): Messa
   ];
 }
 
-function ofEntry({ onlyOnlinePreview, canOnlinePreview }: PageMessage, { isOnDisk }: MenuFlags): MessageAction[] {
+function ofEntry(message: PageMessage, { isOnDisk }: MenuFlags): MessageAction[] {
+  if (isNotaroMsg(message)) return ["open", "copy", "forward", "favorite", "saveToDrive"];
+  const { onlyOnlinePreview, canOnlinePreview } = message;
   return [
     ...(onlyOnlinePreview || canOnlinePreview ? ["preview" as const] : []),
     ...(onlyOnlinePreview && !isOnDisk ? [] : ["open" as const, "copy" as const]),
