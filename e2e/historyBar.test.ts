@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import type { Bounds } from "../src/bridge/geometry.ts";
 import type { ConversationId, MessageId } from "../src/bridge/ids.ts";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { contentWritten } from "../src/engine/message/written.ts";
 import { organisationIn } from "./app.ts";
 import { createGroup, messages, openChat, say, sayMany, TOGETHER } from "./chatting.ts";
 import { type Asker, ask } from "./engine.ts";
@@ -11,6 +12,7 @@ import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { boxOf, compose } from "./writing.ts";
+import { read, record, said, text, type Written } from "./written.ts";
 
 const PROJECT = "R:10000000000000000000" as ConversationId;
 const BAR = 360;
@@ -206,4 +208,42 @@ test("what was said is found by sender, time and words, and each hit leads to it
     const view = (await bar(page).getByRole("log").boundingBox())!;
     expect((await bar(page).locator("article.chosen").boundingBox())!.y).toBeCloseTo(view.y, 0);
   });
+});
+
+test("a click on any card that was found leads to its message, and marks what was looked for", async () => {
+  const line =
+    (content: string): Written =>
+    (change) =>
+      contentWritten(change, content, []);
+  const words = (content: string) => text({ text: content });
+  const found = [
+    line("!file 预算测算表.xlsx 2048"),
+    line("!video sunrise|预算|640x360|6"),
+    line("!link 预算说明|怎样填写预算|https://docs.example/"),
+    line("!location 预算办公室|青禾路 18 号|31.2|121.4"),
+    record("预算的聊天记录", [said(words("预算先填一半"))]),
+  ];
+  const { page, ids } = await read([...found, ...Array.from({ length: 30 }, (_, at) => words(`hay ${at}`))]);
+  await page.keyboard.press("Alt+H");
+  await bar(page).getByRole("combobox").fill("预算");
+  await page.keyboard.press("Enter");
+  await bar(page).getByText("5条相关记录").waitFor();
+  // That in the file's name lies across its two parts.
+  await eventually(async () =>
+    expect(await bar(page).locator("mark").allInnerTexts()).toEqual([
+      "预",
+      "算",
+      "预算",
+      "预算",
+      "预算",
+      "预算",
+      "预算",
+    ]),
+  );
+  const chat = page.getByRole("log").first();
+  for (const id of ids.slice(0, found.length)) {
+    await chat.evaluate((view) => view.scrollTo(0, view.scrollHeight));
+    await bar(page).locator(`[id="markId:${id}"]`).click();
+    await chat.locator(`[id="Message:${id}"] .found`).waitFor();
+  }
 });

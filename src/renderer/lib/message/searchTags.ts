@@ -1,3 +1,4 @@
+import type { PageMessage, SearchTags } from "../../../bridge/pageMessage.ts";
 import { escapeHTML, parse, parseHarmless } from "../markup.ts";
 
 interface Colours {
@@ -11,6 +12,15 @@ const SYNTAX = /[\\^$.*+?()[\]{}|]/g;
 export function hitsOf(words: readonly string[] = []): RegExp | undefined {
   const patterns = words.filter(Boolean).map((word) => word.replace(SYNTAX, "\\$&"));
   return patterns.length > 0 ? new RegExp(`(${patterns.join("|")})`, "gi") : undefined;
+}
+
+/** What is marked in a message. Its own words go before those of the list in which it stands. */
+export function wordsToMark(message: PageMessage, listed?: SearchTags, hasFileName = false): string[] {
+  const wordsOf = ({ all = [], chat = [], file = [] }: SearchTags = {}) => [
+    ...new Set([...all, ...chat, ...(hasFileName ? file : [])]),
+  ];
+  const own = wordsOf(message.searchTags);
+  return own.length > 0 ? own : wordsOf(listed);
 }
 
 const READ_BEFORE_HIT = 8;
