@@ -5,11 +5,13 @@ import { openCallWindow } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
 import { answer, button, call, invitationOf, talksFor } from "./calling.ts";
-import { CHEN, createGroup, LIN, TOGETHER, ZHOU } from "./chatting.ts";
-import { pageOf, theWindow } from "./childWindows.ts";
+import { CHEN, createGroup, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
+import { hasKeys, pageOf, theWindow } from "./childWindows.ts";
 import { askToClose, listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { press } from "./input.ts";
+import { dialogPage } from "./signIn.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 
 const text = (call: Page, words: string) => call.getByText(words).waitFor();
@@ -136,6 +138,29 @@ test("whoever unplugs a device in a call is told, and another one takes its plac
   await button(page, "转语音通话").waitFor({ state: "detached" });
   await eventually(async () => expect((await ask(chen, "voip/getCurrentRoom", { roomId })).roomType).toBe(2));
   await button(page, "关闭麦克风").waitFor();
+});
+
+test("the button for calls leads back to a running one, and whoever quits while they talk is asked", async () => {
+  const { app, page } = await signedIn();
+  const chen = await colleagueOf(app);
+  const talk = await call(app, { convId: TOGETHER, meetingType: 2 });
+  await answer(chen);
+  await openChat(page, TOGETHER);
+  await page.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
+  await hasKeys(page);
+  await page.getByRole("toolbar").getByRole("button", { name: "语音通话" }).click();
+  await hasKeys(talk);
+
+  await press("Control+q");
+  const question = await dialogPage(app);
+  await question.getByText("你还在通话中").waitFor();
+  await hasKeys(question);
+  await press("Escape");
+  await hasKeys(talk);
+  await talksFor(1, talk);
+  await press("Control+q");
+  await (await dialogPage(app)).getByRole("button", { name: "结束" }).click();
+  expect(await app.ended()).toBe(0);
 });
 
 test("hung up in three ways at once, the room is left once, and the other one's call ends", async () => {

@@ -52,6 +52,15 @@ test("an offered computer is seen by the other one, and its bar ends that for bo
   await controller.locator("canvas:not(.empty)").waitFor();
   await page.getByText("正在控制对方的电脑，按下“Shift+ESC”键可以结束控制").waitFor();
   await other.getByText("林晓雨正在控制你的电脑，按下“Shift+ESC”键可以停止受控").waitFor();
+
+  // What lies below the controls can be reached.
+  const { x, y } = (await controller.locator(".grip").boundingBox())!;
+  await controller.mouse.move(x + 8, y + 8);
+  await controller.mouse.down();
+  await controller.mouse.move(x + 108, y - 192, { steps: 3 });
+  await controller.mouse.up();
+  expect(await controller.locator(".grip").boundingBox()).toMatchObject({ x: x + 100, y: y - 200 });
+
   await button(bar, "结束").click();
   await isOver(lin, chen);
 });

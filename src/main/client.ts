@@ -92,7 +92,11 @@ export async function startClient(options: StartOptions, instance: Instance, she
     quitUnlessRefused: () => quitUnlessRefused(),
   });
   serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
-  const mayLeave = serveUnsavedWork(table, windows.ask, shell.webViews);
+  const mayLeave = serveUnsavedWork(table, windows.ask, shell.webViews, () => {
+    const { voipRoomId, remoteRoomId, meetingWebContentId } = sharedObject;
+    if (!voipRoomId && !remoteRoomId) return undefined;
+    return (meetingWebContentId && shell.window(meetingWebContentId)) || mainWindow();
+  });
   const quitUnlessRefused = async () => {
     if (await mayLeave()) quitApp();
   };

@@ -8,11 +8,12 @@ import { serveUnsavedWork } from "./unsavedWork.ts";
 let windows: FakeWindow[];
 let pages: UnsavedPage[];
 let answers: (DialogResult | undefined)[];
+let callWindow: FakeWindow | undefined;
 const ask = vi.fn(async () => answers.shift());
 
 function serve() {
   const table = createRequestTable();
-  const mayLeave = serveUnsavedWork(table, ask, { unsaved: async () => pages });
+  const mayLeave = serveUnsavedWork(table, ask, { unsaved: async () => pages }, () => callWindow);
   const tell = (window: FakeWindow, has: boolean) => table.message({ window, kind: "own" }, "hasUnsaved", [has]);
   return { mayLeave, tell };
 }
@@ -20,6 +21,7 @@ function serve() {
 beforeEach(() => {
   windows = [fakeWindow(1), fakeWindow(2)];
   pages = [];
+  callWindow = undefined;
   ask.mockClear();
 });
 
@@ -37,6 +39,14 @@ test.each([
     "a web page that has something to lose too",
     () => pages.push({ window: windows[1]!, title: "Order" }),
     [discard, discard, stay],
+    false,
+  ],
+  [
+    "a call that goes on",
+    () => {
+      callWindow = windows[1];
+    },
+    [stay],
     false,
   ],
   ["a page that was loaded anew", () => windows[0]!.happen("dom-ready"), [discard], true],

@@ -5,19 +5,22 @@ import type { RequestTable } from "./requestTable.ts";
 
 /** What stands in a page that hangs for longer cannot be saved any more. */
 const HANGS_AFTER_MS = 2000;
-const DISCARDS = 0;
+const LEAVES = 0;
 const LONGEST_TITLE = 40;
 
 export type MayLeave = () => Promise<boolean>;
 
 /**
- * Pages say when something stands in them that nothing keeps, and foreign ones are asked. Whatever a person does to end the client or the session
- * asks first, before each of these windows. Answers whether they agree.
+ * A call would end, and what stands in pages may be kept by nothing: their own ones say so, foreign ones are asked.
+ * Whatever a person does to end the client or the session asks first, before each of these windows. Answers whether
+ * they agree.
  */
 export function serveUnsavedWork(
   table: RequestTable,
   ask: AskInWindow,
   webViews: Pick<ShellWebViews, "unsaved">,
+  /** Where a running call or remote help shows, or else the main window. */
+  callWindow: () => ShellWindow | undefined,
 ): MayLeave {
   const holders = new Set<ShellWindow>();
   const known = new WeakSet<ShellWindow>();
@@ -31,15 +34,21 @@ export function serveUnsavedWork(
     window.on("dom-ready", forget); // it has been loaded anew
   }
 
-  async function agrees(window: ShellWindow, message: string): Promise<boolean> {
+  async function agrees(
+    window: ShellWindow,
+    message: string,
+    buttons = [i18n.t("放弃内容"), i18n.t("继续编辑")],
+  ): Promise<boolean> {
     window.present();
-    const buttons = [i18n.t("放弃内容"), i18n.t("继续编辑")];
     const answer = await ask(window, { type: "warning", title: i18n.t("提示"), message, buttons });
     // Without an answer the window has gone meanwhile, and with it what was to be lost.
-    return !answer || ("index" in answer && answer.index === DISCARDS);
+    return !answer || ("index" in answer && answer.index === LEAVES);
   }
 
   async function askAll(): Promise<boolean> {
+    const inCall = callWindow();
+    const answers = [i18n.t("结束"), i18n.t("取消")];
+    if (inCall && !(await agrees(inCall, i18n.t("你还在通话中，离开后通话将结束。"), answers))) return false;
     for (const window of holders) {
       if (!(await window.isResponding(HANGS_AFTER_MS))) continue;
       if (!(await agrees(window, i18n.t("这里有尚未保存的内容，离开后将丢失。")))) return false;

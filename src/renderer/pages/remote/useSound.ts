@@ -29,13 +29,15 @@ export function useSound() {
     await new Promise((resolve) => setTimeout(resolve, OPENS_AFTER_MS));
     const { code } = await request("voip/openAudio", { isEnd: false });
     if (MICROPHONE_ERRORS.includes(code)) tell(code);
-    await request("voip/mute", { mute: true });
+    await request("voip/mute", { mute: isMute.value }); // somebody may have been quicker than the device
   }
 
   async function toggleMicrophone(): Promise<void> {
-    const { code } = await request("voip/mute", { mute: !isMute.value });
-    if (code > 0 && code !== UNCHANGED) tell(code);
-    else isMute.value = !isMute.value;
+    isMute.value = !isMute.value;
+    const { code } = await request("voip/mute", { mute: isMute.value });
+    if (code <= 0 || code === UNCHANGED) return;
+    isMute.value = !isMute.value;
+    tell(code);
   }
 
   function onDeviceLost(loss: LostDevice): void {

@@ -37,7 +37,7 @@ beforeEach(() => {
     async (command) => ({ code: command === "voip/getDocShareInfo" ? 1 : 0, data: {} }) as never,
   );
   vi.mocked(ipcInvokeCurrentWindow).mockResolvedValue([360, 642]);
-  vi.mocked(loadPicture).mockResolvedValue({ naturalWidth: 2070, naturalHeight: 2000 } as HTMLImageElement);
+  vi.mocked(loadPicture).mockResolvedValue({ naturalWidth: 1860, naturalHeight: 2000 } as HTMLImageElement);
   call = Object.assign(createCallState(), { meetingType: 2, plist: [{ userId: CHEN, name: "陈志远" }] });
   scope = effectScope();
   const core = { call, myId: ME, getShareUserName: () => (call.shareUserId === CHEN ? "陈志远" : "") };
@@ -78,7 +78,7 @@ test("whoever chooses a file presents it once it is made ready, and others follo
 
   await arrive(0, 4);
   expect(documents.state).toMatchObject({
-    ...{ documentStatus: 1, isSidebarVisible: true, imgSize: { width: 1035, height: 1000 } },
+    ...{ documentStatus: 1, isSidebarVisible: true, imgSize: { width: 930, height: 1000 } },
   });
   documents.pages.changeCurPage(3);
   expect(asked("voip/docShareJumpToPage")).toEqual([{ pageIndex: 3 }]);

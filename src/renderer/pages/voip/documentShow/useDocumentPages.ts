@@ -8,7 +8,8 @@ import type { CallState } from "../callState.ts";
 import { clearFiles, type DocumentState, DocumentStatus } from "./documentState.ts";
 
 const PAGES_AT_FIRST = 10;
-const WIDEST = 1035;
+/** As much as there is between the thumbnails and the members. */
+const WIDEST = 930;
 const THUMBNAIL = { width: 120, below: 30 } as const;
 /** Of the column of thumbnails. */
 const COLUMN_HEIGHT = 652;
