@@ -122,10 +122,10 @@ test("keys lead through what was found, past its titles, and into the main windo
     }
     return kinds.join(" ");
   };
-  // Two groups by their names, then one with six hits and one with a single hit.
+  // Two groups by their names, then one with seven hits and one with a single hit.
   await page.keyboard.press("ArrowDown");
   expect(await walk("ArrowDown", 10)).toBe("conversation hits hit hit hit hit hit hit hit hit");
-  expect(await walk("ArrowUp", 10)).toBe("hit hit hit hit hit hit hits conversation conversation conversation");
+  expect(await walk("ArrowUp", 10)).toBe("hit hit hit hit hit hit hit hits conversation conversation");
 
   await walk("ArrowDown", 3);
   await messages(page).and(page.locator(".chosen")).filter({ hasText: "平台" }).waitFor();

@@ -448,7 +448,7 @@ export interface MemberCompany {
   corpanyName: string;
 }
 
-/** A file in a list of files. */
+/** A file in a list of files. An online document is one too, without size and path. */
 export interface FileEntry<FileId> {
   messageId: MessageId;
   /** 1 a picture, 3 a file or video that belongs to a message */
@@ -469,4 +469,6 @@ export interface FileEntry<FileId> {
   conversationId: ConversationId;
   onlyOnlinePreview: boolean;
   canOnlinePreview: boolean;
+  /** Only of a document. */
+  notaro?: LinkContent["notaro"];
 }

@@ -1,6 +1,5 @@
 import type { PlaceSearch } from "../../bridge/commands/conversation.ts";
 import type { MessageId } from "../../bridge/ids.ts";
-import { ContentType } from "../../common/codes/message.ts";
 import type { Context } from "../context.ts";
 import { findMessages, trimmed } from "../message/finding.ts";
 import { messagesById } from "../message/records.ts";
@@ -14,7 +13,6 @@ type PlaceType = "participant" | "groupConversation" | "all";
 
 const MOST_PLACES = 500;
 const EVERYBODY = 10_000;
-const FILES = [ContentType.FILE, ContentType.VIDEO, ContentType.CONTENT_FLODER];
 
 /**
  * All conditions hold for all that is found. A conversation is found by its name or its people as long as nothing is
@@ -29,10 +27,10 @@ export async function searchHistory({ keywords = [], startTime = 0, endTime = 0 
   const named = [...placesOf("participant"), ...placesOf("groupConversation")];
   const rooms = named.length > 0 ? common(named) : undefined;
   const words = wordsOf("message", "file", "all");
-  const kinds = wordsOf("file").length > 0 ? FILES : [];
+  const isFile = wordsOf("file").length > 0;
   const hits =
     words.length > 0
-      ? await findMessages(context, { words, kinds, rooms, startTime, endTime })
+      ? await findMessages(context, { words, isFile, rooms, startTime, endTime })
       : new Map<RoomId, MessageId[]>();
 
   const isAskedOfMessages = wordsOf("message", "file").length > 0;
@@ -62,15 +60,14 @@ function common([first = [], ...others]: RoomId[][]): RoomId[] {
 /** A group without a name of its own shows those of its members in place of one. */
 function roomsWith(context: Context, type: PlaceType, word: string): RoomId[] {
   const { organisation, me } = context;
-  const wanted = word.toLowerCase();
-  const people = JSON.stringify(findPeople(context, wanted, EVERYBODY));
+  const people = JSON.stringify(findPeople(context, word, EVERYBODY));
   return organisation.rows<{ room: RoomId }>`
     SELECT own.room FROM seats AS own JOIN rooms ON rooms.id = own.room
     LEFT JOIN apps ON own.room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
     WHERE own.person = ${me} AND (own.is_member OR own.removed_at IS NULL)
       AND CASE ${type} WHEN 'all' THEN own.room GLOB '[SRE]:*' OR apps.id IS NOT NULL
         WHEN 'participant' THEN own.room GLOB '[SRE]:*' ELSE own.room GLOB '[RE]:*' END
-      AND (${type} <> 'participant' AND instr(lower(coalesce(apps.name, rooms.name)), ${wanted})
+      AND (${type} <> 'participant' AND instr(caseless(coalesce(apps.name, rooms.name)), caseless(${word}))
         OR (${type} <> 'groupConversation' OR rooms.name = '')
           AND EXISTS (SELECT 1 FROM seats AS other WHERE other.room = own.room AND other.is_member AND other.person <> ${me}
             AND +other.person IN (SELECT value FROM json_each(${people}))))`.map(({ room }) => room);

@@ -2,6 +2,7 @@ import { setImmediate as otherCalls } from "node:timers/promises";
 import type { ConversationListCommands, MatchedMember, PlaceSearch } from "../../bridge/commands/conversation.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { DepartmentRecord } from "../../bridge/people.ts";
+import { caseless } from "../../common/caseless.ts";
 import { namesIn } from "../../common/nameList.ts";
 import type { Context, Handlers } from "../context.ts";
 import { searchConversation } from "../message/finding.ts";
@@ -19,18 +20,18 @@ export const search: Handlers<
     "conversation/search" | "conversation/findOptimumUsers" | "conversation/searchUserAndConver"
   >
 > = {
-  "conversation/search": (asked, context) => {
+  "conversation/search": async (asked, context) => {
     if (asked.searchType === "messagesInConver") return searchConversation(asked, context);
-    const apps = roomsNamed(context, asked.keyword, "app", asked.appConversationCount);
-    return { applicationConversationIdList: apps.map(conversationOf) };
+    const apps = await roomsCalled(context, asked.keyword, "app");
+    return { applicationConversationIdList: apps.slice(0, asked.appConversationCount).map(conversationOf) };
   },
 
   "conversation/findOptimumUsers": ({ userNames }, context) => {
     const names = namesIn(userNames);
     const found = seesDirectory(context) ? peopleByName(context, names) : new Map<string, UserId>();
     return {
-      matchUserIds: [...new Set(names.flatMap((name) => found.get(name.toLowerCase()) ?? []))],
-      unMatchStings: names.filter((name) => !found.has(name.toLowerCase())),
+      matchUserIds: [...new Set(names.flatMap((name) => found.get(caseless(name)) ?? []))],
+      unMatchStings: names.filter((name) => !found.has(caseless(name))),
     };
   },
 
@@ -41,15 +42,13 @@ export const search: Handlers<
         return { users, matchItem };
       }
       case "userAndConversation": {
-        const spelled = await groupsSpelled(asked, context);
         const people = peopleCalled(context, asked, ALL);
         const { users, matchItem } = foundPeople(context, asked, people.slice(0, asked.userCount ?? 0));
-        return { users, matchItem, ...foundConversations(asked, context, people, spelled) };
+        return { users, matchItem, ...(await foundConversations(asked, context, people)) };
       }
       case "collectionConversation": {
         // They are shown before all people: whoever types a colleague's name means the colleague, not their group.
-        const spelled = await groupsSpelled(asked, context);
-        const { conversations } = foundConversations({ ...asked, conversationCount: ALL }, context, [], spelled);
+        const { conversations } = await foundConversations({ ...asked, conversationCount: ALL }, context, []);
         return { conversations: conversations.filter(({ isCollect }) => isCollect).slice(0, asked.conversationCount) };
       }
       case "department":
@@ -69,16 +68,16 @@ export const search: Handlers<
 const ALL = 10_000;
 const SPELLED_AT_ONCE = 200;
 
-/** By the name in small letters. Of several people with one name the one with whom this person has most to do. */
+/** By the caseless name. Of several people with one name the one with whom this person has most to do. */
 function peopleByName({ organisation, me }: Context, names: readonly string[]): Map<string, UserId> {
-  const asked = JSON.stringify(names.map((name) => name.toLowerCase()));
+  const asked = JSON.stringify(names.map(caseless));
   // However many names there are, everybody is looked at once.
   const people = organisation.rows<{ id: UserId; name: string; englishName: string; account: string }>`
     WITH asked AS MATERIALIZED (SELECT value FROM json_each(${asked}))
-    SELECT id, lower(name) AS name, lower(replace(english_name, ' ', '')) AS englishName, lower(account) AS account
+    SELECT id, caseless(name) AS name, caseless(replace(english_name, ' ', '')) AS englishName, caseless(account) AS account
     FROM people LEFT JOIN contact_counts ON owner = ${me} AND person = id
     WHERE company = (SELECT company FROM people WHERE id = ${me}) AND status = 'member'
-      AND (lower(name) IN asked OR lower(replace(english_name, ' ', '')) IN asked OR lower(account) IN asked)
+      AND (caseless(name) IN asked OR caseless(replace(english_name, ' ', '')) IN asked OR caseless(account) IN asked)
     ORDER BY count DESC, id`;
   const found = new Map<string, UserId>();
   for (const { id, ...called } of people) {
@@ -88,8 +87,7 @@ function peopleByName({ organisation, me }: Context, names: readonly string[]): 
 }
 
 function peopleCalled(context: Context, { keyword = "" }: PlaceSearch, most: number): UserId[] {
-  const wanted = keyword.trim().toLowerCase();
-  return wanted ? findPeople(context, wanted, most) : [];
+  return findPeople(context, keyword, most);
 }
 
 function foundPeople(
@@ -98,7 +96,6 @@ function foundPeople(
   found: readonly UserId[] = peopleCalled(context, asked, asked.userCount ?? 0),
 ) {
   const { organisation, me } = context;
-  const wanted = asked.keyword?.trim().toLowerCase() ?? "";
   const matchItem = organisation.rows<{ userId: UserId; frequence: number }>`
     SELECT value AS userId, coalesce(count, 0) AS frequence FROM json_each(${JSON.stringify(found)})
     LEFT JOIN contact_counts ON owner = ${me} AND person = value ORDER BY key`;
@@ -106,39 +103,44 @@ function foundPeople(
   const chains = new Map(departmentInfos.map(({ userId, allDepartmentInfo }) => [userId, allDepartmentInfo]));
   const users = recordsOf(organisation, me, found).map((user) => ({
     ...user,
-    searchUserDesc: whyFound(user, wanted),
+    searchUserDesc: whyFound(user, asked.keyword ?? ""),
     searchUserDepartmetChain: chains.get(user.userId)?.[0]?.departmentChain ?? "",
   }));
   return { users, matchItem, departmentInfos };
 }
 
-/** Groups whose Chinese names sound like the letters typed, in full or by their initials. */
-async function groupsSpelled({ keyword = "" }: PlaceSearch, { organisation, me }: Context): Promise<RoomId[]> {
-  const typed = keyword.toLowerCase().replaceAll(" ", "");
-  if (!/^[a-z]{2,}$/.test(typed)) return [];
-  const groups = organisation.rows<{ room: RoomId; name: string }>`
-    SELECT room, name FROM seats JOIN rooms ON rooms.id = room
-    WHERE person = ${me} AND (is_member OR removed_at IS NULL) AND room GLOB '[RE]:*' AND name <> ''
-    ORDER BY length(name), room`;
-  const found: RoomId[] = [];
-  for (const [at, { room, name }] of groups.entries()) {
+/** Those of this person whose names have the keyword in them, and then those whose Chinese names sound like it. */
+async function roomsCalled(
+  { organisation, me }: Context,
+  keyword: string | undefined,
+  kind: "group" | "app",
+): Promise<RoomId[]> {
+  const wanted = caseless(keyword?.trim() ?? "");
+  if (!wanted) return [];
+  const rooms = organisation.rows<{ room: RoomId; name: string }>`
+    SELECT room, coalesce(apps.name, rooms.name) AS name FROM seats JOIN rooms ON rooms.id = room
+    LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
+    WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL)
+      AND CASE WHEN ${kind} = 'app' THEN apps.id IN (SELECT app FROM app_users WHERE app_users.person = ${me})
+        ELSE room GLOB '[RE]:*' AND rooms.name <> '' END
+    ORDER BY length(coalesce(apps.name, rooms.name)), room`;
+  const named = rooms.filter(({ name }) => caseless(name).includes(wanted));
+  const letters = wanted.replaceAll(" ", "");
+  if (!/^[a-z]{2,}$/.test(letters)) return named.map(({ room }) => room);
+  const found = new Set(named.map(({ room }) => room));
+  for (const [at, { room, name }] of rooms.entries()) {
     if (at % SPELLED_AT_ONCE === 0) await otherCalls(); // the first time each name has to be spelled
-    if (await soundsLike(name, typed)) found.push(room);
+    if (await soundsLike(name, letters)) found.add(room);
   }
-  return found;
+  return [...found];
 }
 
-function foundConversations(
-  asked: PlaceSearch,
-  context: Context,
-  people: readonly UserId[] = peopleCalled(context, asked, ALL),
-  spelled: readonly RoomId[] = [],
-) {
+async function foundConversations(asked: PlaceSearch, context: Context, people: readonly UserId[]) {
   const { organisation, me } = context;
   const { keyword = "", conversationCount = 0, appConversationCount = 0 } = asked;
-  const wanted = keyword.trim().toLowerCase();
-  const named = wanted ? roomsNamed(context, wanted, "group", conversationCount) : [];
-  const groups = [...new Set([...named, ...spelled])].slice(0, conversationCount);
+  const wanted = caseless(keyword.trim());
+  const groups = (await roomsCalled(context, keyword, "group")).slice(0, conversationCount);
+  const apps = appConversationCount > 0 ? await roomsCalled(context, keyword, "app") : [];
   // The plus makes it go through the members of each group, not through thousands of found people for each group.
   const withMember = organisation.rows<{ room: RoomId; person: UserId }>`
     SELECT own.room, min(other.person) AS person FROM seats AS own
@@ -155,7 +157,7 @@ function foundConversations(
         {
           userId,
           name,
-          englishName: englishName.toLowerCase().includes(wanted) ? englishName : "",
+          englishName: caseless(englishName).includes(wanted) ? englishName : "",
           realName,
           remarkName,
         },
@@ -168,35 +170,19 @@ function foundConversations(
     conversationUserListMap: Object.fromEntries(
       withMember.map(({ room, person }) => [conversationOf(room), [me, matches.get(person)!] as const]),
     ),
-    applicationConversationList: rowsOfRooms(
-      organisation,
-      me,
-      wanted ? roomsNamed(context, wanted, "app", appConversationCount) : [],
-    ),
+    applicationConversationList: rowsOfRooms(organisation, me, apps.slice(0, appConversationCount)),
   };
-}
-
-function roomsNamed({ organisation, me }: Context, keyword: string, kind: "group" | "app", most: number): RoomId[] {
-  const wanted = keyword.trim().toLowerCase();
-  const rooms = organisation.rows<{ room: RoomId }>`
-    SELECT room FROM seats JOIN rooms ON rooms.id = room
-    LEFT JOIN apps ON room GLOB 'O:*' AND apps.id = CAST(owner AS INTEGER)
-    WHERE seats.person = ${me} AND (is_member OR removed_at IS NULL) AND instr(lower(coalesce(apps.name, rooms.name)), ${wanted})
-      AND CASE WHEN ${kind} = 'app' THEN apps.id IN (SELECT app FROM app_users WHERE app_users.person = ${me})
-        ELSE room GLOB '[RE]:*' END
-    ORDER BY length(rooms.name), room LIMIT ${most}`;
-  return rooms.map(({ room }) => room);
 }
 
 function foundDepartments({ keyword = "", departmentCount = 0 }: PlaceSearch, context: Context) {
   const { organisation, me } = context;
-  const wanted = keyword.trim().toLowerCase();
+  const wanted = caseless(keyword.trim());
   if (!wanted || !seesDirectory(context)) return [];
   const departments = organisation.rows<Omit<DepartmentRecord, "parentDepartmentName">>`
     SELECT departments.id AS departmentId, departments.name, above.id AS superiorDepartmentId,
       coalesce(above.name, '') AS superiorName
     FROM departments LEFT JOIN departments AS above ON above.id = departments.parent
-    WHERE departments.company = (SELECT company FROM people WHERE id = ${me}) AND instr(lower(departments.name), ${wanted})
+    WHERE departments.company = (SELECT company FROM people WHERE id = ${me}) AND instr(caseless(departments.name), ${wanted})
     ORDER BY length(departments.name), departments.place LIMIT ${departmentCount}`;
   return departments.map((department) => ({ ...department, parentDepartmentName: department.superiorName }));
 }

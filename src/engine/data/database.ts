@@ -1,11 +1,13 @@
 import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
 import { dirname } from "node:path";
-import { DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
+import { DatabaseSync, type DatabaseSyncOptions, type SQLInputValue, type StatementSync } from "node:sqlite";
+import { caseless } from "../../common/caseless.ts";
 import { namingFile, Troubled, troubleOf } from "../../common/trouble.ts";
 
 /**
  * Statements are templates: a `${value}` is bound to the statement and never becomes part of its text.
- * `Row` names the columns that the statement selects. Ids of 64 bits are kept as TEXT.
+ * `Row` names the columns that the statement selects. Ids of 64 bits are kept as TEXT. Names are compared by
+ * `caseless(name)`, for `lower` knows only A to Z; tables, views and indexes cannot use it: other programs lack it.
  */
 export interface Reader {
   row<Row>(sql: TemplateStringsArray, ...values: SQLInputValue[]): Row | undefined;
@@ -50,12 +52,20 @@ export function openDatabase(file: string, options: Options): Database {
   try {
     mkdirSync(dirname(file), { recursive: true });
     if (existsSync(file)) accessSync(file, constants.W_OK); // else it opens for reading only, and each change fails
-    connection = new DatabaseSync(file, { timeout: LONGEST_WAIT_FOR_OTHERS_MS });
+    connection = connect(file);
     return prepare(connection, options);
   } catch (error) {
     connection?.close(); // left to itself it would do so later, and take the files of its successor with it
     throw namingFile(file, error);
   }
+}
+
+function connect(file: string, options: DatabaseSyncOptions = {}): DatabaseSync {
+  const connection = new DatabaseSync(file, { timeout: LONGEST_WAIT_FOR_OTHERS_MS, ...options });
+  connection.function("caseless", { deterministic: true, directOnly: true }, (text) =>
+    text === null ? null : caseless(String(text)),
+  );
+  return connection;
 }
 
 function prepare(connection: DatabaseSync, { versions, synchronous }: Options): Database {
@@ -113,7 +123,7 @@ function useWriteAheadLog(connection: DatabaseSync): void {
 
 /** For a file that is open already: refuses every change. */
 export function openForReading(file: string): Reader & Pick<Database, "close"> {
-  const connection = new DatabaseSync(file, { readOnly: true, timeout: LONGEST_WAIT_FOR_OTHERS_MS });
+  const connection = connect(file, { readOnly: true });
   const { row, rows } = statements(connection);
   return { row, rows, close: () => close(connection) };
 }

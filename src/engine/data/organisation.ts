@@ -9,13 +9,13 @@ import { addSampleMeeting } from "../meetings/sample.ts";
 import { meetingTables } from "../meetings/tables.ts";
 import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
-import { addListIndexes, findableView, searchTables } from "../message/searchIndex.ts";
+import { addListIndexes, findableView, renewalTables, searchTables } from "../message/searchIndex.ts";
 import { addSamplePackage, packagedStickerTable } from "../message/stickerPackages.ts";
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
 import { addPhoneRequests } from "../profile/phone.ts";
 import { addSample } from "../profile/sample.ts";
-import { peopleTables } from "../profile/tables.ts";
+import { otherCapitalsView, peopleTables } from "../profile/tables.ts";
 import { addMapService, addServices, addTestEnvironments } from "../setting/tables.ts";
 import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
 import { leaveTables } from "../sites/leave/requests.ts";
@@ -105,6 +105,8 @@ const versions = [
   absenceColumn,
   absenceTable,
   findableView,
+  otherCapitalsView,
+  renewalTables,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -88,7 +88,7 @@ export function documentsOf(organisation: Reader, person: UserId, { key = "", id
       CAST(creator AS INTEGER) AS creatorId, people.name AS creatorName, coalesce(opened, 0) AS openTimeStamp
     FROM documents JOIN people ON people.id = creator
     LEFT JOIN document_visits ON document = documents.id AND person = ${person}
-    WHERE home IN (SELECT id FROM drive_items) AND instr(lower(title), lower(${key}))
+    WHERE home IN (SELECT id FROM drive_items) AND instr(caseless(title), caseless(${key}))
       AND iif(${id} = '', opened IS NOT NULL, documents.id = ${id})
     ORDER BY opened DESC, documents.id`;
   return stored.map((one) => ({ ...one, url: documentAddress(one.docId, one.docType, one.shareCode) }));

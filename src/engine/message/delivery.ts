@@ -17,6 +17,7 @@ import { newestNumber } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { addToIndex, type Indexed, removeFromIndex } from "./searchIndex.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
+import { allWordsOf } from "./words.ts";
 
 /** Callers tell a transfer that was stopped from one that failed. */
 const CANCELLED = 2;
@@ -105,11 +106,11 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
     commitIfAllowed({ organisation, me: sender }, conversationOf(room), (change) => {
       // It arrives now, whatever was said since it was begun.
       const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
-      const arrived = change.row<Indexed>`
+      const arrived = change.row<Omit<Indexed, "words">>`
         UPDATE messages SET number = ${newestNumber(change) + 1}, state = 'sent', reader = '',
-          content = ${JSON.stringify(sent)} WHERE id = ${id} RETURNING number, room, sender, kind, words`!;
+          content = ${JSON.stringify(sent)} WHERE id = ${id} RETURNING number, room, sender, kind`!;
       removeFromIndex(change, number);
-      addToIndex(change, arrived);
+      addToIndex(change, { ...arrived, words: allWordsOf(change, room, sent) });
       change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
       tellRoom(change, room);
     });

@@ -2,8 +2,10 @@ import { extname } from "node:path";
 import type { MessageFilesCommands } from "../../bridge/commands/messageFiles.ts";
 import type { MessageId } from "../../bridge/ids.ts";
 import type {
+  DriveFileContent,
   FileContent,
   FileEntry,
+  LinkContent,
   MessageFields,
   MessageRecord,
   PictureContent,
@@ -15,11 +17,15 @@ import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { localFile } from "./files.ts";
 import { messagesById } from "./records.ts";
 
-const KINDS = {
-  file: [ContentType.FILE, ContentType.CONTENT_FLODER],
-  imageAndVideo: [ContentType.IMAGE, ContentType.VIDEO],
-  all: [ContentType.FILE, ContentType.CONTENT_FLODER, ContentType.IMAGE, ContentType.VIDEO],
-} as const;
+/** Online documents are among the links. */
+const FILES = [
+  ContentType.FILE,
+  ContentType.CONTENT_FLODER,
+  ContentType.kContentFileQZTARNZoqDisk,
+  ContentType.LINK,
+] as const;
+const PICTURES = [ContentType.IMAGE, ContentType.VIDEO] as const;
+const KINDS = { file: FILES, imageAndVideo: PICTURES, all: [...FILES, ...PICTURES] } as const;
 
 export const fileLists: Handlers<MessageFilesCommands> = {
   "message/getConversationFiles": (asked, context) => {
@@ -30,17 +36,19 @@ export const fileLists: Handlers<MessageFilesCommands> = {
     const known = organisation.row<{ number: number }>`
       SELECT number FROM messages WHERE id = ${lastFileid?.msgId ?? ""} AND room = ${room}`?.number;
     const anchor = known ?? Number.MAX_SAFE_INTEGER; // nothing is newer than the newest
-    const { totalSize, reqIndex } = organisation.row<{ totalSize: number; reqIndex: number }>`
-      SELECT count(*) AS totalSize, count(*) FILTER (WHERE number > ${anchor}) AS reqIndex FROM findable_messages
-      WHERE viewer = ${me} AND room = ${room} AND is_file AND kind IN (SELECT value FROM json_each(${kinds}))`!;
-    const page =
+    const messages = readableOnes(context, (unreadable) =>
       direction === 1 || !pageCount
-        ? newest(context, { room, kinds, before: pageCount && anchor, most: pageCount || ALL })
-        : organisation.rows<{ id: MessageId }>`
+        ? newest(context, { room, kinds, unreadable, before: pageCount && anchor, most: pageCount || ALL })
+        : organisation.rows<Found>`
             SELECT id FROM findable_messages WHERE viewer = ${me} AND room = ${room} AND number > ${anchor}
               AND is_file AND kind IN (SELECT value FROM json_each(${kinds}))
-            ORDER BY number LIMIT ${pageCount}`;
-    const messages = recordsOf(context, page);
+              AND id NOT IN (SELECT value FROM json_each(${unreadable}))
+            ORDER BY number LIMIT ${pageCount}`,
+    );
+    const { totalSize, reqIndex } = organisation.row<{ totalSize: number; reqIndex: number }>`
+      SELECT count(*) AS totalSize, count(*) FILTER (WHERE number > ${anchor}) AS reqIndex FROM findable_messages
+      WHERE viewer = ${me} AND room = ${room} AND is_file AND kind IN (SELECT value FROM json_each(${kinds}))
+        AND id NOT IN (SELECT value FROM json_each(${JSON.stringify([...knownUnreadable])}))`!;
     return {
       files: messages.map((message) => ({
         ...entryOf(context, message),
@@ -55,25 +63,29 @@ export const fileLists: Handlers<MessageFilesCommands> = {
   "message/getConversationFilesByMatchConditions": (asked, context) => {
     const { conversationId, fileType, direction, pageIndex, pageCount, sortType } = asked;
     const { startTime = 0, userId, keywords = [] } = asked;
-    const words = keywords.map((word) => word.trim().toLowerCase()).filter(Boolean);
+    const words = keywords.map((word) => word.trim()).filter(Boolean);
     const wanted = {
       ...{ room: roomOf(conversationId, context.me), kinds: JSON.stringify(KINDS[fileType]) },
       ...{ startTime, sender: userId ?? "", words: JSON.stringify(words) },
       ...{ most: pageCount, skipped: (pageIndex - 1) * pageCount },
     };
-    const page = sortType ? sorted(context, wanted, sortType, direction) : newest(context, wanted);
-    const messages = recordsOf(context, page);
+    const messages = readableOnes(context, (unreadable) =>
+      sortType
+        ? sorted(context, { ...wanted, unreadable }, sortType, direction)
+        : newest(context, { ...wanted, unreadable }),
+    );
     return { files: messages.map((message) => ({ ...entryOf(context, message), fileId: fileIdOf(message) })) };
   },
 };
 
 const ALL = -1;
 
-type WithFile = MessageFields & (FileContent | PictureContent | VideoContent);
+type WithFile = MessageFields & (FileContent | PictureContent | VideoContent | DriveFileContent | LinkContent);
 
 interface Wanted {
   room: RoomId;
   kinds: string;
+  unreadable: string;
   before?: number;
   startTime?: number;
   sender?: string;
@@ -87,13 +99,14 @@ interface Found {
 }
 
 function newest({ organisation, me }: Context, wanted: Wanted): Found[] {
-  const { room, kinds, before = Number.MAX_SAFE_INTEGER, most, skipped = 0 } = wanted;
+  const { room, kinds, unreadable, before = Number.MAX_SAFE_INTEGER, most, skipped = 0 } = wanted;
   const { startTime = 0, sender = "", words = "[]" } = wanted;
   return organisation.rows<Found>`
     SELECT id FROM findable_messages WHERE viewer = ${me} AND room = ${room} AND number < ${before}
       AND is_file AND kind IN (SELECT value FROM json_each(${kinds}))
       AND time >= ${startTime} AND ${sender} IN ('', sender)
-      AND NOT EXISTS (SELECT 1 FROM json_each(${words}) AS word WHERE NOT instr(lower(words), word.value))
+      AND NOT EXISTS (SELECT 1 FROM json_each(${words}) AS word WHERE NOT instr(caseless(name), caseless(word.value)))
+      AND id NOT IN (SELECT value FROM json_each(${unreadable}))
     ORDER BY number DESC LIMIT ${most} OFFSET ${skipped}`;
 }
 
@@ -109,18 +122,19 @@ const { compare } = new Intl.Collator("zh-CN", { numeric: true });
 
 function sorted(
   { organisation, me }: Context,
-  { room, kinds, startTime = 0, sender = "", words = "[]", most, skipped = 0 }: Wanted,
+  { room, kinds, unreadable, startTime = 0, sender = "", words = "[]", most, skipped = 0 }: Wanted,
   sortType: SortType,
   direction: 1 | -1,
 ): Found[] {
   const keyOf = NAME_KEYS[sortType];
   const files = organisation.rows<Found & { name: string }>`
-    SELECT id, words AS name, CASE ${sortType} WHEN 'sendId' THEN sender WHEN 'time' THEN time
+    SELECT id, name, CASE ${sortType} WHEN 'sendId' THEN sender WHEN 'time' THEN time
       WHEN 'fileSize' THEN CASE WHEN json_valid(content) THEN content ->> 'size' END END AS key
     FROM findable_messages WHERE viewer = ${me} AND room = ${room}
       AND is_file AND kind IN (SELECT value FROM json_each(${kinds}))
       AND time >= ${startTime} AND ${sender} IN ('', sender)
-      AND NOT EXISTS (SELECT 1 FROM json_each(${words}) AS word WHERE NOT instr(lower(words), word.value))
+      AND NOT EXISTS (SELECT 1 FROM json_each(${words}) AS word WHERE NOT instr(caseless(name), caseless(word.value)))
+      AND id NOT IN (SELECT value FROM json_each(${unreadable}))
     ORDER BY CASE WHEN ${direction} = 1 THEN key END DESC, CASE WHEN ${direction} = -1 THEN key END, number DESC
     LIMIT ${keyOf ? ALL : most} OFFSET ${keyOf ? 0 : skipped}`;
   if (!keyOf) return files;
@@ -130,31 +144,40 @@ function sorted(
     .slice(skipped, skipped + most);
 }
 
-function recordsOf({ organisation, me }: Context, files: readonly Found[]): WithFile[] {
-  const ids = files.map(({ id }) => id);
-  return withFiles(messagesById(organisation, me, ids));
+/** Other programs may have written them. A page that counted them would be one short, and be taken for the last. */
+const knownUnreadable = new Set<MessageId>();
+
+function readableOnes({ organisation, me }: Context, page: (unreadable: string) => Found[]): WithFile[] {
+  for (;;) {
+    const ids = page(JSON.stringify([...knownUnreadable])).map(({ id }) => id);
+    const messages = messagesById(organisation, me, ids);
+    const files = messages.filter(hasFile);
+    if (files.length === messages.length) return files;
+    for (const message of messages) if (!hasFile(message)) knownUnreadable.add(message.messageId);
+  }
 }
 
-function withFiles(messages: MessageRecord[]): WithFile[] {
-  return messages.filter((message): message is WithFile => "url" in message && "path" in message);
+function hasFile(message: MessageRecord): message is WithFile {
+  return ("name" in message && "size" in message) || ("notaro" in message && message.notaro !== undefined);
 }
 
 function fileIdOf(message: WithFile): string {
   if ("fileId" in message) return message.fileId;
-  return "videoId" in message ? message.videoId : message.url;
+  if ("videoId" in message) return message.videoId;
+  return message.url;
 }
 
 function entryOf(context: Context, message: WithFile): Omit<FileEntry<string>, "fileId"> {
-  const { messageId, url, path, name, size, netStatus, sender, sendTime, receivedTime, conversationId } = message;
+  const { messageId, netStatus, sender, sendTime, receivedTime, conversationId } = message;
   const isPicture = message.contentType === ContentType.IMAGE;
   return {
     messageId,
     messageType: isPicture ? 1 : 3,
-    url,
-    path,
-    name,
+    url: "url" in message ? message.url : "",
+    path: "path" in message ? message.path : "",
+    name: "name" in message ? message.name : message.title,
     fileLocalPath: localFile(context, fileIdOf(message)),
-    size,
+    size: "size" in message ? message.size : 0,
     width: "width" in message ? message.width : 0,
     height: "height" in message ? message.height : 0,
     netStatus,
@@ -164,5 +187,6 @@ function entryOf(context: Context, message: WithFile): Omit<FileEntry<string>, "
     conversationId,
     onlyOnlinePreview: false,
     canOnlinePreview: false,
+    ...("notaro" in message && { notaro: message.notaro }),
   };
 }

@@ -1,10 +1,13 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
+import { roomOf } from "../conversation/rooms.ts";
+import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { safeName } from "./files.ts";
+import { post } from "./posting.ts";
 
 const organisation = createOrganisation();
-const [LIN, CHEN] = ["20000001", "20000002"] as [UserId, UserId];
+const [LIN, CHEN, XIA] = ["20000001", "20000002", "20000023"] as [UserId, UserId, UserId];
 let lin: Client;
 let id: ConversationId;
 
@@ -96,5 +99,39 @@ test("messages go on together in one record, and a picture out of it by itself",
   const single = { ...target, messageId: record.messageId, singleMediaForwardMessage: media };
   expect((await lin.ask("message/forwardMessage", single)).data.messages).toMatchObject([
     { contentType: 1, width: 1000 },
+  ]);
+});
+
+test("files of the drive and documents are listed too; what nobody can read ends no list", async () => {
+  const { data } = await lin.ask("conversation/createConversation", {
+    userIds: [CHEN, LIN, XIA],
+    conversationName: "",
+  });
+  const conversationId = data.conversationId;
+  const file = openOrganisation(organisation.file);
+  const room = roomOf(conversationId, LIN);
+  const written = { room, sender: LIN, session: undefined };
+  const notaro = { documentType: 0, mainid: "", mainidDesc: "" };
+  const link = { contentType: 13, url: "https://a.example/", previewImageUrl: "", description: "预算" } as const;
+  const inDrive = { contentType: 221, cabora: { storeId: "1", encryKey: "" }, size: 7, fileId: "drive-1" } as const;
+  const names = file.commit((change) => {
+    post(change, { ...written, content: { ...inDrive, name: "云盘里的预算.xlsx" } });
+    post(change, { ...written, content: { ...link, title: "预算说明", notaro } });
+    post(change, { ...written, content: { ...link, title: "预算网页" } });
+    for (let at = 1; at <= 9; at++) post(change, { ...written, content: { ...inDrive, name: `${at}.txt` } });
+    change.run`UPDATE messages SET content = '{"size":"x"}' WHERE room = ${room} AND words IN ('2.txt', '3.txt', '7.txt')`;
+    return ["9", "8", "6", "5", "4", "1"].map((at) => `${at}.txt`).concat("预算说明", "云盘里的预算.xlsx");
+  });
+  file.close();
+  const asked = { conversationId, fileType: "file", direction: 1 } as const;
+  const page = async (pageIndex: number, keywords?: string[]) => {
+    const found = { ...asked, pageIndex, pageCount: 4, keywords };
+    return (await lin.ask("message/getConversationFilesByMatchConditions", found)).data.files;
+  };
+  const pages = [await page(1), await page(2), await page(3)];
+  expect(pages.map((files) => files.map(({ name }) => name))).toEqual([names.slice(0, 4), names.slice(4), []]);
+  expect(await page(1, ["预算"])).toMatchObject([
+    { size: 0, notaro },
+    { size: 7, fileId: "drive-1" },
   ]);
 });

@@ -89,12 +89,97 @@ test("any part of a text finds what a plain comparison finds", async () => {
     "\u{1f600}",
     "没有这个词",
   ];
+  // Other kinds have more words than those somebody has written.
+  const texts = all.filter((message) => "richMessage" in message && message.richMessage.every((one) => "text" in one));
   for (const part of parts) {
-    const expected = all.filter((message) => wordsOf(message).toLowerCase().includes(part.toLowerCase()));
+    const expected = texts.filter((message) => wordsOf(message).toLowerCase().includes(part.toLowerCase()));
     const ids = expected.map(({ messageId }) => messageId);
-    expect((await hits(lin, part)).sort(), part).toEqual(ids.sort());
+    const found = (await hits(lin, part)).filter((id) => texts.some(({ messageId }) => messageId === id));
+    expect(found.sort(), part).toEqual(ids.sort());
   }
 });
+
+const MEETING = {
+  ...{
+    meetingId: "1",
+    meetingTitle: "迁移专项例会",
+    theme: "核对割接步骤",
+    creator: "杜衡之",
+    creatorId: DU,
+    remark: "带上蓝图",
+  },
+  ...{
+    creatorAvatorUrl: "",
+    isVideo: true,
+    meetingBeginTime: 1,
+    meetingEndTime: 2,
+    meetingMvIdList: [],
+    attach_list: [],
+  },
+  ...{
+    meetingMembers: [{ memberId: XIA, memberName: "夏知秋", memberFlag: 0 }],
+    meetingStatus: 0,
+    meetingAppoingType: 0,
+  },
+};
+const NOTICE = {
+  ...{ mainTitle: "台风预警", mainDesc: "今晚停工", cardImageUrl: "", cardImageRatio: 0, jumpList: [] },
+  ...{ imageTextArea: { imageUrl: "", title: "", desc: "", type: 0, url: "" }, cardAction: { type: 0, url: "" } },
+  ...{ verticalContentList: [{ title: "集合点", desc: "东门岗亭" }], horizontalContentList: [] },
+};
+const article = { title: "国庆假期安排", content: "值班表见附件", url: "", previewImageUrl: "", uniqid: "" };
+const origin = {
+  ...{ time: 1, sender: DU, uin: "", saasUin: "", from: "杜衡之", name: "杜衡之", corpanyId: "", corpanyName: "" },
+  ...{ conversationId: "R:1", avatarUrl: "", showConvNickName: false, netStatus: 0 },
+};
+const inner = { ...origin, type: 0, richMessage: [{ text: "藏在记录里的话" }] };
+const record = (messages: object[]) => ({ title: "群聊的聊天记录", count: 1, isShareHistory: false, messages });
+
+const CARDS: [kind: string, content: object, words: string[]][] = [
+  ["an announcement", { contentType: 35, articles: [article] }, ["国庆假期", "值班表"]],
+  ["an emergency notice", { contentType: 601, ...NOTICE }, ["台风", "停工", "东门岗亭"]],
+  ["a meeting", { contentType: 95, ...MEETING }, ["专项例会", "割接步骤", "带上蓝图", "夏知秋"]],
+  [
+    "mentions",
+    { contentType: 0, richMessage: [{ text: "麻烦" }, { atUserId: XIA }, { text: "核一下" }, { atUserId: "0" }] },
+    ["夏知秋 核一下", "@所有人"],
+  ],
+  [
+    "a record in a record",
+    { contentType: 4, forwardMessage: record([{ ...origin, type: 4, forwardMessage: record([inner]) }]) },
+    ["记录里的话"],
+  ],
+  ["other capitals", { contentType: 0, richMessage: [{ text: "Große ΟΔΌΣ" }] }, ["GROSSE", "οδός"]],
+];
+
+/** As clients of an earlier version write it. */
+function writeAsBefore(content: object): MessageId {
+  const file = openOrganisation(organisation.file);
+  const id = file.commit((change) => {
+    const room = roomOf(WITH_CHEN, LIN);
+    const added = change.row<{ number: number; id: MessageId }>`
+      INSERT INTO messages (id, room, sender, kind, time, content, words)
+      SELECT CAST(max(id) + 1 AS TEXT), ${room}, ${LIN}, ${(content as MessageRecord).contentType}, unixepoch(),
+        ${JSON.stringify(content)}, ${wordsOf(content as MessageRecord)} FROM messages RETURNING number, id`!;
+    change.run`INSERT INTO message_index (rowid, traits, signs) VALUES (${added.number}, ${room}, '')`;
+    return added.id;
+  });
+  file.close();
+  return id;
+}
+
+test.each(CARDS)(
+  "%s is found by each word one can read in it, whichever version has written it",
+  async (_, content, words) => {
+    const old = writeAsBefore(content);
+    for (const word of words) expect(await hits(lin, word), word).toContain(old);
+    const file = openOrganisation(organisation.file);
+    const posted = { room: roomOf(WITH_CHEN, LIN), sender: LIN, session: undefined, content: content as MessageRecord };
+    const id = file.commit((change) => post(change, posted));
+    file.close();
+    for (const word of words) expect(await hits(lin, word), word).toEqual(expect.arrayContaining([id, old]));
+  },
+);
 
 test("nobody finds or counts what is not theirs to see", async () => {
   const id = await createChat([CHEN, XIA]);
@@ -202,4 +287,60 @@ test("what an older version has written is found from the first start on", async
     ],
     0,
   ]);
+});
+
+test.each(["Özlem Ångström", "Отчёт", "Νίκος", "İstanbul Işık", "ＡＩ小组", "会议 Alpha"])(
+  "%s is found typed exactly, in small letters and in capitals: as person, group, file, application, favourite",
+  async (name) => {
+    const group = await createChat([CHEN, XIA], name);
+    const said = await say(lin, group, name);
+    await lin.ask("conversation/collectMessages", { messageIds: [said], isCombinMessage: false } as never);
+    await lin.ask("message/sendMessage", {
+      conversationId: group,
+      file: { name: `${name}.txt`, size: 1, fileId: name },
+    });
+    const file = openOrganisation(organisation.file);
+    const { app, was } = file.commit((change) => {
+      change.run`UPDATE people SET name = ${name} WHERE id = ${DU}`;
+      const found = change.row<{ app: number; was: string }>`
+      SELECT apps.id AS app, apps.name AS was FROM seats JOIN rooms ON rooms.id = room JOIN apps ON apps.id = CAST(owner AS INTEGER)
+      WHERE person = ${LIN} AND room GLOB 'O:*' AND apps.id IN (SELECT app FROM app_users WHERE app_users.person = ${LIN})`!;
+      change.run`UPDATE apps SET name = ${name} WHERE id = ${found.app}`;
+      return found;
+    });
+    for (const typed of [name, name.toLowerCase(), name.toUpperCase()]) {
+      const counts = { userCount: 5, conversationCount: 5, appConversationCount: 5 };
+      const { data } = await lin.ask("conversation/searchUserAndConver", {
+        ...{ searchType: "userAndConversation", keyword: typed },
+        ...counts,
+      });
+      expect(data.users, typed).toMatchObject([{ userId: DU }]);
+      expect(data.conversations![0], typed).toMatchObject({ conversationId: group });
+      expect(data.applicationConversationList, typed).toMatchObject([{ appId: String(app) }]);
+      const asked = { conversationId: group, fileType: "file", direction: 1, pageIndex: 1, pageCount: 5 } as const;
+      const files = await lin.ask("message/getConversationFilesByMatchConditions", { ...asked, keywords: [typed] });
+      expect(files.data.files, typed).toHaveLength(1);
+      const { collections } = (await lin.ask("conversation/searchCollections", { keyWords: typed })).data;
+      expect(collections, typed).toHaveLength(1);
+      expect((await history(lin, [{ type: "groupConversation", words: [typed] }])).conversations, typed).toHaveLength(
+        1,
+      );
+      expect(await hits(lin, typed), typed).toContain(said);
+    }
+    file.commit((change) => {
+      change.run`UPDATE people SET name = '杜衡之' WHERE id = ${DU}`;
+      change.run`UPDATE apps SET name = ${was} WHERE id = ${app}`;
+    });
+    file.close();
+  },
+);
+
+test("applications are found by the sound of their names", async () => {
+  const asked = { searchType: "workbench", appConversationCount: 9 } as const;
+  const found = async (keyword: string) =>
+    (await lin.ask("conversation/search", { ...asked, keyword })).data.applicationConversationIdList;
+  const byName = await found("会议");
+  expect(byName?.length).toBeGreaterThan(0);
+  for (const typed of ["huiyi", "HUI YI", "hy"])
+    expect(await found(typed), typed).toEqual(expect.arrayContaining(byName!));
 });

@@ -1,6 +1,7 @@
 import type { MessageSearch } from "../../bridge/commands/conversation.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageRecord } from "../../bridge/message.ts";
+import { ContentType } from "../../common/codes/message.ts";
 import type { Context } from "../context.ts";
 import { type RoomId, roomOf } from "../conversation/rooms.ts";
 import { messagesById } from "./records.ts";
@@ -13,7 +14,18 @@ const MOST_ROOMS_NAMED = 500;
 
 export const trimmed = (words: readonly string[]) => words.map((word) => word.trim()).filter(Boolean);
 
-interface Search extends Pick<Wanted, "words" | "kinds"> {
+/** What a file can be. Online documents are among the links. */
+const FILES = [
+  ContentType.FILE,
+  ContentType.VIDEO,
+  ContentType.CONTENT_FLODER,
+  ContentType.kContentFileQZTARNZoqDisk,
+  ContentType.LINK,
+];
+
+interface Search extends Pick<Wanted, "words"> {
+  /** Only files and documents. */
+  isFile?: boolean;
   /** Only there. */
   rooms?: readonly RoomId[];
   startTime: number;
@@ -23,7 +35,7 @@ interface Search extends Pick<Wanted, "words" | "kinds"> {
 /** The newest messages with all of these words, by conversation. None of these takes all the room of the others. */
 export async function findMessages(
   { organisation, me }: Context,
-  { words, kinds = [], rooms, startTime, endTime }: Search,
+  { words, isFile = false, rooms, startTime, endTime }: Search,
 ): Promise<Map<RoomId, MessageId[]>> {
   await completeIndex(organisation);
   const places =
@@ -32,7 +44,7 @@ export async function findMessages(
       SELECT room FROM seats WHERE person = ${me} LIMIT ${MOST_ROOMS_NAMED + 1}`.map(({ room }) => room);
   const found = new Map<RoomId, MessageId[]>();
   if (places.length === 0) return found;
-  const wanted = { words, kinds, rooms: places.length <= MOST_ROOMS_NAMED ? places : [] };
+  const wanted = { words, kinds: isFile ? FILES : [], rooms: places.length <= MOST_ROOMS_NAMED ? places : [] };
   const among = rooms && JSON.stringify(rooms);
   let before = Number.MAX_SAFE_INTEGER;
   let missing = MOST_HITS;
@@ -42,6 +54,7 @@ export async function findMessages(
       SELECT number, id, room FROM message_index CROSS JOIN findable_messages ON number = message_index.rowid
       WHERE message_index MATCH ${questionFor({ ...wanted, otherThan: full })} AND message_index.rowid < ${before}
         AND viewer = ${me} AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime})
+        AND (${Number(isFile)} = 0 OR is_file)
         AND (${among ?? ""} = '' OR room IN (SELECT value FROM json_each(${among ?? "[]"})))
       ORDER BY message_index.rowid DESC LIMIT ${missing}`;
     const isAll = hits.length < missing;

@@ -1,6 +1,6 @@
 import type { Favourite, KeptLink, MessageKeepingCommands } from "../../bridge/commands/messageKeeping.ts";
 import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
-import type { ForwardContent, MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
+import type { MessageFields, MessageRecord } from "../../bridge/message.ts";
 import { CollectionType, ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { withFirstOfRecord } from "../../common/largeRecords.ts";
 import { i18n } from "../../common/translator.ts";
@@ -13,7 +13,7 @@ import { readableContent } from "./checking.ts";
 import { recordOf } from "./combining.ts";
 import { nextId } from "./posting.ts";
 import { messagesById } from "./records.ts";
-import { wordsOf } from "./words.ts";
+import { allWordsOf } from "./words.ts";
 
 export const favouriteTable = `
   CREATE TABLE favourites (
@@ -61,10 +61,10 @@ export const keeping: Handlers<MessageKeepingCommands> = {
   },
 
   "conversation/searchCollections": ({ keyWords, filter_type = [] }, { organisation, me }) => {
-    const [types, words] = [JSON.stringify(filter_type), keyWords.trim().toLowerCase()];
+    const types = JSON.stringify(filter_type);
     const stored = organisation.rows<StoredFavourite>`
       SELECT id, type, time, conversation_name AS conversationName, messages FROM favourites
-      WHERE owner = ${me} AND instr(lower(words), ${words})
+      WHERE owner = ${me} AND instr(caseless(words), caseless(${keyWords.trim()}))
         AND (${types} = '[]' OR type IN (SELECT value FROM json_each(${types})))
       ORDER BY time DESC, id DESC`;
     return { collections: stored.map(favouriteOf) };
@@ -166,7 +166,7 @@ function keep({ organisation, me }: Context, messages: readonly MessageRecord[])
     for (const message of messages.toReversed()) {
       const room = roomOf(message.conversationId, me);
       const { name } = change.row<{ name: string }>`SELECT name FROM rooms WHERE id = ${room}` ?? { name: "" };
-      const words = [name, message.senderName, ...wordsIn(message)].join("\n").toLowerCase();
+      const words = [name, message.senderName, allWordsOf(change, room, message)].join("\n");
       const [type, time] = [typeOf(message), organisationTime(change)];
       // Of one message several pages can be kept.
       const url = message.contentType === ContentType.LINK ? message.url : null;
@@ -179,13 +179,6 @@ function keep({ organisation, me }: Context, messages: readonly MessageRecord[])
         VALUES (${known?.id ?? null}, ${me}, ${type}, ${time}, ${name}, ${JSON.stringify([message])}, ${words})`;
     }
   });
-}
-
-/** Also of all that a record holds. */
-function wordsIn(content: object): string[] {
-  const { forwardMessage } = content as Partial<ForwardContent>;
-  const inside = forwardMessage?.messages.flatMap((one) => [one.from, ...wordsIn(one)]) ?? [];
-  return [wordsOf(content as MessageContent), ...inside];
 }
 
 function typeOf({ contentType }: MessageRecord): CollectionType {

@@ -8,7 +8,7 @@ import type { Change } from "../data/organisation.ts";
 import { switchValue } from "../data/switches.ts";
 import { checked, type Sentence } from "./checking.ts";
 import { addToIndex, type Indexed } from "./searchIndex.ts";
-import { wordsOf } from "./words.ts";
+import { allWordsOf, wordsOf } from "./words.ts";
 
 /** Clients number the files inside a forwarded record from its own id on: the next message must not come near. */
 const GAP = 10_000n;
@@ -55,19 +55,18 @@ export function store(change: Writer, given: StoredPost): Indexed {
   // Nobody waits for others to read of a call.
   const isOrdinary = content.contentType < 1000 && content.contentType !== ContentType.kPVMergeSingleMsg;
   const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
-  const words = wordsOf(content);
   const { number } = change.row<{ number: number }>`
     INSERT INTO messages (id, client_id, room, sender, kind, flag, time, state, reader, recipients, content, words) VALUES (
       ${id}, ${clientId}, ${room}, ${sender}, ${content.contentType},
       ${flag | (wantsReceipts ? MessageFlag.kReadModeReceipt | MessageFlag.kIsReceipt : 0)}, ${time}, ${state},
       ${state === "sending" ? sender : reader},
       (SELECT count(*) FROM seats WHERE room = ${room} AND is_member AND person <> ${sender}),
-      ${JSON.stringify({ ...content, sentence })}, ${words}
+      ${JSON.stringify({ ...content, sentence })}, ${wordsOf(content)}
     ) RETURNING number`!;
   for (const person of mentionsIn(content)) {
     change.run`INSERT OR IGNORE INTO mentions VALUES (${room}, ${number}, ${person})`;
   }
-  return { number, room, sender, kind: content.contentType, words };
+  return { number, room, sender, kind: content.contentType, words: allWordsOf(change, room, content) };
 }
 
 function mentionsIn(content: MessageContent): string[] {

@@ -47,7 +47,7 @@ export function assistantReplyTo(context: Context, content: MessageContent, now:
   const name = text
     .replace(/^(请?帮我)?(找一?下?|查一?下?|谁是)|是谁|的(电话|分机|邮箱|职务)|在哪.*$|[?？。！!]+$/g, "")
     .trim();
-  const people = name ? findPeople(context, name.toLowerCase(), 3) : [];
+  const people = findPeople(context, name, 3);
   if (people.length > 0) return people.map((userId) => describe(context, userId)).join("\n");
   if (/你好|hello|hi\b/i.test(text)) return "你好！想找谁？把名字告诉我就行。";
   if (/谢谢|thank/i.test(text)) return "不客气，随时找我 [微笑]";

@@ -1,8 +1,11 @@
 import { setTimeout as rest } from "node:timers/promises";
 import type { UserId } from "../../bridge/ids.ts";
+import { caseless } from "../../common/caseless.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change, Organisation } from "../data/organisation.ts";
+import { readable } from "./checking.ts";
+import { allWordsOf } from "./words.ts";
 
 /**
  * Where each text occurs. Chinese has no spaces between words, so every sign counts as a word of its own, and what
@@ -36,6 +39,37 @@ export const findableView = `
     WHERE revoked = 0 AND reader IN ('', person)
       AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = seats.person);`;
 
+/**
+ * Earlier versions told the index too little of cards, records and mentions, and lowered only some capitals. Clients of
+ * theirs may go on writing for days. What they leave out is noted, and added by the others.
+ */
+export const renewalTables = `
+  CREATE VIEW indexable_messages AS
+    SELECT number, room, sender, kind, revoked, words, content,
+      kind < 1000 AND (kind NOT IN (0, 1, 2, 3, 5, 9, 999) OR instr(content, '"atUserId"')
+        OR words GLOB '*[µßİıŉſ\u0300-\u037eΣςϐ-ϵև\u1e9a\u1e9b\u1f71-\u1fff\uf900-\ufb4e]*') AS has_more_words
+    FROM messages;
+  CREATE TABLE half_indexed_messages (
+    number INTEGER PRIMARY KEY REFERENCES messages ON UPDATE CASCADE ON DELETE CASCADE
+  ) STRICT;
+  CREATE TRIGGER message_half_indexed AFTER INSERT ON messages BEGIN
+    INSERT INTO half_indexed_messages SELECT number FROM indexable_messages WHERE number = new.number AND has_more_words;
+  END;
+  /** Those that are older have not been looked through yet. */
+  CREATE TABLE unrenewed_messages (below INTEGER NOT NULL) STRICT;
+  INSERT INTO unrenewed_messages SELECT coalesce(max(number) + 1, 0) FROM messages;
+
+  DROP VIEW findable_messages;
+  CREATE VIEW findable_messages AS
+    SELECT person AS viewer, number, id, messages.room, sender, kind, time, words, content,
+      /** What has arrived, of the kinds that lists of files and pictures show. Online documents travel as links. */
+      counts AND (kind IN (1, 3, 5, 221, 999) OR kind = 13 AND instr(content, '"notaro":{')) AS is_file,
+      /** Of a file or document. */
+      substr(words, 1, instr(words || char(10), char(10)) - 1) AS name
+    FROM messages JOIN seats ON seats.room = messages.room AND number > after AND number <= until
+    WHERE revoked = 0 AND reader IN ('', person)
+      AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = seats.person);`;
+
 /** In a file with a long past this takes too long for a start. */
 export function addListIndexes(database: Writer): void {
   if (unindexedBelow(database) === 0) makeListIndexes(database);
@@ -43,7 +77,10 @@ export function addListIndexes(database: Writer): void {
 
 function makeListIndexes(database: Writer): void {
   database.run`CREATE INDEX IF NOT EXISTS messages_by_time ON messages (room, time)`;
-  database.run`CREATE INDEX IF NOT EXISTS files_of_room ON messages (room, number) WHERE kind IN (1, 3, 5, 999)`;
+  database.run`
+    CREATE INDEX IF NOT EXISTS listed_files_of_room ON messages (room, number)
+    WHERE kind IN (1, 3, 5, 221, 999) OR kind = 13 AND instr(content, '"notaro":{')`;
+  database.run`DROP INDEX IF EXISTS files_of_room`;
 }
 
 export interface Indexed {
@@ -51,19 +88,31 @@ export interface Indexed {
   room: RoomId;
   sender: string;
   kind: number;
+  /** All that one can read in it. */
   words: string;
 }
 
+/** In the place of what the index knew of it. */
 export function addToIndex(change: Writer, { number, room, sender, kind, words }: Indexed): void {
   const traits = [room, fromTrait(sender), kindTrait(kind)].join(" ");
-  change.run`INSERT INTO message_index (rowid, traits, signs) VALUES (${number}, ${traits}, ${signsOf(words)})`;
+  change.run`INSERT OR REPLACE INTO message_index (rowid, traits, signs) VALUES (${number}, ${traits}, ${signsOf(words)})`;
+  change.run`DELETE FROM half_indexed_messages WHERE number = ${number}`;
+}
+
+type Indexable = Indexed & { revoked: number; content: string | null };
+
+function addStoredToIndex(change: Writer, { content, ...message }: Indexable): void {
+  if (message.revoked) return;
+  const words = content === null ? message.words : allWordsOf(change, message.room, readable(content));
+  addToIndex(change, { ...message, words });
 }
 
 /** All that is newer than this message. The index is much quicker when nothing else is written in between. */
 export function addAllToIndex(change: Writer, after: number): void {
-  const messages = change.rows<Indexed>`
-    SELECT number, room, sender, kind, words FROM messages WHERE number > ${after} AND revoked = 0 ORDER BY number`;
-  for (const message of messages) addToIndex(change, message);
+  const messages = change.rows<Indexable>`
+    SELECT number, room, sender, kind, words, revoked, iif(has_more_words, content, NULL) AS content
+    FROM indexable_messages WHERE number > ${after} ORDER BY number`;
+  for (const message of messages) addStoredToIndex(change, message);
 }
 
 export function removeFromIndex(change: Writer, number: number): void {
@@ -99,37 +148,68 @@ export function questionFor({ words, rooms = [], otherThan = [], senders = [], k
 /** Letters and signs by their numbers: to the index a "%" is as good a word as any. */
 function signsOf(text: string): string {
   let signs = "";
-  for (const sign of text.toLowerCase()) signs += `${sign.codePointAt(0)} `;
+  for (const sign of caseless(text)) signs += `${sign.codePointAt(0)} `;
   return signs;
 }
 
 const AT_ONCE = 1000;
+const LOOKED_THROUGH_AT_ONCE = 10_000;
 
 /**
  * Takes in what an earlier version has left. Nobody notices it at work: other clients write between two steps, and this
  * one answers. Whoever searches meanwhile waits for it, and then it does not rest.
  */
 export async function completeIndex(organisation: Organisation, { isWaitedFor = true } = {}): Promise<void> {
-  while (unindexedBelow(organisation) > 0) {
+  for (let step = nextStep(organisation); step; step = nextStep(organisation)) {
     const begun = performance.now();
-    organisation.commit(indexSome);
+    organisation.commit(step);
     organisation.settle();
     await rest(isWaitedFor ? 0 : 2 * (performance.now() - begun));
   }
 }
 
+function nextStep(organisation: Reader): ((change: Change) => void) | undefined {
+  if (unindexedBelow(organisation) > 0) return indexSome;
+  if (organisation.row`SELECT 1 FROM half_indexed_messages`) return renewSome;
+  return unrenewedBelow(organisation) > 0 ? lookThroughSome : undefined;
+}
+
+function lookThroughSome(change: Change): void {
+  const below = unrenewedBelow(change);
+  if (below === 0) return;
+  const next = Math.max(0, below - LOOKED_THROUGH_AT_ONCE);
+  change.run`
+    INSERT OR IGNORE INTO half_indexed_messages
+    SELECT number FROM indexable_messages WHERE number >= ${next} AND number < ${below} AND has_more_words AND revoked = 0`;
+  if (next === 0) makeListIndexes(change);
+  change.run`UPDATE unrenewed_messages SET below = ${next}`;
+}
+
+function renewSome(change: Change): void {
+  const messages = change.rows<Indexable>`
+    SELECT number, room, sender, kind, words, revoked, content
+    FROM half_indexed_messages JOIN indexable_messages USING (number) ORDER BY number LIMIT ${AT_ONCE}`;
+  for (const message of messages) addStoredToIndex(change, message);
+  change.run`DELETE FROM half_indexed_messages WHERE number <= ${messages.at(-1)?.number ?? 0}`;
+}
+
 function indexSome(change: Change): void {
   const below = unindexedBelow(change); // another client may have been at it
   if (below === 0) return;
-  const messages = change.rows<Indexed & { revoked: number }>`
-    SELECT number, room, sender, kind, words, revoked FROM messages WHERE number < ${below} ORDER BY number DESC LIMIT ${AT_ONCE}`;
+  const messages = change.rows<Indexable>`
+    SELECT number, room, sender, kind, words, revoked, iif(has_more_words, content, NULL) AS content
+    FROM indexable_messages WHERE number < ${below} ORDER BY number DESC LIMIT ${AT_ONCE}`;
   const next = messages.at(-1)?.number ?? 0;
   // The index is quicker with numbers that rise.
-  for (const message of messages.reverse()) if (!message.revoked) addToIndex(change, message);
+  for (const message of messages.reverse()) addStoredToIndex(change, message);
   if (next === 0) makeListIndexes(change);
   change.run`UPDATE unindexed_messages SET below = ${next}`;
 }
 
 function unindexedBelow(organisation: Reader): number {
   return organisation.row<{ below: number }>`SELECT below FROM unindexed_messages`!.below;
+}
+
+function unrenewedBelow(organisation: Reader): number {
+  return organisation.row<{ below: number }>`SELECT below FROM unrenewed_messages`!.below;
 }

@@ -1,9 +1,12 @@
-import type { MessageContent } from "../../bridge/message.ts";
+import type { UserId } from "../../bridge/ids.ts";
+import type { MessageContent, TextItem } from "../../bridge/message.ts";
+import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
+import { Hidden } from "../profile/hidden.ts";
 
 const NAMED = ["name", "title", "description", "address"];
 
-/** What a person would look for to find this message again. Lines that tell of events have nothing. */
+/** What somebody has written in it, or what it is called. Lines that tell of events have nothing. */
 export function wordsOf(content: MessageContent): string {
   if ("richMessage" in content) {
     return content.richMessage
@@ -16,10 +19,62 @@ export function wordsOf(content: MessageContent): string {
   return NAMED.flatMap((name) => fields.get(name) ?? []).join("\n");
 }
 
+/** Fields that cards show. All others hold ids, addresses and numbers. */
+const SHOWN = new Set([
+  ...[...NAMED, "theme", "meetingTitle", "remark", "creator", "memberName", "file_name", "msg", "mainidDesc"],
+  ...["content", "reason", "text", "value", "keyName", "desc", "mainTitle", "mainDesc", "tipsType", "tipsTitle"],
+  ...["row1", "row2", "row3", "userName", "applyTitle", "applyContent", "applyName", "deviceName", "osVersion"],
+  ...["from", "englishName", "corpName", "job", "emotionDescription", "btnText"],
+]);
+
+/** As clients write the names of mentioned people: which of two names comes first is for their owners to choose. */
+const READINGS = [
+  { everybody: "所有人", isEnglishNameFirst: false },
+  { everybody: "everyone", isEnglishNameFirst: true },
+];
+
+/** Every word that one can read in it, also in what it passes on. By these it is found. */
+export function allWordsOf(organisation: Reader, room: RoomId, content: MessageContent): string {
+  if (content.contentType >= 1000) return "";
+  const names = new Map<UserId, string[]>();
+  const readings = READINGS.map(({ everybody, isEnglishNameFirst }) => {
+    const nameOf = (id: UserId) => {
+      if (id === "0") return everybody;
+      if (!names.has(id)) names.set(id, namesOf(organisation, room, id));
+      const [first = "", second] = isEnglishNameFirst ? names.get(id)!.toReversed() : names.get(id)!;
+      return second ? `${first}(${second})` : first;
+    };
+    return [...new Set(shownIn(content, "", nameOf))].join("\n");
+  });
+  return [...new Set(readings)].join("\n");
+}
+
+function namesOf(organisation: Reader, room: RoomId, person: UserId): string[] {
+  const called = organisation.row<{ name: string; englishName: string; nickName: string | null }>`
+    SELECT name, iif(hides & ${Hidden.englishName}, '', english_name) AS englishName, nick_name AS nickName
+    FROM people LEFT JOIN seats ON person = people.id AND room = ${room} WHERE people.id = ${person}`;
+  if (!called) return [];
+  return called.nickName ? [called.nickName] : [called.name, called.englishName].filter(Boolean);
+}
+
+function* shownIn(value: unknown, field: string, nameOf: (id: UserId) => string): Generator<string> {
+  if (typeof value === "string") {
+    if (value && SHOWN.has(field)) yield value;
+  } else if (field === "richMessage") {
+    yield (value as TextItem[])
+      .map((item) => ("atUserId" in item ? `@${nameOf(item.atUserId)} ` : "text" in item ? item.text : item.emotion))
+      .join("");
+  } else if (typeof value === "object" && value !== null) {
+    // Those in a list are called as the list is.
+    for (const [name, inner] of Object.entries(value))
+      yield* shownIn(inner, Array.isArray(value) ? field : name, nameOf);
+  }
+}
+
 /** What the organisation does not let anybody send. */
 export const sensitiveWordTable = `CREATE TABLE sensitive_words (word TEXT PRIMARY KEY CHECK (word <> '')) STRICT, WITHOUT ROWID`;
 
 export function hasSensitiveWords(organisation: Reader, content: MessageContent): boolean {
-  const found = organisation.row`SELECT 1 FROM sensitive_words WHERE instr(lower(${wordsOf(content)}), lower(word))`;
+  const found = organisation.row`SELECT 1 FROM sensitive_words WHERE instr(caseless(${wordsOf(content)}), caseless(word))`;
   return found !== undefined;
 }

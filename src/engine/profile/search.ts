@@ -1,6 +1,7 @@
 import type { PeopleCommands } from "../../bridge/commands/profilePeople.ts";
 import type { UserId } from "../../bridge/ids.ts";
 import type { UserRecord } from "../../bridge/people.ts";
+import { caseless } from "../../common/caseless.ts";
 import { i18n } from "../../common/translator.ts";
 import type { Context, Handlers } from "../context.ts";
 import { seesDirectory } from "./directory.ts";
@@ -9,11 +10,10 @@ import { recordsOf } from "./records.ts";
 
 export const search: Handlers<Pick<PeopleCommands, "profile/search">> = {
   "profile/search": ({ keyword, userCount, needContainMemberIds }, context) => {
-    const wanted = keyword.trim().toLowerCase();
-    const userIdList = wanted ? findPeople(context, wanted, userCount, needContainMemberIds) : [];
+    const userIdList = findPeople(context, keyword, userCount, needContainMemberIds);
     const userDescList = recordsOf(context.organisation, context.me, userIdList).map((user) => ({
       userId: user.userId,
-      userDescription: whyFound(user, wanted),
+      userDescription: whyFound(user, keyword),
     }));
     return { userIdList, userDescList };
   },
@@ -23,13 +23,16 @@ export const search: Handlers<Pick<PeopleCommands, "profile/search">> = {
  * Colleagues and contacts outside, or only those among whom to look; the best matches first. A mobile number finds its
  * owner only when it is whole: nobody can guess it digit by digit.
  */
-export function findPeople(context: Context, wanted: string, most: number, among?: readonly UserId[]): UserId[] {
+export function findPeople(context: Context, keyword: string, most: number, among?: readonly UserId[]): UserId[] {
   const { organisation, me } = context;
+  const wanted = caseless(keyword.trim());
+  if (!wanted) return [];
   const typed = wanted.replaceAll(" ", "");
   const found = organisation.rows<{ userId: UserId }>`
-    WITH noted AS (SELECT person FROM remarks WHERE owner = ${me} AND instr(lower(name), ${wanted}))
+    WITH noted AS (SELECT person FROM remarks WHERE owner = ${me} AND instr(caseless(name), ${wanted}))
     SELECT id AS userId FROM people
     WHERE (instr(search_text, ${typed}) OR id IN noted
+        OR id IN (SELECT id FROM other_capitals WHERE instr(caseless(search_text), ${typed}))
         OR mobile = ${typed} AND NOT (hides | hides_outside) & ${Hidden.mobile})
       AND CASE
         WHEN ${Number(among !== undefined)} THEN id IN (SELECT value FROM json_each(${JSON.stringify(among ?? [])}))
@@ -37,15 +40,16 @@ export function findPeople(context: Context, wanted: string, most: number, among
           THEN status = 'member' AND ${Number(seesDirectory(context))}
         ELSE id IN (SELECT person FROM outside_contacts WHERE owner = ${me})
       END
-    ORDER BY id IN noted DESC, instr(lower(name), ${wanted}) = 1 DESC, instr(pinyin || ' ', ${wanted} || ' ') = 1 DESC,
+    ORDER BY id IN noted DESC, instr(caseless(name), ${wanted}) = 1 DESC, instr(pinyin || ' ', ${wanted} || ' ') = 1 DESC,
       instr(replace(pinyin, ' ', ''), ${typed}) = 1 DESC, instr(initials, ${typed}) = 1 DESC, length(name), pinyin, id
     LIMIT ${most}`;
   return found.map(({ userId }) => userId);
 }
 
 /** Why somebody was found whose name does not show it. */
-export function whyFound({ name, py, remarkName, englishName, account, phone }: UserRecord, wanted: string): string {
-  const has = (text: string) => text.toLowerCase().includes(wanted);
+export function whyFound({ name, py, remarkName, englishName, account, phone }: UserRecord, keyword: string): string {
+  const wanted = caseless(keyword.trim());
+  const has = (text: string) => caseless(text).includes(wanted);
   if (has(remarkName)) return `${i18n.t("备注:")}${remarkName}`;
   if (has(name) || has(py)) return "";
   if (has(englishName)) return englishName;

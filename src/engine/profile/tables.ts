@@ -186,5 +186,12 @@ export const peopleTables = `
     PRIMARY KEY (owner, day, person)
   ) STRICT, WITHOUT ROWID;`;
 
+/** `search_text` has only A to Z in small letters. Few people have other capitals, so their names are compared apart. */
+export const otherCapitalsView = `
+  CREATE INDEX people_with_other_capitals ON people (id, search_text)
+    WHERE search_text GLOB '*[\u00b5-\u1fff\u2126-\u2d2f\ua640-\uabff\uf900-\ufb4e\uff21-\uff3a]*';
+  CREATE VIEW other_capitals AS
+    SELECT id, search_text FROM people WHERE search_text GLOB '*[\u00b5-\u1fff\u2126-\u2d2f\ua640-\uabff\uf900-\ufb4e\uff21-\uff3a]*';`;
+
 /** In the place of a device: what the row says holds for all that are new. */
 export const EVERY_DEVICE = "*";

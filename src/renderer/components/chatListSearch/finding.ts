@@ -1,4 +1,5 @@
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
+import { caseless } from "../../../common/caseless.ts";
 import { getConvName } from "../../lib/conversation/conversationNames.ts";
 import { isGroupConversation, isSingleConversation, isWorkbenAppConversation } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
@@ -22,5 +23,5 @@ function helpersNamed(keyword: string): ConversationInRow[] {
     .conversations.filter((entry) => !isGroupConversation(entry) && !isSingleConversation(entry))
     .filter(({ conversationId: id }) => !isWorkbenAppConversation(id))
     .flatMap(({ conversationId }) => conversation_cache.peekConv(conversationId) ?? [])
-    .filter((conversation) => getConvName(conversation).toLowerCase().includes(keyword.toLowerCase()));
+    .filter((conversation) => caseless(getConvName(conversation)).includes(caseless(keyword)));
 }

@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { caseless } from "../../../common/caseless.ts";
 
 /** What is found in long texts beyond this would only surprise. */
 const LONGEST_PART = 20;
@@ -28,8 +29,8 @@ export function buildKeyWordsList(
 export async function loadKeySearch(): Promise<(key: string, typed: string) => boolean> {
   const { match } = await import("pinyin-pro"); // its dictionary is large
   return (key, typed) => {
-    const wanted = typed.toLowerCase();
-    if (key.toLowerCase().includes(wanted)) return true;
+    const wanted = caseless(typed);
+    if (caseless(key).includes(wanted)) return true;
     if (!/[a-z]/.test(wanted)) return false;
     // Latin letters in the key cost the most there, and have been looked at.
     return match(key.replace(/\P{Script=Han}+/gu, " "), wanted, { continuous: true }) !== null;

@@ -2,6 +2,7 @@ import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { AppId, WorkbenchApp } from "../../../bridge/workbench.ts";
 import { inTime } from "../../../common/inTime.ts";
+import { loadKeySearch } from "../conversation/peopleKeys.ts";
 import { getConversationTypeByConversationId, getCorpAppConversationIdFromAppId } from "../conversation/rules.ts";
 import { ipcGetAppConversationsByIds } from "../messageTool/conversations.ts";
 import { requestInTime } from "../requestInTime.ts";
@@ -10,16 +11,16 @@ import { MOST } from "./merging.ts";
 export type AppMap = Record<AppId, WorkbenchApp>;
 
 /** With those applications of the workbench that the engine has left out: nobody has written in them yet. */
-export function filterAppsInAll(
+export async function filterAppsInAll(
   found: readonly ConversationInRow[],
   keyword: string,
   appMap: AppMap,
-): ConversationInRow[] {
-  const wanted = keyword.toLowerCase();
+): Promise<ConversationInRow[]> {
   const isWhole = found.some(({ creatorId }) => creatorId === "0"); // the engine has looked through them all
   const known = new Set(found.map(({ creatorId }) => String(creatorId)));
+  const isCalled = await loadKeySearch();
   const missing = Object.values(appMap)
-    .filter(({ appId, appName }) => !isWhole && appName.toLowerCase().includes(wanted) && !known.has(String(appId)))
+    .filter(({ appId, appName }) => !isWhole && !known.has(String(appId)) && isCalled(appName, keyword))
     .sort((one, other) => one.appId - other.appId);
   return [...found, ...missing.map(conversationOfApp)];
 }
@@ -52,7 +53,7 @@ export async function searchWorkbench(keyword: string, appMap: AppMap): Promise<
   });
   const ids = code === 0 ? (data.applicationConversationIdList ?? []) : [];
   const found = ids.length > 0 ? await inTime(ipcGetAppConversationsByIds(ids, "workbench")) : [];
-  return { hasFailed: code !== 0 || !found, apps: filterAppsInAll(found ?? [], keyword, appMap) };
+  return { hasFailed: code !== 0 || !found, apps: await filterAppsInAll(found ?? [], keyword, appMap) };
 }
 
 interface Answer {

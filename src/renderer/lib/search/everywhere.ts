@@ -35,7 +35,7 @@ export async function chatSearch(
     keyword,
     ...local,
     users,
-    apps: filterAppsInAll(withoutRepeats([...own, ...apps]), keyword, appMap),
+    apps: await filterAppsInAll(withoutRepeats([...own, ...apps]), keyword, appMap),
     moreUsers: async () => {
       if (isFar) return users;
       const added = await far;

@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { UserId } from "../../../../bridge/ids.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
+import { caseless } from "../../../../common/caseless.ts";
 import { UserType } from "../../../../common/codes/user.ts";
 import { AZSortWithUser } from "../../../lib/conversation/memberOrder.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
@@ -24,11 +25,11 @@ export function findMembers<Someone extends Member>(
   { query, me, isSorted, isSpelled }: Asked,
 ): Someone[] {
   if (query.startsWith(" ")) return [];
-  const wanted = query.toLowerCase();
+  const wanted = caseless(query);
   const isCalled = ({ name, py, remarkName, englishName }: Someone) =>
     py.startsWith(wanted) ||
     [name, remarkName, englishName].some(
-      (text) => text && (text.toLowerCase().includes(wanted) || isSpelled(text, wanted)),
+      (text) => text && (caseless(text).includes(wanted) || isSpelled(text, wanted)),
     );
   const found = members.filter(
     (member) => member.userId !== me && member.userType < UserType.kApp && (wanted === "" || isCalled(member)),
