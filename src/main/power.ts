@@ -4,7 +4,7 @@ import { Presence } from "./idleMonitor.ts";
 import type { createResourceMonitor } from "./resourceMonitor.ts";
 
 interface Surroundings {
-  shell: Pick<Shell, "onScreenSaver">;
+  shell: Pick<Shell, "onScreenSaver" | "setScreenLocked">;
   mainWindow(): ShellWindow | undefined;
   resources: ReturnType<typeof createResourceMonitor>;
   tellPresence(presence: Presence): void;
@@ -22,9 +22,9 @@ export function tellPower({ shell, mainWindow, resources, tellPresence, quitApp 
   return followPower(shell, {
     screenLocked: (isNow) => {
       isLocked = isNow;
+      shell.setScreenLocked(isLocked);
       if (isLocked) {
         setActive(false);
-        mainWindow()?.blur();
         resources.stop();
       } else {
         resources.start();

@@ -109,10 +109,6 @@ export class AppWindow implements ShellWindow {
     this.#shelter.order("present");
   }
 
-  blur() {
-    if (this.#focused) this.#shelter.order("blur");
-  }
-
   minimize() {
     this.#shelter.order("minimize");
   }

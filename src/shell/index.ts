@@ -41,6 +41,9 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
   let lastQuestion = 0;
   let quitting = false;
   let hasFocus = false;
+  /** As the window manager says. */
+  let named: WindowId | undefined;
+  let isScreenLocked = false;
   let focusListener: ((hasFocus: boolean) => void) | undefined;
   let saverListener: ((isSaved: boolean) => void) | undefined;
   let displaysListener: (() => void) | undefined;
@@ -79,6 +82,15 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     order("answerSynchronous", number, toText(result));
   }
 
+  function tellFocus() {
+    const id = isScreenLocked ? undefined : named;
+    for (const window of windows.values()) if (window.id !== id) window[CONTROL].focusChanged(false);
+    if (id) windows.get(id)?.[CONTROL].focusChanged(true);
+    if ((id !== undefined) === hasFocus) return;
+    hasFocus = id !== undefined;
+    focusListener?.(hasFocus);
+  }
+
   const reports: { [Name in keyof Reports]: (...args: Reports[Name]) => void } = {
     ready: (found, browser) => {
       displays = found;
@@ -94,11 +106,8 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     state: (id, state) => windows.get(id)?.[CONTROL].stateChanged(state),
     focused: (id) => {
-      for (const window of windows.values()) if (window.id !== id) window[CONTROL].focusChanged(false);
-      if (id) windows.get(id)?.[CONTROL].focusChanged(true);
-      if ((id !== undefined) === hasFocus) return;
-      hasFocus = id !== undefined;
-      focusListener?.(hasFocus);
+      named = id;
+      tellFocus();
     },
     page: (id, title, url) => windows.get(id)?.[CONTROL].pageChanged(title, url),
     painted: (id) => windows.get(id)?.[CONTROL].emit("ready-to-show"),
@@ -221,6 +230,10 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     webSession: foreign.webSession,
     onScreenSaver: (listener) => {
       saverListener = listener;
+    },
+    setScreenLocked: (isLocked) => {
+      isScreenLocked = isLocked;
+      tellFocus();
     },
     onFocusChange: (listener) => {
       focusListener = listener;

@@ -13,7 +13,6 @@ export interface WindowOrders {
   hide: [];
   focus: [];
   present: [];
-  blur: [];
   minimize: [];
   askMinimizable: [question: number];
   setMaximized: [on: boolean];

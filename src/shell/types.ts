@@ -91,7 +91,6 @@ export interface ShellWindow {
   focus(): void;
   /** For a person who has asked for this window: hidden, minimised or on another workspace, it comes before them. */
   present(): void;
-  blur(): void;
   minimize(): void;
   maximize(): void;
   unmaximize(): void;
@@ -246,6 +245,8 @@ export interface Shell {
   getIdleSeconds(): Promise<number>;
   /** Of those screen savers that only the display knows. */
   onScreenSaver(listener: (isActive: boolean) => void): void;
+  /** Nobody uses a window behind a locked screen, but window managers go on naming one that has the focus. */
+  setScreenLocked(isLocked: boolean): void;
   getDisplayNearestPoint(point: Point): Display;
   getDisplayMatching(bounds: Bounds): Display;
   /** A display came, went or changed, or a panel on it did. */

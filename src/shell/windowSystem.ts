@@ -289,10 +289,6 @@ export class WindowSystem {
     });
   }
 
-  blur() {
-    this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
-  }
-
   raise(window: XWindow) {
     this.#x.RaiseWindow(window);
   }
@@ -546,7 +542,7 @@ export class WindowSystem {
     if (known?.shown && known.isUnused) {
       // The browser passes on the keys of such a window only from the second time on that it has the focus.
       known.isUnused = false;
-      this.blur();
+      this.#x.SetInputFocus(POINTER_ROOT, POINTER_ROOT);
       this.focus(active);
     }
   }

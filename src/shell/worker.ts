@@ -88,7 +88,6 @@ const windowOrders: { [Name in keyof WindowOrders]: (page: Page, ...args: Window
   hide: ({ window }) => system.hide(window),
   focus: ({ window }) => system.focus(window),
   present: ({ window }) => system.present(window),
-  blur: () => system.blur(),
   minimize: ({ window }) => system.minimize(window),
   askMinimizable: async (_, question) => report("answered", question, await system.canMinimize()),
   setMaximized: ({ window }, on) => system.setState(window, on, "MAXIMIZED_VERT", "MAXIMIZED_HORZ"),
