@@ -22,6 +22,8 @@ export interface ConversationRecord {
   isHiddenApp: boolean;
   modifyTime: number;
   unreadCount: number;
+  /** Absent when none is. */
+  firstUnreadId?: MessageId;
   markUnRead: boolean;
   isStickied: boolean;
   isBlocked: boolean;
@@ -34,6 +36,8 @@ export interface ConversationRecord {
   /** Important contacts who have unread messages here. */
   importantUsers: UserId[];
   hasAtMe: boolean;
+  /** Unread messages that call for this person, the oldest first. Of very many the latest. */
+  mentionIds: MessageId[];
   hasAtAll: boolean;
   hasRecieptMessage: boolean;
   inviteMsgCount: number;

@@ -9,6 +9,8 @@ import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
 /** A title of more names would be cut off anyway. */
 export const NAMES_IN_A_TITLE = 10;
 
+const MOST_MENTIONS = 20;
+
 interface Seat {
   room: RoomId;
   name: string;
@@ -37,13 +39,15 @@ interface Seat {
   lastNumber: number | null;
   lastId: MessageId | null;
   lastTime: number | null;
-  unread: number;
+  /** How many there are, and the first one. */
+  unread: string;
   importantUsers: string;
   invitations: number;
+  /** Those that call for this person, the newest first, with their numbers. */
+  atMe: string;
 
   // The newest message with the mark, or nothing.
 
-  atMe: number | null;
   atAll: number | null;
   receipt: number | null;
 
@@ -92,7 +96,7 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
       is_marked_unread AS isMarkedUnread, is_pinned AS isPinned, is_muted AS isMuted, is_saved AS isSaved,
       marks_seen_to AS marksSeenTo,
       last.number AS lastNumber, last.id AS lastId, last.time AS lastTime,
-      (SELECT count(*) FROM messages AS unread
+      (SELECT json_array(count(*), unread.id, min(unread.number)) FROM messages AS unread
         WHERE unread.room = seats.room AND unread.number > read_to AND unread.number <= until
           AND unread.sender <> ${viewer} AND unread.counts
           AND NOT EXISTS (SELECT 1 FROM marks
@@ -108,9 +112,11 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
         WHERE invitation.reader = ${viewer} AND invitation.room = seats.room AND invitation.number > marks_seen_to
           AND invitation.kind = 1029 AND NOT invitation.flag & ${MessageFlag.kHasRead}
       ) AS invitations,
-      (SELECT max(message) FROM mentions JOIN messages AS said ON said.number = message
+      (SELECT json_group_array(json_array(message, id)) FROM (
+        SELECT message, said.id FROM mentions JOIN messages AS said ON said.number = message
         WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= until
           AND mentions.person = ${viewer} AND said.sender <> ${viewer} AND said.counts
+        ORDER BY message DESC LIMIT ${MOST_MENTIONS})
       ) AS atMe,
       (SELECT max(message) FROM mentions JOIN messages AS said ON said.number = message
         WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= until
@@ -159,7 +165,12 @@ function membersOf(organisation: Reader, rooms: readonly RoomId[]): Map<RoomId, 
   return byRoom;
 }
 
+const unreadIn = ({ unread }: Pick<Seat, "unread">): [count: number, firstId: MessageId | null] => JSON.parse(unread);
+const mentionsIn = ({ atMe }: Pick<Seat, "atMe">): [number: number, id: MessageId][] => JSON.parse(atMe);
+
 function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRecord {
+  const [unreadCount, firstUnreadId] = unreadIn(seat);
+  const mentionIds = mentionsIn(seat).map(([, id]) => id);
   const conversationId = conversationOf(seat.room);
   const isDefaultName = isGroup(seat.room) && seat.name === "";
   return {
@@ -176,7 +187,8 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     externalType: seat.outside,
     isHiddenApp: seat.isHiddenApp === 1,
     modifyTime: Math.max(seat.lastTime ?? 0, seat.touched),
-    unreadCount: Math.max(seat.unread, seat.isMarkedUnread),
+    unreadCount: Math.max(unreadCount, seat.isMarkedUnread),
+    ...(firstUnreadId && { firstUnreadId }),
     markUnRead: seat.isMarkedUnread === 1,
     isStickied: seat.isPinned === 1,
     isBlocked: seat.isMuted === 1,
@@ -187,7 +199,8 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     noticeTime: seat.noticeTime,
     noticeUserid: seat.noticeAuthor,
     importantUsers: JSON.parse(seat.importantUsers),
-    hasAtMe: seat.atMe !== null,
+    hasAtMe: mentionIds.length > 0,
+    mentionIds: mentionIds.reverse(),
     hasAtAll: seat.atAll !== null,
     hasRecieptMessage: seat.receipt !== null,
     inviteMsgCount: seat.invitations,
@@ -250,14 +263,14 @@ function folderFields(
         AND number > (SELECT read_to FROM seats WHERE person = ${viewer} AND room = ${roomOf(APP_FOLDER, viewer)})`!;
     return { ...common, unreadCount: unread };
   }
-  const isNew = (mark: number | null) => (mark ?? 0) > own.marksSeenTo;
+  const isNew = (mark: number | null | undefined) => (mark ?? 0) > own.marksSeenTo;
   return {
     ...common,
     unreadCount: inside.reduce(
-      (sum, { isMuted, unread, isMarkedUnread }) => sum + (isMuted ? 0 : Math.max(unread, isMarkedUnread)),
+      (sum, seat) => sum + (seat.isMuted ? 0 : Math.max(unreadIn(seat)[0], seat.isMarkedUnread)),
       0,
     ),
-    hasAtMe: inside.some(({ atMe }) => isNew(atMe)),
+    hasAtMe: inside.some((seat) => isNew(mentionsIn(seat)[0]?.[0])),
     hasAtAll: inside.some(({ atAll }) => isNew(atAll)),
     hasRecieptMessage: inside.some(({ receipt }) => isNew(receipt)),
     importantUsers: [...new Set(inside.flatMap((seat): UserId[] => JSON.parse(seat.importantUsers)))],

@@ -29,7 +29,6 @@ export interface BusEvents {
   focusSearch: [];
   focusNewMessageOrHideWindow: [];
   backToConversationList: [];
-  chatOnActivated: [];
   currConversationClick: [];
   onLineStatusChange: [];
   /** The upgrade view or the chat picker, where a drag may have ended, has closed. */

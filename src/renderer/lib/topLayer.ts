@@ -1,7 +1,7 @@
-import { type InjectionKey, inject, provide } from "vue";
+import { type InjectionKey, inject, provide, shallowReactive } from "vue";
 
 /** Dialogs that have to be answered before anything else can be used, the uppermost last. */
-const modalDialogs: HTMLDialogElement[] = [];
+const modalDialogs = shallowReactive<HTMLDialogElement[]>([]);
 
 export const topDialog = (): HTMLDialogElement | undefined => modalDialogs.at(-1);
 

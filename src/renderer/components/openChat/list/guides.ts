@@ -2,13 +2,10 @@ import { computed, type Ref, ref, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { hiddenEditor } from "../../../lib/conversation/rules.ts";
-import { useBus } from "../../../lib/listening.ts";
 import { t, tc } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
+import type { News } from "../../../store/modules/message/openMessages.ts";
 import type { Reading } from "./reading.ts";
-
-/** Above this nobody reads them one by one. */
-const MOST_UNREAD = 40;
 
 interface Guide {
   /** Empty while it is not shown. */
@@ -25,60 +22,79 @@ function isAbove(id: MessageId, shown: MessageId): boolean {
   return place < 0 ? bigIntMoreThanOther(id, first?.messageId ?? id) === -1 : place < placeOf(shown);
 }
 
-/** The way to the first unread message, when a chat comes into sight with it above the view. */
-export function useUpGuide({
-  opening,
-  visible,
-  leadTo,
-}: Reading): Guide & { firstUnreadId: Ref<MessageId | undefined> } {
+/**
+ * Where that begins which was new when somebody has come, and the ways there and to each message that calls for them.
+ * What they see at once needs neither.
+ */
+export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
   const store = useMessage();
-  const firstUnreadId = ref<MessageId>();
+  const firstNewId = ref<MessageId>();
   const isAhead = ref(false);
-  const name = ref("");
-  let candidate: MessageId | undefined;
-  let marks = store.currentConversation;
+  const count = ref(0);
+  const hasReceipt = ref(false);
+  const mentionIds = shallowRef<readonly MessageId[]>([]);
+  /** Until it is known what is in sight. */
+  let arrived: News | undefined;
 
   watch(
     () => store.currentConversationId,
     () => {
-      firstUnreadId.value = undefined;
+      firstNewId.value = undefined;
       isAhead.value = false;
-      candidate = undefined;
-      // They go as soon as the conversation counts as read.
-      marks = store.currentConversation;
+      mentionIds.value = [];
+      arrived = undefined;
     },
     { flush: "sync" },
   );
+  watch([opening, () => store.news], ([state, news]) => {
+    if (state === "done" && news.count > 0) arrived = news;
+  });
 
-  /** Counted from the end, before anything more can come. */
-  function aim(count: number): void {
-    if (count === 0 || count > MOST_UNREAD || store.haveMoreNew) return;
-    candidate = store.currMessages.at(-count)?.messageId;
-    if (marks?.hasAtMe) name.value = t("有人@我");
-    else name.value = marks?.hasRecieptMessage ? t("回执消息") : tc("{a}条新信息", count);
+  /** Whoever has not followed the way to earlier ones still begins with those. */
+  function take(news: News, seen: ReadonlySet<MessageId | undefined>): void {
+    const hasEarlier = isAhead.value && firstNewId.value !== news.firstId;
+    if (!hasEarlier) firstNewId.value = seen.has(news.firstId) ? undefined : news.firstId;
+    isAhead.value = firstNewId.value !== undefined;
+    count.value = news.count + (hasEarlier ? count.value : 0);
+    hasReceipt.value = news.hasReceipt || (hasEarlier && hasReceipt.value);
+    mentionIds.value = [...new Set([...mentionIds.value, ...news.mentionIds])];
   }
-  watch(opening, (state) => state === "done" && aim(store.unreadWhenOpened));
-  useBus("chatOnActivated", () => {
-    marks = store.currentConversation;
-    if (opening.value === "done") aim(store.currentConversationEntry?.unreadCount ?? 0);
+
+  watch(visible, (entries) => {
+    const [top] = entries;
+    if (!top) return;
+    const seen = new Set(entries.map(({ messageId }) => messageId));
+    if (arrived) take(arrived, seen);
+    arrived = undefined;
+    isAhead.value &&= firstNewId.value !== undefined && isAbove(firstNewId.value, top.messageId);
+    mentionIds.value = mentionIds.value.filter((id) => !seen.has(id));
   });
 
-  watch(visible, ([top]) => {
-    const first = candidate ?? (isAhead.value ? firstUnreadId.value : undefined);
-    candidate = undefined;
-    if (!top || !first) return;
-    isAhead.value = isAbove(first, top.messageId);
-    if (isAhead.value) firstUnreadId.value = first;
-  });
-
-  return {
-    firstUnreadId,
-    text: computed(() => (isAhead.value ? name.value : "")),
+  const beginning: Guide = {
+    text: computed(() => {
+      if (!isAhead.value) return "";
+      return hasReceipt.value ? t("回执消息") : tc("{a}条新信息", count.value);
+    }),
     async follow() {
       isAhead.value = false;
-      if (firstUnreadId.value) await leadTo(firstUnreadId.value);
+      if (firstNewId.value) await leadTo(firstNewId.value);
     },
   };
+  const mention: Guide = {
+    text: computed(() => (mentionIds.value.length > 0 ? t("有人@我") : "")),
+    async follow() {
+      const [first, ...others] = mentionIds.value;
+      mentionIds.value = others;
+      if (first) await find(first);
+    },
+  };
+  const isMentionAbove = computed(() => {
+    const [first] = mentionIds.value;
+    const [top] = visible.value;
+    return first !== undefined && top !== undefined && isAbove(first, top.messageId);
+  });
+
+  return { firstNewId, beginning, mention, isMentionAbove };
 }
 
 /** The way to what has come while somebody was reading back, and from there to the end. */

@@ -105,14 +105,16 @@ export function useReading(element: Ref<HTMLElement | null>) {
 
   let foundTimer: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(foundTimer));
-  useBus("Event:jumpShowMessageItem", async (messageId) => {
+  /** Leads to one that somebody looks for, and marks it for a moment. */
+  async function find(messageId: MessageId): Promise<void> {
     await leadTo(messageId);
     foundId.value = messageId;
     clearTimeout(foundTimer);
     foundTimer = setTimeout(() => {
       foundId.value = undefined;
     }, FOUND_FOR_MS);
-  });
+  }
+  useBus("Event:jumpShowMessageItem", find);
 
   /** Whoever writes sees what they have written. Messages in between may still be on their way. */
   watch([() => store.scrollToBottomAuto, () => store.currMessages], ([isWanted]) => {
@@ -221,6 +223,7 @@ export function useReading(element: Ref<HTMLElement | null>) {
     scrolled,
     pushed,
     leadTo,
+    find,
     leadToNewest,
   };
 }

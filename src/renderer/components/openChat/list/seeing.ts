@@ -4,6 +4,7 @@ import { log } from "../../../lib/log.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { MessageEntry } from "../../../store/modules/message/messageList.ts";
 import { useUser } from "../../../store/modules/User.ts";
+import { useIsSeen } from "../../../store/seen.ts";
 import { messageIdOf, rowsInSight } from "../../messages/list/geometry.ts";
 import type { Scroller } from "../../messages/list/scroller.ts";
 
@@ -13,6 +14,7 @@ const AT_REST_AFTER_MS = 100;
 export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => boolean) {
   const store = useMessage();
   const user = useUser();
+  const isSeen = useIsSeen();
   const visible = shallowRef<readonly MessageEntry[]>([]);
   let timer: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => clearTimeout(timer));
@@ -34,7 +36,7 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
   function look(): void {
     timer = undefined;
     const view = shown();
-    if (!view || !isOpen()) return;
+    if (!view || !isOpen() || !isSeen()) return;
     const ids = new Set(rowsInSight(view).map(messageIdOf));
     visible.value = store.currMessages.filter(({ messageId }) => ids.has(messageId));
     store.confirmMessage(visible.value);
@@ -53,9 +55,10 @@ export function useSeeing({ shown }: Pick<Scroller, "shown">, isOpen: () => bool
 
   // What was read without a connection is told once that is back.
   watch(
-    [() => store.winIsFocused, () => store.currentConversationEntry, isOpen, () => user.isNetWorkUnavailable],
-    () => {
-      if (!store.winIsFocused || !shown() || !isOpen()) return;
+    [isSeen, () => store.currentConversationEntry, isOpen, () => user.isNetWorkUnavailable],
+    ([isNow], [wasBefore]) => {
+      if (!isNow || !isOpen()) return;
+      if (!wasBefore) store.noteNews();
       store.clearSelectConvUnreadCount();
       lookSoon();
     },

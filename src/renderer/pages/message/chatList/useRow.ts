@@ -17,6 +17,7 @@ import { getTimeStringAuto } from "../../../lib/times.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { ConversationEntry } from "../../../store/modules/message/state.ts";
+import { useIsSeen } from "../../../store/seen.ts";
 import { isFolder } from "../../../store/switching/folders.ts";
 import { currentViewer } from "../../../store/viewer.ts";
 import { previewOf } from "./preview.ts";
@@ -24,6 +25,7 @@ import { previewOf } from "./preview.ts";
 /** All that a row shows. It lives as long as its conversation is in sight: a late answer finds no other row. */
 export function useRow(entry: () => ConversationEntry) {
   const store = useMessage();
+  const isSeen = useIsSeen();
   const now = useNow();
   const viewer = computed(currentViewer);
   const me = computed(() => viewer.value.user.userId);
@@ -116,7 +118,7 @@ export function useRow(entry: () => ConversationEntry) {
       unsent: unsent.value,
       importantMarks: importantMarks.value,
       isOpen: isOpen.value,
-      isRead: isOpen.value && store.winIsFocused,
+      isRead: isOpen.value && isSeen(),
       isLocked: isLocked.value,
     };
     const sentenceOf = () =>

@@ -3,7 +3,6 @@ import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { Event } from "../../../lib/event.ts";
 import { useBus, useWindowMessage } from "../../../lib/listening.ts";
-import { ipcClearConversationUnreadCountByConversationId } from "../../../lib/messageTool/conversations.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { openFound, openWith } from "../../../store/switching/found.ts";
@@ -14,10 +13,8 @@ import { openUnreadOrHide, showRow } from "../../../store/switching/steps.ts";
 export function useJumps(): void {
   const store = useMessage();
 
-  /** The window may not have the focus yet. */
   async function openNotified(id: ConversationId): Promise<void> {
     if (!store.getConversationById(id) || !(await openConversation(id))) return;
-    ipcClearConversationUnreadCountByConversationId(id);
     await showRow(id);
     Event.$emit("currConversationClick");
   }

@@ -279,16 +279,12 @@ test("an upload that ends while somebody reads older messages does not hide what
   expect(shown()).toEqual(await newest(12));
 });
 
-test("a reader's confirmation is asked for once, and only while somebody looks", async () => {
+test("a reader's confirmation is asked for once", async () => {
   const store = useMessage();
   await say(chen, group, "收到请回复", { isNeedConfirm: true });
   await pushes();
   await open();
   page.asked = [];
-  store.SET_WIN_FOCUSED(false);
-  await store.confirmMessage(store.currMessages);
-  expect(page.asked).toEqual([]);
-  store.SET_WIN_FOCUSED(true);
   await Promise.all([store.confirmMessage(store.currMessages), store.confirmMessage(store.currMessages)]);
   expect(page.asked).toEqual(["message/confirmMessage"]);
 });
@@ -298,7 +294,6 @@ test("a confirmation that the engine refused is made at the next look", async ()
   const messageId = await say(chen, group, "收到请回复", { isNeedConfirm: true });
   await pushes();
   await open();
-  store.SET_WIN_FOCUSED(true);
   await lin.ask("debug/disturb", { command: "message/confirmMessage", code: 4, times: 1 });
   const readersAfterLook = async () => {
     await store.confirmMessage(store.currMessages);

@@ -14,7 +14,6 @@ import { favouriteActions } from "./favourites.ts";
 import { ipcGetConversationFilesByMatchConditions } from "./fileLists.ts";
 import { historyMutations } from "./history.ts";
 import { historyPagingActions } from "./historyPaging.ts";
-import type { ListMutations } from "./lists.ts";
 import { openMessages } from "./openMessages.ts";
 import { ownLines } from "./ownLines.ts";
 import { pagingActions } from "./paging.ts";
@@ -29,8 +28,8 @@ import { updateActions } from "./updates.ts";
  * The messages of the open conversation. None of this is part of the state that new windows are given: they have no
  * full records to draw the rows from.
  */
-export function messageActions(state: MessageState, { entryOf }: Pick<ListMutations, "entryOf">) {
-  const messages = openMessages(state, entryOf, (listed) => completing.completeMessages(listed));
+export function messageActions(state: MessageState) {
+  const messages = openMessages(state, (listed) => completing.completeMessages(listed));
   const paging = pagingActions(state, messages);
   const lines = ownLines(state, messages, paging);
   const drafts = draftActions();
@@ -43,7 +42,8 @@ export function messageActions(state: MessageState, { entryOf }: Pick<ListMutati
   return {
     currMessages: messages.currMessages,
     DEL_MESSAGES: messages.DEL_MESSAGES,
-    unreadWhenOpened: computed(() => messages.unreadWhenOpened.value),
+    news: computed(() => messages.news.value),
+    noteNews: messages.noteNews,
     haveMoreNew: computed(() => messages.haveMoreNew.value),
     newMessageIds: computed(() => messages.newMessageIds.value),
     arrivedIds: computed(() => messages.arrivedIds.value),

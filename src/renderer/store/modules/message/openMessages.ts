@@ -1,5 +1,6 @@
 import { ref, shallowRef, watch } from "vue";
-import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
+import type { ConversationRecord } from "../../../../bridge/conversation.ts";
+import type { MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { clearForwardMsgsBriefFromCache } from "../../../lib/message/briefs.ts";
@@ -7,23 +8,34 @@ import { message_cache } from "../../../lib/message/messageCache.ts";
 import { processMessages, strangersIn, textsOf } from "../../../lib/messageTool/processing.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { currentViewer } from "../../viewer.ts";
-import type { ListMutations } from "./lists.ts";
 import { messageMutations } from "./messageList.ts";
 import type { MessageState } from "./state.ts";
 import { createTurns } from "./turns.ts";
 
+/** What is unread in a conversation. */
+export interface News {
+  count: number;
+  firstId?: MessageId;
+  /** Messages that call for this person, the oldest first. */
+  mentionIds: readonly MessageId[];
+  hasReceipt: boolean;
+}
+
+const NO_NEWS: News = { count: 0, mentionIds: [], hasReceipt: false };
+
+function newsIn({ unreadCount, firstUnreadId, mentionIds, hasRecieptMessage }: ConversationRecord): News {
+  if (unreadCount === 0) return NO_NEWS;
+  return { count: unreadCount, firstId: firstUnreadId, mentionIds, hasReceipt: hasRecieptMessage };
+}
+
 export type OpenMessages = ReturnType<typeof openMessages>;
 
 /** The messages of the open conversation, and how far they reach. */
-export function openMessages(
-  state: MessageState,
-  entryOf: ListMutations["entryOf"],
-  onListed: (messages: PageMessage[]) => void,
-) {
+export function openMessages(state: MessageState, onListed: (messages: PageMessage[]) => void) {
   const list = messageMutations();
   const turns = createTurns();
-  /** Opening a conversation makes it read: what was new in it is known only at that moment. */
-  const unreadWhenOpened = ref(0);
+  /** What somebody sees counts as read at once: what was new in it is known only at the moment when they come. */
+  const news = shallowRef<News>(NO_NEWS);
   /** The list ends before the conversation does. */
   const haveMoreNew = ref(false);
   /** What has come while somebody read older messages. It is not listed yet. */
@@ -38,8 +50,13 @@ export function openMessages(
     if (!isMore) newMessageIds.value = [];
   }
 
-  function change(id: ConversationId | ""): void {
-    unreadWhenOpened.value = (id && entryOf(id)?.unreadCount) || 0;
+  function noteNews(): void {
+    const conversation = state.currentConversationId && conversation_cache.peekConv(state.currentConversationId);
+    news.value = conversation ? newsIn(conversation) : NO_NEWS;
+  }
+
+  function change(): void {
+    noteNews();
     turns.end();
     list.CLEAR_CURR_MESSAGES();
     clearForwardMsgsBriefFromCache();
@@ -98,7 +115,8 @@ export function openMessages(
     begin: turns.begin,
     take,
     inTurn,
-    unreadWhenOpened,
+    news,
+    noteNews,
     haveMoreNew,
     newMessageIds,
     arrivedIds,

@@ -26,8 +26,8 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     height = heightForMessages;
     messages.begin();
     // Tried again, there may be more of them.
-    const unreadCount = Math.max(messages.unreadWhenOpened.value, conversation_cache.peekConv(id)?.unreadCount ?? 0);
-    messages.unreadWhenOpened.value = unreadCount;
+    if ((conversation_cache.peekConv(id)?.unreadCount ?? 0) > messages.news.value.count) messages.noteNews();
+    const unreadCount = messages.news.value.count;
     const place = unreadCount === 0 && getConversationVisibleMsg(id);
     const isShown = place ? await loadMsgItemCurrMessageById(place) : false;
     return isShown === false ? showNewest(unreadCount) : isShown;

@@ -37,13 +37,11 @@ export function readStateActions(
     if (folder && folder.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(APP_FOLDER);
   }
 
-  /** For the rows in sight. Senders learn it of those that ask for it, and of each once. */
+  /** For rows that somebody sees. Senders learn it of those that ask for it, and of each once. */
   async function confirmMessage(entries: readonly MessageEntry[]): Promise<void> {
     const isMarkedUnread = ({ conversationId }: MessageEntry) =>
       conversation_cache.peekConv(conversationId)?.markUnRead;
-    const waiting = state.winIsFocused
-      ? entries.filter(({ uniqid }) => shouldConfirm(message_cache.getMessage(uniqid)))
-      : [];
+    const waiting = entries.filter(({ uniqid }) => shouldConfirm(message_cache.getMessage(uniqid)));
     if (waiting.length === 0 || isMarkedUnread(waiting[0]!)) return;
     const mark = (hasConfirm: boolean) => {
       for (const { uniqid } of waiting) message_cache.updateMessageKvs(uniqid, { hasConfirm });
