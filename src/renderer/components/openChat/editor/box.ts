@@ -2,18 +2,20 @@ import Quill, { Delta, type Range } from "quill/core";
 import Keyboard from "quill/modules/keyboard";
 import { type Content, embedKinds, lengthOf, type Piece, readContent } from "../../../lib/content/content.ts";
 import { embedElementAt, registerEmbeds } from "./embeds.ts";
+import { Steps } from "./steps.ts";
 
-/** Steps that follow each other faster are undone together. */
-const ONE_STEP_MS = 100;
+/** Whoever pauses for longer goes on with something new. */
+const PAUSE_MS = 1000;
 
 export type Box = ReturnType<typeof createBox>;
 
 /** The field in which messages are written: text, and embeds of one place each. */
 export function createBox(place: HTMLElement, label: string) {
   registerEmbeds();
+  Quill.register("modules/history", Steps, true);
   const quill = new Quill(place, {
     formats: embedKinds,
-    modules: { history: { delay: ONE_STEP_MS, userOnly: true }, keyboard: { bindings: withoutFormatting() } },
+    modules: { history: { delay: PAUSE_MS, userOnly: true }, keyboard: { bindings: withoutFormatting() } },
   });
   const { root } = quill;
   root.spellcheck = false;
@@ -36,6 +38,13 @@ export function createBox(place: HTMLElement, label: string) {
   const read = (range?: Range): Content =>
     readContent(range ? quill.getContents(range.index, range.length) : quill.getContents());
 
+  /** Typing runs together for undoing; what is put in at once goes at once. */
+  function changeAtOnce(change: Delta): void {
+    quill.history.cutoff();
+    quill.updateContents(change, "user");
+    quill.history.cutoff();
+  }
+
   /**
    * In the place of what is selected, else where the cursor was. That comes behind it, and gets the keys unless somebody
    * writes elsewhere meanwhile.
@@ -44,9 +53,7 @@ export function createBox(place: HTMLElement, label: string) {
     if (!isWritingElsewhere(root)) quill.focus({ preventScroll: true });
     const { index, length } = quill.getSelection() ?? quill.selection.savedRange;
     const change = new Delta([{ retain: index }, { delete: length }, ...pieces].filter(isStep));
-    // Typing runs together for undoing; what is put in at once goes at once.
-    quill.history.cutoff();
-    quill.updateContents(change, "user");
+    changeAtOnce(change);
     const end = { index: index + lengthOf({ ops: pieces }), length: 0 };
     if (quill.hasFocus()) {
       quill.setSelection(end, "user");
@@ -86,8 +93,7 @@ export function createBox(place: HTMLElement, label: string) {
       const change = isBackwards
         ? [{ retain: to }, ...ops, { retain: index - to }, { delete: length }]
         : [{ retain: index }, { delete: length }, { retain: to - index - length }, ...ops];
-      quill.history.cutoff();
-      quill.updateContents(new Delta(change.filter(isStep)), "user");
+      changeAtOnce(new Delta(change.filter(isStep)));
       quill.setSelection(isBackwards ? to + length : to, "user");
     },
     /** Beside an embed, not into it. */
