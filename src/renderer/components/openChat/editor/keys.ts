@@ -92,7 +92,7 @@ export function listenToKeys(box: Box, actions: KeyActions): void {
     if (hasModifier) return false;
     switch (key) {
       case "Tab":
-        if (isPassing) return false;
+        if (isPassing || box.isEmpty()) return false;
         box.insert([{ insert: "  " }]);
         return true;
       case "Backspace":
