@@ -52,8 +52,10 @@ export function tabOf(path: string): TabName | undefined {
 
 export const isWebTab = (tab: TabName): tab is WebTabName => tab === "h5WorkbenchInline" || tab === "tabH5AppInline";
 
-/** Where Ctrl+Tab leads. */
-export function tabAfter(tab: TabName | undefined): TabName {
-  if (tab === "message") return "contact";
-  return tab === "contact" ? "workbench" : "message";
+const ROUND: TabName[] = ["message", "contact", "workbench"];
+
+/** Where Ctrl+Tab leads, and with Shift back. Some may be left out. */
+export function tabBeside(tab: TabName | undefined, step: 1 | -1, isPassed: (tab: TabName) => boolean): TabName {
+  const round = ROUND.filter((other) => other === tab || !isPassed(other));
+  return round.at(tab && round.includes(tab) ? (round.indexOf(tab) + step) % round.length : 0)!;
 }

@@ -13,7 +13,7 @@ import { closeLostTabs, moveWorkbenchOut } from "../../store/browserTabs.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 import { homeTagOf } from "../../store/modules/workbench/tags.ts";
-import { isWebTab, pathOf, type TabName, tabAfter, tabNames, tabOf, tabs } from "./tabs.ts";
+import { isWebTab, pathOf, type TabName, tabBeside, tabNames, tabOf, tabs } from "./tabs.ts";
 import { useWebApps } from "./webApps.ts";
 
 /** Changes of applications come in bursts. */
@@ -158,8 +158,9 @@ export function useTabs() {
     event.preventDefault();
     event.stopPropagation();
     if (topDialog()) return;
-    const next = tabAfter(current.value);
-    show(isOut(next) ? "message" : next);
+    // The keys go along: what is hidden loses them, the rail would keep them.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    show(tabBeside(current.value, event.shiftKey ? -1 : 1, isOut));
   }
   addEventListener("keydown", switchByKeys, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", switchByKeys, { capture: true }));
