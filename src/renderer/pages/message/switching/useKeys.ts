@@ -9,6 +9,7 @@ import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { openFirst, openLast, openNextUnread } from "../../../store/switching/steps.ts";
 
+const toggleHistory = () => toggleHistoryBar({ takesKeys: true });
 const focusSearch = () => Event.$emit("focusSearch");
 
 const ACTIONS: Record<string, () => void> = {
@@ -17,7 +18,7 @@ const ACTIONS: Record<string, () => void> = {
   "Meta+Alt+ArrowDown": () => openNextUnread(1),
   "Alt+Home": openFirst,
   "Alt+End": openLast,
-  "Alt+KeyH": toggleHistoryBar,
+  "Alt+KeyH": toggleHistory,
   "Alt+KeyD": removeOpenConversation,
   "Alt+KeyC": () => ipcSend("hideMainWindow"),
 };
@@ -33,7 +34,7 @@ export function useKeys(isInFront: () => boolean): void {
     event.preventDefault();
     event.stopPropagation();
     // A key that is held down opens and closes nothing over and over.
-    if (!repeat || action !== toggleHistoryBar) action();
+    if (!repeat || action !== toggleHistory) action();
   }
   addEventListener("keydown", pressed, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
