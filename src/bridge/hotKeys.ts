@@ -31,7 +31,7 @@ export interface HotKeyMessages {
   windowKeyPressed: [key: WindowKey];
 }
 
-export type WindowKey = "close" | "reload" | "reopenTab" | "quit";
+export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit";
 
 export interface HotKeyPageMessages {
   /** From any program. */

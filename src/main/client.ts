@@ -89,7 +89,7 @@ export async function startClient(options: StartOptions, instance: Instance, she
   const windows = serveWindows({
     ...{ shell, table, bridge, settings },
     keepsReserve: options.keepsReserve,
-    quitUnlessRefused: () => quitUnlessRefused(),
+    chooseByKeys: (keys, window) => menus.chooseByKeys(keys, window),
   });
   serveWebSession({ table, session: shell.webSession, bridge, ask: windows.ask });
   const mayLeave = serveUnsavedWork(table, windows.ask, shell.webViews, () => {

@@ -181,15 +181,17 @@ export function serveMenus({ shell, table, mainWindow, quitUnlessRefused }: Surr
     },
   });
 
+  function chooseByKeys(keys: string, asker: ShellWindow): void {
+    const item = programItems().find((item) => keysOf(item) === keys);
+    if (item && item.enabled !== false) run(item, asker);
+  }
+
   shell.menus.listen({
     left: close,
-    acceleratorPressed: (window, accelerator) => {
-      const item = programItems().find((item) => keysOf(item) === accelerator);
-      if (item && item.enabled !== false) run(item, window);
-    },
+    acceleratorPressed: (window, accelerator) => chooseByKeys(accelerator, window),
   });
 
-  return { bindKeys, preparePage: menuPage, isSignedIn: () => loggedIn };
+  return { bindKeys, chooseByKeys, preparePage: menuPage, isSignedIn: () => loggedIn };
 }
 
 function keysOf({ accelerator, role }: HostMenuItem): string | undefined {

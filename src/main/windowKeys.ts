@@ -7,11 +7,12 @@ interface Surroundings {
   table: RequestTable;
   /** The window with a person's card: it closes by itself. */
   isCard(window: ShellWindow): boolean;
-  quitUnlessRefused(): void;
+  /** Does what stands beside these keys in the application menu. */
+  chooseByKeys(keys: string, window: ShellWindow): void;
 }
 
 /** Keys that act on the window in which they are pressed. */
-export function serveWindowKeys({ table, isCard, quitUnlessRefused }: Surroundings): void {
+export function serveWindowKeys({ table, isCard, chooseByKeys }: Surroundings): void {
   let hidesMainWindow = true;
 
   function close(window: ShellWindow): void {
@@ -26,7 +27,8 @@ export function serveWindowKeys({ table, isCard, quitUnlessRefused }: Surroundin
     close,
     reload: (window) => window.send("onReloadBrowserShortcuts"),
     reopenTab: (window) => window.send("onReOpenJustCloseWebviewTagShortcuts"),
-    quit: quitUnlessRefused,
+    settings: (window) => chooseByKeys("Ctrl+,", window),
+    quit: (window) => chooseByKeys("Ctrl+Q", window),
   };
 
   table.listen({

@@ -59,7 +59,7 @@ beforeEach(() => {
     setItem: async (key, value) => void Object.assign(kept, { [key]: value }),
   };
   const bridge = { addonInvoke, writeMainLog: () => {} };
-  serveWindows({ shell, table, bridge, settings, keepsReserve: true, quitUnlessRefused: () => {} });
+  serveWindows({ shell, table, bridge, settings, keepsReserve: true, chooseByKeys: () => {} });
 });
 
 const ask = (window: FakeWindow, name: string, ...args: unknown[]) =>

@@ -30,13 +30,13 @@ interface Surroundings {
   bridge: Pick<NativeBridge, "addonInvoke" | "writeMainLog">;
   settings: Pick<HostSettings, "load" | "setItem">;
   keepsReserve: boolean;
-  quitUnlessRefused(): void;
+  chooseByKeys(keys: string, window: ShellWindow): void;
 }
 
 export type Windows = ReturnType<typeof serveWindows>;
 
 /** Serves pages that open, place and address windows. */
-export function serveWindows({ shell, table, bridge, settings, keepsReserve, quitUnlessRefused }: Surroundings) {
+export function serveWindows({ shell, table, bridge, settings, keepsReserve, chooseByKeys }: Surroundings) {
   const log = bridge.writeMainLog;
   const displays = createMultiDisplayTool(shell);
   const factory = createLogicWindowFactory({ shell, table, displays, log, keepsReserve });
@@ -45,7 +45,7 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, qui
   const browsers = createBrowserWindows({ shell, manager, settings });
   serveWindowEvents(table);
   const isCard = ({ id }: ShellWindow) => manager.windowOf(WindowType.profile)?.id === id;
-  serveWindowKeys({ table, isCard, quitUnlessRefused });
+  serveWindowKeys({ table, isCard, chooseByKeys });
   serveRelays({ shell, table, factory, browsers });
   const ask = serveDialogWindow({ shell, table, displays });
   serveAuthorisations(table);

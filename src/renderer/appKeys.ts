@@ -14,6 +14,7 @@ const WINDOW_KEYS: Record<string, WindowKey> = {
   "Ctrl+w": "close",
   F5: "reload",
   "Ctrl+Shift+t": "reopenTab",
+  "Ctrl+,": "settings",
   "Ctrl+q": "quit",
 };
 /** What lies over the page goes first, and by itself or by `useEscapeAnywhere`. Some pages stay open whatever is pressed. */

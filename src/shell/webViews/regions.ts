@@ -32,6 +32,7 @@ const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   "Ctrl+W": "close",
   F5: "reload",
   "Ctrl+Shift+T": "reopenTab",
+  "Ctrl+,": "settings",
   "Ctrl+Q": "quit",
   F6: "leave",
 };

@@ -1,0 +1,17 @@
+import { onScopeDispose } from "vue";
+import { isForInputMethod } from "../../lib/keyboard.ts";
+import { isMac } from "../../lib/platform.ts";
+
+/** The key for searching leads to the first search field in sight. */
+export function useSearchKey(isInSight: () => boolean, setFocus: () => void): void {
+  function pressed(event: KeyboardEvent): void {
+    const { code, ctrlKey, metaKey, altKey, shiftKey } = event;
+    const isAsked = code === "KeyF" && (isMac() ? metaKey : ctrlKey) && !altKey && !shiftKey;
+    if (!isAsked || isForInputMethod(event) || !isInSight()) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    setFocus();
+  }
+  addEventListener("keydown", pressed, { capture: true });
+  onScopeDispose(() => removeEventListener("keydown", pressed, { capture: true }));
+}
