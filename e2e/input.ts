@@ -6,6 +6,7 @@ import type { Point } from "../src/bridge/geometry.ts";
 import { connect } from "./display.ts";
 
 const SYMBOLS: Record<string, number> = {
+  Backspace: 0xff08,
   Tab: 0xff09,
   Enter: 0xff0d,
   Escape: 0xff1b,

@@ -2,12 +2,13 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { startApp, WITH_RESERVE } from "./app.ts";
-import { listOf, openChat, TOGETHER } from "./chatting.ts";
+import { createGroup, listOf, messages, openChat, TOGETHER } from "./chatting.ts";
+import { hasKeys, openHistory, theWindow } from "./childWindows.ts";
 import { isMenuShown } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { click, press } from "./input.ts";
+import { click, movePointer, press } from "./input.ts";
 import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 import { boxOf, bubbles, lastTexts, rowOf, textIn } from "./writing.ts";
@@ -117,4 +118,97 @@ test("whoever comes back to the window finds no ring around what they have only 
   await page.waitForFunction(() => document.hasFocus() && document.querySelector(":focus"));
   expect(await page.locator(":focus-visible:not([contenteditable])").count()).toBe(0);
   await app.quit();
+});
+
+test("words are undone one by one and come back; Tab leads on from the empty box, Alt+H into the history and out", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await hasFocus(boxOf(page));
+  const shows = (text: string) => eventually(async () => expect(await textIn(page)).toBe(text));
+  await press(..."good morning all");
+  await shows("good morning all");
+  await press("Control+z");
+  await shows("good morning");
+  await press("Control+z", "Control+z");
+  await shows("");
+  await press("Control+y", "Control+y", "Control+y");
+  await shows("good morning all");
+  // What was deleted right after it was written is there again.
+  await press("Control+a", "Backspace");
+  await shows("");
+  await press("Control+z");
+  await shows("good morning all");
+
+  await press("Enter");
+  await eventually(async () => expect(await lastTexts(page, 1)).toEqual(["good morning all"]));
+  await press("Tab");
+  await hasFocus(button(page, "发送"));
+  expect(await boxOf(page).textContent()).not.toMatch(/[ \u00a0]/);
+
+  const history = page.getByRole("complementary", { name: "消息记录" });
+  await press("Alt+h");
+  await hasFocus(history.getByRole("combobox"));
+  await press(..."all", "Escape", "Escape"); // the list of what it may mean, then the word
+  await eventually(async () => expect(await history.getByRole("combobox").inputValue()).toBe(""));
+  await press("Escape");
+  await history.waitFor({ state: "detached" });
+  await hasFocus(boxOf(page));
+});
+
+test("Ctrl+Tab leads through the tabs both ways, and each takes the arrow keys at once", async () => {
+  const { page } = await signedIn();
+  await openChat(page, TOGETHER);
+  const [first, second] = ["会议室预订", "考勤打卡"].map((name) => page.getByTitle(name).first()) as [Locator, Locator];
+  const directory = page.getByRole("tree", { name: "通讯录" });
+  await hasFocus(boxOf(page));
+  await press("Control+Shift+Tab");
+  await hasFocus(first);
+  await press("ArrowRight");
+  await hasFocus(second);
+  await press("Control+Shift+Tab");
+  await hasFocus(directory);
+  await press("ArrowDown");
+  await directory.getByRole("treeitem", { selected: true }).waitFor();
+  await press("Control+Tab");
+  await hasFocus(second);
+  await press("Control+Tab");
+  await hasFocus(boxOf(page));
+});
+
+test("in the message manager Ctrl+F leads to the search, and Ctrl+, opens the settings", async () => {
+  const { app } = await signedIn();
+  const page = await openHistory(app);
+  const field = page.getByRole("combobox", { name: "搜索" });
+  await hasFocus(field);
+  await hasKeys(page);
+  await press("Tab", "Tab");
+  await field.and(page.locator(":not(:focus)")).waitFor();
+  await press("Control+f");
+  await hasFocus(field);
+  await press("Control+,");
+  await theWindow("设置");
+});
+
+test("the list of readers goes when the Tab key leaves it, and a card below the pointer by Escape", async () => {
+  const { page } = await signedIn();
+  const conversationId = await createGroup(page, "回执");
+  await openChat(page, conversationId);
+  const texts = [{ type: "text" as const, content: "请大家确认" }];
+  await ask(page, "message/sendMessage", { conversationId, texts, isNeedConfirm: true });
+  const mark = messages(page).getByRole("button", { name: "未读" });
+  await mark.focus();
+  await press("Enter");
+  const readers = page.getByRole("dialog");
+  await hasFocus(readers.getByRole("tab", { selected: true }));
+  await goTo(readers.getByRole("button").last(), "Tab");
+  await press("Tab");
+  await readers.waitFor({ state: "detached" });
+
+  await boxOf(page).click();
+  await movePointer(await onScreen(page.getByRole("treeitem", { name: "陈志远" })));
+  const card = page.getByRole("dialog", { name: "陈志远" });
+  await card.waitFor();
+  await hasFocus(boxOf(page));
+  await press("Escape");
+  await card.waitFor({ state: "detached" });
 });
