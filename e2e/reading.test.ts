@@ -219,6 +219,23 @@ test("older messages that cannot be read are missed, and tried again", async () 
     .waitFor();
 });
 
+test("what somebody else has written just before stands above one's own, though it is heard later", async () => {
+  const { app, page } = await signedIn();
+  const sayAtOnce = atOnce(app);
+  await openChat(page, TOGETHER);
+  await messages(page).first().waitFor();
+  await field(page).fill("我");
+  // After as many events the client rests before it hears the next ones.
+  sayAtOnce("潮", 300, PROJECT);
+  await page.locator(`[id="${PROJECT}"]`).getByText("潮 ").waitFor();
+  const [theirs] = sayAtOnce("你", 1);
+  await page.keyboard.press("Enter");
+  await line(page, "我").waitFor();
+  await rowOf(page, theirs!).waitFor();
+  const texts = (await messages(page).allInnerTexts()).slice(-2);
+  expect(texts).toEqual([expect.stringContaining("你 1"), expect.stringContaining("我")]);
+});
+
 test("guides lead up to the first unread message and down to the first new one", async () => {
   const { page, say } = await startWriterAndReader();
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });

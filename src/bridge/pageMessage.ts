@@ -153,6 +153,7 @@ export interface TemplateMessage
     | "isSaasMessage"
     | "cabora"
     | "sendStatus"
+    | "sequence"
   > {
   uniqid: string;
   chanaged: string;

@@ -13,11 +13,9 @@ import { answerSoon } from "./colleagues.ts";
 import { markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { Cancelled } from "./moving.ts";
-import { newestNumber } from "./posting.ts";
+import { moveToEnd } from "./posting.ts";
 import { messagesById } from "./records.ts";
-import { addToIndex, type Indexed, removeFromIndex } from "./searchIndex.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
-import { allWordsOf } from "./words.ts";
 
 /** Callers tell a transfer that was stopped from one that failed. */
 const CANCELLED = 2;
@@ -105,12 +103,9 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
     await before;
     commitIfAllowed({ organisation, me: sender }, conversationOf(room), (change) => {
       // It arrives now, whatever was said since it was begun.
-      const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
-      const arrived = change.row<Omit<Indexed, "words">>`
-        UPDATE messages SET number = ${newestNumber(change) + 1}, state = 'sent', reader = '',
-          content = ${JSON.stringify(sent)} WHERE id = ${id} RETURNING number, room, sender, kind`!;
-      removeFromIndex(change, number);
-      addToIndex(change, { ...arrived, words: allWordsOf(change, room, sent) });
+      change.run`
+        UPDATE messages SET state = 'sent', reader = '', content = ${JSON.stringify(sent)} WHERE id = ${id}`;
+      moveToEnd(change, id);
       change.announce("messagesSent", { ids: [id], session: session.fingerprint ?? "" });
       tellRoom(change, room);
     });

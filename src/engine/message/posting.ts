@@ -7,7 +7,7 @@ import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { switchValue } from "../data/switches.ts";
 import { checked, type Sentence } from "./checking.ts";
-import { addToIndex, type Indexed } from "./searchIndex.ts";
+import { addToIndex, type Indexed, removeFromIndex } from "./searchIndex.ts";
 import { allWordsOf, wordsOf } from "./words.ts";
 
 /** Clients number the files inside a forwarded record from its own id on: the next message must not come near. */
@@ -92,4 +92,14 @@ export function idAt(seconds: number, count: number): MessageId {
 /** The number of the newest message: what comes next has a greater one. */
 export function newestNumber(organisation: Reader): number {
   return organisation.row<{ number: number | null }>`SELECT max(number) AS number FROM messages`?.number ?? 0;
+}
+
+/** What arrives later than it was written comes after all that was said meanwhile. */
+export function moveToEnd(change: Change, id: MessageId): void {
+  const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
+  const { content, ...moved } = change.row<Omit<Indexed, "words"> & { content: string }>`
+    UPDATE messages SET number = ${newestNumber(change) + 1} WHERE id = ${id}
+    RETURNING number, room, sender, kind, content`!;
+  removeFromIndex(change, number);
+  addToIndex(change, { ...moved, words: allWordsOf(change, moved.room, JSON.parse(content)) });
 }

@@ -15,7 +15,7 @@ import { checked, malformed, type StoredContent } from "./checking.ts";
 import { cancelDelivery, deliver, hasDeliveryAhead, letColleaguesAnswer, tellSender } from "./delivery.ts";
 import { writeFailures } from "./failures.ts";
 import { contentOf } from "./outgoing.ts";
-import { type Post, postChecked } from "./posting.ts";
+import { moveToEnd, type Post, postChecked } from "./posting.ts";
 import { withWords } from "./stickerPackages.ts";
 import { needsUpload } from "./uploading.ts";
 import { hasSensitiveWords } from "./words.ts";
@@ -52,6 +52,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
       if (!failed) throw new Refusal(FAILED);
       if (failed.isForbidden) throw new Refusal(FAILED, i18n.t("因包含企业设置的敏感词，该消息无法发送"));
       refuseToWrite(change, context, conversationOf(failed.room));
+      moveToEnd(change, messageId);
     });
     deliver(context, messageId);
     return { messageId };

@@ -14,11 +14,11 @@ export function getMsgUniqid(message: Pick<PageMessage, "conversationId" | "mess
 
 export function createTemplateMessage(message: PageMessage): TemplateMessage {
   const { messageId, conversationId, sendTime, serverId, recordType, contentType } = message;
-  const { isChecked, isSaasMessage, cabora, sendStatus, uniqid = getMsgUniqid(message) } = message;
+  const { isChecked, isSaasMessage, cabora, sendStatus, sequence, uniqid = getMsgUniqid(message) } = message;
   const chanaged = createTemplateConvChanaged(uniqid);
   return {
     ...{ uniqid, messageId, conversationId, sendTime, serverId, recordType, contentType },
-    ...{ isChecked, isSaasMessage, cabora, sendStatus, chanaged },
+    ...{ isChecked, isSaasMessage, cabora, sendStatus, sequence, chanaged },
   };
 }
 

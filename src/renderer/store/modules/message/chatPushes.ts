@@ -45,10 +45,10 @@ export function chatPushes(
    * be missing: then the newest are read. The end of a long upload leads nobody away.
    */
   function takeOwn(sent: PageMessage[], isJustWritten: boolean): void {
-    const isNews = !sent.every(isListed);
     const hasGap = messages.haveMoreNew.value;
     // An upload takes its place when it ends: behind the gap. Pages that were read on from it would leave the gap out.
     if (hasGap) messages.DEL_MESSAGES(sent.filter(hasMoved).map(({ messageId }) => messageId));
+    const isNews = !sent.every(isListed);
     messages.ADD_MESSAGES(hasGap ? sent.filter(isListed) : sent);
     if (!isNews || (hasGap && !isJustWritten)) return;
     setConversationVisibleMsg(sent[0]!.conversationId, undefined);

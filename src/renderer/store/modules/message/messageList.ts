@@ -41,30 +41,31 @@ export function messageMutations() {
   function ADD_MESSAGES(messages: PageMessage[], side: "top" | "bottom" = "bottom"): void {
     const known = new Map<string, PageMessage>();
     const added = new Map<string, PageMessage>();
+    const renumbered = new Set<string>();
     for (const message of messages) {
       const uniqid = getMsgUniqid(message);
       const old = message_cache.getMessage(uniqid);
       const newer = early.get(uniqid);
       if (!old) added.set(uniqid, newer && isOutdated(message, newer) ? newer : message);
-      else if (!isOutdated(message, old)) known.set(uniqid, message);
+      else if (!isOutdated(message, old)) {
+        known.set(uniqid, message);
+        if (message.sequence !== old.sequence) renumbered.add(uniqid);
+      }
     }
-    const list = known.size > 0 ? renewed(known) : entries.value;
-    const joining = withTimes([...added.values()], list, side).map(keep);
-    entries.value = side === "top" ? [...joining, ...list] : [...list, ...joining];
-  }
-
-  /** A message that is sent once more moves to the end. */
-  function renewed(news: ReadonlyMap<string, PageMessage>): MessageEntry[] {
-    const resent: MessageEntry[] = [];
-    const list = entries.value.flatMap((entry) => {
-      const message = news.get(entry.uniqid);
-      if (!message) return entry;
-      const next = keep(message);
-      if (entry.sendStatus !== "sendFail" || next.sendStatus === "sendFail") return next;
-      resent.push(next);
-      return [];
+    const list = entries.value.map((entry) => {
+      const message = known.get(entry.uniqid);
+      return message ? keep(message) : entry;
     });
-    return [...list, ...resent];
+    for (const id of renumbered) {
+      putInOrder(
+        list,
+        list.findIndex(({ uniqid }) => uniqid === id),
+      );
+    }
+    const joining = withTimes([...added.values()], list, side).map(keep);
+    if (side === "top") list.unshift(...joining);
+    else for (const entry of joining) putInOrder(list, list.push(entry) - 1);
+    entries.value = list;
   }
 
   /** Messages that are not listed are none of this list's business. */
@@ -104,6 +105,28 @@ export function isListed(message: Pick<PageMessage, "conversationId" | "messageI
 function keep(message: PageMessage): MessageEntry {
   message_cache.setMessage(message);
   return createTemplateMessage(message_cache.getMessage(getMsgUniqid(message)) ?? message);
+}
+
+const isOnItsWay = ({ sendStatus }: MessageEntry) => sendStatus === "sending" || sendStatus === "compressFile";
+
+/**
+ * Everybody sees messages in the order of their numbers, though one's own are heard sooner than those of others. What is
+ * on its way gets a greater number when it arrives: it moves below what has overtaken it, but not below what waits for
+ * it. Lines that this page alone knows have no number, and stay where they came.
+ */
+function putInOrder(list: MessageEntry[], from: number): void {
+  const entry = list[from]!;
+  const isBefore = (other: MessageEntry) => other.sequence > 0 && other.sequence < entry.sequence && !isOnItsWay(other);
+  if (entry.sequence === 0) return;
+  list.splice(from, 1);
+  let to = list.findLastIndex(isBefore) + 1;
+  while (to < from && list[to]!.sequence <= entry.sequence) to += 1;
+  list.splice(to, 0, entry);
+  if (to === from) return;
+  for (const at of [from, to, to + 1]) {
+    const message = list[at] && message_cache.getMessage(list[at].uniqid);
+    if (message) list[at] = keep(withTimes([message], list.slice(0, at), "bottom")[0]!);
+  }
 }
 
 /** Where a message stands when it comes decides whether it shows its time. Later neighbours must not move the rows. */

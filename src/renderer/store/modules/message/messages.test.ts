@@ -5,6 +5,7 @@ import { createPinia, setActivePinia } from "pinia";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationId, MessageId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
+import type { MessageRecord } from "../../../../bridge/message.ts";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
@@ -122,7 +123,8 @@ function open(id = group) {
 
 const summary = ({ messageId, flag, sendStatus }: Pick<PageMessage, "messageId" | "flag" | "sendStatus">) =>
   `${messageId} ${flag & MessageFlag.kIsRevoke} ${sendStatus}`;
-const shown = () => useMessage().currMessages.map(({ uniqid }) => summary(message_cache.getMessage(uniqid)!));
+const shownRecords = () => useMessage().currMessages.map(({ uniqid }) => message_cache.getMessage(uniqid)!);
+const shown = () => shownRecords().map(summary);
 
 async function newest(count = useMessage().currMessages.length, id = group) {
   const asked = { conversationId: id, count, firstMessageId: 0, isNew: false };
@@ -318,20 +320,72 @@ test("a sender sees who has read the message", async () => {
 
 test("a message that is sent once more moves to the end", async () => {
   await open();
-  await write("好");
-  const news = await pushes();
-  const store = useMessage();
-  const push = (eventName: "message/sendFailed" | "message/sending", sendStatus: "sendFail" | "sending") => {
-    const [sent] = news.flatMap((push) => (push.eventName === "message/sending" ? push.eventData.messages : []));
-    hear([{ eventName, eventData: { messages: [{ ...sent!, sendStatus }] } }]);
-  };
-  push("message/sendFailed", "sendFail");
+  const file = { name: "稿.txt", size: 6, path: join(organisation.folder, "稿.txt") };
+  const { messageId } = (await lin.ask("message/sendMessage", { conversationId: group, file })).data;
+  await eventually(() => expect(lin.heard("message/sendFailed")).toHaveLength(1));
   await say(chen, group, "?");
   hear(await pushes());
-  const ends = () => store.currMessages.slice(-2).map(({ sendStatus }) => sendStatus);
-  await eventually(() => expect(ends()).toEqual(["sendFail", ""]));
-  push("message/sending", "sending");
-  await eventually(() => expect(ends()).toEqual(["", "sending"]));
+  const ends = () => shownRecords().slice(-2);
+  await eventually(() => expect(ends()).toMatchObject([{ messageId, sendStatus: "sendFail" }, { sendStatus: "" }]));
+  writeFileSync(file.path, "好");
+  await lin.ask("message/resendMessage", { messageId });
+  await eventually(async () => {
+    hear(await pushes());
+    expect(ends()).toMatchObject([{ sendStatus: "" }, { messageId, sendStatus: "sendOk" }]);
+  });
+  expect(shown()).toEqual(await newest());
+});
+
+test("of two who write at once after a silence both see the same first, with the time above it", async () => {
+  await open();
+  await say(chen, group, "先");
+  await write("后");
+  const anHourLater = (push: AnyPush) => {
+    const { messages = [] } = push.eventData as { messages?: PageMessage[] };
+    for (const message of messages) message.sendTime += 3600;
+    return push;
+  };
+  const news = (await pushes()).map(anHourLater);
+  const isOwn = ({ eventName }: AnyPush) => eventName.startsWith("message/send");
+  const times = () => shownRecords().map(({ showsTime }) => showsTime);
+  hear(news.filter(isOwn));
+  await eventually(() => expect(times().slice(-2)).toEqual([false, true]));
+  hear(news.filter((push) => !isOwn(push)));
+  await eventually(() => expect(times().slice(-3)).toEqual([false, true, false]));
+  expect(shown()).toEqual(await newest());
+});
+
+test.each([true, false])("uploads take their places as they arrive (overtaken: %s)", async (isOvertaken) => {
+  await open();
+  const last = shownRecords().at(-1)!.sequence;
+  await say(chen, group, "其间");
+  const meanwhile = await pushes();
+  await write("图");
+  await write("说明");
+  const own = await pushes();
+  const each = (name: "message/sending" | "message/sendEnd") =>
+    own.flatMap((push) => (push.eventName === name ? push.eventData.messages : []));
+  const tell = (eventName: "message/sending" | "message/sendEnd", messages: MessageRecord[]) =>
+    hear([{ eventName, eventData: { messages } }]);
+  const ids = () => shownRecords().map(({ messageId }) => messageId);
+  const arrived = () => shownRecords().filter(({ sendStatus }) => sendStatus !== "sending");
+
+  // As long as they wait, they have the numbers that they were written under.
+  tell(
+    "message/sending",
+    each("message/sending").map((message, at) => ({ ...message, sequence: last + (at + 1) / 10 })),
+  );
+  await eventually(() => expect(ids()).toHaveLength(12));
+  const written = ids();
+  const [picture, words] = each("message/sendEnd");
+  if (isOvertaken) hear(meanwhile);
+  else tell("message/sendEnd", [picture!]);
+  await eventually(() => expect(arrived()).toHaveLength(11));
+  expect(ids().slice(0, 12)).toEqual(written);
+  if (isOvertaken) tell("message/sendEnd", [picture!]);
+  else hear(meanwhile);
+  tell("message/sendEnd", [words!]);
+  await eventually(async () => expect(shown()).toEqual(await newest()));
 });
 
 test("a picture is fetched when it is looked at, and again when its file is gone", async () => {
@@ -416,7 +470,8 @@ test("a recall of a message that is not listed shows once it is; one without a k
   await useMessage().loadConversationMessage("top");
   expect(shown()).toEqual(await newest(31));
 
-  const strange = { ...message_cache.getAllcurrentMessages()[0], messageId: "1", contentType: undefined } as never;
+  const last = shownRecords().at(-1);
+  const strange = { ...last, messageId: "1", contentType: undefined } as never;
   hear([{ eventName: "message/receiveEnd", eventData: { messages: [strange] } }]);
   await eventually(() => expect(useMessage().currMessages.at(-1)?.messageId).toBe("1"));
 });
