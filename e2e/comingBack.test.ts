@@ -100,4 +100,15 @@ test("wherever somebody was, what came is unread until they see it, and leads to
     await guide(page, "回到最新位置").click();
     await comesIntoSight(page, last);
   }
+
+  // Few more do not take the way to many.
+  for (const count of [30, 2]) {
+    lock(true);
+    await sleep(500);
+    const { last } = await talk(writer, group, count);
+    lock(false);
+    await comesIntoSight(page, last);
+    await eventually(async () => expect((await recordOf(page, group)).unreadCount).toBe(0));
+    await guide(page, "30条新信息").waitFor();
+  }
 });

@@ -28,10 +28,9 @@ function isAbove(id: MessageId, shown: MessageId): boolean {
  */
 export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
   const store = useMessage();
-  const firstNewId = ref<MessageId>();
+  const news = shallowRef<News>();
+  /** Its beginning has not been in sight yet. */
   const isAhead = ref(false);
-  const count = ref(0);
-  const hasReceipt = ref(false);
   const mentionIds = shallowRef<readonly MessageId[]>([]);
   /** Until it is known what is in sight. */
   let arrived: News | undefined;
@@ -39,41 +38,38 @@ export function useNewsGuides({ opening, visible, leadTo, find }: Reading) {
   watch(
     () => store.currentConversationId,
     () => {
-      firstNewId.value = undefined;
+      news.value = undefined;
       isAhead.value = false;
       mentionIds.value = [];
       arrived = undefined;
     },
     { flush: "sync" },
   );
-  watch([opening, () => store.news], ([state, news]) => {
-    if (state === "done" && news.count > 0) arrived = news;
+  watch([opening, () => store.news], ([state, found]) => {
+    if (state === "done" && found.count > 0) arrived = found;
   });
-
-  /** Whoever has not followed the way to earlier ones still begins with those. */
-  function take(news: News, seen: ReadonlySet<MessageId | undefined>): void {
-    const hasEarlier = isAhead.value && firstNewId.value !== news.firstId;
-    if (!hasEarlier) firstNewId.value = seen.has(news.firstId) ? undefined : news.firstId;
-    isAhead.value = firstNewId.value !== undefined;
-    count.value = news.count + (hasEarlier ? count.value : 0);
-    hasReceipt.value = news.hasReceipt || (hasEarlier && hasReceipt.value);
-    mentionIds.value = [...new Set([...mentionIds.value, ...news.mentionIds])];
-  }
 
   watch(visible, (entries) => {
     const [top] = entries;
     if (!top) return;
     const seen = new Set(entries.map(({ messageId }) => messageId));
-    if (arrived) take(arrived, seen);
-    arrived = undefined;
-    isAhead.value &&= firstNewId.value !== undefined && isAbove(firstNewId.value, top.messageId);
+    if (arrived) {
+      const isSeenWhole = !arrived.firstId || seen.has(arrived.firstId);
+      // A glance at a few more does not take the way to those before.
+      if (!isSeenWhole || !isAhead.value) news.value = isSeenWhole ? undefined : arrived;
+      mentionIds.value = [...new Set([...mentionIds.value, ...arrived.mentionIds])];
+      isAhead.value ||= !isSeenWhole;
+      arrived = undefined;
+    }
+    isAhead.value &&= news.value?.firstId !== undefined && isAbove(news.value.firstId, top.messageId);
     mentionIds.value = mentionIds.value.filter((id) => !seen.has(id));
   });
 
+  const firstNewId = computed(() => news.value?.firstId);
   const beginning: Guide = {
     text: computed(() => {
-      if (!isAhead.value) return "";
-      return hasReceipt.value ? t("回执消息") : tc("{a}条新信息", count.value);
+      if (!isAhead.value || !news.value) return "";
+      return news.value.hasReceipt ? t("回执消息") : tc("{a}条新信息", news.value.count);
     }),
     async follow() {
       isAhead.value = false;
