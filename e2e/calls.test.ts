@@ -12,7 +12,7 @@ import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { press } from "./input.ts";
 import { dialogPage } from "./signIn.ts";
-import { colleagueOf, signedIn } from "./situations.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const text = (call: Page, words: string) => call.getByText(words).waitFor();
 
@@ -161,6 +161,15 @@ test("the button for calls leads back to a running one, and whoever quits while 
   await press("Control+q");
   await (await dialogPage(app)).getByRole("button", { name: "结束" }).click();
   expect(await app.ended()).toBe(0);
+});
+
+test("two who call each other at the same moment talk", async () => {
+  const { app } = await signedIn();
+  const other = await signedInBeside(app, "chenzhiyuan");
+  const begun = { convId: TOGETHER, meetingType: 2 } as const;
+  const windows = await Promise.all([call(app, begun), call(other.app, begun)]);
+  for (const window of windows) await talksFor(2, window);
+  await eventually(async () => expect(await listWindows()).toHaveLength(4));
 });
 
 test("hung up in three ways at once, the room is left once, and the other one's call ends", async () => {

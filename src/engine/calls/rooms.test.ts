@@ -140,6 +140,19 @@ test("who is rung hears it, answers, and both are in the room until they leave",
   expect(await lin.ask("voip/getCurrentRoom", { roomId })).toMatchObject({ code: 1 });
 });
 
+test.each([
+  [1, 1, true],
+  [0, 0, true],
+  [1, 0, false],
+] as const)("two who call each other, by the kinds %i and %i, come into one room: %s", async (one, other, isOne) => {
+  const first = await call(lin, [chen], one);
+  const second = await call(chen, [lin], other);
+  expect(second === first).toBe(isOne);
+  if (!isOne) return heardOf(chen, 2, "3:5001");
+  await vi.waitFor(() => expect(chen.heard("voip/roomInviteTimeOut")).toEqual([{ roomId: first }]));
+  for (const person of [lin, chen]) await heardOf(person, 2, 2);
+});
+
 const enteringBy = (roomId: number) => ({ roomId, reenter: false, deviceType: 64, isOpenVideo: true }) as const;
 
 test("whoever cannot be reached is told of after a moment, as busy or as not signed in", async () => {

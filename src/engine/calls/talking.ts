@@ -31,6 +31,7 @@ import {
   roomsWith,
   roomWith,
   statusIn,
+  tell,
   tellMembers,
 } from "./rooms.ts";
 
@@ -53,6 +54,12 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     const type = typeFor(voipType, others.length);
     const created = organisation.commit((change) => {
       refuseSecondCall(change, me);
+      const coming = callFrom(change, others[0]!, me, type);
+      if (coming) {
+        tell(change, [me], { eventName: "voip/roomInviteTimeOut", eventData: { roomId: coming.id } });
+        enter(change, coming, me, isVideo(type));
+        return coming.id;
+      }
       refuseUnreachable(change, me, others, conversationId);
       const conversation = homeOf(change, me, others, conversationId);
       const name = nameFor(change, type, conversation, me);
@@ -163,6 +170,14 @@ function nameFor(organisation: Reader, type: VoipRoomType, conversation: Convers
 function callOfGroup(organisation: Reader, conversation: ConversationId): CallRoom | undefined {
   const rooms = organisation.rows<CallRoom>`SELECT * FROM call_rooms WHERE conversation = ${conversation}`;
   return rooms.find(isOpenToGroup);
+}
+
+/** Two people who call each other at the same moment want to talk, not to find each other busy. */
+function callFrom(organisation: Reader, caller: UserId, me: UserId, type: VoipRoomType): CallRoom | undefined {
+  const room = roomWith(organisation, caller);
+  const isForTwo = type === VoipRoomType.kSingleVideoType || type === VoipRoomType.kSingleVoiceType;
+  if (!isForTwo || room?.type !== type || room.creator !== caller) return undefined;
+  return statusIn(organisation, room.id, me) === Status.kWaitStatus ? room : undefined;
 }
 
 function refuseSecondCall(organisation: Reader, me: UserId): void {

@@ -1,4 +1,5 @@
 import type { VoipMember } from "../../../bridge/commands/calls.ts";
+import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { MemberChange, Pushes } from "../../../bridge/pushes.ts";
 import { ExitReason, VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
@@ -14,6 +15,10 @@ export type CallMember = VoipMember &
   };
 
 type Named = Partial<UserRecord> & { userName?: string };
+
+/** Whether somebody is in the room, so that nobody has to ring them. */
+export const hasEntered = (members: readonly VoipMember[], person: UserId | undefined): boolean =>
+  members.some(({ userId, status }) => userId === person && status === VoipRoomMemberStatus.kEnterStatus);
 
 /** What people are called in calls. */
 export function voipDisplayName(user: Named | undefined): string {

@@ -18,7 +18,7 @@ const usual: Record<string, object> = {
   "profile/isOpenRemoteAssist": { data: { isOpen: true } },
   "conversation/getConversations": { data: { conversations: [{ conversationId: "S:1_2" }] } },
 };
-const room = (fields: object) => ({ "voip/getCurrentRoom": fields });
+const room = (fields: object) => ({ "voip/getCurrentRoom": { memberList: [], ...fields } });
 
 test.each<[string, Record<string, object>, [string, object][]]>([
   ["a call", room({ roomType: 2 }), [["showVoipInviteWin", { initiator: ann, currentRoomInfo: { roomType: 2 } }]]],
@@ -47,6 +47,7 @@ test.each<[string, Record<string, object>, [string, object][]]>([
     { ...room({ roomType: 6 }), "profile/isOpenRemoteAssist": { data: { isOpen: false } } },
     [],
   ],
+  ["a call that is answered already", room({ roomType: 2, memberList: [{ userId: "1", status: 2 }] }), []],
   ["a caller who has hung up", room({ code: 1 }), []],
 ])("%s", async (_, answers, windows) => {
   setActivePinia(createPinia());

@@ -8,6 +8,7 @@ import { ipcGetConversationById } from "../../lib/messageTool/conversations.ts";
 import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import { useUser } from "../../store/modules/User.ts";
+import { hasEntered } from "../call/members.ts";
 
 /** Somebody rings: a call, a meeting and remote assistance each have a window for it. */
 export async function handleMeetingInvite({ data }: Pushes["voip/invite"]): Promise<void> {
@@ -24,6 +25,7 @@ async function showInvitation({ invitorId, roomId, conversationId }: Invitation)
     request("voip/getCurrentRoom", { roomId }),
   ]);
   if (!isOpen(room)) throw new Error(`room ${roomId} is not open`);
+  if (hasEntered(room.memberList, useUser().currUserInfo.userId)) return undefined; // both have called each other, and talk already
   const initiator = user.code === 0 ? user.data : { name: room.name || t("未知"), avatarLocalPath: "" };
 
   switch (room.roomType) {

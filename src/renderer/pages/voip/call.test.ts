@@ -283,6 +283,7 @@ test.each<[string, string, object, boolean]>([
   ["another room is closed", "voip/roomClearWithId", { roomId: "8" }, false],
   ["an invitation runs out", "voip/roomInviteTimeOut", { roomId: "9" }, false],
   ["a call was missed here", "message/receiveEnd", { messages: [record("R:1", 3)] }, true],
+  ["the other one's own call was missed", "message/receiveEnd", { messages: [record("R:1", 3, "2")] }, false],
   ["a call was missed elsewhere", "message/receiveEnd", { messages: [record("R:2", 3)] }, false],
 ])("whether a call ends when %s", async (_, name, data, ends) => {
   await begin(2, "2");
@@ -290,8 +291,8 @@ test.each<[string, string, object, boolean]>([
   expect(core.call.endFlag).toBe(ends);
 });
 
-function record(conversationId: string, recordType: number) {
-  return { conversationId, contentType: 40, recordType };
+function record(conversationId: string, recordType: number, sender = "1") {
+  return { conversationId, contentType: 40, recordType, sender };
 }
 
 test("whoever rings meanwhile from another room does not come into this one", async () => {

@@ -187,7 +187,10 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
       }
       case "message/receiveEnd": {
         if (!call.roomId) return; // the chat keeps what became of an earlier call
-        const record = push.eventData.messages.find(({ conversationId }) => conversationId === call.convId);
+        // The other one may have called at the same moment: that call leaves a record in this chat too.
+        const record = push.eventData.messages.find(
+          ({ conversationId, sender }) => conversationId === call.convId && isSame(sender, myId),
+        );
         if (record?.contentType !== ContentType.kPVMergeSingleMsg) return;
         ipcInvokeCurrentWindow({ setAlwaysOnTop: true });
         if (record.recordType === PVMergeSingleRecordType.kSingle_Record_Missed && call.plist.length < 3) onEndVoip();

@@ -9,7 +9,7 @@ import {
   ipcSendMsgByWinId,
 } from "../../../../bridge/pageHelpers.ts";
 import { showRoom } from "../../../components/call/enteredRoom.ts";
-import { memberChangeIn } from "../../../components/call/members.ts";
+import { hasEntered, memberChangeIn } from "../../../components/call/members.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../../components/call/sounds.ts";
 import { usePushes, useWindowNews } from "../../../lib/listening.ts";
 import { error } from "../../../lib/log.ts";
@@ -45,11 +45,12 @@ export function useInvitation(given: CallInvitation) {
     lookWhetherOpen();
   }
 
-  /** The caller may have hung up before this page could hear of it. */
+  /** The caller may have hung up, or been called too and be talking, before this page could hear of it. */
   async function lookWhetherOpen(): Promise<void> {
     const { roomId } = room.value;
-    const { code } = await requestInTime("voip/getCurrentRoom", { roomId });
-    if (code === 1 && roomId === room.value.roomId && !isOver.value) endSilently();
+    const { code, memberList = [] } = await requestInTime("voip/getCurrentRoom", { roomId });
+    const isAnswerable = code !== 1 && !hasEntered(memberList, user.currUserInfo.userId);
+    if (!isAnswerable && roomId === room.value.roomId && !isOver.value) endSilently();
   }
 
   function after(ms: number, act: () => void): void {
