@@ -2,6 +2,12 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { PlaceSearch } from "../src/bridge/commands/conversation.ts";
+import type { UserId } from "../src/bridge/ids.ts";
+import { ContentType } from "../src/common/codes/message.ts";
+import type { RoomId } from "../src/engine/conversation/rooms.ts";
+import { openOrganisation } from "../src/engine/data/organisation.ts";
+import { post } from "../src/engine/message/posting.ts";
+import { organisationIn } from "./app.ts";
 import { messages, say, TOGETHER } from "./chatting.ts";
 import { openHistory, pageOf, theWindow } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
@@ -10,6 +16,7 @@ import { choose } from "./frame.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { compose } from "./writing.ts";
 
+const LIN = "20000001" as UserId;
 const SEARCH = "conversation/searchUserAndConver";
 
 const field = (page: Page) => page.getByRole("combobox", { name: "搜索" });
@@ -170,6 +177,41 @@ test("a late answer gives way to the newer one; an engine that fails can be aske
   await field(page).click();
   await page.keyboard.type("这里没有\n");
   await page.getByText("没有找到相关的结果").waitFor();
+});
+
+test("every hit is counted and can be reached by scrolling, also after a failure", async () => {
+  const { app } = await signedIn();
+  const stored = openOrganisation(organisationIn(app.dataDir));
+  stored.commit((change) => {
+    const rooms = change.rows<{ room: RoomId }>`
+      SELECT room FROM seats WHERE person = ${LIN} AND is_member AND room GLOB 'R:*' ORDER BY room LIMIT 3`;
+    for (const [at, { room }] of rooms.entries()) {
+      for (let count = 1; count <= (at === 0 ? 1 : 210); count++) {
+        const content = { contentType: ContentType.TEXT, richMessage: [{ text: `询价第 ${count} 轮` }] };
+        post(change, { room, sender: LIN, session: undefined, content });
+      }
+    }
+  });
+  stored.close();
+  const page = await openHistory(app);
+  await rows(page).first().waitFor();
+  await page.keyboard.type("询价\n");
+  await rows(page).filter({ hasText: "210" }).first().waitFor();
+
+  await ask(page, "debug/disturb", { command: SEARCH, code: -1, times: 1 });
+  const [hits, counts] = [new Set<string>(), new Map<string, string>()];
+  await rows(page).first().hover();
+  while (hits.size < 421) {
+    const shown = await rows(page).evaluateAll((all) => all.map(({ id, textContent }) => [id, textContent] as const));
+    for (const [id, text] of shown) {
+      if (id.startsWith("hit-")) hits.add(id);
+      if (id.startsWith("hits-")) counts.set(id, /\d+$/.exec(text.trim())?.[0] ?? "");
+    }
+    const again = page.getByRole("button", { name: "重试" });
+    if (await again.isVisible()) await again.click();
+    await page.mouse.wheel(0, 300);
+  }
+  expect([...counts.values()]).toEqual(["210", "210", "1"]);
 });
 
 test("what a colleague writes and recalls comes and goes; a message is passed on by the main window", async () => {

@@ -47,8 +47,17 @@ export interface ConversationListCommands {
       messageConversations?: ConversationInRow[];
       /** One list for each of `messageConversations`. */
       conversationToMessageList?: MessageRecord[][];
+      /** Of messages only the newest come. */
+      hasMoreMessages?: boolean;
     };
   };
+  /** Of all messages that the message manager can find, by conversation; that with the newest one comes first. */
+  "conversation/countHistory": { args: PlaceSearch; data: { counts: HitCount[] } };
+}
+
+export interface HitCount {
+  conversationId: ConversationId;
+  count: number;
 }
 
 export interface FoundUser extends UserRecord {
@@ -86,6 +95,10 @@ export interface PlaceSearch {
   endTime?: number;
   isNeedKeyword?: boolean;
   keywords?: { type: "participant" | "groupConversation" | "message" | "file" | "all"; words: string[] }[];
+  /** To read on: further messages, only from there, */
+  conversationIds?: ConversationId[];
+  /** and only from before this one. */
+  olderThan?: MessageId;
 }
 
 /** What a conversation is for the person who asks. Nobody else notices. */

@@ -6,11 +6,9 @@ import { APP_FOLDER, EXTERNAL_FOLDER } from "../../common/conversationKind.ts";
 import type { Context, Handlers } from "../context.ts";
 import { isInList, recordsOfRooms, roomsInside } from "./records.ts";
 import { type RoomId, roomOf } from "./rooms.ts";
+import type { SearchingCommand } from "./search.ts";
 
-type ReadingCommand = Exclude<
-  keyof ConversationListCommands,
-  "conversation/search" | "conversation/findOptimumUsers" | "conversation/searchUserAndConver"
->;
+type ReadingCommand = Exclude<keyof ConversationListCommands, SearchingCommand>;
 
 const ROOMS_AT_ONCE = 100;
 

@@ -1,10 +1,13 @@
 import type { PlaceSearch } from "../../bridge/commands/conversation.ts";
 import type { MessageId } from "../../bridge/ids.ts";
+import type { MessageRecord } from "../../bridge/message.ts";
+import { caseless } from "../../common/caseless.ts";
+import { shownWords } from "../../common/shownWords.ts";
 import type { Context } from "../context.ts";
-import { findMessages, trimmed } from "../message/finding.ts";
+import { countMessages, findMessages, type Search, trimmed } from "../message/finding.ts";
 import { messagesById } from "../message/records.ts";
 import { findPeople } from "../profile/search.ts";
-import type { RoomId } from "./rooms.ts";
+import { conversationOf, type RoomId, roomOf } from "./rooms.ts";
 import { rowsOfRooms } from "./rows.ts";
 
 type Keyword = NonNullable<PlaceSearch["keywords"]>[number];
@@ -18,24 +21,17 @@ const EVERYBODY = 10_000;
  * All conditions hold for all that is found. A conversation is found by its name or its people as long as nothing is
  * asked of what was said there.
  */
-export async function searchHistory({ keywords = [], startTime = 0, endTime = 0 }: PlaceSearch, context: Context) {
+export async function searchHistory(asked: PlaceSearch, context: Context) {
   const { organisation, me } = context;
-  const wordsOf = (...types: Keyword["type"][]) =>
-    trimmed(keywords.filter(({ type }) => types.includes(type)).flatMap(({ words }) => words));
-  const placesOf = (type: PlaceType) => wordsOf(type).map((word) => roomsWith(context, type, word));
+  const { startTime = 0, endTime = 0, conversationIds, olderThan } = asked;
+  const { named, search, isAskedOfMessages, placesOf } = conditionsOf(asked, context);
+  const { found: hits, isAll } =
+    search.words.length > 0
+      ? await findMessages(context, search, olderThan)
+      : { found: new Map<RoomId, MessageId[]>(), isAll: true };
 
-  const named = [...placesOf("participant"), ...placesOf("groupConversation")];
-  const rooms = named.length > 0 ? common(named) : undefined;
-  const words = wordsOf("message", "file", "all");
-  const isFile = wordsOf("file").length > 0;
-  const hits =
-    words.length > 0
-      ? await findMessages(context, { words, isFile, rooms, startTime, endTime })
-      : new Map<RoomId, MessageId[]>();
-
-  const isAskedOfMessages = wordsOf("message", "file").length > 0;
-  const places = [...named, ...placesOf("all")];
-  const hasPlaces = !isAskedOfMessages && (places.length > 0 || startTime > 0);
+  const places = conversationIds ? [] : [...named, ...placesOf("all")];
+  const hasPlaces = !conversationIds && !isAskedOfMessages && (places.length > 0 || startTime > 0);
   const found = rowsOfRooms(
     organisation,
     me,
@@ -43,13 +39,48 @@ export async function searchHistory({ keywords = [], startTime = 0, endTime = 0 
   );
   const groups = [...hits.values()];
   // Asked for together: one question for each conversation takes several times longer.
-  const records = new Map(messagesById(organisation, me, groups.flat()).map((record) => [record.messageId, record]));
+  const messages = messagesById(organisation, me, groups.flat()).map((message) => excerpt(message, search.words));
+  const records = new Map(messages.map((message) => [message.messageId, message]));
   return {
     conversations: found.filter(({ appId }) => appId === undefined),
     applicationConversationList: found.filter(({ appId }) => appId !== undefined),
     messageConversations: rowsOfRooms(organisation, me, [...hits.keys()]),
     conversationToMessageList: groups.map((ids) => ids.flatMap((id) => records.get(id) ?? [])),
+    hasMoreMessages: !isAll,
   };
+}
+
+/** A hit has one line. A record can hold thousands, so of these only the first one with such a word comes. */
+function excerpt(message: MessageRecord, words: readonly string[]): MessageRecord {
+  if (!("forwardMessage" in message)) return message;
+  const { forwardMessage } = message;
+  const wanted = words.map(caseless);
+  const hasWord = (text: string) => wanted.some((word) => caseless(text).includes(word));
+  const found = forwardMessage.messages.find((one) => [...shownWords(one, () => "")].some(hasWord));
+  return { ...message, forwardMessage: { ...forwardMessage, messages: found ? [found] : [] } };
+}
+
+export async function countHistory(asked: PlaceSearch, context: Context) {
+  const { search } = conditionsOf(asked, context);
+  const counts = search.words.length > 0 ? await countMessages(context, search) : new Map<RoomId, number>();
+  return { counts: [...counts].map(([room, count]) => ({ conversationId: conversationOf(room), count })) };
+}
+
+function conditionsOf(asked: PlaceSearch, context: Context) {
+  const { keywords = [], startTime = 0, endTime = 0, conversationIds } = asked;
+  const wordsOf = (...types: Keyword["type"][]) =>
+    trimmed(keywords.filter(({ type }) => types.includes(type)).flatMap(({ words }) => words));
+  const placesOf = (type: PlaceType) => wordsOf(type).map((word) => roomsWith(context, type, word));
+  const named = [...placesOf("participant"), ...placesOf("groupConversation")];
+  const within = conversationIds ? [conversationIds.map((id) => roomOf(id, context.me)), ...named] : named;
+  const search: Search = {
+    words: wordsOf("message", "file", "all"),
+    isFile: wordsOf("file").length > 0,
+    rooms: within.length > 0 ? common(within) : undefined,
+    startTime,
+    endTime,
+  };
+  return { named, search, isAskedOfMessages: wordsOf("message", "file").length > 0, placesOf };
 }
 
 function common([first = [], ...others]: RoomId[][]): RoomId[] {

@@ -10,16 +10,17 @@ import { chainsOf, seesDirectory } from "../profile/directory.ts";
 import { recordsOf } from "../profile/records.ts";
 import { findPeople, whyFound } from "../profile/search.ts";
 import { soundsLike } from "../profile/spelling.ts";
-import { searchHistory } from "./messageManager.ts";
+import { countHistory, searchHistory } from "./messageManager.ts";
 import { conversationOf, type RoomId } from "./rooms.ts";
 import { rowsOfRooms } from "./rows.ts";
 
-export const search: Handlers<
-  Pick<
-    ConversationListCommands,
-    "conversation/search" | "conversation/findOptimumUsers" | "conversation/searchUserAndConver"
-  >
-> = {
+export type SearchingCommand =
+  | "conversation/search"
+  | "conversation/findOptimumUsers"
+  | "conversation/searchUserAndConver"
+  | "conversation/countHistory";
+
+export const search: Handlers<Pick<ConversationListCommands, SearchingCommand>> = {
   "conversation/search": async (asked, context) => {
     if (asked.searchType === "messagesInConver") return searchConversation(asked, context);
     const apps = await roomsCalled(context, asked.keyword, "app");
@@ -34,6 +35,8 @@ export const search: Handlers<
       unMatchStings: names.filter((name) => !found.has(caseless(name))),
     };
   },
+
+  "conversation/countHistory": countHistory,
 
   "conversation/searchUserAndConver": async (asked, context) => {
     switch (asked.searchType) {

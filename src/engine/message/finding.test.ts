@@ -344,3 +344,44 @@ test("applications are found by the sound of their names", async () => {
   for (const typed of ["huiyi", "HUI YI", "hy"])
     expect(await found(typed), typed).toEqual(expect.arrayContaining(byName!));
 });
+
+test("however many hits there are, all can be read and counted", async () => {
+  const rooms = [
+    await createChat([CHEN, XIA], "旧组"),
+    await createChat([DU, XIA], "新组"),
+    await createChat([CHEN, DU], "中组"),
+  ];
+  const file = openOrganisation(organisation.file);
+  const sizes = [1, 260, 250];
+  file.commit((change) => {
+    for (const [at, id] of rooms.entries()) {
+      for (let count = 0; count < sizes[at]!; count++) {
+        const richMessage = [{ text: `年度询价 ${count}` }];
+        const content = { contentType: 0 as const, richMessage };
+        post(change, { room: roomOf(id, LIN), sender: LIN, session: undefined, content });
+      }
+    }
+  });
+  file.close();
+  const search: PlaceSearch = { searchType: "messageManager", keywords: [{ type: "message", words: ["年度询价"] }] };
+  const first = (await lin.ask("conversation/searchUserAndConver", search)).data;
+  expect(first.conversationToMessageList!.map(({ length }) => length)).toEqual([200, 100]);
+  expect(first.hasMoreMessages).toBe(true);
+  const [old, middle, late] = [rooms[0]!, rooms[1]!, rooms[2]!];
+  const { counts } = (await lin.ask("conversation/countHistory", search)).data;
+  expect(counts).toEqual([
+    { conversationId: late, count: 250 },
+    { conversationId: middle, count: 260 },
+    { conversationId: old, count: 1 },
+  ]);
+  const olderThan = first.conversationToMessageList![0]!.at(-1)!.messageId;
+  const further = { ...search, conversationIds: [late], olderThan };
+  const rest = (await lin.ask("conversation/searchUserAndConver", further)).data;
+  expect([rest.conversationToMessageList!.flat().length, rest.hasMoreMessages, rest.conversations]).toEqual([
+    50,
+    false,
+    [],
+  ]);
+  const elsewhere = (await lin.ask("conversation/searchUserAndConver", { ...search, conversationIds: [old] })).data;
+  expect(elsewhere.messageConversations).toMatchObject([{ conversationId: old }]);
+});

@@ -1,3 +1,4 @@
+import { setImmediate as otherCalls } from "node:timers/promises";
 import type { MessageSearch } from "../../bridge/commands/conversation.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageRecord } from "../../bridge/message.ts";
@@ -9,6 +10,7 @@ import { completeIndex, questionFor, type Wanted } from "./searchIndex.ts";
 
 const MOST_HITS = 300;
 const MOST_IN_A_CONVERSATION = 200;
+const COUNTED_AT_ONCE = 5000;
 /** So many the index looks up quicker than it passes what was said elsewhere. */
 const MOST_ROOMS_NAMED = 500;
 
@@ -23,52 +25,89 @@ const FILES = [
   ContentType.LINK,
 ];
 
-interface Search extends Pick<Wanted, "words"> {
+export interface Search extends Pick<Wanted, "words"> {
   /** Only files and documents. */
-  isFile?: boolean;
+  isFile: boolean;
   /** Only there. */
   rooms?: readonly RoomId[];
   startTime: number;
   endTime: number;
 }
 
-/** The newest messages with all of these words, by conversation. None of these takes all the room of the others. */
-export async function findMessages(
-  { organisation, me }: Context,
-  { words, isFile = false, rooms, startTime, endTime }: Search,
-): Promise<Map<RoomId, MessageId[]>> {
+interface Hit {
+  number: number;
+  id: MessageId;
+  room: RoomId;
+}
+
+/** Answers so many of the newest hits before a number, but for those in some conversations. */
+type Read = (before: number, most: number, otherThan?: readonly RoomId[]) => Hit[];
+
+async function searching({ organisation, me }: Context, search: Search): Promise<Read> {
+  const { words, isFile, rooms, startTime, endTime } = search;
   await completeIndex(organisation);
   const places =
     rooms ??
     organisation.rows<{ room: RoomId }>`
       SELECT room FROM seats WHERE person = ${me} LIMIT ${MOST_ROOMS_NAMED + 1}`.map(({ room }) => room);
-  const found = new Map<RoomId, MessageId[]>();
-  if (places.length === 0) return found;
+  if (places.length === 0) return () => [];
   const wanted = { words, kinds: isFile ? FILES : [], rooms: places.length <= MOST_ROOMS_NAMED ? places : [] };
-  const among = rooms && JSON.stringify(rooms);
-  let before = Number.MAX_SAFE_INTEGER;
+  const among = JSON.stringify(places);
+  return (before, most, otherThan = []) => organisation.rows<Hit>`
+    SELECT number, id, room FROM message_index CROSS JOIN findable_messages ON number = message_index.rowid
+    WHERE message_index MATCH ${questionFor({ ...wanted, otherThan })} AND message_index.rowid < ${before}
+      AND viewer = ${me} AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime})
+      AND (${Number(isFile)} = 0 OR is_file)
+      AND (${Number(rooms === undefined)} OR room IN (SELECT value FROM json_each(${among})))
+    ORDER BY message_index.rowid DESC LIMIT ${most}`;
+}
+
+const NEWEST = Number.MAX_SAFE_INTEGER;
+
+/**
+ * The newest messages with all of these words, by conversation, or those older than one of them. No conversation takes
+ * all the room of the others. `isAll`: there are no further ones.
+ */
+export async function findMessages(context: Context, search: Search, olderThan?: MessageId) {
+  const read = await searching(context, search);
+  const found = new Map<RoomId, MessageId[]>();
+  let before = olderThan
+    ? (context.organisation.row<{ number: number }>`SELECT number FROM messages WHERE id = ${olderThan}`?.number ?? 0)
+    : NEWEST;
   let missing = MOST_HITS;
+  let isAll = true;
   while (missing > 0) {
     const full = [...found].filter(([, ids]) => ids.length === MOST_IN_A_CONVERSATION).map(([room]) => room);
-    const hits = organisation.rows<{ number: number; id: MessageId; room: RoomId }>`
-      SELECT number, id, room FROM message_index CROSS JOIN findable_messages ON number = message_index.rowid
-      WHERE message_index MATCH ${questionFor({ ...wanted, otherThan: full })} AND message_index.rowid < ${before}
-        AND viewer = ${me} AND time >= ${startTime} AND (${endTime} = 0 OR time <= ${endTime})
-        AND (${Number(isFile)} = 0 OR is_file)
-        AND (${among ?? ""} = '' OR room IN (SELECT value FROM json_each(${among ?? "[]"})))
-      ORDER BY message_index.rowid DESC LIMIT ${missing}`;
-    const isAll = hits.length < missing;
+    const hits = read(before, missing, full);
+    const isEnd = hits.length < missing;
+    isAll = isEnd && full.length === 0;
     for (const { id, room } of hits) {
       const ids = found.get(room) ?? [];
       found.set(room, ids);
-      if (ids.length === MOST_IN_A_CONVERSATION) continue;
+      if (ids.length === MOST_IN_A_CONVERSATION) {
+        isAll = false;
+        continue;
+      }
       ids.push(id);
       missing -= 1;
     }
-    if (isAll) break;
+    if (isEnd) break;
     before = hits.at(-1)!.number;
   }
-  return found;
+  return { found, isAll };
+}
+
+/** Of each conversation, that with the newest hit first. Others are answered between the steps. */
+export async function countMessages(context: Context, search: Search): Promise<Map<RoomId, number>> {
+  const read = await searching(context, search);
+  const counts = new Map<RoomId, number>();
+  for (let before = NEWEST; ; ) {
+    const hits = read(before, COUNTED_AT_ONCE);
+    for (const { room } of hits) counts.set(room, (counts.get(room) ?? 0) + 1);
+    if (hits.length < COUNTED_AT_ONCE) return counts;
+    before = hits.at(-1)!.number;
+    await otherCalls();
+  }
 }
 
 interface Answer {

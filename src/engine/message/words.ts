@@ -1,5 +1,6 @@
 import type { UserId } from "../../bridge/ids.ts";
-import type { MessageContent, TextItem } from "../../bridge/message.ts";
+import type { MessageContent } from "../../bridge/message.ts";
+import { shownWords } from "../../common/shownWords.ts";
 import type { RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { Hidden } from "../profile/hidden.ts";
@@ -19,14 +20,6 @@ export function wordsOf(content: MessageContent): string {
   return NAMED.flatMap((name) => fields.get(name) ?? []).join("\n");
 }
 
-/** Fields that cards show. All others hold ids, addresses and numbers. */
-const SHOWN = new Set([
-  ...[...NAMED, "theme", "meetingTitle", "remark", "creator", "memberName", "file_name", "msg", "mainidDesc"],
-  ...["content", "reason", "text", "value", "keyName", "desc", "mainTitle", "mainDesc", "tipsType", "tipsTitle"],
-  ...["row1", "row2", "row3", "userName", "applyTitle", "applyContent", "applyName", "deviceName", "osVersion"],
-  ...["from", "englishName", "corpName", "job", "emotionDescription", "btnText"],
-]);
-
 /** As clients write the names of mentioned people: which of two names comes first is for their owners to choose. */
 const READINGS = [
   { everybody: "所有人", isEnglishNameFirst: false },
@@ -44,7 +37,7 @@ export function allWordsOf(organisation: Reader, room: RoomId, content: MessageC
       const [first = "", second] = isEnglishNameFirst ? names.get(id)!.toReversed() : names.get(id)!;
       return second ? `${first}(${second})` : first;
     };
-    return [...new Set(shownIn(content, "", nameOf))].join("\n");
+    return [...new Set(shownWords(content, nameOf))].join("\n");
   });
   return [...new Set(readings)].join("\n");
 }
@@ -55,20 +48,6 @@ function namesOf(organisation: Reader, room: RoomId, person: UserId): string[] {
     FROM people LEFT JOIN seats ON person = people.id AND room = ${room} WHERE people.id = ${person}`;
   if (!called) return [];
   return called.nickName ? [called.nickName] : [called.name, called.englishName].filter(Boolean);
-}
-
-function* shownIn(value: unknown, field: string, nameOf: (id: UserId) => string): Generator<string> {
-  if (typeof value === "string") {
-    if (value && SHOWN.has(field)) yield value;
-  } else if (field === "richMessage") {
-    yield (value as TextItem[])
-      .map((item) => ("atUserId" in item ? `@${nameOf(item.atUserId)} ` : "text" in item ? item.text : item.emotion))
-      .join("");
-  } else if (typeof value === "object" && value !== null) {
-    // Those in a list are called as the list is.
-    for (const [name, inner] of Object.entries(value))
-      yield* shownIn(inner, Array.isArray(value) ? field : name, nameOf);
-  }
 }
 
 /** What the organisation does not let anybody send. */

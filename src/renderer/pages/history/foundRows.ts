@@ -1,9 +1,9 @@
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
-import type { DataOf } from "../../../bridge/native.ts";
 import type { PageMessage, SearchTags } from "../../../bridge/pageMessage.ts";
 import { isGroupConversation, isSingleConversation } from "../../lib/conversation/rules.ts";
 import { t } from "../../lib/translator.ts";
+import type { Found, HitGroup } from "./useFinding.ts";
 
 /** `id` is the only one of its kind in a page. */
 export type FoundRow =
@@ -14,11 +14,13 @@ export type FoundRow =
       type: "group";
       id: string;
       conversation: ConversationInRow;
-      count: number;
+      count: number | undefined;
       isOpen: boolean;
       isBelowTitle: boolean;
     }
-  | { type: "hit"; id: string; conversation: ConversationInRow; message: PageMessage };
+  | { type: "hit"; id: string; conversation: ConversationInRow; message: PageMessage }
+  /** There are further ones, read when this row comes into sight: hits of this group, or else conversations. */
+  | { type: "more"; id: string; group?: HitGroup };
 
 /** What the tabs beside the rows show. */
 export interface HistorySelection {
@@ -29,30 +31,28 @@ export interface HistorySelection {
 }
 
 /** `folded`: conversations whose hits are out of sight. */
-export function rowsOf(
-  found: DataOf<"conversation/searchUserAndConver">,
-  folded: ReadonlySet<ConversationId>,
-): FoundRow[] {
-  const { conversations = [], applicationConversationList: apps = [], messageConversations = [] } = found;
+export function rowsOf(found: Found, folded: ReadonlySet<ConversationId>): FoundRow[] {
+  const { conversations = [], applicationConversationList: apps = [], groups, others } = found;
   const section = (id: string, title: string, rows: FoundRow[]): FoundRow[] =>
     rows.length > 0 ? [{ type: "title", id, title }, ...rows] : [];
-  const groups = messageConversations.flatMap((conversation, at): FoundRow[] => {
-    const hits = found.conversationToMessageList?.[at] ?? [];
+  const hitRows = groups.flatMap((group, at): FoundRow[] => {
+    const { conversation, hits, count } = group;
     const { conversationId: id } = conversation;
     const isOpen = !folded.has(id);
-    const head = { type: "group", id: `hits-${id}`, conversation, count: hits.length, isOpen, isBelowTitle: at === 0 };
+    const head: FoundRow = { type: "group", id: `hits-${id}`, conversation, count, isOpen, isBelowTitle: at === 0 };
+    if (!isOpen) return [head];
     return [
-      head as FoundRow,
-      ...(isOpen ? hits : []).map(
-        (message): FoundRow => ({ type: "hit", id: `hit-${message.messageId}`, conversation, message }),
-      ),
+      head,
+      ...hits.map((message): FoundRow => ({ type: "hit", id: `hit-${message.messageId}`, conversation, message })),
+      ...(count && count > hits.length ? [{ type: "more", id: `more-${id}`, group } as const] : []),
     ];
   });
+  if (others.size > 0) hitRows.push({ type: "more", id: "more" });
   return [
     ...section("title-people", t("联系人"), conversations.filter(isSingleConversation).map(conversationRow)),
     ...section("title-groups", t("群聊"), conversations.filter(isGroupConversation).map(conversationRow)),
     ...section("title-apps", t("应用"), apps.map(conversationRow)),
-    ...section("title-hits", t("聊天记录"), groups),
+    ...section("title-hits", t("聊天记录"), hitRows),
   ];
 }
 

@@ -1,20 +1,45 @@
 import { onScopeDispose, ref, shallowRef, watch } from "vue";
+import type { PlaceSearch } from "../../../bridge/commands/conversation.ts";
+import type { ConversationInRow } from "../../../bridge/conversation.ts";
+import type { ConversationId } from "../../../bridge/ids.ts";
 import type { DataOf } from "../../../bridge/native.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { type Condition, searchFor } from "./conditions.ts";
 
-export type FoundHistory = DataOf<"conversation/searchUserAndConver">;
+/** The messages found in a conversation. */
+export interface HitGroup {
+  conversation: ConversationInRow;
+  /** The newest ones. */
+  hits: PageMessage[];
+  /** Of all. Nothing until it is known. */
+  count: number | undefined;
+}
+
+export interface Found extends Pick<Answer, "conversations" | "applicationConversationList"> {
+  groups: readonly HitGroup[];
+  /** Further conversations with hits, and how many there are. */
+  others: ReadonlyMap<ConversationId, number>;
+}
+
+type Answer = DataOf<"conversation/searchUserAndConver">;
 
 export interface Finding {
   /** A new list with each answer. */
   conditions: readonly Condition[];
-  found: FoundHistory;
+  found: Found;
 }
 
 /** A quick answer takes the place of the last one without a word in between. */
 const PATIENCE_MS = 200;
+const GROUPS_AT_ONCE = 50;
+
+const groupsIn = ({ messageConversations = [], conversationToMessageList = [], hasMoreMessages }: Answer): HitGroup[] =>
+  messageConversations.map((conversation, at) => {
+    const hits = conversationToMessageList[at] ?? [];
+    return { conversation, hits, count: hasMoreMessages ? undefined : hits.length };
+  });
 
 /** What the conditions have found. Only the latest question counts. */
 export function useFinding(conditions: () => readonly Condition[]) {
@@ -22,11 +47,15 @@ export function useFinding(conditions: () => readonly Condition[]) {
   const finding = shallowRef<Finding>();
   const isWaiting = ref(false);
   const hasFailed = ref(false);
+  /** Further hits could not be read. */
+  const isCutOff = ref(false);
+  let question: PlaceSearch | undefined;
   let patience: ReturnType<typeof setTimeout> | undefined;
 
   async function find(): Promise<void> {
     const asked = conditions();
     answered(false);
+    isCutOff.value = false;
     if (asked.length === 0) {
       finding.value = undefined;
       return;
@@ -34,10 +63,14 @@ export function useFinding(conditions: () => readonly Condition[]) {
     patience = setTimeout(() => {
       isWaiting.value = true;
     }, PATIENCE_MS);
-    const { code, data } = await requestInTime("conversation/searchUserAndConver", searchFor(asked, Date.now()));
+    const search = searchFor(asked, Date.now());
+    const { code, data } = await requestInTime("conversation/searchUserAndConver", search);
     if (asked !== conditions()) return;
     answered(code !== 0);
-    finding.value = { conditions: [...asked], found: code === 0 ? data : {} };
+    question = search;
+    const answer = code === 0 ? data : {};
+    finding.value = { conditions: [...asked], found: { ...answer, groups: groupsIn(answer), others: new Map() } };
+    if (answer.hasMoreMessages) count();
   }
 
   function answered(isFailure: boolean): void {
@@ -48,8 +81,84 @@ export function useFinding(conditions: () => readonly Condition[]) {
 
   watch(conditions, find);
 
+  function change(next: (found: Found) => Partial<Found>): void {
+    if (finding.value)
+      finding.value = { ...finding.value, found: { ...finding.value.found, ...next(finding.value.found) } };
+  }
+
+  /** Counting takes longer than finding the newest. */
+  async function count(): Promise<void> {
+    const asked = question!;
+    const { code, data } = await requestInTime("conversation/countHistory", asked);
+    if (asked !== question) return;
+    isCutOff.value = code !== 0;
+    if (code !== 0) return;
+    const others = new Map(data.counts.map(({ conversationId, count }) => [conversationId, count]));
+    change(({ groups }) => ({
+      groups: groups.map((group) => {
+        const id = group.conversation.conversationId;
+        const known = Math.max(others.get(id) ?? 0, group.hits.length);
+        others.delete(id);
+        return { ...group, count: known };
+      }),
+      others,
+    }));
+  }
+
+  async function ask(more: Pick<PlaceSearch, "conversationIds" | "olderThan">): Promise<Answer | undefined> {
+    const asked = question!;
+    const { code, data } = await requestInTime("conversation/searchUserAndConver", { ...asked, ...more });
+    if (asked !== question) return undefined;
+    isCutOff.value = code !== 0;
+    return code === 0 ? data : undefined;
+  }
+
+  /** Older hits of a conversation. */
+  async function readOn({ conversation, hits: listed }: HitGroup): Promise<void> {
+    const id = conversation.conversationId;
+    const answer = await ask({ conversationIds: [id], olderThan: listed.at(-1)?.messageId });
+    if (!answer) return;
+    const older = answer.conversationToMessageList?.flat() ?? [];
+    change(({ groups }) => ({
+      groups: groups.map((group) => {
+        if (group.conversation.conversationId !== id) return group;
+        const known = new Set(group.hits.map(({ messageId }) => messageId));
+        const hits = [...group.hits, ...older.filter(({ messageId }) => !known.has(messageId))];
+        // Some may have gone since they were counted.
+        return { ...group, hits, count: answer.hasMoreMessages ? group.count : hits.length };
+      }),
+    }));
+  }
+
+  /** The conversations with the next hits. */
+  async function readFurther(): Promise<void> {
+    const next = [...(finding.value?.found.others.keys() ?? [])].slice(0, GROUPS_AT_ONCE);
+    const answer = await ask({ conversationIds: next });
+    if (!answer) return;
+    change(({ groups, others }) => {
+      const listed = new Set(groups.map(({ conversation }) => conversation.conversationId));
+      const added = groupsIn(answer).filter(({ conversation }) => !listed.has(conversation.conversationId));
+      const left = new Map(others);
+      // What was asked for and has not come is gone, unless there was too much for one answer.
+      const done = answer.hasMoreMessages ? added.map(({ conversation }) => conversation.conversationId) : next;
+      for (const id of done) left.delete(id);
+      const counted = added.map((group) => {
+        const count = others.get(group.conversation.conversationId) ?? group.hits.length;
+        return { ...group, count: group.count ?? Math.max(count, group.hits.length) };
+      });
+      return { groups: [...groups, ...counted], others: left };
+    });
+  }
+
   function drop(isGone: (hit: PageMessage) => boolean): void {
-    if (finding.value) finding.value = { ...finding.value, found: without(finding.value.found, isGone) };
+    change(({ groups }) => ({
+      groups: groups
+        .map((group) => {
+          const hits = group.hits.filter((hit) => !isGone(hit));
+          return { ...group, hits, count: group.count && group.count - group.hits.length + hits.length };
+        })
+        .filter(({ hits, count }) => hits.length > 0 || count),
+    }));
   }
   usePushes(({ eventName, eventData }) => {
     if (eventName === "message/didRevoked") {
@@ -57,24 +166,19 @@ export function useFinding(conditions: () => readonly Condition[]) {
     }
     if (eventName === "message/didDelete") drop(({ messageId }) => eventData.messageIds.includes(messageId));
     if (eventName === "conversation/batchMessagesDidDelete") {
-      drop(({ conversationId }) => conversationId === eventData.conversationId);
+      const isElsewhere = (id: ConversationId) => id !== eventData.conversationId;
+      change(({ groups, others }) => ({
+        groups: groups.filter(({ conversation }) => isElsewhere(conversation.conversationId)),
+        others: new Map([...others].filter(([id]) => isElsewhere(id))),
+      }));
     }
   });
   onScopeDispose(() => clearTimeout(patience));
-  return { finding, isWaiting, hasFailed, findAgain: find };
-}
 
-function without(found: FoundHistory, isGone: (hit: PageMessage) => boolean): FoundHistory {
-  const { messageConversations = [], conversationToMessageList = [] } = found;
-  const groups = messageConversations
-    .map((conversation, at) => ({
-      conversation,
-      hits: (conversationToMessageList[at] ?? []).filter((hit) => !isGone(hit)),
-    }))
-    .filter(({ hits }) => hits.length > 0);
-  return {
-    ...found,
-    messageConversations: groups.map(({ conversation }) => conversation),
-    conversationToMessageList: groups.map(({ hits }) => hits),
-  };
+  /** After further hits could not be read. */
+  function tryAgain(): void {
+    isCutOff.value = false;
+    if (finding.value?.found.groups.some((group) => group.count === undefined)) count();
+  }
+  return { finding, isWaiting, hasFailed, findAgain: find, isCutOff, readOn, readFurther, tryAgain };
 }
