@@ -114,6 +114,46 @@ test("what was written stays when it cannot be published, or another notice is a
   expect(await noticeOf(main, other)).toBeUndefined();
 });
 
+test("whoever would replace a notice that they have not seen is told whose it is", async () => {
+  const { app, page: main } = await signedIn();
+  const chen = await colleagueOf(app);
+  const id = await createGroup(main, "割接");
+  const publish = (content: string) =>
+    ask(chen, "conversation/publishConversationNotice", {
+      conversationId: id,
+      notice: content ? [{ type: "text" as const, content }] : [],
+    });
+  await publish("今晚 22:00 割节");
+  await eventually(async () => expect(await noticeOf(main, id)).toBe("今晚 22:00 割节"));
+  let page = await openNotice(app, id, "edit");
+  await page.getByRole("textbox").fill("今晚 22:00 割接");
+
+  // It leaves with the main window, and hears nothing meanwhile.
+  const ofMain = (operation: "hide" | "present") =>
+    main.evaluate((name) => void ipcInvoke("invoke_main_window", name), operation);
+  await ofMain("hide");
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+  await publish("带上工牌");
+  await eventually(async () => expect(await noticeOf(main, id)).toBe("带上工牌"));
+  await ofMain("present");
+  await theWindow(TITLE);
+  await press(page, "发布");
+  const question = () => page.getByText("陈志远(Zhiyuan Chen)在你编辑期间修改了群公告，是否替换？");
+  await question().waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "取消" }).click();
+  expect(await noticeOf(main, id)).toBe("带上工牌");
+
+  // What was begun is the same one after the window has gone.
+  const gone = page.waitForEvent("close");
+  await page.evaluate(() => void ipcInvoke("invoke_current_window", "destroy")).catch(() => {}); // it goes first
+  await gone;
+  await eventually(async () => expect(await titles()).not.toContain(TITLE));
+  page = await openNotice(app, id, "edit");
+  await page.getByText("已恢复上次未发布的内容").waitFor();
+  await press(page, "发布");
+  await question().waitFor();
+});
+
 test("whoever may not write the notice reads it, and is told who may", async () => {
   const { app } = await signedIn();
   const chen = await colleagueOf(app);
