@@ -75,13 +75,16 @@ test("wherever somebody was, what came is unread until they see it, and leads to
       isInUse: true,
     },
   };
+  const badge = async () => Number(await page.getByRole("navigation").locator("b").first().innerText());
+  const others = await badge();
   for (const [way, { leave, comeBack, count = 30, isInUse = false }] of Object.entries(ways)) {
     await leave();
     await sleep(500);
     const { first, mention, last } = await talk(writer, group, count);
     const readersOf = async (messageId: MessageId) =>
       (await ask(writer, "message/getConfirmMessageReaders", { messageId })).data.users.map(({ userId }) => userId);
-    if (!isInUse) await eventually(() => expect([way, notices.standing().length]).toEqual([way, 1]));
+    if (isInUse) await eventually(async () => expect([way, await badge()]).toEqual([way, others + count]));
+    else await eventually(() => expect([way, notices.standing().length]).toEqual([way, 1]));
     await sleep(500);
     expect([way, (await recordOf(page, group)).unreadCount, await readersOf(last)]).toEqual([way, count, []]);
     await messages(writer).last().waitFor();
