@@ -52,34 +52,49 @@ test.each(Object.entries(troubles))(
   },
 );
 
-test("an older copy in the place of the organisation's file stays sound, and waits for a new start of each client", async () => {
-  const organisation = createOrganisation();
-  onTestFinished(organisation.close);
-  const { file } = organisation;
-  const [lin, chen] = [await organisation.signedIn("linxiaoyu"), await organisation.signedIn("chenzhiyuan")];
-  const say = (client: Client, content: string) =>
-    client.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content }] });
-  copyFileSync(file, `${file}.backup`);
-  for (let count = 0; count < 200; count++) await say(lin, "话".repeat(300));
+const replacements = {
+  "put there after a while": async (file: string) => {
+    renameSync(file, `${file}.away`);
+    await expect.poll(() => statSync(`${file}-wal`).size, { timeout: 10_000 }).toBe(0);
+    copyFileSync(`${file}.backup`, file);
+  },
+  "put there at once": async (file: string) => {
+    renameSync(file, `${file}.away`);
+    copyFileSync(`${file}.backup`, file);
+  },
+  "renamed over it": async (file: string) => renameSync(`${file}.backup`, file),
+};
 
-  renameSync(file, `${file}.away`);
-  await expect.poll(() => statSync(`${file}-wal`).size, { timeout: 10_000 }).toBe(0);
-  copyFileSync(`${file}.backup`, file);
-  for (const client of [lin, chen]) {
-    await expect.poll(() => client.heard("storage/organisationReplaced").length, { timeout: 15_000 }).toBe(1);
-    expect((await say(client, "还没有")).code).toBe(UNREACHABLE);
-  }
+test.each(Object.entries(replacements))(
+  "an older copy, %s, stays sound and waits for a new start of each client",
+  async (_, replace) => {
+    const organisation = createOrganisation();
+    onTestFinished(organisation.close);
+    const { file } = organisation;
+    const [lin, chen] = [await organisation.signedIn("linxiaoyu"), await organisation.signedIn("chenzhiyuan")];
+    const say = (client: Client, content: string) =>
+      client.ask("message/sendMessage", { conversationId, texts: [{ type: "text", content }] });
+    copyFileSync(file, `${file}.backup`);
+    for (let count = 0; count < 200; count++) await say(lin, "话".repeat(300));
 
-  await lin.stop();
-  const { messageId } = (await say(await organisation.signedIn("linxiaoyu"), "又有了")).data;
-  await chen.stop();
-  const other = await organisation.signedIn("chenzhiyuan");
-  const newest = { conversationId, count: 1, firstMessageId: "0", isNew: false } as const;
-  expect((await other.ask("message/getConversationMessages", newest)).data.messages).toMatchObject([{ messageId }]);
-  const stored = openForReading(file);
-  onTestFinished(stored.close);
-  expect(isSound(stored)).toBe(true);
-}, 60_000);
+    await replace(file);
+    for (const client of [lin, chen]) {
+      await expect.poll(() => client.heard("storage/organisationReplaced").length, { timeout: 15_000 }).toBe(1);
+      expect((await say(client, "还没有")).code).toBe(UNREACHABLE);
+    }
+
+    await lin.stop();
+    const { messageId } = (await say(await organisation.signedIn("linxiaoyu"), "又有了")).data;
+    await chen.stop();
+    const other = await organisation.signedIn("chenzhiyuan");
+    const newest = { conversationId, count: 1, firstMessageId: "0", isNew: false } as const;
+    expect((await other.ask("message/getConversationMessages", newest)).data.messages).toMatchObject([{ messageId }]);
+    const stored = openForReading(file);
+    onTestFinished(stored.close);
+    expect(isSound(stored)).toBe(true);
+  },
+  60_000,
+);
 
 test("a file that could not arrive without a connection is read as failed, stays so, and can be sent again", async () => {
   const organisation = createOrganisation();

@@ -1,8 +1,8 @@
-import { existsSync, statSync } from "node:fs";
+import { statSync } from "node:fs";
 import { isUnreachable, noConnection } from "../answers.ts";
 import { hasContent } from "./mending.ts";
 import type { Organisation } from "./organisation.ts";
-import { lookForReplacement } from "./replacement.ts";
+import { isOpenAnywhere, lookForReplacement } from "./replacement.ts";
 
 const LOOK_EVERY_MS = 1000;
 
@@ -28,12 +28,10 @@ export function watchConnection(
     organisation.row<{ id: string }>`SELECT id FROM organisation`?.id ?? "",
   );
   let isReachable = true;
-  let hasEmptyLog = false;
 
   function note(isNow: boolean): void {
     if (isNow === isReachable) return;
     isReachable = isNow;
-    hasEmptyLog = false;
     // Each wait for a file that is known to be locked would hold up all reading too.
     organisation.setPatient(isNow);
     tell?.(isNow);
@@ -55,14 +53,14 @@ export function watchConnection(
   };
 
   /**
-   * The log stays when the file goes, and would be taken for that of any copy: it spoils an older one. Emptying it is safe
-   * only as long as no copy is there that others may have begun to use.
+   * The log stays when the file goes, and would be taken for that of any copy: it spoils an older one. It is emptied
+   * before anybody has begun to use the copy; from then on it belongs to that.
    */
   function awaitCopy(): void {
     if (isInPlace()) return;
-    if (!existsSync(organisation.file)) organisation.emptyLog();
-    hasEmptyLog ||= !hasContent(`${organisation.file}-wal`);
-    if (hasEmptyLog && isReplaced()) tellReplaced?.();
+    const isUsed = isOpenAnywhere(organisation.file);
+    if (!isUsed) organisation.emptyLog();
+    if ((isUsed || !hasContent(`${organisation.file}-wal`)) && isReplaced()) tellReplaced?.();
   }
 
   function reconnect(): void {

@@ -1,4 +1,4 @@
-import { closeSync, openSync, readSync, statSync } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync, statSync } from "node:fs";
 import { openForReading } from "./database.ts";
 
 /** Whoever copies a file writes to it all the time. */
@@ -21,6 +21,12 @@ export function lookForReplacement(file: string, organisation: string): () => bo
     isFound = isComplete(file) && organisationIn(file) === organisation;
     return isFound;
   };
+}
+
+/** Whoever has a database open holds a lock on it all the time. */
+export function isOpenAnywhere(file: string): boolean {
+  const found = statSync(file, { bigint: true, throwIfNoEntry: false });
+  return found !== undefined && readFileSync("/proc/locks", "utf8").includes(`:${found.ino} `);
 }
 
 function stateOf(file: string): string {
