@@ -1,15 +1,19 @@
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { CHEN, listOf, messages, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { hasKeys, open, openHistory, pageOf, theWindow, titles } from "./childWindows.ts";
+import { clipboardAs } from "./clipboard.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose, menuOf } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
 import { listeningBrowser } from "./programs.ts";
 import { signedIn } from "./situations.ts";
 import { site } from "./webSite.ts";
 
+/** A card that the pointer has left goes after a second. */
+const LEFT_MS = 1200;
 const TEAM = "平台迁移专项组";
 
 const cardOf = (page: Page, name: string | RegExp) => page.getByRole("dialog", { name });
@@ -172,6 +176,32 @@ test("other windows show cards in one window of its own, which writes to the per
   await openCardWindow(history, "20000019", "喻清和");
   await (await pageOf(app, "喻清和")).getByRole("button", { name: "发消息" }).click();
   await history.getByRole("dialog").getByRole("button").first().waitFor();
+});
+
+test("values of a card are copied from their menu, for which it stays, and by keys", async () => {
+  const { app, page } = await signedIn();
+  const copied = (text: string) => eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe(text));
+  const copyFrom = async (card: Locator) => {
+    await card.getByText("8202", { exact: true }).click({ button: "right" });
+    const menu = await menuOf(app);
+    await menu.getByText("复制").waitFor();
+    await movePointer({ x: 1, y: 1 });
+    await menu.waitForTimeout(LEFT_MS);
+    await choose(app, "复制");
+    await copied("8202");
+  };
+  await openChat(page, TOGETHER);
+  await titleOf(page, "陈志远").getByRole("button").click();
+  await copyFrom(cardOf(page, "陈志远"));
+  await cardOf(page, "陈志远")
+    .getByText("Zhiyuan Chen")
+    .dblclick({ position: { x: 8, y: 8 } });
+  await page.keyboard.press("Control+c");
+  await copied("Zhiyuan");
+
+  const history = await openHistory(app);
+  await openCardWindow(history, CHEN, "陈志远");
+  await copyFrom((await pageOf(app, "陈志远")).getByRole("dialog"));
 });
 
 test("what a colleague writes about themselves runs nothing, opens nothing but web pages and adds no recipient", async () => {

@@ -1,3 +1,4 @@
+import { readonly, ref } from "vue";
 import type { CallbackName } from "../../bridge/callSpec.ts";
 import type { MenuItem, MenuOptions } from "../../bridge/menu.ts";
 import { ipcFunctionWarp, ipcInvoke, ipcOnce, ipcRemoveListener } from "../../bridge/pageHelpers.ts";
@@ -9,14 +10,24 @@ interface Options extends MenuOptions {
   closeCallback?: () => void;
 }
 
+const isOpen = ref(false);
+/** A menu of this window has the focus, and mostly the pointer. */
+export const isMenuOpen = readonly(isOpen);
+
 /** Shows a menu of the desktop. Its key closes it before the person does. */
 export async function showMenu(items: Item[], { closeCallback, ...options }: Options = {}): Promise<string> {
   if (!Array.isArray(items)) throw new Error("menuItem is not an array");
   const callbacks: CallbackName[] = [];
-  const key = await ipcInvoke("show_menu", options, forHost(items, callbacks));
+  isOpen.value = items.length > 0;
+  const key = await ipcInvoke("show_menu", options, forHost(items, callbacks)).catch((fault) => {
+    isOpen.value = false;
+    throw fault;
+  });
   // Heard from now on: the notice of a menu that this one has replaced came before the answer.
   if (items.length > 0) {
+    isOpen.value = true;
     ipcOnce("menu-will-close", () => {
+      isOpen.value = false;
       for (const name of callbacks) ipcRemoveListener(name);
       closeCallback?.();
     });
@@ -33,18 +44,18 @@ function forHost(items: Item[], callbacks: CallbackName[]): MenuItem[] {
   });
 }
 
-/** Every text field has the edit menu, unless something in it has one of its own. */
+/** Text fields and selected texts have a menu, unless something in them has one of its own. */
 export function offerEditMenus(): void {
   document.addEventListener("contextmenu", (event) => {
-    if (!event.defaultPrevented && fieldAt(event)) showEditContextMenu(event);
+    if (!event.defaultPrevented) showEditContextMenu(event);
   });
 }
 
 /** What can be done with the text there. */
-export function showEditContextMenu(event: Pick<MouseEvent, "target" | "button">): void {
+function showEditContextMenu(event: MouseEvent): void {
   const { target, button } = event;
   const selection = getSelection();
-  if (!selection || !(target instanceof HTMLElement)) return;
+  if (!selection || !(target instanceof Element)) return;
   const field = fieldAt(event);
   if (field) {
     const enabled = selection.toString() !== "" && !field.matches("[type=password]"); // the browser hands out none
@@ -56,7 +67,7 @@ export function showEditContextMenu(event: Pick<MouseEvent, "target" | "button">
     const { left, bottom } = field.getBoundingClientRect();
     const isByKey = button !== 2;
     showMenu(items, isByKey ? { x: Math.round(left), y: Math.round(bottom) } : {});
-  } else if (!selection.isCollapsed && target.firstChild instanceof Text && selection.containsNode(target.firstChild)) {
+  } else if (selection.toString() !== "" && selection.containsNode(target, true)) {
     showMenu([{ label: t("复制"), role: "copy" }]);
   }
 }

@@ -1,10 +1,13 @@
 import { computed, onScopeDispose, ref, watch } from "vue";
+import { isMenuOpen } from "../../lib/contextMenu.ts";
 import { permissionDialogs } from "../../lib/permission/dialogs.ts";
 import { openDialogs } from "../dialog/dialog.ts";
 import { openQuestions } from "../dialogWindow/dialogBox.ts";
 
 const isAsking = computed(() => openQuestions.value > 0 || openDialogs.size > 0 || permissionDialogs.size > 0);
 const steps = ref(0);
+/** It goes afterwards, if nobody has come back to it. */
+const isHeld = computed(() => steps.value > 0 || isMenuOpen.value);
 
 /** The card stays until this has ended: how it ended may have to be explained there. */
 export async function holdCard<Outcome>(step: Promise<Outcome>): Promise<Outcome> {
@@ -36,7 +39,7 @@ export function useClosing(close: () => void) {
     }
     if (isAsking.value) return; // pointer and focus are with what the card itself asks or explains
     due ??= delayMs;
-    if (steps.value === 0) wait();
+    if (!isHeld.value) wait();
   }
 
   function wait(): void {
@@ -47,14 +50,11 @@ export function useClosing(close: () => void) {
   }
 
   watch(isAsking, (asking) => asking && keep());
-  watch(
-    () => steps.value > 0,
-    (isHeld) => {
-      clearTimeout(closing);
-      closing = undefined;
-      if (!isHeld && due !== undefined) wait();
-    },
-  );
+  watch(isHeld, (isStillHeld) => {
+    clearTimeout(closing);
+    closing = undefined;
+    if (!isStillHeld && due !== undefined) wait();
+  });
   onScopeDispose(keep);
   return { keep, closeIn };
 }

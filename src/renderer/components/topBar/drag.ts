@@ -24,7 +24,9 @@ export const drag: Directive<HTMLElement, boolean> = {
       if (isOnHandle(event)) event.preventDefault(); // the caret stays where somebody writes
     });
     element.addEventListener("contextmenu", (event) => {
-      if (isOnHandle(event) && !event.defaultPrevented) ipcSend("popupAppMenu");
+      if (!isOnHandle(event) || event.defaultPrevented) return;
+      event.preventDefault();
+      ipcSend("popupAppMenu");
     });
   },
 };
