@@ -114,7 +114,12 @@ test("a directory that is still being read says how far it is, and can be read a
   await synchronise(30);
   await page.getByText("加载中30%...").waitFor();
   await synchronise(30, 4);
-  await page.getByRole("button", { name: "重新加载" }).first().click();
+  const again = page.getByRole("button", { name: "重新加载" }).first();
+  // An engine that refuses would tell of no progress.
+  await ask(page, "debug/disturb", { command: "profile/syncAllOrganizationInfo", code: 4, times: 1 });
+  await again.click();
+  await expect.poll(() => page.getByText("加载中").count()).toBe(0);
+  await again.click();
   await page.getByText("加载中30%...").waitFor();
   await synchronise(100);
   await row(page, "院办公室").waitFor();

@@ -166,8 +166,9 @@ const shared = {
     return Boolean(needSyncUserOrDepartmentData);
   },
   /** "profile/organizationProcess" tells how far it is. */
-  syncAllOrganizationInfo(): void {
-    requestInTime("profile/syncAllOrganizationInfo");
+  /** Pushes tell how far it is. False: it was refused, and there will be none. */
+  async syncAllOrganizationInfo(): Promise<boolean> {
+    return (await requestInTime("profile/syncAllOrganizationInfo")).code === 0;
   },
 };
 

@@ -37,6 +37,7 @@ interface Hearer {
 export function useDirectory(shown: () => Shown, tell: Hearer) {
   let isChecked = false;
   let isSyncing = false;
+  let isRefused = false;
 
   const tree = useTree(async (): Promise<Children> => {
     await contactApiChosen;
@@ -52,10 +53,14 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
   watch(shown, () => refreshFolders());
 
   /** Reads everything anew from the server. What is there stays meanwhile. */
-  function sync(): void {
+  async function sync(): Promise<void> {
     isSyncing = true;
     tell.progress(0);
-    currentContactApi.syncAllOrganizationInfo();
+    isRefused = !(await currentContactApi.syncAllOrganizationInfo());
+    if (!isRefused) return;
+    // Nothing is on its way. The next reading asks again whether something is missing.
+    [isSyncing, isChecked] = [false, false];
+    tell.progress(-1);
   }
 
   /** With the top rows: a folder comes and goes with what is in it. */
@@ -128,7 +133,7 @@ export function useDirectory(shown: () => Shown, tell: Hearer) {
     /** Where no pushes tell of changes, for whoever comes back to the tree. */
     async refreshChanged(): Promise<void> {
       const changed = await currentContactApi.getNeedRefreshIds(openDepartments());
-      if (changed.length > 0) refreshFolders(...changed);
+      if (changed.length > 0 || isRefused) refreshFolders(...changed);
     },
   };
 }
