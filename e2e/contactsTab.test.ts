@@ -125,6 +125,25 @@ test("somebody outside applies, the badge counts it, and once accepted each stan
   await other.quit();
 });
 
+test("a department's group is made without those who have to be asked first; beside the rows nothing opens", async () => {
+  const { app, page } = await signedIn();
+  await openDirectory(page);
+  await searchField(page).fill("俞清和");
+  await title(page, "俞清和").waitFor();
+  const { x, y, height } = (await page.getByRole("tree", { name: "搜索结果" }).boundingBox())!;
+  await page.mouse.dblclick(x + 20, y + height - 5);
+  await searchField(page).fill("");
+  await row(page, "院办公室").click({ button: "right" });
+  await choose(app, "发起群聊");
+  await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
+  await page.getByRole("dialog").getByText("俞清和").waitFor();
+  await page.getByRole("dialog").getByRole("button").last().click();
+  await page.getByRole("heading", { level: 1, name: "院办公室" }).waitFor();
+  const members = page.getByRole("complementary", { name: "群成员" }).getByRole("treeitem");
+  await members.filter({ hasText: "林晓雨" }).waitFor();
+  expect(await members.filter({ hasText: "俞清和" }).count()).toBe(0);
+});
+
 test("a contact outside keeps all marks unless the deletion succeeds", async () => {
   const { app, page } = await signedIn();
   await openDirectory(page);
@@ -146,8 +165,12 @@ test("a contact outside keeps all marks unless the deletion succeeds", async () 
   await page.getByText("服务器没有应答").waitFor();
   expect(await isMarked()).toEqual([true, true]);
 
-  await chooseFor("删除外部联系人");
+  // The search that has found them ends with it.
+  await searchField(page).fill("季明轩");
+  await page.getByRole("tree", { name: "搜索结果" }).getByRole("treeitem").click({ button: "right" });
+  await choose(app, "删除外部联系人");
   await button(page, "确定").click();
+  await expect.poll(() => searchField(page).inputValue()).toBe("");
   await contact.waitFor({ state: "detached" });
   await expect.poll(isMarked).toEqual([false, false]);
 

@@ -2,17 +2,23 @@ import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import type { DepartmentRecord, UserInRow } from "../../../../bridge/people.ts";
 import { agrees, ask, toast } from "../../../lib/appHelper.ts";
 import { currentContactApi } from "../../../lib/contactApi.ts";
+import { checkUsersPermission } from "../../../lib/directory/contacts.ts";
+import { ACTION } from "../../../lib/permission/constant.ts";
 import { getChatMaxCount } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
+import { useUser } from "../../../store/modules/User.ts";
 import { handleMemberPickerSubmit } from "../../../store/newChats.ts";
 
-/** A group of everybody in a department and below it. */
+/** A group of everybody in a department and below it, but for those who may not be invited. */
 export async function talkToDepartment(department: DepartmentRecord): Promise<void> {
   if (!(await agrees({ title: "", message: t("确定发起该部门的群聊？") }))) return;
   const members = await membersOf(department).catch(() => []);
   if (!members) return void ask({ type: "warning", message: t("超过人数限制,无法创建群聊"), buttons: [t("确定")] });
-  if (members.length === 0) return toast(t("创建群聊失败"));
-  const conversation = await handleMemberPickerSubmit(members, department.name, false);
+  const others = members.filter(({ userId }) => userId !== useUser().currUserInfo.userId);
+  if (others.length === 0) return toast(t("创建群聊失败"));
+  const allowed = await checkUsersPermission(others, ACTION.addGroupMember);
+  if (allowed.length === 0) return;
+  const conversation = await handleMemberPickerSubmit(allowed, department.name, false);
   if (conversation) ipcSend("resetCurrentConversation", { conversationId: conversation.conversationId });
 }
 

@@ -18,11 +18,11 @@ const WOMAN = 2;
 /** Smaller numbers stand for no department of the organisation, but for what is shown in place of one. */
 const LEAST_DEPARTMENT = 100;
 
-/** What can be done with a row of the directory. Nothing for most folders. */
-export async function rowMenu({ type, record }: NodeConfig): Promise<Item[]> {
+/** What can be done with a row of the directory. Nothing for most folders. `removed`: somebody is no contact any more. */
+export async function rowMenu({ type, record }: NodeConfig, removed: () => void): Promise<Item[]> {
   switch (type) {
     case NodeKind.user:
-      return personMenu(record as UserInRow);
+      return personMenu(record as UserInRow, removed);
     case NodeKind.conversation:
       return [groupItem(record as ConversationRecord)];
     case NodeKind.department:
@@ -32,7 +32,7 @@ export async function rowMenu({ type, record }: NodeConfig): Promise<Item[]> {
   }
 }
 
-async function personMenu({ userId, name, isUserDeleted }: UserInRow): Promise<Item[]> {
+async function personMenu({ userId, name, isUserDeleted }: UserInRow, removed: () => void): Promise<Item[]> {
   const person = await userPool.getByUserId(userId); // rows do not hold all of them
   if (!person) return [];
   if (isUserDeleted) {
@@ -53,7 +53,7 @@ async function personMenu({ userId, name, isUserDeleted }: UserInRow): Promise<I
       click: () => explain(changeImportance(person, opt)),
     },
   ];
-  return isExternal ? [...items, { label: t("删除外部联系人"), click: () => remove(person) }] : items;
+  return isExternal ? [...items, { label: t("删除外部联系人"), click: () => remove(person, removed) }] : items;
 }
 
 async function changeImportance({ userId }: UserRecord, opt: "add" | "delete"): Promise<boolean> {
@@ -61,8 +61,9 @@ async function changeImportance({ userId }: UserRecord, opt: "add" | "delete"): 
   return code === 0;
 }
 
-async function remove(person: UserRecord): Promise<void> {
-  if (await agrees({ message: t("确定删除该联系人？"), isDangerous: true })) await removeContact(person);
+async function remove(person: UserRecord, removed: () => void): Promise<void> {
+  const isWanted = await agrees({ message: t("确定删除该联系人？"), isDangerous: true });
+  if (isWanted && (await removeContact(person))) removed();
 }
 
 function groupItem({ conversationId }: ConversationRecord): Item {
