@@ -61,7 +61,7 @@ async function timeOf(page: Page, word: string): Promise<number> {
         }),
       );
     const isFound = () =>
-      document.querySelector(".hit-row .hit")?.textContent ||
+      document.querySelector(".hit-row .text")?.textContent ||
       document.querySelector(".search > [role=status]:not(:has(.load-animation))");
     return {
       time: new Promise<number>((resolve) =>

@@ -33,6 +33,8 @@ export interface Finding {
 
 /** A quick answer takes the place of the last one without a word in between. */
 const PATIENCE_MS = 200;
+/** Whoever goes on changing the conditions shall not wait until what they wanted before is counted. */
+const REST_BEFORE_COUNTING_MS = 150;
 const GROUPS_AT_ONCE = 50;
 
 const groupsIn = ({ messageConversations = [], conversationToMessageList = [], hasMoreMessages }: Answer): HitGroup[] =>
@@ -88,7 +90,9 @@ export function useFinding(conditions: () => readonly Condition[]) {
 
   /** Counting takes longer than finding the newest. */
   async function count(): Promise<void> {
-    const asked = question!;
+    const [asked, wanted] = [question!, conditions()];
+    await new Promise((resolve) => setTimeout(resolve, REST_BEFORE_COUNTING_MS));
+    if (asked !== question || wanted !== conditions()) return;
     const { code, data } = await requestInTime("conversation/countHistory", asked);
     if (asked !== question) return;
     isCutOff.value = code !== 0;
