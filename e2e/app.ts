@@ -222,9 +222,13 @@ async function processesLeft(dataDir: string) {
 export const isBrowser = (command: string) => command.includes("--user-data-dir") && !command.includes("--type=");
 
 /** None of them has a chance to tidy up. */
-export function killProcesses({ dataDir }: Client, isVictim: (command: string) => boolean): void {
+export function killProcesses(
+  { dataDir }: Client,
+  isVictim: (command: string) => boolean,
+  signal: "KILL" | "STOP" | "CONT" = "KILL",
+): void {
   const victims = processesOf(dataDir).filter(({ command }) => isVictim(command));
-  spawnSync("sh", ["-c", `kill -9 ${victims.map(({ pid }) => pid).join(" ")}`]); // some go with the others
+  spawnSync("sh", ["-c", `kill -${signal} ${victims.map(({ pid }) => pid).join(" ")}`]); // some go with the others
 }
 
 /** Some processes of the browser write over their environment, others do not name the folder in their command. */

@@ -2,8 +2,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { type App, breakEngine, isBrowser, killProcesses, startApp } from "./app.ts";
-import { call } from "./calling.ts";
-import { LIN, TOGETHER } from "./chatting.ts";
+import { answer, call, callWindow, talksFor } from "./calling.ts";
+import { LIN, TOGETHER, ZHOU } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -52,6 +52,25 @@ async function enterCall(): Promise<{ app: App; page: Page; hasLeft(): Promise<v
   await memberIn(roomId, chen, LIN, { status: 2 });
   return { app, page, hasLeft: () => memberIn(roomId, chen, LIN, { status: 3 }) };
 }
+
+test("whoever comes back to a computer that has slept is told, and joins the others again", async () => {
+  const { app } = await signedIn();
+  const [chen, zhou] = [await colleagueOf(app), await colleagueOf(app, "zhouruotong")];
+  const roomId = await ring(chen, { isVideo: false });
+  await ask(app.mainPage(), "voip/enterVoipRoom", { roomId, reenter: false, deviceType: 64, isOpenVideo: false });
+  const before = await call(app, { roomId, roomType: 2 });
+  await ask(chen, "voip/voipAddMember", { roomId, userIds: [ZHOU] });
+  await answer(zhou);
+
+  killProcesses(app, () => true, "STOP");
+  await memberIn(roomId, chen, LIN, { status: 3 }).finally(() => killProcesses(app, () => true, "CONT"));
+
+  await app.mainPage().getByText("其他人仍在通话中").waitFor();
+  await eventually(async () => expect(before.isClosed()).toBe(true));
+  await app.mainPage().getByRole("button", { name: "重新加入" }).click();
+  await talksFor(1, await callWindow(app));
+  await memberIn(roomId, chen, LIN, { status: 2 });
+});
 
 test("whoever loses their engine has left the call", async () => {
   const { app, hasLeft } = await enterCall();

@@ -184,11 +184,11 @@ function refuseSecondCall(organisation: Reader, me: UserId): void {
   if (roomsWith(organisation, me).length > 0) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
 }
 
-/** Whoever was invited, and into a group's call everybody of the group. Meetings have more to ask: see `enterMeeting`. */
+/** Whoever is rung, and into a group's call everybody of the group and whoever was in it. Meetings have more to ask: see `enterMeeting`. */
 function mayEnter(organisation: Reader, room: CallRoom, me: UserId, reenter: boolean): boolean {
   if (isMeeting(room.type)) return false;
   const status = statusIn(organisation, room.id, me);
   if (status === Status.kWaitStatus || status === Status.kEnterStatus) return true;
   if (!reenter || !isGroupCall(room.type)) return false;
-  return isGroup(room.conversation) && isMember(organisation, room.conversation, me);
+  return status !== undefined || (isGroup(room.conversation) && isMember(organisation, room.conversation, me));
 }

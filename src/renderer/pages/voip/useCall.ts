@@ -3,7 +3,12 @@ import type { CallParams } from "../../../bridge/callWindows.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
-import { ipcInvokeCurrentWindow, ipcSetGlobalAttr } from "../../../bridge/pageHelpers.ts";
+import {
+  ipcGetMainWinId,
+  ipcInvokeCurrentWindow,
+  ipcSendMsgByWinId,
+  ipcSetGlobalAttr,
+} from "../../../bridge/pageHelpers.ts";
 import type { MemberChange } from "../../../bridge/pushes.ts";
 import { PVMergeSingleRecordType } from "../../../common/codes/call.ts";
 import { ContentType } from "../../../common/codes/message.ts";
@@ -161,6 +166,13 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     call.showReinviteAll = true;
   }
 
+  /** This window goes, and the main one offers the way back. */
+  async function tellDropped(): Promise<void> {
+    const main = await ipcGetMainWinId();
+    const dropped = { roomId: call.roomId, isVideo: isVideoKind(call.meetingType) };
+    if (main) ipcSendMsgByWinId(main, "droppedFromCall", dropped);
+  }
+
   // What the engine tells
 
   function hear(push: AnyPush): unknown {
@@ -177,8 +189,9 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
         return kind.handleOnVideoToAudioPush(push.eventData.isCameraOn);
       case "voip/roomClearWithId": {
         const { roomId } = push.eventData;
-        if (!roomId || String(roomId) === String(call.roomId)) onEndVoip();
-        return;
+        if (roomId && String(roomId) !== String(call.roomId)) return;
+        tellDropped();
+        return onEndVoip();
       }
       case "voip/networkChanged": {
         const { isSelf, networkTips } = push.eventData;

@@ -1,0 +1,17 @@
+import { request } from "../../../bridge/ipcBridge.ts";
+import { VoipRoomMemberStatus as Status } from "../../../common/codes/meeting.ts";
+import { ask } from "../../lib/appHelper.ts";
+import { t } from "../../lib/translator.ts";
+import { joinCall, type RunningCall } from "../call/enteredRoom.ts";
+
+/** After a computer has slept, the others have gone on without it, or have given up. */
+export async function tellDropped(call: RunningCall): Promise<void> {
+  const { code, memberList = [] } = await request("voip/getCurrentRoom", { roomId: call.roomId });
+  const goesOn = code === 0 && memberList.some(({ status }) => status === Status.kEnterStatus);
+  const answer = await ask({
+    title: t("提示"),
+    message: goesOn ? t("连接中断，你已离开通话。其他人仍在通话中。") : t("连接中断，通话已结束。"),
+    buttons: goesOn ? [t("重新加入"), t("取消")] : [t("确定")],
+  });
+  if (goesOn && answer && "index" in answer && answer.index === 0) await joinCall(call);
+}
