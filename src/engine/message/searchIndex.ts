@@ -154,6 +154,7 @@ function signsOf(text: string): string {
 
 const AT_ONCE = 1000;
 const LOOKED_THROUGH_AT_ONCE = 10_000;
+const LONGEST_RENEWAL_MS = 30;
 
 /**
  * Takes in what an earlier version has left. Nobody notices it at work: other clients write between two steps, and this
@@ -185,23 +186,29 @@ function lookThroughSome(change: Change): void {
   change.run`UPDATE unrenewed_messages SET below = ${next}`;
 }
 
+/** One record can have more words than thousands of lines: the time tells how many are enough. */
 function renewSome(change: Change): void {
-  const messages = change.rows<Indexable>`
-    SELECT number, room, sender, kind, words, revoked, content
-    FROM half_indexed_messages JOIN indexable_messages USING (number) ORDER BY number LIMIT ${AT_ONCE}`;
-  for (const message of messages) addStoredToIndex(change, message);
-  change.run`DELETE FROM half_indexed_messages WHERE number <= ${messages.at(-1)?.number ?? 0}`;
+  const begun = performance.now();
+  const half = change.rows<{ number: number }>`
+    SELECT number FROM half_indexed_messages ORDER BY number LIMIT ${AT_ONCE}`;
+  for (const { number } of half) {
+    const message = change.row<Indexable>`
+      SELECT number, room, sender, kind, words, revoked, content FROM indexable_messages WHERE number = ${number}`;
+    if (message) addStoredToIndex(change, message);
+    change.run`DELETE FROM half_indexed_messages WHERE number = ${number}`;
+    if (performance.now() - begun > LONGEST_RENEWAL_MS) return;
+  }
 }
 
+/** By the words that are stored: cards and records get the rest when all are looked through. */
 function indexSome(change: Change): void {
   const below = unindexedBelow(change); // another client may have been at it
   if (below === 0) return;
-  const messages = change.rows<Indexable>`
-    SELECT number, room, sender, kind, words, revoked, iif(has_more_words, content, NULL) AS content
-    FROM indexable_messages WHERE number < ${below} ORDER BY number DESC LIMIT ${AT_ONCE}`;
+  const messages = change.rows<Indexed & { revoked: number }>`
+    SELECT number, room, sender, kind, words, revoked FROM messages WHERE number < ${below} ORDER BY number DESC LIMIT ${AT_ONCE}`;
   const next = messages.at(-1)?.number ?? 0;
   // The index is quicker with numbers that rise.
-  for (const message of messages.reverse()) addStoredToIndex(change, message);
+  for (const message of messages.reverse()) if (!message.revoked) addToIndex(change, message);
   if (next === 0) makeListIndexes(change);
   change.run`UPDATE unindexed_messages SET below = ${next}`;
 }
