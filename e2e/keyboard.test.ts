@@ -8,6 +8,7 @@ import { isMenuShown } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { tab } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
 import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
@@ -155,7 +156,7 @@ test("words are undone one by one and come back; Tab leads on from the empty box
   await hasFocus(boxOf(page));
 });
 
-test("Ctrl+Tab leads through the tabs both ways, and each takes the arrow keys at once", async () => {
+test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once, after a click too", async () => {
   const { page } = await signedIn();
   await openChat(page, TOGETHER);
   const [first, second] = ["会议室预订", "考勤打卡"].map((name) => page.getByTitle(name).first()) as [Locator, Locator];
@@ -172,6 +173,11 @@ test("Ctrl+Tab leads through the tabs both ways, and each takes the arrow keys a
   await press("Control+Tab");
   await hasFocus(second);
   await press("Control+Tab");
+  await hasFocus(boxOf(page));
+
+  await tab(page, "通讯录").click();
+  await hasFocus(directory);
+  await tab(page, "消息").click();
   await hasFocus(boxOf(page));
 });
 

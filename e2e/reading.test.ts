@@ -55,7 +55,8 @@ async function startWriterAndReader() {
     }
     return ids;
   };
-  return { page, say };
+  const recall = (messageId: MessageId) => ask(writer, "message/revokeMessage", { messageId });
+  return { page, say, recall };
 }
 
 /** Writes many messages of a colleague in one go. */
@@ -237,7 +238,7 @@ test("what somebody else has written just before stands above one's own, though 
 });
 
 test("guides lead up to the first unread message and down to the first new one", async () => {
-  const { page, say } = await startWriterAndReader();
+  const { page, say, recall } = await startWriterAndReader();
   await ask(page, "conversation/clearConversationUnreadCount", { conversationId: TOGETHER });
   const unread = await say("未读", 25);
   await page.locator(`[id="${TOGETHER}"]`).getByText("未读 25").waitFor();
@@ -249,7 +250,11 @@ test("guides lead up to the first unread message and down to the first new one",
   await eventually(async () => expect(await confirmed(page)).toContain(unread[0]));
 
   const place = await line(page, "未读 1").boundingBox();
+  const [regretted] = await say("算了");
+  await guide(page, "1条新信息").waitFor();
   const news = await say("新", 30);
+  await guide(page, "31条新信息").waitFor();
+  await recall(regretted!);
   await guide(page, "30条新信息").waitFor();
   expect(await line(page, "新 1").count()).toBe(0);
   expect(await line(page, "未读 1").boundingBox()).toEqual(place);
@@ -290,7 +295,7 @@ test("thousands of messages are followed at the end, and those that were never d
 });
 
 test("near the end nobody misses what comes: it is listed, counted until it is seen, and in sight after another chat", async () => {
-  const { page, say } = await startWriterAndReader();
+  const { page, say, recall } = await startWriterAndReader();
   await openChat(page, TOGETHER);
   await say("旧", 15);
   await comesIntoSight(line(page, "旧 15"));
@@ -312,6 +317,10 @@ test("near the end nobody misses what comes: it is listed, counted until it is s
   await guide(page, "1条新信息").waitFor({ state: "detached" });
 
   await leaveEnd();
+  const [regretted] = await say("算了");
+  await guide(page, "1条新信息").waitFor();
+  await recall(regretted!);
+  await guide(page, /条新信息/).waitFor({ state: "detached" });
   await say("二", 12);
   await guide(page, "12条新信息").waitFor();
   await line(page, "二 12").waitFor();

@@ -2,6 +2,8 @@ import { computed, type Ref, ref, shallowRef, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { bigIntMoreThanOther } from "../../../../common/bigIntTool.ts";
 import { hiddenEditor } from "../../../lib/conversation/rules.ts";
+import { message_cache } from "../../../lib/message/messageCache.ts";
+import { isRevoke } from "../../../lib/message/state.ts";
 import { t, tc } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { News } from "../../../store/modules/message/openMessages.ts";
@@ -116,10 +118,11 @@ export function useDownGuide({ isAtEnd, isLedAway, visible, leadTo, leadToNewest
     counted.value = new Set([...counted.value].filter((id) => !passed.has(id)));
   });
 
-  /** Without those that were deleted since. */
+  /** Without those that were deleted or recalled since. */
   const waiting = computed(() => {
     if (counted.value.size === 0) return [];
-    const existing = new Set([...store.currMessages.map(({ messageId }) => messageId), ...store.newMessageIds]);
+    const listed = store.currMessages.filter(({ uniqid }) => !isRevoke(message_cache.getMessage(uniqid)));
+    const existing = new Set([...listed.map(({ messageId }) => messageId), ...store.newMessageIds]);
     return [...counted.value].filter((id) => existing.has(id));
   });
 

@@ -62,9 +62,18 @@ export function chatPushes(
     messages.take(() => getMessagesByIds(listed()), messages.RENEW_MESSAGES);
   }
 
+  function recall(recalled: PageMessage[]): void {
+    messages.RENEW_MESSAGES(recalled);
+    forgetNews(recalled.map(({ messageId }) => messageId));
+  }
+
   function remove(ids: MessageId[]): void {
-    const { DEL_MESSAGES, newMessageIds } = messages;
-    DEL_MESSAGES(ids);
+    messages.DEL_MESSAGES(ids);
+    forgetNews(ids);
+  }
+
+  function forgetNews(ids: MessageId[]): void {
+    const { newMessageIds } = messages;
     newMessageIds.value = newMessageIds.value.filter((id) => !ids.includes(id));
   }
 
@@ -90,6 +99,8 @@ export function chatPushes(
         addMessages(eventData.messages, receive);
         break;
       case "message/didRevoked":
+        addMessages(eventData.messages, recall);
+        break;
       case "message/approvedPermission":
         addMessages(eventData.messages, messages.RENEW_MESSAGES);
         break;
