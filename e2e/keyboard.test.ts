@@ -8,7 +8,7 @@ import { isMenuShown } from "./desktop.ts";
 import { onScreen } from "./dragTo.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { tab } from "./frame.ts";
+import { menuOf, tab } from "./frame.ts";
 import { click, movePointer, press } from "./input.ts";
 import { button, conversationsShow, DOMAIN, dialogPage, openSettings, PASSWORD } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
@@ -217,4 +217,37 @@ test("the list of readers goes when the Tab key leaves it, and a card below the 
   await hasFocus(boxOf(page));
   await press("Escape");
   await card.waitFor({ state: "detached" });
+});
+
+test("the Tab key passes the messages in one stop; arrows lead through them, each with its menu and its buttons", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, "R:10000000000000000000");
+  await hasFocus(boxOf(page));
+  const isInList = () => listOf(page).evaluate((list) => list.contains(document.activeElement));
+  await goTo(listOf(page), "Shift+Tab");
+  await press("Shift+Tab");
+  await eventually(async () => expect(await isInList()).toBe(false));
+  await press("Tab");
+  await hasFocus(listOf(page));
+
+  const minutes = messages(page).filter({ hasText: "第 12 次例会纪要" });
+  const card = minutes.getByRole("button", { name: "第 12 次例会纪要" });
+  const isPicked = (message: Locator) =>
+    eventually(async () => expect(await message.locator("[data-card]").getAttribute("class")).toContain("picked"));
+  await press("ArrowUp");
+  await isPicked(messages(page).last());
+  await press("ContextMenu");
+  await (await menuOf(app)).getByRole("menuitem", { name: "复制" }).waitFor();
+  await press("Escape");
+  await eventually(async () => expect(await isMenuShown()).toBe(false)); // until then it takes the keys
+  await press("ArrowUp", "ArrowUp");
+  await isPicked(minutes);
+  await press("Tab");
+  await hasFocus(card);
+  await press("Tab");
+  await eventually(async () => expect(await isInList()).toBe(false));
+  await press("Shift+Tab");
+  await hasFocus(listOf(page));
+  await press("Enter");
+  await hasFocus(boxOf(page));
 });

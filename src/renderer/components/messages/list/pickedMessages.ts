@@ -6,6 +6,7 @@ import type { Scene } from "../menu/messageMenu.ts";
 import { useCopying } from "./copying.ts";
 import { usePickedMenu } from "./pickedMenu.ts";
 import { type PickedList, usePicking } from "./picking.ts";
+import { useRowKeys } from "./rowKeys.ts";
 
 interface PickedMessagesList extends PickedList {
   /** Of these rows, in their order. */
@@ -23,6 +24,7 @@ export function usePickedMessages({ messagesOf, source, scene, leadTo, ...list }
   const messages = () => messagesOf(picked.value);
 
   useCopying(() => list.view()?.contains(document.activeElement) ?? false, messages, source);
+  useRowKeys({ ...list, ...picking });
   const menuWanted = usePickedMenu({ view: list.view, picked, pointed, scene, leadTo });
 
   /** The one that is picked alone, without opening its file. */
