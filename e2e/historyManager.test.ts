@@ -214,6 +214,23 @@ test("every hit is counted and can be reached by scrolling, also after a failure
   expect([...counts.values()]).toEqual(["210", "210", "1"]);
 });
 
+test("the found word is to be seen in its row, wherever it stands in the text", async () => {
+  const { app } = await signedIn();
+  const colleague = await colleagueOf(app);
+  const much = "先说说上午在机房里看到的，";
+  for (const text of [`暗号${much}`, `${much}暗号`, `${much}${much}暗号${much}${much}暗号`]) await say(colleague, text);
+  const page = await openHistory(app);
+  await rows(page).first().waitFor();
+  await page.keyboard.type("暗号\n");
+  const marks = rows(page).locator(".found mark");
+  await eventually(async () => expect(await marks.count()).toBe(3));
+  const isSeen = (mark: Element) => {
+    const { left, right, top, height } = mark.getBoundingClientRect();
+    return [left + 1, right - 1].every((x) => document.elementFromPoint(x, top + height / 2) === mark);
+  };
+  for (const mark of await marks.all()) expect(await mark.evaluate(isSeen)).toBe(true);
+});
+
 test("what a colleague writes and recalls comes and goes; a message is passed on by the main window", async () => {
   const { app, page: main } = await signedIn();
   const colleague = await colleagueOf(app);

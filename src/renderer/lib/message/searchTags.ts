@@ -23,14 +23,6 @@ export function wordsToMark(message: PageMessage, listed?: SearchTags, hasFileNa
   return own.length > 0 ? own : wordsOf(listed);
 }
 
-const READ_BEFORE_HIT = 8;
-
-/** For a place without room for the whole text: what comes first has the hit in it. */
-export function fromHit(text: string, words: readonly string[]): string {
-  const at = hitsOf(words)?.exec(text)?.index ?? 0;
-  return at > 2 * READ_BEFORE_HIT ? `…${text.slice(at - READ_BEFORE_HIT)}` : text;
-}
-
 /** Marks what was searched for in markup. */
 export function addSearchKeyTag(
   words: string[] | undefined,
