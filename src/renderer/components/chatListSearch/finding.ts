@@ -1,6 +1,6 @@
 import type { ConversationInRow } from "../../../bridge/conversation.ts";
-import { caseless } from "../../../common/caseless.ts";
 import { getConvName } from "../../lib/conversation/conversationNames.ts";
+import { loadKeySearch } from "../../lib/conversation/peopleKeys.ts";
 import { isGroupConversation, isSingleConversation, isWorkbenAppConversation } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { searchWorkbench } from "../../lib/search/apps.ts";
@@ -8,8 +8,8 @@ import { chatSearch, type FoundEverywhere } from "../../lib/search/everywhere.ts
 import { useMessage } from "../../store/modules/Message.ts";
 import { useWorkbench } from "../../store/modules/Workbench.ts";
 
-export function findEverywhere(keyword: string): Promise<FoundEverywhere> {
-  return chatSearch(keyword, { appMap: useWorkbench().appMap, own: helpersNamed(keyword) });
+export async function findEverywhere(keyword: string): Promise<FoundEverywhere> {
+  return chatSearch(keyword, { appMap: useWorkbench().appMap, own: await helpersNamed(keyword) });
 }
 
 export async function findApps(keyword: string): Promise<FoundEverywhere> {
@@ -18,10 +18,11 @@ export async function findApps(keyword: string): Promise<FoundEverywhere> {
 }
 
 /** The client's own conversations, such as the file assistant, have their names from its language: the engine knows none. */
-function helpersNamed(keyword: string): ConversationInRow[] {
+async function helpersNamed(keyword: string): Promise<ConversationInRow[]> {
+  const isCalled = await loadKeySearch();
   return useMessage()
     .conversations.filter((entry) => !isGroupConversation(entry) && !isSingleConversation(entry))
     .filter(({ conversationId: id }) => !isWorkbenAppConversation(id))
     .flatMap(({ conversationId }) => conversation_cache.peekConv(conversationId) ?? [])
-    .filter((conversation) => caseless(getConvName(conversation)).includes(caseless(keyword)));
+    .filter((conversation) => isCalled(getConvName(conversation), keyword));
 }

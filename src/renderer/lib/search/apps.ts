@@ -6,7 +6,7 @@ import { loadKeySearch } from "../conversation/peopleKeys.ts";
 import { getConversationTypeByConversationId, getCorpAppConversationIdFromAppId } from "../conversation/rules.ts";
 import { ipcGetAppConversationsByIds } from "../messageTool/conversations.ts";
 import { requestInTime } from "../requestInTime.ts";
-import { MOST } from "./merging.ts";
+import { MOST, withoutRepeats } from "./merging.ts";
 
 export type AppMap = Record<AppId, WorkbenchApp>;
 
@@ -22,7 +22,7 @@ export async function filterAppsInAll(
   const missing = Object.values(appMap)
     .filter(({ appId, appName }) => !isWhole && !known.has(String(appId)) && isCalled(appName, keyword))
     .sort((one, other) => one.appId - other.appId);
-  return [...found, ...missing.map(conversationOfApp)];
+  return withoutRepeats([...found, ...missing.map(conversationOfApp)]);
 }
 
 function conversationOfApp(app: WorkbenchApp): ConversationInRow {

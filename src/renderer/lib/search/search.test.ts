@@ -83,6 +83,11 @@ const workbench = Object.fromEntries([app(3, "Travel"), app(2, "TRAVEL costs"), 
 
 test.each<[string, object[], string]>([
   ["follow those found, by their numbers", rooms("O", 1), "O:1 O:2 O:3"],
+  [
+    "stand there once, also those with a chat of the client's own",
+    [{ conversationId: "O:2", creatorId: "" }],
+    "O:2 O:1 O:3",
+  ],
   ["stay away when the engine has seen them all", [{ conversationId: "O:7", creatorId: "0" }], "O:7"],
 ])("applications in which nobody has written yet %s", async (_, apps, ids) => {
   answerWith({ near: "", apps });
