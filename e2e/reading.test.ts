@@ -1,3 +1,5 @@
+import { truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Locator, Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
@@ -56,7 +58,7 @@ async function startWriterAndReader() {
     return ids;
   };
   const recall = (messageId: MessageId) => ask(writer, "message/revokeMessage", { messageId });
-  return { page, say, recall };
+  return { app, page, say, recall };
 }
 
 /** Writes many messages of a colleague in one go. */
@@ -235,6 +237,40 @@ test("what somebody else has written just before stands above one's own, though 
   await rowOf(page, theirs!).waitFor();
   const texts = (await messages(page).allInnerTexts()).slice(-2);
   expect(texts).toEqual([expect.stringContaining("你 1"), expect.stringContaining("我")]);
+});
+
+test("a file goes below what was said meanwhile: whoever is at the end stays there, whoever sends it again goes along", async () => {
+  const { app, page, say } = await startWriterAndReader();
+  await openChat(page, TOGETHER);
+  await messages(page).first().waitFor();
+  const path = join(app.dataDir, "录像.bin");
+  const size = 100 * 1024 * 1024;
+  writeFileSync(path, "");
+  truncateSync(path, size);
+  const file = () => messages(page).filter({ hasText: "录像.bin" });
+  const isLast = () => eventually(async () => expect(await messages(page).last().innerText()).toContain("录像.bin"));
+  await ask(page, "message/sendMessage", { conversationId: TOGETHER, file: { name: "录像.bin", size, path } });
+  await file().waitFor();
+  await say("其间", 20);
+  await line(page, "其间 20").waitFor();
+  await isLast();
+  await file().getByRole("progressbar").waitFor({ state: "detached" });
+  await staysAtEnd(page);
+
+  await ask(page, "message/sendMessage", {
+    conversationId: TOGETHER,
+    file: { name: "迟到.txt", size: 2, path: `${path}.txt` },
+  });
+  const late = messages(page).filter({ hasText: "迟到.txt" });
+  const again = late.getByRole("button", { name: "重新发送" });
+  await again.waitFor();
+  const last = (await say("后来", 20)).at(-1);
+  await rowOf(page, last!).waitFor();
+  writeFileSync(`${path}.txt`, "到");
+  await again.click(); // scrolls there
+  await again.waitFor({ state: "detached" });
+  await comesIntoSight(late);
+  await staysAtEnd(page);
 });
 
 test("guides lead up to the first unread message and down to the first new one", async () => {

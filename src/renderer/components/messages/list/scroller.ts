@@ -72,6 +72,9 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     return offset <= last.range;
   }
 
+  /** A row that moves down to the end would take the browser's line up with it, as if somebody had left the end. */
+  watch([element, isAtEnd], ([view]) => view?.style.setProperty("overflow-anchor", isAtEnd.value ? "none" : "auto"));
+
   /** At its very top the browser keeps nothing. */
   watch(rows, async () => {
     const view = shown();

@@ -47,8 +47,10 @@ export function chatPushes(
   function takeOwn(sent: PageMessage[], isJustWritten: boolean): void {
     const hasGap = messages.haveMoreNew.value;
     // An upload takes its place when it ends: behind the gap. Pages that were read on from it would leave the gap out.
-    if (hasGap) messages.DEL_MESSAGES(sent.filter(hasMoved).map(({ messageId }) => messageId));
-    const isNews = !sent.every(isListed);
+    const moved = sent.filter(hasMoved);
+    if (hasGap) messages.DEL_MESSAGES(moved.map(({ messageId }) => messageId));
+    const isSentAgain = isJustWritten && moved.length > 0;
+    const isNews = isSentAgain || !sent.every(isListed);
     messages.ADD_MESSAGES(hasGap ? sent.filter(isListed) : sent);
     if (!isNews || (hasGap && !isJustWritten)) return;
     setConversationVisibleMsg(sent[0]!.conversationId, undefined);
