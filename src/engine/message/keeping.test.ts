@@ -70,6 +70,18 @@ test("what is kept again comes to the top, and is there once; two pages of one m
   expect(await kept()).toHaveLength(4);
 });
 
+test("a page that is kept says who has sent its link", async () => {
+  for (const [senderUserId, site] of [
+    [CHEN, "a"],
+    [undefined, "b"],
+  ] as const) {
+    const webUrl = `https://${site}.example`;
+    await lin.ask("conversation/collectMessages", { isWeb: true, title: site, webUrl, senderUserId });
+  }
+  const senders = (await kept()).map(({ messages }) => messages[0]!.sender);
+  expect(senders).toEqual([LIN, CHEN]);
+});
+
 test("several are kept as one record, voices beside it; a large one comes whole when it is asked for", async () => {
   const words = Array.from({ length: 120 }, (_, number) => `第 ${number} 句 Kernel`);
   const ids: MessageId[] = [];

@@ -208,13 +208,17 @@ function typeOf({ contentType }: MessageRecord): CollectionType {
   }
 }
 
-/** A page that is kept looks like a link that was sent; the message it was found in says by whom. */
+/** A page that is kept looks like a link that was sent, by whoever has sent it. */
 function linkMessage(context: Context, asked: KeptLink): MessageRecord {
   const { title, webUrl, imageUrl = "", description = "", messageIds = [], messageId = messageIds[0] } = asked;
   const [found] = messageId ? messagesById(context.organisation, context.me, [messageId]) : [];
-  const { conversationId } = asked;
+  const { conversationId, senderUserId } = asked;
+  const sender =
+    senderUserId &&
+    context.organisation.row<{ sender: UserId; senderName: string }>`
+    SELECT id AS sender, name AS senderName FROM people WHERE id = ${String(senderUserId)}`;
   return {
-    ...(found ? messageFields(found) : ownMessage(context, { messageId: "0" as MessageId, conversationId })),
+    ...(found ? messageFields(found) : ownMessage(context, { messageId: "0" as MessageId, conversationId, ...sender })),
     contentType: ContentType.LINK,
     title,
     description,
