@@ -43,12 +43,12 @@ export const workbench: Handlers<WorkbenchCommands> = {
   },
 
   "workbench/checkAgentUsersVisible": ({ userList, agentId }, context) => {
-    const app = appOfAgent(context, agentId);
+    const app = Number(agentId) === 0 ? undefined : appOfAgent(context, agentId); // no application in particular
     const people = new Map(peopleCalled(context, userList).map(({ given, found }) => [given, found as UserId]));
     const listOf = (account: string) => {
       const person = people.get(account);
       if (!person) return "invalid_list";
-      return mayUse(context.organisation, person, app) ? "visible_list" : "invisible_list";
+      return app === undefined || mayUse(context.organisation, person, app) ? "visible_list" : "invisible_list";
     };
     return { visible_list: [], invisible_list: [], invalid_list: [], ...Object.groupBy(userList, listOf) };
   },
