@@ -70,8 +70,6 @@ export interface HostMessages
   updateSettingItem: [key: string, value: unknown];
   reGetUserSetting: [];
   closeWindowFromMainWin: [];
-  /** What the window's web pages ask for is judged by nothing but the organisation's sign-in, until one opens anew. */
-  clearWebContentSession: [];
   showRemoteTip: [show: boolean, tip?: RemoteTip];
   setVoipWinId: [id: WindowId];
   setVoipInviteWinId: [id: WindowId];

@@ -77,9 +77,7 @@ export interface WebWish {
 
 /** The host's say in what web pages do. */
 export interface WebJudges {
-  /** A window of ours has got a view. */
-  opened(window: ShellWindow): void;
-  judge(window: ShellWindow | undefined, request: WebRequest): Promise<WebVerdict>;
+  judge(request: WebRequest): Promise<WebVerdict>;
   /** For a proxy at this address, such as "http://proxy.example:8080". Nothing: nobody signs in there. */
   proxyAccount(origin: string): Promise<ProxyAccount | undefined>;
   mayUse(wish: WebWish): Promise<boolean>;

@@ -57,14 +57,13 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
     return from?.protocol.startsWith("http") ? `${from.origin}/` : undefined;
   }
 
-  /** `isReleased`: nothing holds for it but the sign-in. */
-  return async (request: WebRequest, { isReleased = false } = {}): Promise<WebVerdict> => {
+  return async (request: WebRequest): Promise<WebVerdict> => {
     const { url, kind, headers } = request;
     if (kind === "script") {
       const own = await realAddress(`http://${SERVER_PLACEHOLDER}${SCRIPT_SDK_PATH}`);
       return { kind: "answer", contentType: "text/javascript", body: await (await fetch(own)).text() };
     }
-    if (!isReleased && kind === "page" && new URL(url).searchParams.get("target") === "out") {
+    if (kind === "page" && new URL(url).searchParams.get("target") === "out") {
       leave(url).catch((error) => log(`[webSession] a page that leads out does not open: ${error}`));
       return { kind: "refuse", closesView: true };
     }
@@ -76,7 +75,7 @@ export function createJudge({ invoke, tickets, setCookies, openOutside, log }: S
     }
     const cookies = await cookiesFor(url);
     if (cookies.length > 0) await setCookies(cookies);
-    const referer = isReleased ? undefined : refererFor(request);
+    const referer = refererFor(request);
     if (referer) changed.Referer = referer;
     return { kind: "goOn", headers: changed };
   };

@@ -53,7 +53,7 @@ function start(answers: Record<string, unknown> = {}) {
   serveWebSession({ table, session, bridge, ask });
   const judges = session.judges!;
   const judge = (url: string, request: Partial<WebRequest> = {}) =>
-    judges.judge(window, { view: 1, url, kind: "page", headers: {}, currentUrl: "", ...request });
+    judges.judge({ view: 1, url, kind: "page", headers: {}, currentUrl: "", ...request });
   /** As a page of ours asks for it, which then loads the answer's address. */
   async function prepare(url: string): Promise<string> {
     const args = { userId: "7" as UserId, url };
@@ -130,17 +130,13 @@ test("an address that wants a sign-in passes that page, which knows the person",
   expect(checked).toHaveLength(3);
 });
 
-test("only pages lead out of the client, and only while their window wants it", async () => {
-  const { judge, judges, table } = start();
+test("only pages lead out of the client", async () => {
+  const { judge } = start();
   const url = "https://a.example/?target=out";
   expect(await judge(url, { kind: "document" })).toMatchObject({ kind: "goOn" });
   expect(await judge(url)).toEqual({ kind: "refuse", closesView: true });
   const { openExternal } = await import("../openExternal.ts");
   await vi.waitFor(() => expect(openExternal).toHaveBeenCalledExactlyOnceWith(url));
-  table.message({ window, kind: "own" }, "clearWebContentSession", []);
-  expect(await judge(url)).toEqual({ kind: "goOn", headers: {} });
-  judges.opened(window);
-  expect(await judge(url)).toMatchObject({ kind: "refuse" });
 });
 
 const PROXY = {

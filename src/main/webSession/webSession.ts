@@ -1,4 +1,3 @@
-import type { ShellWindow } from "../../shell/types.ts";
 import type { ShellWebSession } from "../../shell/webSession.ts";
 import { runCallSpec } from "../callSpec.ts";
 import type { AskInWindow } from "../dialogWindow.ts";
@@ -45,12 +44,8 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
   bridge.heed("setting/setProxy", renewProxy);
   bridge.heed("setting/getProxyInfo", renewProxy); // a page asks when the engine has changed it
 
-  /** Their pages are judged by the sign-in alone, until one opens anew. */
-  const released = new WeakSet<ShellWindow>();
-
   session.serve({
-    opened: (window) => void released.delete(window),
-    judge: (window, request) => judge(request, { isReleased: window !== undefined && released.has(window) }),
+    judge,
     async proxyAccount(origin) {
       log("[sessionProxy] login auth proxy");
       return accountFor((await invoke("setting/getProxyInfo")).data, origin);
@@ -78,5 +73,4 @@ export function serveWebSession({ table, session, bridge, ask }: Surroundings): 
       return true;
     },
   });
-  table.listen({ clearWebContentSession: ({ window }) => void released.add(window) });
 }

@@ -122,13 +122,12 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
     if (isQuitting) throw new Error("The client ends");
     await cleared;
     worker ??= start();
-    judges?.opened(window);
     order("open", id, await handleOf(window), options);
     if (place) order("place", id, place);
   }
 
   const answers: { [Name in keyof HostQuestions]: (...args: HostQuestions[Name]["args"]) => unknown } = {
-    judge: (request) => judges?.judge(views.get(request.view ?? 0)?.window, request),
+    judge: (request) => judges?.judge(request),
     proxyAccount: (origin) => judges?.proxyAccount(origin),
     mayUse: (wish) => {
       const window = views.get(wish.view)?.window;
@@ -207,7 +206,6 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       view.window = window;
       view.place = undefined;
       follow(window);
-      judges?.opened(window);
       if (!view.opened) return; // its browser has ended: the next order opens it there
       await view.opened;
       await ask("move", id, await handleOf(window));

@@ -42,12 +42,8 @@ export function useTabs() {
     if (isWebTab(tab) && !apps[tab]) return;
     if (leavesClient(address)) return void checkOutLinkOauth(address).catch(tellFailure);
     if (tab === "workbench") useMessage().fetchAllNewApps();
-    if (isOut(tab)) {
-      showWindowOf(tab);
-    } else {
-      if (isWebTab(tab) && tab !== current.value) ipcSend("clearWebContentSession");
-      show(tab);
-    }
+    if (isOut(tab)) showWindowOf(tab);
+    else show(tab);
   }
 
   /** Whether the tab's workbench has a window of its own. */
