@@ -15,7 +15,7 @@ const PICTURE = `String(
 )`;
 
 /** What a page says of itself, for whoever passes it on or keeps it. Strangers write it: it is text and no more. */
-export function pageFacts(view: () => WebViewHandle | null, option: WebviewOption) {
+export function pageFacts(view: () => WebViewHandle | null, option: WebviewOption, firstAddress: () => string) {
   async function textOf(script: string): Promise<string> {
     const text = await view()
       ?.run(`${script}.slice(0, ${LONGEST_TEXT})`)
@@ -27,8 +27,15 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
   function address(): string {
     const held = view();
     const url = held?.canGoBack() ? URL.parse(held.currentUrl()) : null;
-    for (const name of TICKET) url?.searchParams.delete(name);
+    if (url && hasTicket(url)) for (const name of TICKET) url.searchParams.delete(name);
     return url?.href || option.url;
+  }
+
+  /** The organisation's sites may pass on what the client has put into the first address. Others use the same names. */
+  function hasTicket({ searchParams }: URL): boolean {
+    const deviceIn = (address: string) => URL.parse(address)?.searchParams.get("deviceid");
+    const device = deviceIn(firstAddress());
+    return Boolean(device) && device !== deviceIn(option.url) && device === searchParams.get("deviceid");
   }
 
   /** Nothing when another site stands there by now: what that has kept is none of this one's business. */

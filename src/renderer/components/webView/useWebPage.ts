@@ -2,6 +2,7 @@ import { onScopeDispose, reactive, ref } from "vue";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { MovedPage, NewWebWindow, WebLoadFailure } from "../../../bridge/webView.ts";
 import { BrowserFromType } from "../../../common/browserWindows.ts";
+import { inTime } from "../../../common/inTime.ts";
 import { toParams, withoutQuery } from "../../../common/urlHelper.ts";
 import { agrees } from "../../lib/appHelper.ts";
 import { openBeside } from "../../lib/browserWindows.ts";
@@ -25,7 +26,7 @@ const SIGNED_IN_MARK = "#mivora_redirect";
 /** A page of a stranger, from its address to what is known of it. */
 export function useWebPage(option: WebviewOption, view: () => WebViewHandle | null, close: () => void) {
   const user = useUser();
-  const facts = pageFacts(view, option);
+  const facts = pageFacts(view, option, () => firstAddress);
   const { moved } = option;
   const failure = ref(moved?.failure);
   const nav = reactive<WebviewNav>({
@@ -60,10 +61,10 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     failure.value = undefined;
     nav.showLoading = true;
     isPreparing = true;
-    const prepared = await prepare(given.replaceAll("\n", "")).catch(() => undefined);
+    const prepared = await inTime(prepare(given.replaceAll("\n", "")).catch(() => null));
     if (load !== latestLoad) return;
     isPreparing = false;
-    if (!prepared) return fail("ERR_UNKNOWN");
+    if (!prepared) return fail(prepared === null ? "ERR_UNKNOWN" : "ERR_TIMED_OUT");
     firstAddress = URL.parse(prepared.url)?.href ?? prepared.url;
     const options = { ...prepared.options, post, storage };
     post = storage = undefined; // sent twice, an order would be placed twice

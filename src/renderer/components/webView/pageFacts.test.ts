@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { pageFacts } from "./pageFacts.ts";
+import type { WebViewHandle } from "./webPage.ts";
+
+const OWN = "https://own.example/";
+const TICKET = "cst=C&deviceid=D";
+
+test.each([
+  [
+    "what the client has put in is cut",
+    OWN,
+    `${OWN}?${TICKET}`,
+    `${OWN}next?x=1&vid=7&st=S&${TICKET}`,
+    `${OWN}next?x=1`,
+  ],
+  ["a site's own names stay", OWN, `${OWN}?${TICKET}`, `${OWN}play?vid=123&x=1`, `${OWN}play?vid=123&x=1`],
+  ["those of others too", OWN, OWN, `${OWN}?vid=1&st=2&cst=3&deviceid=4`, `${OWN}?vid=1&st=2&cst=3&deviceid=4`],
+  ["one that had them before", `${OWN}?${TICKET}`, `${OWN}?${TICKET}`, `${OWN}a?${TICKET}`, `${OWN}a?${TICKET}`],
+])("an address that opens for others: %s", (_, url, firstAddress, currentUrl, address) => {
+  const view = { canGoBack: () => true, currentUrl: () => currentUrl } as WebViewHandle;
+  expect(
+    pageFacts(
+      () => view,
+      { url, title: "" },
+      () => firstAddress,
+    ).address(),
+  ).toBe(address);
+});
