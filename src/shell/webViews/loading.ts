@@ -12,7 +12,11 @@ const ERROR_NAME = `new Promise((found) => {
   };
   look(200);
 })`;
-const ICONS = `[...document.querySelectorAll("link[rel~=icon i]")].map(({ href }) => href).slice(-8)`;
+/** Where a page names none, its site may have the usual one. */
+const ICONS = `(() => {
+  const named = [...document.querySelectorAll("link[rel~=icon i]")].map(({ href }) => href).slice(-8);
+  return named.length > 0 || !/^https?:/.test(origin) ? named : [origin + "/favicon.ico"];
+})()`;
 
 /** Tells what becomes of the pages that are loaded. */
 export function followLoading(devtools: DevTools, shownAgain: (view: View) => void) {
