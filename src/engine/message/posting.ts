@@ -94,11 +94,11 @@ export function newestNumber(organisation: Reader): number {
   return organisation.row<{ number: number | null }>`SELECT max(number) AS number FROM messages`?.number ?? 0;
 }
 
-/** What arrives later than it was written comes after all that was said meanwhile. */
+/** What arrives later than it was written is as new as its arrival, and comes after all that was said meanwhile. */
 export function moveToEnd(change: Change, id: MessageId): void {
   const { number } = change.row<{ number: number }>`SELECT number FROM messages WHERE id = ${id}`!;
   const { content, ...moved } = change.row<Omit<Indexed, "words"> & { content: string }>`
-    UPDATE messages SET number = ${newestNumber(change) + 1} WHERE id = ${id}
+    UPDATE messages SET number = ${newestNumber(change) + 1}, time = ${organisationTime(change)} WHERE id = ${id}
     RETURNING number, room, sender, kind, content`!;
   removeFromIndex(change, number);
   addToIndex(change, { ...moved, words: allWordsOf(change, moved.room, JSON.parse(content)) });

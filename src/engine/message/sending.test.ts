@@ -39,7 +39,11 @@ test("what follows a picture arrives behind it; one that cannot be sent holds no
   await send({ image: { ...image, path } });
   await send({ image: { ...image, path: join(organisation.folder, "没有.png") } });
   const last = await send(text("后"));
-  expect((await newest(chen, 1))[0]).toMatchObject({ richMessage: [{ text: "前" }] });
+  const [before] = await newest(chen, 1);
+  expect(before).toMatchObject({ richMessage: [{ text: "前" }] });
+  const stored = openOrganisation(organisation.file);
+  stored.commit((change) => change.run`UPDATE messages SET time = time - 600 WHERE state = 'sending'`);
+  stored.close();
 
   await vi.waitFor(async () => {
     expect(await newest(chen, 3)).toMatchObject([
@@ -48,6 +52,8 @@ test("what follows a picture arrives behind it; one that cannot be sent holds no
       { richMessage: [{ text: "后" }], messageId: last.data.messageId },
     ]);
   });
+  // However long it took, it is the newest for those who get it.
+  for (const { sendTime } of await newest(chen, 2)) expect(sendTime).toBeGreaterThanOrEqual(before!.sendTime);
   const own = await newest(lin, 4);
   expect(own.map(({ sendStatus }) => sendStatus).sort()).toEqual(["sendFail", "sendOk", "sendOk", "sendOk"]);
 });

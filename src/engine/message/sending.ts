@@ -3,7 +3,7 @@ import type { ConversationId, MessageId } from "../../bridge/ids.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
-import { organisationTime, warnOfSlowClock } from "../clock.ts";
+import { warnOfSlowClock } from "../clock.ts";
 import type { Context, Handlers } from "../context.ts";
 import { objectionTo } from "../conversation/rights.ts";
 import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
@@ -47,7 +47,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
     writeFailures(context);
     organisation.commit((change) => {
       const failed = change.row<{ room: RoomId; isForbidden: number | null }>`
-        UPDATE messages SET state = 'sending', time = ${organisationTime(change)}
+        UPDATE messages SET state = 'sending'
         WHERE id = ${messageId} AND sender = ${me} AND state = 'failed' RETURNING room, content ->> 'isContainSensitiveWords' AS isForbidden`;
       if (!failed) throw new Refusal(FAILED);
       if (failed.isForbidden) throw new Refusal(FAILED, i18n.t("因包含企业设置的敏感词，该消息无法发送"));
