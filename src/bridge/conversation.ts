@@ -36,7 +36,7 @@ export interface ConversationRecord {
   /** Important contacts who have unread messages here. */
   importantUsers: UserId[];
   hasAtMe: boolean;
-  /** Unread messages that call for this person, the oldest first. Of very many the latest. */
+  /** Unread messages that call for this person, by name or with everybody, the oldest first. Of very many the latest. */
   mentionIds: MessageId[];
   hasAtAll: boolean;
   hasRecieptMessage: boolean;

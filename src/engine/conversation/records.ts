@@ -43,12 +43,9 @@ interface Seat {
   unread: string;
   importantUsers: string;
   invitations: number;
-  /** Those that call for this person, the newest first, with their numbers. */
-  atMe: string;
-
-  // The newest message with the mark, or nothing.
-
-  atAll: number | null;
+  /** Those that call for this person, by name or with everybody, the newest first. */
+  mentions: string;
+  /** The newest message that asks for one. */
   receipt: number | null;
 
   iconUrl: string | null;
@@ -112,16 +109,13 @@ function seatsOf(organisation: Reader, viewer: UserId, rooms: readonly RoomId[])
         WHERE invitation.reader = ${viewer} AND invitation.room = seats.room AND invitation.number > marks_seen_to
           AND invitation.kind = 1029 AND NOT invitation.flag & ${MessageFlag.kHasRead}
       ) AS invitations,
-      (SELECT json_group_array(json_array(message, id)) FROM (
-        SELECT message, said.id FROM mentions JOIN messages AS said ON said.number = message
+      (SELECT json_group_array(json_object('number', message, 'id', id, 'atMe', atMe, 'atAll', atAll)) FROM (
+        SELECT message, said.id, max(mentions.person <> '0') AS atMe, max(mentions.person = '0') AS atAll
+        FROM mentions JOIN messages AS said ON said.number = message
         WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= until
-          AND mentions.person = ${viewer} AND said.sender <> ${viewer} AND said.counts
-        ORDER BY message DESC LIMIT ${MOST_MENTIONS})
-      ) AS atMe,
-      (SELECT max(message) FROM mentions JOIN messages AS said ON said.number = message
-        WHERE mentions.room = seats.room AND message > max(read_to, marks_seen_to) AND message <= until
-          AND mentions.person = '0' AND said.sender <> ${viewer} AND said.counts
-      ) AS atAll,
+          AND mentions.person IN (${viewer}, '0') AND said.sender <> ${viewer} AND said.counts
+        GROUP BY message ORDER BY message DESC LIMIT ${MOST_MENTIONS})
+      ) AS mentions,
       (SELECT max(asked.number) FROM messages AS asked
         WHERE asked.room = seats.room AND asked.number > max(read_to, marks_seen_to) AND asked.number <= until
           AND asked.flag & 16384 AND asked.sender <> ${viewer} AND asked.counts
@@ -165,12 +159,19 @@ function membersOf(organisation: Reader, rooms: readonly RoomId[]): Map<RoomId, 
   return byRoom;
 }
 
+interface Mention {
+  number: number;
+  id: MessageId;
+  atMe: number;
+  atAll: number;
+}
+
 const unreadIn = ({ unread }: Pick<Seat, "unread">): [count: number, firstId: MessageId | null] => JSON.parse(unread);
-const mentionsIn = ({ atMe }: Pick<Seat, "atMe">): [number: number, id: MessageId][] => JSON.parse(atMe);
+const mentionsIn = ({ mentions }: Pick<Seat, "mentions">): Mention[] => JSON.parse(mentions);
 
 function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRecord {
   const [unreadCount, firstUnreadId] = unreadIn(seat);
-  const mentionIds = mentionsIn(seat).map(([, id]) => id);
+  const mentions = mentionsIn(seat);
   const conversationId = conversationOf(seat.room);
   const isDefaultName = isGroup(seat.room) && seat.name === "";
   return {
@@ -199,9 +200,9 @@ function recordOf(seat: Seat, memberList: ConversationMember[]): ConversationRec
     noticeTime: seat.noticeTime,
     noticeUserid: seat.noticeAuthor,
     importantUsers: JSON.parse(seat.importantUsers),
-    hasAtMe: mentionIds.length > 0,
-    mentionIds: mentionIds.reverse(),
-    hasAtAll: seat.atAll !== null,
+    hasAtMe: mentions.some(({ atMe }) => atMe),
+    mentionIds: mentions.map(({ id }) => id).reverse(),
+    hasAtAll: mentions.some(({ atAll }) => atAll),
     hasRecieptMessage: seat.receipt !== null,
     inviteMsgCount: seat.invitations,
     isForbidModify: seat.keepsName === 1,
@@ -263,15 +264,16 @@ function folderFields(
         AND number > (SELECT read_to FROM seats WHERE person = ${viewer} AND room = ${roomOf(APP_FOLDER, viewer)})`!;
     return { ...common, unreadCount: unread };
   }
-  const isNew = (mark: number | null | undefined) => (mark ?? 0) > own.marksSeenTo;
+  const isNew = (number: number | null) => (number ?? 0) > own.marksSeenTo;
+  const mentions = inside.flatMap(mentionsIn).filter(({ number }) => isNew(number));
   return {
     ...common,
     unreadCount: inside.reduce(
       (sum, seat) => sum + (seat.isMuted ? 0 : Math.max(unreadIn(seat)[0], seat.isMarkedUnread)),
       0,
     ),
-    hasAtMe: inside.some((seat) => isNew(mentionsIn(seat)[0]?.[0])),
-    hasAtAll: inside.some(({ atAll }) => isNew(atAll)),
+    hasAtMe: mentions.some(({ atMe }) => atMe),
+    hasAtAll: mentions.some(({ atAll }) => atAll),
     hasRecieptMessage: inside.some(({ receipt }) => isNew(receipt)),
     importantUsers: [...new Set(inside.flatMap((seat): UserId[] => JSON.parse(seat.importantUsers)))],
     inviteMsgCount: inside.reduce((sum, { invitations }) => sum + invitations, 0),

@@ -115,13 +115,14 @@ test("two clients at once: every message comes once, in one order, with room bet
 test("unread counts and marks are each reader's own, and gone with what caused them", async () => {
   const id = await createChat([DU, XIA]);
   const at = (userId: UserId) => [{ type: "atUser" as const, content: userId }];
-  await he.ask("message/sendMessage", { conversationId: id, texts: at(DU) });
+  const named = await he.ask("message/sendMessage", { conversationId: id, texts: at(DU) });
   const { id: wanted } = await say(he, id, "收到请确认", { isNeedConfirm: true });
   const everybody = await he.ask("message/sendMessage", { conversationId: id, texts: at(EVERYBODY) });
 
   expect(await record(du, id)).toMatchObject({
     unreadCount: 3,
     hasAtMe: true,
+    mentionIds: [named.data.messageId, everybody.data.messageId],
     hasAtAll: true,
     hasRecieptMessage: true,
   });
