@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { OutgoingContent } from "../../bridge/commands/message.ts";
+import type { OutgoingContent, OutgoingRecord, OutgoingRecordItem } from "../../bridge/commands/message.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { openOrganisation } from "../data/organisation.ts";
@@ -179,4 +179,23 @@ test("inside a record a picture keeps its address and a file its name", async ()
     { name: "表.xlsx", from: "陈志远" },
   ];
   expect(await newest(chen, 1)).toMatchObject([{ forwardMessage: { title: "群聊的聊天记录", messages } }]);
+});
+
+const notaro = { title: "预算", description: "", url: "https://a.example/", imageUrl: "", notaro: "{}" };
+const cabora = { name: "预算.xlsx", size: 1, storeId: "1", encryKey: "k", fileId: "f" };
+const said = { time: 1, conversationId: "R:1" as ConversationId, sender: CHEN, name: "陈志远" };
+const inRecord = (item: OutgoingRecordItem): OutgoingRecord => ({ title: "群聊", forwardMessages: [item] });
+
+test.each<[string, OutgoingContent]>([
+  ["a document", { notaro }],
+  ["a file of the drive", { cabora }],
+  ["a record in a record that holds one", { forward: inRecord({ ...said, ...inRecord({ ...said, notaro }) }) }],
+])("%s does not leave the company", async (_, content) => {
+  const { conversations } = (await lin.ask("conversation/getConversations", { filterType: "outerActive" })).data;
+  const { conversationId: outside } = conversations[0]!;
+  expect(await lin.ask("message/sendMessage", { conversationId: outside, ...content })).toMatchObject({
+    code: 1,
+    message: "Cabora消息暂不支持发送到外部聊天",
+  });
+  expect((await send(content)).code).toBe(0);
 });

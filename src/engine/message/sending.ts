@@ -1,5 +1,6 @@
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { ConversationId, MessageId } from "../../bridge/ids.ts";
+import type { ForwardedMessage } from "../../bridge/message.ts";
 import { MessageFlag } from "../../common/codes/message.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
@@ -111,6 +112,9 @@ export function send(
     ...(isContainSensitiveWords && { isContainSensitiveWords }),
   };
   const room = roomOf(conversationId, me);
+  if (holdsDocument(content) && organisation.row`SELECT 1 FROM rooms WHERE id = ${room} AND outside <> 'none'`) {
+    throw new Refusal(FAILED, i18n.t("Cabora消息暂不支持发送到外部聊天"));
+  }
   warnOfSlowClock(context);
   const waits = needsUpload(content) || hasDeliveryAhead(room) || isContainSensitiveWords;
   const id = commitIfAllowed(context, conversationId, (change) => {
@@ -126,6 +130,12 @@ export function send(
     letColleaguesAnswer(context, room, content);
   }
   return id;
+}
+
+/** Of the drive, also inside of a record: its address opens it to whoever has it, so it stays in the company. */
+function holdsDocument(content: StoredContent | ForwardedMessage): boolean {
+  if ("forwardMessage" in content) return content.forwardMessage?.messages.some(holdsDocument) ?? false;
+  return "cabora" in content || ("notaro" in content && content.notaro !== undefined);
 }
 
 function refuseToWrite(change: Change, { me }: Context, conversationId: ConversationId): void {

@@ -116,12 +116,17 @@ const outside = { externalType: "outerConv" } as const;
 const film = { type: ContentType.VIDEO, size: 21 * MB };
 const record = forwardPiece({ forwardMessage: { title: "片", count: 1, isShareHistory: false, messages: [film] } }, "");
 
+const notaro = { documentType: 0, mainid: "", mainidDesc: "" };
+const documents = { title: "稿", count: 1, isShareHistory: false, messages: [{ type: ContentType.LINK, notaro }] };
+const shared = forwardPiece({ forwardMessage: documents as never }, "");
+
 test.each([
   ["over the limit", file("2049"), {}, "最大可发送文件大小2G", "[2049]"],
   ["empty", file("0"), {}, "0是一个空文件，不能发送", "[0]"],
   ["an empty folder", file("0夹"), {}, "0夹是一个空文件夹，不能发送", "[0夹]"],
   ["gone", file("无"), {}, "文件不存在，请重新选择", "[无]"],
   ["too large for another company", file("101"), outside, "外部沟通时，最大支持100M的文件", "[101]"],
+  ["a record with a document for it", shared, outside, "Cabora消息暂不支持发送到外部聊天", "[稿]"],
   ["a record with too long a film for it", record, outside, "外部沟通时，最大支持20M的视频", "[片]"],
 ])("what is %s comes back with its reason, and the words around it go", async (_, piece, kvs, line, draft) => {
   await open(group, kvs);

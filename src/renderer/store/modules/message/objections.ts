@@ -36,15 +36,16 @@ export async function objectionToWriting(conversation?: ConversationRecord): Pro
   return peer?.isUserDeleted ? { text: t("对方已离职, 无法发送消息") } : undefined;
 }
 
-/** Files have limits, and closer ones on their way to other companies. */
+/** Files have limits, and closer ones on their way to other companies. What lies in the drive does not go there. */
 export async function objectionToSending(
   message: Outgoing | Unsendable,
   isOutside: boolean,
 ): Promise<Objection | undefined> {
   if (message === "gone") return { text: t("文件不存在，请重新选择") };
   if (message === "unreadable") return { text: t("图片无法读取，请重新选择，或作为文件发送") };
-  if ("cabora" in message) return objectionToFile(message.cabora.size);
   const items = "forward" in message ? message.forward.forwardMessages : [message];
+  if (isOutside && items.some(isOfDrive)) return { text: t("Cabora消息暂不支持发送到外部聊天") };
+  if ("cabora" in message) return objectionToFile(message.cabora.size);
   if ("forward" in message || "file" in message) {
     const text = isOutside && items.map(tooLargeOutside).find(Boolean);
     if (text) return { text, isSaved: true };
@@ -57,6 +58,10 @@ export async function objectionToSending(
     : t("{a}是一个空文件，不能发送", { a: name });
   return { text };
 }
+
+/** Its address opens it to whoever has it. */
+const isOfDrive = (item: Outgoing | OutgoingRecordItem): boolean =>
+  "forwardMessages" in item ? item.forwardMessages.some(isOfDrive) : "cabora" in item || "notaro" in item;
 
 function tooLargeOutside(item: Outgoing | OutgoingRecordItem): string | undefined {
   if ("file" in item && item.file.size > LARGEST_FILE_OUTSIDE) return t("外部沟通时，最大支持100M的文件");
