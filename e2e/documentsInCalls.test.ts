@@ -59,66 +59,59 @@ const drawn = (page: Page) =>
     return right < 0 ? undefined : { left: left / width, right: right / width, top: top / height };
   });
 
-// On a busy machine a latecomer's stroke may stay unseen for a minute. Why is not known.
-const OFTEN = { retry: 5 };
+test("who comes late sees the open page and follows, and a stroke stands at its place at any zoom until it fades", async () => {
+  const { app } = await signedIn();
+  const chen = await signedInBeside(app, "chenzhiyuan");
+  const { mine, roomId } = await talking(app, chen.page);
+  await present(mine, "计划.pdf", drawPdf(30));
+  await thumbnail(mine, 15).click();
+  await look(mine, "presenter");
 
-test(
-  "who comes late sees the open page and follows, and a stroke stands at its place at any zoom until it fades",
-  OFTEN,
-  async () => {
-    const { app } = await signedIn();
-    const chen = await signedInBeside(app, "chenzhiyuan");
-    const { mine, roomId } = await talking(app, chen.page);
-    await present(mine, "计划.pdf", drawPdf(30));
-    await thumbnail(mine, 15).click();
-    await look(mine, "presenter");
+  const theirs = await call(chen.app, { roomId, roomType: 2 });
+  await eventually(async () => expect(await openPage(theirs)).toBe("第15页"));
+  // Its surface would be scrolled to be hovered.
+  const turnOn = async (page: Page) => {
+    await page.locator(".area").hover();
+    await page.mouse.wheel(0, 500);
+  };
+  await eventually(async () => {
+    await turnOn(theirs);
+    expect(await theirs.getByText("仅支持演示人翻页").count()).toBeGreaterThan(0);
+  });
+  await eventually(async () => {
+    await turnOn(mine);
+    expect(await openPage(theirs)).toBe("第16页");
+  });
+  await thumbnail(mine, 30).click();
+  await eventually(async () => expect(await openPage(theirs)).toBe("第30页"));
 
-    const theirs = await call(chen.app, { roomId, roomType: 2 });
-    await eventually(async () => expect(await openPage(theirs)).toBe("第15页"));
-    // Its surface would be scrolled to be hovered.
-    const turnOn = async (page: Page) => {
-      await page.locator(".area").hover();
-      await page.mouse.wheel(0, 500);
-    };
-    await eventually(async () => {
-      await turnOn(theirs);
-      expect(await theirs.getByText("仅支持演示人翻页").count()).toBeGreaterThan(0);
-    });
-    await eventually(async () => {
-      await turnOn(mine);
-      expect(await openPage(theirs)).toBe("第16页");
-    });
-    await thumbnail(mine, 30).click();
-    await eventually(async () => expect(await openPage(theirs)).toBe("第30页"));
-
-    await mine.getByRole("button", { name: "缩小" }).click();
-    await mine.getByText("75%").waitFor();
-    await theirs.getByRole("button", { name: "标注" }).click();
-    await theirs.getByRole("button", { name: "标注", pressed: true }).waitFor();
-    // Who is still getting the page may have it move under the pointer, or out of sight: then they draw again.
-    await eventually(async () => {
-      await theirs.mouse.up();
-      await theirs.locator(".area").evaluate((area) => area.scrollTo(0, 0));
-      const { x, y, width, height } = (await surfaceOf(theirs).boundingBox())!;
-      await theirs.mouse.move(x + width / 4, y + height / 10);
-      await theirs.mouse.down();
-      await theirs.mouse.move(x + width / 2, y + height / 5, { steps: 3 });
-      await vi.waitFor(async () => {
-        const { left, right, top } = (await drawn(mine))!;
-        expect(left).toBeCloseTo(0.25, 2);
-        expect(right).toBeCloseTo(0.5, 2);
-        expect(top).toBeCloseTo(0.1, 2);
-      }, 5000);
-    });
-    await look(theirs, "viewer");
+  await mine.getByRole("button", { name: "缩小" }).click();
+  await mine.getByText("75%").waitFor();
+  await theirs.getByRole("button", { name: "标注" }).click();
+  await theirs.getByRole("button", { name: "标注", pressed: true }).waitFor();
+  // Who is still getting the page may have it move under the pointer, or out of sight: then they draw again.
+  await eventually(async () => {
     await theirs.mouse.up();
-    for (const page of [mine, theirs]) await eventually(async () => expect(await drawn(page)).toBeUndefined());
+    await theirs.locator(".area").evaluate((area) => area.scrollTo(0, 0));
+    const { x, y, width, height } = (await surfaceOf(theirs).boundingBox())!;
+    await theirs.mouse.move(x + width / 4, y + height / 10);
+    await theirs.mouse.down();
+    await theirs.mouse.move(x + width / 2, y + height / 5, { steps: 3 });
+    await vi.waitFor(async () => {
+      const { left, right, top } = (await drawn(mine))!;
+      expect(left).toBeCloseTo(0.25, 2);
+      expect(right).toBeCloseTo(0.5, 2);
+      expect(top).toBeCloseTo(0.1, 2);
+    }, 5000);
+  });
+  await look(theirs, "viewer");
+  await theirs.mouse.up();
+  for (const page of [mine, theirs]) await eventually(async () => expect(await drawn(page)).toBeUndefined());
 
-    await mine.getByRole("button", { name: "停止演示" }).click();
-    await theirs.getByRole("timer").filter({ hasText: "计划.pdf" }).waitFor({ state: "detached" });
-    await chen.app.quit();
-  },
-);
+  await mine.getByRole("button", { name: "停止演示" }).click();
+  await theirs.getByRole("timer").filter({ hasText: "计划.pdf" }).waitFor({ state: "detached" });
+  await chen.app.quit();
+});
 
 test("a document that is stopped on its way is shown to nobody, and one that cannot be read says so", async () => {
   const { app } = await signedIn();

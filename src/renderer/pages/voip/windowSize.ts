@@ -58,13 +58,17 @@ export function sizeWithoutPresentation(call: CallState, myId: UserId): Size {
   return sizeOf(call) ?? (isPictureLying(other) ? LANDSCAPE : { width: 360, height: 640 });
 }
 
-/** A window that has its size already stays where somebody has put it. */
-async function resizeWithMeetingType(call: CallState): Promise<void> {
-  const size = sizeOf(call);
-  if (!size) return;
-  const [width, height] = (await ipcInvokeCurrentWindow("getSize")) as number[];
-  if (width !== size.width || height !== size.height) await setWinSize(size);
-}
+/**
+ * A window that has its size already stays where somebody has put it. What the size depends on is asked when its turn
+ * has come: a presentation may have begun since.
+ */
+const resizeWithMeetingType = (call: CallState): Promise<void> =>
+  inTurn(async () => {
+    const size = sizeOf(call);
+    if (!size) return;
+    const [width, height] = (await ipcInvokeCurrentWindow("getSize")) as number[];
+    if (width !== size.width || height !== size.height) await resize(size);
+  });
 
 /** Gives the window the size of its kind of call; one that fills the screen gets it when it no longer does. */
 export async function resizeWinSize(call: CallState): Promise<void> {
