@@ -1,4 +1,5 @@
 import type { PageMessage, SearchTags } from "../../../bridge/pageMessage.ts";
+import { caseless } from "../../../common/caseless.ts";
 import { escapeHTML, parse, parseHarmless } from "../markup.ts";
 
 interface Colours {
@@ -8,9 +9,18 @@ interface Colours {
 
 const SYNTAX = /[\\^$.*+?()[\]{}|]/g;
 
+/** Letters that a search takes for one, but no pattern does, whatever their capitals. */
+const ALIKE: [found: string, pattern: string][] = [
+  ["ss", "(?:ss|ß)"],
+  ["i", "(?:i\u0307?|ı|İ)"],
+];
+
 /** Splits a text so that every second part is one of the words. Nothing when there is no word. */
 export function hitsOf(words: readonly string[] = []): RegExp | undefined {
-  const patterns = words.filter(Boolean).map((word) => word.replace(SYNTAX, "\\$&"));
+  const patterns = words.filter(Boolean).map((word) => {
+    const exact = caseless(word).replace(SYNTAX, "\\$&");
+    return ALIKE.reduce((pattern, [found, alike]) => pattern.replaceAll(found, alike), exact);
+  });
   return patterns.length > 0 ? new RegExp(`(${patterns.join("|")})`, "gi") : undefined;
 }
 
