@@ -47,6 +47,23 @@ export async function click(at: Point, button: 1 | 2 | 3 | 8 = 1): Promise<void>
   });
 }
 
+export async function clickHolding(key: string, at: Point): Promise<void> {
+  await movePointer(at);
+  await withDevices(async ({ FakeInput, KeyPress, KeyRelease, ButtonPress, ButtonRelease }, codeOf) => {
+    const code = codeOf(key);
+    const steps = [
+      [KeyPress, code],
+      [ButtonPress, 1],
+      [ButtonRelease, 1],
+      [KeyRelease, code],
+    ] as const;
+    for (const [type, detail] of steps) {
+      FakeInput(type, detail, 0, 0, 0, 0);
+      await sleep(STEP_MS);
+    }
+  });
+}
+
 /** Sent in one go: on a busy machine two single clicks may lie too far apart. */
 export async function doubleClick(at: Point): Promise<void> {
   await movePointer(at);

@@ -1,5 +1,5 @@
 /** Foreign pages inside our windows. */
-import { existsSync, mkdtempSync, readFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { hostname, tmpdir } from "node:os";
@@ -8,7 +8,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
 import type { NewWebWindow, WebFrameMessage } from "../src/bridge/webView.ts";
 import { colourAt, listWindows } from "./desktop.ts";
-import { click, movePointer, press } from "./input.ts";
+import { click, clickHolding, movePointer, press } from "./input.ts";
 import { pieceOf } from "./pieces.ts";
 import { program } from "./programs.ts";
 import { withoutServer } from "./situations.ts";
@@ -118,6 +118,7 @@ test("a page has the keys after a click, ours after another; the client's own ke
     field.style.cssText = "position: fixed; inset: 0 auto auto 0; width: 200px; z-index: 9999";
     document.body.append(field);
     ipcOn("onReloadBrowserShortcuts", () => webView.told.push([0, "F5"]));
+    ipcOn("keyPassed", (key) => webView.told.push([0, key]));
   });
   await click({ x: BOUNDS.x + 50, y: BOUNDS.y + 10 });
   await press("c");
@@ -136,6 +137,8 @@ test("a page has the keys after a click, ours after another; the client's own ke
   await expect.poll(() => told(page)).toContainEqual(["F5"]);
   await press("g");
   await expect.poll(written).toMatch(/d.*g|g.*d/); // not loaded again by the browser
+  await press("Control+Tab");
+  await expect.poll(() => told(page)).toContainEqual(["nextTab"]);
 });
 
 test("scripts of a page speak with ours, each frame for itself", async () => {
@@ -214,6 +217,47 @@ test("a page posts into a new window, which the client opens; other programs' ad
   expect(await run(page, "location.pathname")).toBe("/mail");
 });
 
+test("a link opens beside its page by the middle button, and with Ctrl or Shift held", async () => {
+  const shop = await site({ "/": `<a href="/cart#new" style="position: fixed; inset: 0">cart</a>` });
+  const page = await openViews(`${shop}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await painted(page);
+  const opened = async () => (await told(page)).filter(([name]) => name === "newWindow");
+  const wanted = ["newWindow", { url: `${shop}/cart#new`, opener: `${shop}/` }];
+  await click(MIDDLE, 2);
+  await expect.poll(opened).toEqual([wanted]);
+  for (const [at, key] of ["Control", "Shift"].entries()) {
+    await clickHolding(key, MIDDLE);
+    await expect.poll(opened).toHaveLength(at + 2);
+  }
+  expect(await run(page, "location.pathname")).toBe("/");
+});
+
+/** Also below the veil of the browser's box for printing. */
+const RED = /^#[1-9a-f].0000$/;
+
+test.for([
+  [
+    "written by the page, which waits for its printing",
+    "const w = window.open(''); w.document.write('<body bgcolor=red>'); w.print()",
+  ],
+  ["made by its script", "window.open(URL.createObjectURL(new Blob(['<body bgcolor=red>'], { type: 'text/html' })))"],
+])("a window with a document %s goes into a view as it stands", async ([, script]) => {
+  const page = await openViews(`${await site({ "/": `<script>onclick = () => { ${script}; }</script>` })}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await painted(page);
+  await click(MIDDLE);
+  const written = async () =>
+    (await told(page)).flatMap(([name, wanted]) => (name === "newWindow" ? [(wanted as NewWebWindow).written] : []));
+  await expect.poll(written).toHaveLength(1);
+  const [view] = await written();
+  await page.evaluate((view) => {
+    webView.close();
+    globalThis.webView = openWebView([""], "webview", view);
+  }, view);
+  await expect.poll(() => colourAt({ x: BOUNDS.x + 10, y: BOUNDS.y + BOUNDS.height - 10 })).toMatch(RED);
+});
+
 test("the side view has cookies and storage of its own until it closes, and shows nothing but its page", async () => {
   const shop = await site({ "/": "<title>Shop</title><body style='background: #0000ff'>" });
   const page = await openViews(`${shop}/`);
@@ -281,6 +325,24 @@ test("a file goes where the person wants it, and another one comes from there", 
 
   await click({ x: BOUNDS.x + 40, y: BOUNDS.y + 460 });
   await expect.poll(() => run(page, "document.querySelector('input').files[0]?.text()")).toBe("figures");
+});
+
+test("of files handed out at one click each is asked for, one after the other", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "saved-"));
+  const names = ["a.txt", "b.txt", "c.txt", "d.txt", "e.txt"];
+  const handOut = `onclick = () => {
+    for (const download of ${JSON.stringify(names)}) {
+      const href = URL.createObjectURL(new Blob([download]));
+      Object.assign(document.createElement("a"), { href, download }).click();
+    }
+  }`;
+  const page = await openViews(`${await site({ "/": `<script>${handOut}</script>` })}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await painted(page);
+  program("zenity", `mktemp -u ${folder}/XXXXXX`);
+  await click(MIDDLE);
+  const saved = () => readdirSync(folder).map((file) => readFileSync(join(folder, file), "utf8"));
+  await expect.poll(() => saved().toSorted()).toEqual(names);
 });
 
 test("a view that was opened for a file alone ends with it, also when nobody wants the rest", async () => {

@@ -1,7 +1,7 @@
 /** Lays a foreign page into the page of a running client, and writes down what its view tells. */
 import { createApp, h, ref } from "vue";
 import { installPageHelpers } from "../src/bridge/pageHelpers.ts";
-import type { WebSessionName } from "../src/bridge/webView.ts";
+import type { WebSessionName, WebViewId } from "../src/bridge/webView.ts";
 import WebView from "../src/renderer/components/webView/WebView.vue";
 import { appHelper } from "../src/renderer/lib/appHelper.ts";
 
@@ -12,7 +12,7 @@ const EVENTS = ["attached", "ready", "loadStarted", "loadStopped", "loadFinished
 const FURTHER_EVENTS = ["navigatedInPage", "titleChanged", "faviconChanged", "newWindow", "willNavigate", "message"];
 const LAST_EVENTS = ["screenFilled", "downloadChanged", "closeAsked", "crashed"];
 
-function openWebViews(urls: string[], session?: WebSessionName) {
+function openWebViews(urls: string[], session?: WebSessionName, moved?: WebViewId) {
   const shown = ref(0);
   const views: View[] = [];
   const told: unknown[][] = [];
@@ -32,6 +32,7 @@ function openWebViews(urls: string[], session?: WebSessionName) {
         src,
         style,
         session,
+        moved,
         isShown: shown.value === view,
         ref: (one) => (views[view] = one as View),
         ...listeners(view),

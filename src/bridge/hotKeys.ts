@@ -31,7 +31,9 @@ export interface HotKeyMessages {
   windowKeyPressed: [key: WindowKey];
 }
 
-export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit";
+export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit" | PassedKey;
+/** Our own page has a use for them, also while a foreign one has the keys. */
+export type PassedKey = "nextTab" | "previousTab" | "newChat";
 
 export interface HotKeyPageMessages {
   /** From any program. */
@@ -41,6 +43,7 @@ export interface HotKeyPageMessages {
   screenShortCutRegister: [hotKey: string];
   focusNewMessageOrHideWindow: [];
   // From the window itself, for pages that show others.
+  keyPassed: [key: PassedKey];
   onCloseWindowShortcuts: [];
   onReloadBrowserShortcuts: [];
   onReOpenJustCloseWebviewTagShortcuts: [];

@@ -67,7 +67,8 @@ export interface LoadOptions {
 export interface WebDownload {
   id: string;
   name: string;
-  state: "running" | "saved" | "cancelled" | "failed" | "diskFull";
+  /** "leftOut": too many others wait for their turn. */
+  state: "running" | "saved" | "cancelled" | "failed" | "diskFull" | "leftOut";
   received: number;
   /** 0 when the site does not say. */
   total: number;
@@ -131,6 +132,8 @@ export interface WebLoadFailure {
 export interface NewWebWindow {
   url: string;
   post?: PostedForm;
+  /** The page's own script writes what stands there. It is there already, and goes into the tab as it stands. */
+  written?: WebViewId;
   /** Of the page that asks. */
   opener: string;
   /** As that page would have it: its window's place, and its name until it has a title. */

@@ -39,6 +39,8 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
       const workbench = browserWinData.workbenchData?.workbench;
       const takes = shell.window((workbench ? workbenchWinIdMap[workbench] : latestWinId) ?? -1);
       if (takes) {
+        const { tag } = browserWinData;
+        if (tag?.page) await movePages(shell.webViews, [tag], takes);
         manager.showAgain(takes, "browser", { news: browserWinData });
         note(takes.id);
         return undefined;

@@ -28,6 +28,9 @@ export function serveWindowKeys({ table, isCard, chooseByKeys }: Surroundings): 
     reload: (window) => window.send("onReloadBrowserShortcuts"),
     reopenTab: (window) => window.send("onReOpenJustCloseWebviewTagShortcuts"),
     settings: (window) => chooseByKeys("Ctrl+,", window),
+    nextTab: (window) => window.send("keyPassed", "nextTab"),
+    previousTab: (window) => window.send("keyPassed", "previousTab"),
+    newChat: (window) => window.send("keyPassed", "newChat"),
     quit: (window) => chooseByKeys("Ctrl+Q", window),
   };
 

@@ -1,6 +1,6 @@
-import type { WindowKey } from "../bridge/hotKeys.ts";
+import type { PassedKey, WindowKey } from "../bridge/hotKeys.ts";
 import { request } from "../bridge/ipcBridge.ts";
-import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcSend } from "../bridge/pageHelpers.ts";
+import { ipcCloseCurrentWindow, ipcGetCurrentIsMainWin, ipcOn, ipcSend } from "../bridge/pageHelpers.ts";
 import { toast } from "./lib/appHelper.ts";
 import { stepBack } from "./lib/escapeKey.ts";
 import { isForInputMethod, released } from "./lib/keyboard.ts";
@@ -16,6 +16,11 @@ const WINDOW_KEYS: Record<string, WindowKey> = {
   "Ctrl+Shift+t": "reopenTab",
   "Ctrl+,": "settings",
   "Ctrl+q": "quit",
+};
+const PASSED_KEYS: Record<PassedKey, KeyboardEventInit> = {
+  nextTab: { key: "Tab", code: "Tab", ctrlKey: true },
+  previousTab: { key: "Tab", code: "Tab", ctrlKey: true, shiftKey: true },
+  newChat: { key: "n", code: "KeyN", ctrlKey: true },
 };
 /** What lies over the page goes first, and by itself or by `useEscapeAnywhere`. Some pages stay open whatever is pressed. */
 const TAKES_ESCAPE = ":modal, :popover-open:not([role=status], [data-steps-back]), select:open, [data-takes-escape]";
@@ -45,6 +50,10 @@ export function installAppKeys(): void {
     },
     { capture: true },
   );
+  ipcOn("keyPassed", (key) => {
+    const event = new KeyboardEvent("keydown", { ...PASSED_KEYS[key], bubbles: true, cancelable: true });
+    document.body.dispatchEvent(event);
+  });
   listenToEscape();
 }
 

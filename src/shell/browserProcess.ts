@@ -2,6 +2,7 @@ import { type ChildProcess, type StdioOptions, spawn } from "node:child_process"
 import { mkdirSync, readFileSync, readlinkSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { isDeepStrictEqual } from "node:util";
 import { DevTools } from "./devtools.ts";
 
 const NOWHERE = "http://127.0.0.1:9";
@@ -55,6 +56,9 @@ const QUIET = [
   ].join(",")}`,
 ];
 
+/** By section. */
+type Preferences = Record<string, object>;
+
 const PREFERENCES = {
   browser: {
     custom_chrome_frame: false,
@@ -92,8 +96,8 @@ export interface BrowserOptions {
   profileDir: string;
   firstPage: string;
   switches: string[];
-  /** Beside those that keep the browser quiet. They count from the profile's first start on. */
-  preferences?: object;
+  /** Beside those that keep the browser quiet, which count from the profile's first start on. */
+  preferences?: Preferences;
   /** Of its own boxes, where the distribution has brought it along. Without one it is the desktop's. */
   language?: string;
   /** Lets us add extensions of our own. */
@@ -124,7 +128,7 @@ export function startBrowser(options: BrowserOptions): Browser {
   const { profileDir, firstPage, switches, preferences, language, hasExtensions, debuggingPort } = options;
   endLeftover(profileDir);
   rmSync(join(profileDir, PORT_FILE), { force: true });
-  writeFirstPreferences(profileDir, preferences);
+  writePreferences(profileDir, preferences);
   const browser = spawn(
     PROGRAM,
     [
@@ -205,19 +209,24 @@ export function isBrowserOf(profileDir: string, pid: number): boolean {
   return readText(`/proc/${pid}/cmdline`)?.includes(profileDir) === true;
 }
 
-function writeFirstPreferences(profileDir: string, preferences: object = {}) {
+/** Those that are given hold from this start on, also in a profile of an earlier version. */
+function writePreferences(profileDir: string, given: Preferences = {}) {
   const file = join(profileDir, PREFERENCES_FILE);
-  if (isJson(readText(file))) return; // a full disk or a power cut may have left another one
-  mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify({ ...PREFERENCES, ...preferences }));
+  const kept = readPreferences(file);
+  const preferences: Record<string, unknown> = { ...(kept ?? PREFERENCES) };
+  for (const [section, values] of Object.entries(given))
+    preferences[section] = { ...(preferences[section] as object), ...values };
+  if (kept && isDeepStrictEqual(kept, preferences)) return;
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  writeFileSync(file, JSON.stringify(preferences));
 }
 
-function isJson(text = ""): boolean {
+/** Nothing before the first start, and when a full disk or a power cut has left half a file. */
+function readPreferences(file: string): Preferences | undefined {
   try {
-    JSON.parse(text);
-    return true;
+    return JSON.parse(readText(file) ?? "");
   } catch {
-    return false;
+    return undefined;
   }
 }
 

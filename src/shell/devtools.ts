@@ -200,7 +200,11 @@ interface Events {
   "Page.frameStoppedLoading": { frameId: string };
   "Page.loadEventFired": Record<string, never>;
   "Page.navigatedWithinDocument": { frameId: string; url: string };
-  "Page.frameRequestedNavigation": { frameId: string; url: string };
+  "Page.frameRequestedNavigation": {
+    frameId: string;
+    url: string;
+    disposition: "currentTab" | "newTab" | "newWindow" | "download";
+  };
   /** Features as a page may name them: "width=400". */
   "Page.windowOpen": { url: string; windowName: string; windowFeatures: string[] };
   "Page.fileChooserOpened": { mode: "selectSingle" | "selectMultiple"; backendNodeId?: number };

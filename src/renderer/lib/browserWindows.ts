@@ -1,7 +1,8 @@
 import type { Bounds } from "../../bridge/geometry.ts";
 import type { BrowserChoice } from "../../bridge/hostRequests.ts";
 import type { WindowId } from "../../bridge/ids.ts";
-import type { NewWebWindow, VisitStorage } from "../../bridge/webView.ts";
+import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import type { MovedPage, NewWebWindow, VisitStorage, WebViewId } from "../../bridge/webView.ts";
 import type { WindowParams } from "../../bridge/windowParams.ts";
 import type { MovedWorkbench, PageHints, WorkbenchTag } from "../../bridge/workbench.ts";
 import { BrowserFromType, opensAlone, TOO_MANY_BROWSER_WINDOWS } from "../../common/browserWindows.ts";
@@ -18,7 +19,7 @@ import { windowManager } from "./windowManager.ts";
 export interface WantedPage
   extends Partial<PageHints>,
     Partial<Bounds>,
-    Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post" | "storage"> {
+    Pick<WorkbenchTag, "description" | "senderUserId" | "conversationId" | "post" | "storage" | "page"> {
   url?: string;
   tag?: WorkbenchTag;
   /** The link is a web app's: a workbench that this window shows takes it. */
@@ -48,9 +49,22 @@ export async function openBrowser(page: WantedPage): Promise<WindowId | undefine
 }
 
 /** A page opens another one beside itself. */
-export function openBeside({ url, post, wants }: NewWebWindow, from: BrowserFromType, storage?: VisitStorage) {
-  return openBrowser({ url, post, storage, from, ...(opensAlone(url) && { ...wants, isAlone: true }) });
+export function openBeside({ url, post, written, wants }: NewWebWindow, from: BrowserFromType, storage?: VisitStorage) {
+  const page = written === undefined ? undefined : writtenPage(written);
+  return openBrowser({ url, post, storage, page, from, ...(opensAlone(url) && { ...wants, isAlone: true }) });
 }
+
+/** Nothing is known of it yet, and nobody else could open it by its address. */
+const writtenPage = (view: WebViewId): MovedPage => ({
+  view,
+  header: {
+    ...{ title: "", canGoBack: false, canGoForward: false, showLoading: false, forceHideMenu: false },
+    ...{ showCopyItem: false, showShareItem: false, showBrowserItem: false, showcollectionItem: false },
+  },
+  hasStarted: false,
+  firstAddress: "",
+  rights: { visit: "", sites: [], agents: [], wishes: [], isMarkWanted: false },
+});
 
 async function openInside(page: WantedPage): Promise<WindowId | undefined> {
   if (isRepeated(page)) return undefined;
@@ -74,6 +88,9 @@ async function openWindow(wanted: WindowParams["browser"] & Partial<Bounds>): Pr
   const id = await windowManager.showBrowserWin(wanted);
   if (id !== TOO_MANY_BROWSER_WINDOWS) return id;
   toast(t("最多只能打开3个独立窗口"));
+  const { from, tag } = wanted.browserWinData;
+  // Unseen, it may wait for somebody, and hold up the page that has written it.
+  if (from === BrowserFromType.webview && tag?.page) ipcInvoke("web_view", tag.page.view, ["close"]).catch(() => {});
   return undefined;
 }
 
@@ -88,12 +105,12 @@ function isRepeated(page: WantedPage): boolean {
 /** A link opens a tab of its own each time. One that has a tab already, or an application's, keeps its id. */
 function tagFor({ url = "", tag, ...page }: WantedPage, from: BrowserFromType): WorkbenchTag {
   const { title = "", previewImageUrl = "", isFromOutConv = false, showFixedTitle = false } = page;
-  const { description = "", senderUserId, conversationId, post, storage } = page;
+  const { description = "", senderUserId, conversationId, post, storage, page: shown } = page;
   const extraParam = { from, title, previewImageUrl, isFromOutConv, showFixedTitle };
   const made = tag ?? {
     tagId: url,
     homeUrl: url,
-    ...{ title, name: title, description, previewImageUrl, senderUserId, conversationId, post, storage },
+    ...{ title, name: title, description, previewImageUrl, senderUserId, conversationId, post, storage, page: shown },
   };
   const keepsId = from === BrowserFromType.workbenchTag || made.appId !== undefined;
   return { extraParam, ...made, tagId: keepsId ? made.tagId : `${made.tagId}_${Date.now()}` };

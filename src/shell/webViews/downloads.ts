@@ -9,6 +9,7 @@ interface Download {
   view: View;
   name: string;
   url: string;
+  isAsked: boolean;
   /** Where the person wants it. It arrives meanwhile. */
   place?: string;
   hasArrived: boolean;
@@ -17,6 +18,8 @@ interface Download {
 
 const TELLS_EVERY_MS = 200;
 const LEAST_ROOM = 1024 * 1024;
+/** A page that never stops would fill the disk, and bury the person in questions. */
+const MOST_WAITING = 20;
 
 /** What pages hand out goes where the person says, and nowhere before. */
 export async function followDownloads(
@@ -25,6 +28,8 @@ export async function followDownloads(
   viewOfFrame: (frame: string) => View | undefined,
 ) {
   const downloads = new Map<string, Download>();
+  /** The one that a person is asked about. The others of its view wait for their turn. */
+  const asked = new Map<View, string>();
   await rm(folder, { recursive: true, force: true }); // halves of an earlier run
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const behavior = { behavior: "allowAndName", downloadPath: folder, eventsEnabled: true } as const;
@@ -34,12 +39,21 @@ export async function followDownloads(
 
   devtools.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename: name, url }) => {
     const view = viewOfFrame(frameId);
-    const isAsking = [...downloads.values()].some((other) => other.view === view && other.place === undefined);
-    // A page that hands out one after the other would bury the person in questions.
-    if (!view || isAsking) return cancel(guid);
-    downloads.set(guid, { view, name, url, hasArrived: false, toldAt: 0 });
-    report("saveAsked", view.id, guid, name);
+    if (!view) return cancel(guid);
+    const waiting = [...downloads.values()].filter((other) => other.view === view && !other.isAsked);
+    downloads.set(guid, { view, name, url, isAsked: false, hasArrived: false, toldAt: 0 });
+    if (waiting.length < MOST_WAITING) askNext(view);
+    else cancel(guid, "leftOut");
   });
+
+  function askNext(view: View) {
+    if (asked.has(view)) return;
+    const [guid, next] = [...downloads].find(([, other]) => other.view === view && !other.isAsked) ?? [];
+    if (!guid || !next) return;
+    next.isAsked = true;
+    asked.set(view, guid);
+    report("saveAsked", view.id, guid, next.name);
+  }
 
   devtools.on("Browser.downloadProgress", async ({ guid, state, receivedBytes: received, totalBytes: total }) => {
     const download = downloads.get(guid);
@@ -54,8 +68,8 @@ export async function followDownloads(
     tell(download.view, "downloadChanged", { id: guid, name: download.name, state: "running", received, total });
   });
 
-  function cancel(guid: string) {
-    end(guid, "cancelled");
+  function cancel(guid: string, state: "cancelled" | "leftOut" = "cancelled") {
+    end(guid, state);
     devtools.send("Browser.cancelDownload", { guid }).catch(() => {}); // it has ended meanwhile
   }
 
@@ -68,7 +82,7 @@ export async function followDownloads(
     tell(view, "downloadChanged", { id: guid, name, state, received: 0, total: 0 });
     // A view that was opened for the file alone has nothing else to show.
     if (view.shows !== "nothingYet") return;
-    if (state === "saved" || state === "cancelled") return tell(view, "closeAsked");
+    if (state === "saved" || state === "cancelled" || state === "leftOut") return tell(view, "closeAsked");
     tell(view, "loadFailed", { name: "ERR_IO", url });
     tell(view, "loadStopped");
   }
@@ -97,6 +111,11 @@ export async function followDownloads(
     cancel,
     /** Without a place the person has changed their mind. */
     save(guid: string, place: string | undefined) {
+      for (const [view, one] of asked) {
+        if (one !== guid) continue;
+        asked.delete(view);
+        askNext(view);
+      }
       const download = downloads.get(guid);
       if (!download) return;
       if (!place) return cancel(guid);

@@ -89,6 +89,15 @@ export function createWebViews({ options, handleOf, askForFiles, scaleFactor }: 
       const [place] = window ? await askForFiles(window, question).catch(() => []) : [];
       order("saveDownload", guid, place);
     },
+    windowWritten: async (id, target, url) => {
+      const opener = views.get(id);
+      if (!opener) return;
+      const { window, options, state } = opener;
+      const written = ++lastId;
+      views.set(written, { window, options, state: { ...NOTHING_LOADED, url }, opened: Promise.resolve(), missed: [] });
+      order("open", written, await handleOf(window), options, target);
+      tell(id, state, ["newWindow", { url, written, opener: state.url }]);
+    },
     keyPressed: (id, key) => {
       const window = views.get(id)?.window;
       if (window) listener?.(window, key);

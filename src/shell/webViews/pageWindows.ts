@@ -3,7 +3,8 @@ import type { DevTools } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
-const BAR_HEIGHT = 87;
+/** Of windows with a tool bar, before the display's scale. */
+export const BAR_HEIGHT = 87;
 
 /** A page with its window, by the names that the browser and the display have for them. */
 export interface PageWindow {

@@ -2,7 +2,8 @@ import type { NewWebWindow, PostedForm } from "../../bridge/webView.ts";
 import type { DevTools, PausedRequest } from "../devtools.ts";
 import type { followFileForms } from "./fileForms.ts";
 import type { Targets } from "./targets.ts";
-import { tell, viewOfTarget } from "./views.ts";
+import { tell, type View, viewOfTarget } from "./views.ts";
+import { isWritten, type WrittenWindows } from "./writtenWindows.ts";
 
 const LONGEST_NAME = 200;
 /** Many are never asked for. */
@@ -12,13 +13,23 @@ interface Surroundings {
   devtools: DevTools;
   fileForms: Awaited<ReturnType<typeof followFileForms>>;
   targets: Targets;
+  written: WrittenWindows;
 }
 
 /** A page wants a new window. The client opens it, in the way in which it opens everything. */
-export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
+export function refusePopUps({ devtools, fileForms, targets, written }: Surroundings) {
   /** What was said of each address, until its window asks for that. Our own spare windows open in between. */
   const said = new Map<string, NewWebWindow["wants"]>();
-  devtools.on("Page.windowOpen", ({ url, windowName, windowFeatures }) => {
+  /** Whose link was clicked with the middle button, or with a key held. The browser forgets it. */
+  const clicked = new Map<string, View>();
+  devtools.on("Page.frameRequestedNavigation", ({ url, disposition }, session) => {
+    const view = viewOfTarget(targets.pageOf(session));
+    if (!view || !disposition.startsWith("new")) return;
+    clicked.set(url, view);
+    if (clicked.size > MOST_WAITING) clicked.delete(clicked.keys().next().value!);
+  });
+  devtools.on("Page.windowOpen", ({ url, windowName, windowFeatures }, session) => {
+    if (isWritten(url)) written.openedBy(targets.pageOf(session), url);
     const numberOf = (name: string) => {
       const feature = windowFeatures.find((feature) => feature.startsWith(`${name}=`));
       return feature ? Number(feature.slice(name.length + 1)) : undefined;
@@ -35,10 +46,13 @@ export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
   });
 
   return ({ requestId, frameId: target, request }: PausedRequest) => {
+    written.forget(target);
     // It may have been opened by one that nobody has seen yet.
     let opener = targets.openerOf(target);
     while (opener && !viewOfTarget(opener)) opener = targets.openerOf(opener);
-    const view = viewOfTarget(opener);
+    const url = request.url + (request.urlFragment ?? "");
+    const view = viewOfTarget(opener) ?? clicked.get(url);
+    clicked.delete(url);
     const post = postedForm(request);
     if (view && post && hasFiles(request)) {
       const userAgent = view.userAgent ?? request.headers["User-Agent"] ?? "";
@@ -48,7 +62,6 @@ export function refusePopUps({ devtools, fileForms, targets }: Surroundings) {
       devtools.send("Fetch.failRequest", { requestId, errorReason: "Aborted" }).catch(() => {});
       devtools.send("Target.closeTarget", { targetId: target }).catch(() => {});
     }
-    const url = request.url + (request.urlFragment ?? "");
     const wants = said.get(url);
     said.delete(url);
     if (view) tell(view, "newWindow", { url, post, opener: view.state.url, wants });

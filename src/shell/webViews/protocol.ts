@@ -15,7 +15,8 @@ import type { XWindow } from "../xConnection.ts";
 
 /** What the host's thread tells that of foreign pages. Places are in pixels. */
 export interface WebOrders {
-  open: [id: WebViewId, ours: XWindow, options: WebViewOptions];
+  /** With a page that is there already, by the name of its window in "windowWritten". */
+  open: [id: WebViewId, ours: XWindow, options: WebViewOptions, written?: string];
   place: [id: WebViewId, place: WebViewPlace];
   /** Into another of our windows. */
   move: [question: number, id: WebViewId, ours: XWindow];
@@ -40,6 +41,8 @@ export interface WebReports {
   visitEnded: [id: WebViewId];
   filesAsked: [id: WebViewId, session: string | undefined, field: FileField];
   saveAsked: [id: WebViewId, guid: string, name: string];
+  /** Its page has opened a window and writes there itself. */
+  windowWritten: [id: WebViewId, target: string, url: string];
   keyPressed: [id: WebViewId, key: WindowKey];
   answered: [question: number, answer: { value: unknown } | { failure: string }];
   /** The browser of foreign pages has gone, and all views with it. */

@@ -34,6 +34,9 @@ const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   "Ctrl+Shift+T": "reopenTab",
   "Ctrl+,": "settings",
   "Ctrl+Q": "quit",
+  "Ctrl+Tab": "nextTab",
+  "Ctrl+Shift+Tab": "previousTab",
+  "Ctrl+N": "newChat",
   F6: "leave",
 };
 

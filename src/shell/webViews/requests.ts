@@ -9,6 +9,7 @@ import type { Targets } from "./targets.ts";
 import type { followVerdicts } from "./verdicts.ts";
 import { tell, type View, viewOfTarget } from "./views.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
+import type { WrittenWindows } from "./writtenWindows.ts";
 
 /** Of whatever kind: browsers look into pictures themselves, and take no script for one. */
 const PICTURE = { "Content-Type": "image/png", "X-Content-Type-Options": "nosniff", "Cache-Control": "no-store" };
@@ -17,6 +18,7 @@ interface Surroundings {
   devtools: DevTools;
   fileForms: ReturnType<typeof followFileForms>;
   targets: Targets;
+  written: WrittenWindows;
   pageWindows(): PageWindows | undefined;
   verdicts: ReturnType<typeof followVerdicts>;
   viewOfFrame(frame: string): View | undefined;
@@ -26,8 +28,8 @@ interface Surroundings {
 
 /** Looks at every document before it is asked for. */
 export async function judgeRequests(surroundings: Surroundings) {
-  const { devtools, fileForms, targets, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
-  const refusePopUp = refusePopUps({ devtools, fileForms, targets });
+  const { devtools, fileForms, targets, written, pageWindows, verdicts, viewOfFrame, lentTo } = surroundings;
+  const refusePopUp = refusePopUps({ devtools, fileForms, targets, written });
   devtools.on("Fetch.requestPaused", (paused) => {
     const { requestId, frameId, request, resourceType, responseStatusCode, responseErrorReason } = paused;
     if (responseStatusCode !== undefined || responseErrorReason) {

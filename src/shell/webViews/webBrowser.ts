@@ -13,7 +13,16 @@ const PREFERENCES = {
   policy: {
     // In every way in which its address can be written.
     url_blocklist: ["*", "127.0.0.1", "localhost", "[::1]", "0.0.0.0", "[::]", "[::ffff:7f00:1]", "[::ffff:0:0]"],
-    url_allowlist: ["http://*", "https://*", "about:*", "data:*", "blob:*", "devtools://*"],
+    url_allowlist: [
+      "http://*",
+      "https://*",
+      "about:*",
+      "data:*",
+      "blob:*",
+      "devtools://*",
+      "chrome://print/*",
+      "chrome-untrusted://*",
+    ],
   },
   hardware: { screen_capture_enabled: false },
   ssl: { error_override_allowed: false },

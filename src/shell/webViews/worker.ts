@@ -23,7 +23,7 @@ import { askHost, settleQuestion } from "./hostQuestions.ts";
 import { followLoading } from "./loading.ts";
 import { followDialogs } from "./pageDialogs.ts";
 import { createPageTools } from "./pageTools.ts";
-import { createPageWindows, type PageWindows } from "./pageWindows.ts";
+import { createPageWindows, type PageWindow, type PageWindows } from "./pageWindows.ts";
 import type { WebOrderMessage, WebOrders } from "./protocol.ts";
 import { createProxySetting } from "./proxySetting.ts";
 import { Regions } from "./regions.ts";
@@ -37,6 +37,7 @@ import { retitled, tell, type View, viewOfTarget, viewOfWindow, views } from "./
 import { handOver } from "./visitStorage.ts";
 import { browser, options } from "./webBrowser.ts";
 import { followWishes, PERMISSIONS } from "./wishes.ts";
+import { createWrittenWindows } from "./writtenWindows.ts";
 
 /** Drives the browser of foreign pages. It has a thread of its own: whatever they do, our windows are served on time. */
 
@@ -44,6 +45,7 @@ const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-acces
 const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
 const SPARE_AFTER_MS = 1000;
 const KEEPS_WITHIN_MS = 500;
+
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
 
 const { devtools } = browser;
@@ -85,14 +87,16 @@ await refuseAll();
 const wishes = followWishes(devtools);
 const frames = followFrames(devtools);
 const guard = guardPages(devtools, { filledScreen: fillScreen, moved: frames.moved });
+const written = createWrittenWindows(devtools, windowCalled);
 const targets = await followTargets(
   devtools,
-  (session) => {
+  (session, target) => {
     for (const method of ["Page.enable", "Runtime.enable"] as const) devtools.send(method, {}, session).catch(ignore);
     devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session).catch(ignore);
     frames.equip(session);
     guard.equip(session);
     wishes.equip(session);
+    written.equip(session, target);
   },
   frames.forget,
 );
@@ -130,6 +134,7 @@ const holdRequests = await judgeRequests({
   fileForms,
   devtools,
   targets,
+  written,
   pageWindows: () => pageWindows,
   verdicts,
   viewOfFrame: (frame) => viewOfTarget(frame) ?? ownerOf(frames.sessionOf(frame)),
@@ -168,7 +173,7 @@ function endVisit(view: View) {
 const places = new Map<WebViewId, WebViewPlace>();
 const openings = new Map<WebViewId, Promise<View>>();
 
-async function open(id: WebViewId, ours: XWindow, options: WebViewOptions): Promise<View> {
+async function open(id: WebViewId, ours: XWindow, options: WebViewOptions, target?: string): Promise<View> {
   const region = await regions.open(ours);
   const state = { url: "", title: "", canGoBack: false, canGoForward: false };
   const view: View = {
@@ -182,14 +187,13 @@ async function open(id: WebViewId, ours: XWindow, options: WebViewOptions): Prom
     uses: 0,
   };
   views.set(id, view);
-  await givePage(view);
+  await givePage(view, target ? written.take(target) : undefined);
+  if (target) view.shows = "page";
   return view;
 }
 
-async function givePage(view: View): Promise<string> {
-  const context = view.options.session !== "webview" ? await sideSessions.contextOf(view) : undefined;
-  const page = (await pageWindows?.take(context)) ?? Promise.reject(new Error("There is no browser"));
-  view.page = await page;
+async function givePage(view: View, written?: Promise<PageWindow>): Promise<string> {
+  view.page = await (written ?? newPage(view));
   view.shows = "nothing";
   system.putInto(view.page.window, view.region.frame);
   await system.settled(view.page.window);
@@ -197,6 +201,11 @@ async function givePage(view: View): Promise<string> {
   place(view);
   setTimeout(() => pageWindows?.keepSpare(), SPARE_AFTER_MS);
   return view.page.session;
+}
+
+async function newPage(view: View): Promise<PageWindow> {
+  const context = view.options.session !== "webview" ? await sideSessions.contextOf(view) : undefined;
+  return (await pageWindows?.take(context)) ?? Promise.reject(new Error("There is no browser"));
 }
 
 /** The page's part that wants the screen gets what our window has: that fills it. */
@@ -286,7 +295,7 @@ const operations: {
     regions.close(view.region);
     await told;
     if (view.options.session !== "webview") await sideSessions.end(view);
-    else if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target });
+    if (view.page) await devtools.send("Target.closeTarget", { targetId: view.page.target }).catch(ignore);
   },
 };
 
@@ -327,8 +336,8 @@ async function settle(question: number, answer: Promise<unknown>) {
 }
 
 const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown } = {
-  open: (id, ours, options) => {
-    openings.set(id, open(id, ours, options));
+  open: (id, ours, options, target) => {
+    openings.set(id, open(id, ours, options, target));
   },
   place: async (id, wanted) => {
     places.set(id, wanted);
@@ -357,6 +366,7 @@ const orders: { [Name in keyof WebOrders]: (...args: WebOrders[Name]) => unknown
 };
 
 devtools.on("Target.targetDestroyed", ({ targetId }) => {
+  written.forget(targetId);
   const view = viewOfTarget(targetId);
   if (!view) return;
   view.page = undefined;

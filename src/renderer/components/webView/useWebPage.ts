@@ -149,8 +149,8 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       readHistory();
     },
     async newWindow(wanted: NewWebWindow) {
-      const { url, opener } = wanted;
-      if (!/^https?:/.test(url)) return events.willNavigate(url);
+      const { url, opener, written } = wanted;
+      if (written === undefined && !/^https?:/.test(url)) return events.willNavigate(url);
       const { origin } = new URL(url);
       const storage = URL.parse(opener)?.origin === origin ? await facts.storageOf(origin) : undefined;
       await openBeside(wanted, BrowserFromType.webview, storage).catch(tellFailure);
