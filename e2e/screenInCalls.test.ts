@@ -28,6 +28,7 @@ test("whoever comes later reads what is being typed on a presented screen; then 
   const convId = await createGroup(page, "演示");
   const mine = await call(app, { convId, meetingType: 3, userIds: [LIN, CHEN, ZHOU], isMulti: true });
   const roomId = await answer(zhou);
+  await mine.getByRole("button", { name: "置顶" }).click();
   await button(mine, "屏幕演示").and(mine.locator(":enabled")).click();
   await expect.poll(() => sizeOf(mine)).toBe("174 x 143");
 
@@ -50,4 +51,5 @@ test("whoever comes later reads what is being typed on a presented screen; then 
   await mine.getByRole("button", { name: "停止演示" }).click();
   for (const window of [mine, other]) await expect.poll(() => sizeOf(window)).toBe("540 x 650");
   await button(other, "屏幕演示").and(other.locator(":enabled")).waitFor();
+  await mine.getByRole("button", { name: "取消置顶", pressed: true }).waitFor();
 });

@@ -6,6 +6,8 @@ export const ownWindow = reactive({
   isLarge: false,
   isResizable: false,
   isMinimizable: true,
+  /** Somebody keeps it above all others. The title bar may go and come back meanwhile. */
+  isPinned: false,
   /** The page draws its own title bar: none is ever drawn around it. */
   hasOwnTopBar: false,
 });

@@ -4,6 +4,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvokeCurrentWindow } from "../../../../bridge/pageHelpers.ts";
 import { setTopBarWithConfig } from "../../../../bridge/windowEvent.ts";
 import { voipDisplayName } from "../../../components/call/members.ts";
+import { ownWindow } from "../../../components/topBar/ownWindow.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { usePushes } from "../../../lib/listening.ts";
 import { createQueue } from "../../../lib/queue.ts";
@@ -33,15 +34,9 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     setTopBarWithConfig({ showTopBar: isShown, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn });
 
   /** The small panel is all that tells somebody that others see their screen: no other window may cover it. */
-  const layering = createQueue(1);
-  let wasOnTop = false;
   watch(
     () => call.screenMiniShowVisible,
-    (isPanel) =>
-      layering(async () => {
-        if (isPanel) wasOnTop = Boolean(await ipcInvokeCurrentWindow("isAlwaysOnTop"));
-        await ipcInvokeCurrentWindow({ setAlwaysOnTop: isPanel || wasOnTop });
-      }),
+    (isPanel) => ipcInvokeCurrentWindow({ setAlwaysOnTop: isPanel || ownWindow.isPinned }),
   );
 
   function screenMiniShow(): void {
