@@ -137,6 +137,8 @@ export function hearMediaMessage({ room, from, to, order: wanted }: MediaMessage
     case "connect": {
       const former = [...media.connections].filter(([, { userId }]) => userId === from);
       media.connections.set(wanted.connectionId, { userId: from, calls: false });
+      // Their window may have come only after they were told.
+      if (media.holder === "beRemote" && !media.isDesktopOffered) tellLostDesktop(context);
       return [...former.map(([connectionId]) => end(media, connectionId)), pushOf(media.holder, wanted)];
     }
     case "signal":

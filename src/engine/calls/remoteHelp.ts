@@ -50,6 +50,7 @@ export async function sendDesktop(context: Context): Promise<void> {
   const code = await order(context, { do: "screen", isOpen: true, drawMouse: false });
   current.isScreenOpen = code === 0;
   if (code === 0) return;
+  current.isDesktopOffered = false;
   tellLostDesktop(context);
   throw new Refusal(code);
 }

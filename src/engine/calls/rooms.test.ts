@@ -564,11 +564,13 @@ test("whoever has switched remote help off is not asked, and the other side lear
   await chen.ask("profile/setOpenRemoteAssist", { isOpen: true });
 });
 
-test("a desktop that cannot be shown ends the wait of the other side", async () => {
+test("a desktop that cannot be shown ends the wait of the other side, whose window may come later", async () => {
   const roomId = await call(lin, [chen], 2);
   await enter(chen, roomId, { isOpenVideo: false });
   await chen.ask("voip/captureScreen", { drawMouse: false, end: false });
   screenCode = 1;
   expect(await chen.ask("voip/pullVoipStream", { voipType: 3 })).toMatchObject({ code: 1 });
   await vi.waitFor(() => expect(lin.heard("voip/assistFetchDataFailed")).toHaveLength(1));
+  await lin.ask("voip/pullVoipStream", { voipType: 2 });
+  await vi.waitFor(() => expect(lin.heard("voip/assistFetchDataFailed")).toHaveLength(2));
 });
