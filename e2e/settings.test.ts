@@ -81,7 +81,11 @@ test("language and text size come with the restart, which brings back session an
   await goTo(settings, "通用");
   const language = settings.getByRole("combobox");
 
-  await choice(settings, "最大").check();
+  // On the way there an arrow passes other sizes.
+  await choice(settings, "小").press("ArrowRight");
+  await choice(settings, "中").press("ArrowRight");
+  await choice(settings, "大").press("ArrowRight");
+  await choice(settings, "最大").press("Space");
   await button(settings, "取消").click();
   await eventually(async () => expect(await choice(settings, "小").isChecked()).toBe(true));
   await language.selectOption("English");
