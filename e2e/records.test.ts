@@ -44,6 +44,10 @@ test("a record shows all that it holds with the cards of the chat; its pictures 
   await cards[1]!.dblclick();
   const viewer = await viewerOf(app, "会议记录");
   await eventually(async () => expect(await rows(viewer).count()).toBe(6));
+  await viewer.getByRole("log").and(viewer.locator(":focus")).waitFor();
+  await viewer.keyboard.press("ArrowDown");
+  await viewer.keyboard.press("ArrowDown");
+  await rows(viewer).nth(1).locator(".picked").waitFor();
   expect(await viewer.getByText(/^2026-09-\d\d - 2026-09-\d\d/).count()).toBe(1);
   expect(await rows(viewer).first().textContent()).toMatch(/^陈志远.*\d\d-\d\d \d\d:\d\d\s*先说的$/);
   await shows(rows(viewer).nth(1), 201);
