@@ -170,6 +170,10 @@ test("Ctrl+Tab leads through the tabs both ways, and each takes the keys at once
   await hasFocus(directory);
   await press("ArrowDown");
   await directory.getByRole("treeitem", { selected: true }).waitFor();
+  await press("F6"); // the one key that leads back to writing
+  await hasFocus(boxOf(page));
+  await press("Control+Tab");
+  await hasFocus(directory);
   await press("Control+Tab");
   await hasFocus(second);
   await press("Control+Tab");
@@ -224,7 +228,12 @@ test("the Tab key passes the messages in one stop; arrows lead through them, eac
   await openChat(page, "R:10000000000000000000");
   await hasFocus(boxOf(page));
   const isInList = () => listOf(page).evaluate((list) => list.contains(document.activeElement));
-  await goTo(listOf(page), "Shift+Tab");
+  await press("Shift+Tab");
+  await hasFocus(button(page, "表情"));
+  await press("ArrowRight");
+  await hasFocus(button(page, "图片"));
+  await press("Shift+Tab");
+  await hasFocus(listOf(page));
   await press("Shift+Tab");
   await eventually(async () => expect(await isInList()).toBe(false));
   await press("Tab");
@@ -248,6 +257,15 @@ test("the Tab key passes the messages in one stop; arrows lead through them, eac
   await eventually(async () => expect(await isInList()).toBe(false));
   await press("Shift+Tab");
   await hasFocus(listOf(page));
-  await press("Enter");
+
+  await press("ContextMenu");
+  await (await menuOf(app)).getByRole("menuitem", { name: "多选" }).click();
+  await hasFocus(page.getByRole("toolbar", { name: "多选" }));
+  await press("Shift+Tab", "ArrowUp", " ");
+  const ticked = messages(page).filter({ has: page.getByRole("checkbox", { checked: true }) });
+  await eventually(async () => expect(await ticked.count()).toBe(2));
+  await press("ArrowUp", " ");
+  await eventually(async () => expect(await ticked.count()).toBe(3));
+  await press("Escape");
   await hasFocus(boxOf(page));
 });

@@ -1,18 +1,32 @@
-import { type ShallowRef, watch } from "vue";
+import { onScopeDispose, type ShallowRef, watch } from "vue";
 
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 
 /** The Tab key stops once among these buttons, at the one used last; arrows lead from one to the next in sight. */
-export function useArrows(area: Readonly<ShallowRef<HTMLElement | null>>, content: () => unknown) {
+export function useArrows(area: Readonly<ShallowRef<HTMLElement | null>>) {
   const buttons = () => [...(area.value?.querySelectorAll("button") ?? [])];
-  const isStop = ({ tabIndex }: HTMLElement) => tabIndex === 0;
+  let stop: HTMLButtonElement | undefined;
 
-  function stopAt(button: HTMLElement | undefined): void {
-    for (const other of buttons().filter(isStop)) other.tabIndex = -1;
-    if (button) button.tabIndex = 0;
+  function stopAt(wanted: HTMLButtonElement | undefined): void {
+    const all = buttons();
+    stop = wanted && all.includes(wanted) ? wanted : all[0];
+    for (const button of all) {
+      const tabIndex = button === stop ? 0 : -1;
+      if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex;
+    }
   }
 
-  watch(content, () => buttons().some(isStop) || stopAt(buttons()[0]), { flush: "post" });
+  const changes = new MutationObserver(() => stopAt(stop));
+  watch(
+    area,
+    (element) => {
+      changes.disconnect();
+      if (element) changes.observe(element, { childList: true, subtree: true });
+      stopAt(stop);
+    },
+    { flush: "post" },
+  );
+  onScopeDispose(() => changes.disconnect());
 
   return {
     focused({ target }: FocusEvent): void {

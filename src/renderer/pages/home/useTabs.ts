@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, watch } from "vue";
+import { computed, nextTick, onScopeDispose, ref, watch } from "vue";
 import { useRoute, useRouter } from "vue-router";
 import { ipcSend } from "../../../bridge/pageHelpers.ts";
 import { FeatureSwitchKey } from "../../../common/codes/organisation.ts";
@@ -150,16 +150,25 @@ export function useTabs() {
   });
 
   function switchByKeys(event: KeyboardEvent): void {
-    if (!event.ctrlKey || event.key !== "Tab") return;
+    const leadsToTextBox = event.key === "F6" && !event.repeat;
+    if (!leadsToTextBox && !(event.ctrlKey && event.key === "Tab")) return;
     event.preventDefault();
     event.stopPropagation();
     if (topDialog()) return;
+    if (leadsToTextBox) return void write();
     // The keys go along: what is hidden loses them, the rail would keep them.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     show(tabBeside(current.value, event.shiftKey ? -1 : 1, isOut));
   }
   addEventListener("keydown", switchByKeys, { capture: true });
   onScopeDispose(() => removeEventListener("keydown", switchByKeys, { capture: true }));
+
+  /** The chat of an application may be open in the workbench. */
+  async function write(): Promise<void> {
+    if (!useMessage().currentWorkbenchConversationId) await show("message");
+    await nextTick(); // only what is in sight takes the cursor
+    Event.$emit("currConversationClick");
+  }
 
   return { current, pressed, offered, apps, show, open };
 }

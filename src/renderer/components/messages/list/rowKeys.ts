@@ -30,7 +30,7 @@ export function useRowKeys({ view, ids, picked, pick }: Rows): void {
   async function step(event: KeyboardEvent, list: HTMLElement, by: -1 | 1): Promise<void> {
     const area = list.getBoundingClientRect();
     const rows = rowsInSight(list);
-    const last = pickedIn(rows);
+    const last = rows.find((row) => row.contains(document.activeElement)) ?? pickedIn(rows);
     const box = last?.getBoundingClientRect();
     if (box && (by < 0 ? box.top < area.top - 1 : box.bottom > area.bottom + 1)) return;
     const first = rows.at(by < 0 ? -1 : 0)?.id ?? "";
@@ -72,16 +72,27 @@ export function useRowKeys({ view, ids, picked, pick }: Rows): void {
   }
 }
 
+/** From the window's other end the focus comes later. */
+const FOUND_WITHIN_MS = 200;
+
 /** While the browser looks for the key's next stop. */
 function setAside(list: HTMLElement): void {
   const groups = new Set(Array.from(list.getElementsByTagName("article"), (row) => row.parentElement!));
-  for (const group of groups) group.inert = true;
-  setTimeout(() => {
-    for (const group of groups) group.inert = false;
-  });
+  const setInert = (inert: boolean) => {
+    for (const group of groups) group.inert = inert;
+  };
+  const takeBack = () => {
+    clearTimeout(latest);
+    removeEventListener("focusin", takeBack);
+    setInert(false);
+  };
+  setInert(true);
+  addEventListener("focusin", takeBack);
+  const latest = setTimeout(takeBack, FOUND_WITHIN_MS);
 }
 
-const hasCard = (row: Element): boolean => row.querySelector("[data-card]") !== null;
+/** While messages are ticked their boxes stand for them. */
+const hasCard = (row: Element): boolean => row.querySelector("[data-card]:not([inert] *)") !== null;
 
 const stopsIn = (row: Element): HTMLElement[] =>
   [...row.querySelectorAll<HTMLElement>(STOPS)].filter(
@@ -89,4 +100,5 @@ const stopsIn = (row: Element): HTMLElement[] =>
   );
 
 const isForRows = (target: EventTarget | null, list: HTMLElement): boolean =>
-  target === list || (target instanceof Element && list.contains(target) && target.matches("article :is(a, button)"));
+  target === list ||
+  (target instanceof Element && list.contains(target) && target.matches("article :is(a, button, [type=checkbox])"));
