@@ -103,6 +103,27 @@ test("links open in tabs of one window, and a page keeps what was typed until it
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
+test("what a page writes into a window of its own stands in a tab beside it, and has the keys", async () => {
+  const script = `<script>
+    onclick = () => {
+      const bill = window.open("");
+      bill.document.write("<title>Bill</title>");
+      bill.onkeydown = ({ key }) => fetch("/typed", { method: "POST", body: key });
+    };</script>`;
+  const shop = await site({ "/shop": page("Shop", script), "/typed": "" });
+  const { app, open } = await withLinks(shop, "/shop");
+  await open(0);
+  const window = await eventually(() => pageOf(app, "/shop"));
+  await clickOnce(window, shop, "/shop");
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill"]);
+  await eventually(async () => {
+    await press("x");
+    expect(shop.asked).toContain("POST /typed x");
+  });
+  await press("Control+w");
+  await expect.poll(() => tabs(window)).toEqual(["/shop"]);
+});
+
 test("a form goes out again only when its person says so", async () => {
   const form = `<form method="post" action="/order"><button name="cake" value="1" style="width: 100%; height: 200px">`;
   const shop = await site({ "/form": page("Form", form), "/order": page("Order") });

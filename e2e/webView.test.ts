@@ -1,5 +1,5 @@
 /** Foreign pages inside our windows. */
-import { existsSync, mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { hostname, tmpdir } from "node:os";
@@ -343,6 +343,24 @@ test("of files handed out at one click each is asked for, one after the other", 
   await click(MIDDLE);
   const saved = () => readdirSync(folder).map((file) => readFileSync(join(folder, file), "utf8"));
   await expect.poll(() => saved().toSorted()).toEqual(names);
+});
+
+test("files that somebody drops on a page are the page's", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "dropped-"));
+  writeFileSync(join(folder, "report.txt"), "figures");
+  const script = `
+    document.ondragover = (event) => event.preventDefault();
+    document.ondrop = async (event) => {
+      event.preventDefault();
+      document.title = event.clientX + " " + (await event.dataTransfer.files[0].text());
+    };`;
+  const page = await openViews(`${await site({ "/": `<script>${script}</script>` })}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  const devtools = await page.context().newCDPSession(page);
+  const data = { items: [], files: [join(folder, "report.txt")], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const)
+    await devtools.send("Input.dispatchDragEvent", { type, x: 200, y: 200, data });
+  await expect.poll(() => run(page, "document.title")).toBe("200 figures");
 });
 
 test("a view that was opened for a file alone ends with it, also when nobody wants the rest", async () => {

@@ -1,4 +1,4 @@
-import type { Bounds } from "./geometry.ts";
+import type { Bounds, Point } from "./geometry.ts";
 import type { EditRole } from "./menu.ts";
 import type { AppId } from "./workbench.ts";
 
@@ -104,6 +104,8 @@ export interface WebViewOperations {
   send: { args: [frame: WebFrameId, channel: string, ...args: unknown[]]; answer: void };
   /** Of the identity provider, for the organisation's sites. Others are not told. */
   cookies: { args: []; answer: WebViewCookie[] };
+  /** Somebody drops files there, in pixels of the page. */
+  drop: { args: [place: Point, files: string[]]; answer: void };
   cancelDownload: { args: [id: string]; answer: void };
   /** The keys go to the page. */
   focus: { args: []; answer: void };

@@ -1,5 +1,5 @@
 import type { Readable, Writable } from "node:stream";
-import type { Bounds } from "../bridge/geometry.ts";
+import type { Bounds, Point } from "../bridge/geometry.ts";
 
 /** The browser's commands that the shell uses, with what they take and answer. */
 interface Commands {
@@ -60,6 +60,13 @@ interface Commands {
   "DOM.getFileInfo": { params: { objectId: string }; result: { path: string } };
   "DOM.setFileInputFiles": { params: { files: string[]; backendNodeId: number }; result: void };
   "Input.dispatchKeyEvent": { params: { type: "rawKeyDown" | "keyUp"; commands?: string[] }; result: void };
+  "Input.dispatchDragEvent": {
+    params: Point & {
+      type: "dragEnter" | "dragOver" | "drop";
+      data: { items: never[]; files: string[]; dragOperationsMask: number };
+    };
+    result: void;
+  };
   "Page.captureScreenshot": { params: { clip: Bounds & { scale: number } }; result: { data: string } };
   "Emulation.setUserAgentOverride": { params: { userAgent: string }; result: void };
   "Page.addScriptToEvaluateOnNewDocument": {

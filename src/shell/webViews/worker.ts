@@ -45,7 +45,7 @@ const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-acces
 const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
 const SPARE_AFTER_MS = 1000;
 const KEEPS_WITHIN_MS = 500;
-
+const TO_COPY = 1;
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
 
 const { devtools } = browser;
@@ -280,6 +280,11 @@ const operations: {
   },
   send: (_view, _session, frame, channel, message) => frames.send(frame, channel, message),
   cookies: async (view) => (view.options.session === "signIn" ? sideSessions.cookiesOf(view) : []),
+  drop: async (_, session, place, files) => {
+    const data = { items: [], files, dragOperationsMask: TO_COPY };
+    for (const type of ["dragEnter", "dragOver", "drop"] as const)
+      await devtools.send("Input.dispatchDragEvent", { type, ...place, data }, session);
+  },
   cancelDownload: async (_view, _session, id) => downloads.cancel(id),
   focus: async ({ region }) => regions.turnTo(region),
   openDevTools: async ({ page }) => page && tools.open(page),
