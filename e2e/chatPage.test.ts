@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ConversationId } from "../src/bridge/ids.ts";
 import { startApp } from "./app.ts";
-import { CHEN, field, listOf, messages, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
+import { CHEN, distanceToEnd, field, listOf, messages, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { signIn } from "./signIn.ts";
@@ -51,11 +51,7 @@ test("borders follow the hand within their limits, stay after a new start, and g
   expect(await widthOf(conversationList(page))).toBe(428);
   await drag(page, border(1), { y: -100 });
   expect((await listOf(page).boundingBox())!.height).toBe(height - 100);
-  await eventually(async () => {
-    const last = (await messages(page).last().boundingBox())!;
-    const view = (await listOf(page).boundingBox())!;
-    expect(last.y + last.height).toBeCloseTo(view.y + view.height, 0);
-  });
+  await eventually(async () => expect(await distanceToEnd(page)).toBeLessThan(1));
   await drag(page, border(2), { x: -200 });
   expect(await widthOf(memberBar(page))).toBe(200);
   await drag(page, border(2), { x: 150 });

@@ -70,9 +70,9 @@ test("an ordinary user sees the client's page in the whole window, and nothing o
   const app = await startApp(ordinaryUser(dataOf("signedIn")));
   const page = app.mainPage();
   await conversationsShow(page);
-  const { x: left, y: top, width, height } = (await theWindow("Kelvo")).bounds;
   const file = join(app.dataDir, "screen.png");
   await eventually(async () => {
+    const { x: left, y: top, width, height } = (await theWindow("Kelvo")).bounds;
     await takeScreenshot(file);
     const seen = await sharp(file).extract({ left, top, width, height }).removeAlpha().raw().toBuffer();
     const drawn = await sharp(await page.screenshot())

@@ -32,6 +32,8 @@ export async function followTitles(client: XClient, changed: (window: XWindow, t
   return {
     /** The window whose page calls itself so. */
     windowCalled: (title: string) => new Promise<XWindow>((found) => wanted.set(title, found)),
+    /** Of a window that has had its title for longer than anybody has listened. */
+    tellTitle: read,
     watch(window: XWindow) {
       const { PropertyChange, StructureNotify } = x11.eventMask;
       client.ChangeWindowAttributes(window, { eventMask: PropertyChange | StructureNotify });

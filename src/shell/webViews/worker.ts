@@ -57,7 +57,7 @@ browser.exited.then(() => {
 const display = await connectToDisplay();
 const { client } = display;
 const ignore = () => {};
-const [system, shape, keyboard, atoms, { windowCalled, watch }] = await Promise.all([
+const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = await Promise.all([
   WindowSystem.connect({ changed: ignore, focused: ignore, displaysChanged: ignore, screenSaved: ignore }),
   ask<Shape>((reply) => client.require("shape", reply)),
   readKeyboard(display),
@@ -188,7 +188,9 @@ async function open(id: WebViewId, ours: XWindow, options: WebViewOptions, targe
   };
   views.set(id, view);
   await givePage(view, target ? written.take(target) : undefined);
-  if (target) view.shows = "page";
+  if (!target) return view;
+  view.shows = "page";
+  await tellTitle(view.page!.window);
   return view;
 }
 

@@ -27,7 +27,10 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
     const window = windowCalled(name);
     const expression = `document.title = "${name}", locationbar.visible ? devicePixelRatio : 0`;
     const { result } = await devtools.send("Runtime.evaluate", { expression, returnByValue: true }, session);
-    return { target, session, window: await window, barHeight: Math.round(BAR_HEIGHT * Number(result.value)) };
+    const found = { target, session, window: await window, barHeight: Math.round(BAR_HEIGHT * Number(result.value)) };
+    const unnamed = `if (document.title === "${name}") document.title = ""`;
+    devtools.send("Runtime.evaluate", { expression: unnamed }, session).catch(() => {}); // it may wait for somebody
+    return found;
   }
 
   return {
