@@ -1,5 +1,6 @@
 import { nextTick, type Ref, readonly, ref, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
+import { useIsSeen } from "../../../store/seen.ts";
 import { distanceToEnd, placeIn, rowIn, rowsInSight } from "./geometry.ts";
 
 /** Older and newer messages are fetched before somebody gets to the end of what is listed. */
@@ -15,6 +16,7 @@ export type Scroller = ReturnType<typeof useScroller>;
  * Anywhere else the browser keeps the line that is being read, without stopping the wheel.
  */
 export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknown, isLastListed: () => boolean) {
+  const isSeen = useIsSeen();
   const isAtEnd = ref(true);
   /** Somebody is being led to it: its row has to be there. */
   const wantedId = ref<MessageId>();
@@ -37,8 +39,9 @@ export function useScroller(element: Ref<HTMLElement | null>, rows: () => unknow
     if (!view) return 0;
     const now = measure(view);
     const moved = now.offset - last.offset;
-    // Rows may change at the very moment when somebody leaves the end. They must not be pulled back.
-    const isByHand = isPushedUp() || (moved < 0 && now.range >= last.range);
+    // Rows may change at the very moment when somebody leaves the end. They must not be pulled back. In a window that
+    // nobody uses it was a row that has shrunk, such as a recalled message, before others came.
+    const isByHand = isPushedUp() || (moved < 0 && now.range >= last.range && isSeen());
     const isEndMoved = now.range !== last.range && !isByHand;
     last = now;
     if (isAtEnd.value && isEndMoved) moveTo(view, now.range);
