@@ -83,7 +83,15 @@ export const windowKinds = {
   },
   emotionPicker: { type: WindowType.emotionPicker, width: 500, height: 304, ...fixed, alwaysOnTop: true },
   trayMessage: { type: WindowType.trayMessage, width: 220, height: 342, ...corner },
-  tipsWin: { type: WindowType.tipsWin, width: 200, height: 42, ...fixed, ...onTop, showing: "hidden" },
+  tipsWin: {
+    type: WindowType.tipsWin,
+    width: 200,
+    height: 42,
+    ...fixed,
+    ...onTop,
+    showing: "hidden",
+    skipTaskbar: true,
+  },
 
   groupmanage: {
     type: WindowType.groupManage,

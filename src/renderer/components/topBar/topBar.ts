@@ -39,7 +39,7 @@ export function createTopBar(address: string, appName: string): TopBarState {
     state.theme = "gray";
   });
   ipcOn("updateWinTitle", (title) => {
-    state.title = title ?? "";
+    state.title = (title ?? "").replace(/\s+/g, " "); // what people have written may have several lines
   });
   return state;
 }

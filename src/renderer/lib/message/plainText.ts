@@ -21,9 +21,14 @@ export function slice(text: string, width: number): string {
 
 /** What applications write with links and line breaks, as plain text. */
 export function getAtagContent(text: string, withAddress = true): string {
-  const anchor = /<a\b[^<>]*?href=[\s"']([^"<>]*?)["'\s][^<>]*>(.*?)<\/a>/g;
+  // In two steps: one pattern for both would take minutes over a text that somebody has made for it.
+  const anchor = /<a\b([^<>]*)>(.*?)<\/a>/g;
   return text
-    .replace(anchor, (_, address, content) => (withAddress && address ? `${content}[${address}]` : content))
+    .replace(anchor, (whole, attributes: string, content) => {
+      const address = /href=[\s"']([^"]*?)["'\s]/.exec(attributes)?.[1];
+      if (address === undefined) return whole;
+      return withAddress && address ? `${content}[${address}]` : content;
+    })
     .replace(/<br\s*\/?>/g, "\n");
 }
 

@@ -119,5 +119,8 @@ test("links of applications as plain text, and texts cut by width", () => {
   expect(getAtagContent(`<a class="x" href='http://a?b'>see</a> and <a href="">this</a><br>`)).toBe(
     "see[http://a?b] and this\n",
   );
+  const begun = performance.now();
+  getAtagContent("<a href= ".repeat(400) + "href= ".repeat(4000));
+  expect(performance.now() - begun).toBeLessThan(100);
   expect([slice("中文字", 3), slice("中文字", 4), slice("ab😀c", 3)]).toEqual(["中文", "中文", "ab😀"]);
 });
