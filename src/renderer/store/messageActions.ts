@@ -16,6 +16,7 @@ import { reasonOf } from "../lib/requestInTime.ts";
 import { getSwitch } from "../lib/switches.ts";
 import { t, tc } from "../lib/translator.ts";
 import { getItem, setItem } from "../lib/userSetting.ts";
+import { tellExpired } from "./fileActions.ts";
 import { useMessage } from "./modules/Message.ts";
 import { useUser } from "./modules/User.ts";
 
@@ -97,6 +98,7 @@ export function selectMsg(message: PageMessage): void {
   store.setShowMultiSelectCheckbox(true);
   store.setMessageItemChecked(message, true);
   getSelection()?.removeAllRanges();
+  if (message.isFileExpired) tellExpired();
 }
 
 /** Keeps its picture among the person's own stickers. */

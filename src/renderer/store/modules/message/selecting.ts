@@ -43,7 +43,8 @@ export function selectingActions(state: MessageState, messages: Pick<OpenMessage
 
   function setMessageItemChecked({ uniqid = "" }: { uniqid?: string }, isChecked: boolean): void {
     const message = isChecked && message_cache.getMessage(uniqid);
-    if (message && isSelectable(message)) checked.set(uniqid, message);
+    // What can be done with several messages needs their files.
+    if (message && isSelectable(message) && !message.isFileExpired) checked.set(uniqid, message);
     else checked.delete(uniqid);
   }
 
