@@ -11,7 +11,7 @@ import { type Post, post } from "../message/posting.ts";
 import { plainName } from "../names.ts";
 import { tipLine } from "./lines.ts";
 import { forbidden, groupOf, objectionTo, type Standing } from "./rights.ts";
-import { membersIn, tellRoom } from "./seats.ts";
+import { membersIn, peopleIn, tellRoom } from "./seats.ts";
 
 type AdministrationCommand =
   | "conversation/addConversationAdmin"
@@ -45,7 +45,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
 
   "conversation/changeConversationMaster": ({ conversationId, newAdminId }, context) =>
     changeGroup(context, conversationId, "appoint", (change, { room }, say) => {
-      if (!membersIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("用户不存在"));
+      if (!peopleIn(change, room).includes(newAdminId)) throw new Refusal(FAILED, i18n.t("用户不存在"));
       change.run`UPDATE rooms SET owner = ${newAdminId} WHERE id = ${room}`;
       change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${newAdminId}`;
       say(tipLine(change, [newAdminId]), { sentence: { text: "{name}已成为新的群主", person: newAdminId } });
@@ -178,12 +178,15 @@ function changeAdministrators(
   isAdded: boolean,
 ): void {
   changeGroup(context, conversationId, "appoint", (change, { room, owner }, say) => {
+    const people = peopleIn(change, room);
+    const named = isAdded ? userIds.filter((userId) => people.includes(userId)) : userIds;
     const changed = change.rows<{ person: UserId }>`
       UPDATE seats SET is_admin = ${Number(isAdded)}
       WHERE room = ${room} AND is_member AND person <> ${owner} AND is_admin <> ${Number(isAdded)}
-        AND person IN (SELECT value FROM json_each(${JSON.stringify(userIds)})) RETURNING person`;
+        AND person IN (SELECT value FROM json_each(${JSON.stringify(named)})) RETURNING person`;
     const { count } = change.row<{ count: number }>`
-      SELECT count(*) AS count FROM seats WHERE room = ${room} AND is_member AND is_admin`!;
+      SELECT count(*) AS count FROM seats
+      WHERE room = ${room} AND is_admin AND person IN (SELECT value FROM json_each(${JSON.stringify(people)}))`!;
     if (count > MOST_ADMINISTRATORS) {
       throw new Refusal(FAILED, i18n.t("最多设置{count}名群管理员", { count: MOST_ADMINISTRATORS }));
     }

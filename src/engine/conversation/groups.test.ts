@@ -511,3 +511,18 @@ test.each<[string, (id: ConversationId) => Promise<{ code: number }>]>([
   }
   expect(await seenBy(chen)).toHaveLength(11);
 });
+
+test("no robot manages a group", async () => {
+  const file = openOrganisation(organisation.file);
+  const kind = (type: number) => file.commit((change) => change.run`UPDATE people SET type = ${type} WHERE id = ${HE}`);
+  const { conversationId } = (
+    await lin.ask("conversation/createConversation", { userIds: [LIN, HE, CHEN], conversationName: "机器人" })
+  ).data;
+  kind(7);
+  await lin.ask("conversation/addConversationAdmin", { conversationId, userIds: [HE] });
+  expect((await lin.ask("conversation/changeConversationMaster", { conversationId, newAdminId: HE })).code).not.toBe(0);
+  await lin.ask("conversation/exitGroupConversation", { conversationId });
+  expect(await read(chen, conversationId)).toMatchObject({ creatorId: CHEN, count: 2 });
+  kind(0);
+  file.close();
+});

@@ -4,6 +4,7 @@ import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import type { ControlContent } from "../../bridge/message.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
+import { UserType } from "../../common/codes/user.ts";
 import { mayRemove } from "../../common/groupRights.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
@@ -219,7 +220,8 @@ function managersOf(organisation: Reader, room: RoomId): UserId[] {
 /** A group is never without an owner: first the earliest administrator, then the earliest member. */
 function passOn(change: Writer, room: RoomId): void {
   const heir = change.row<{ person: UserId }>`
-    SELECT person FROM seats WHERE room = ${room} AND is_member ORDER BY is_admin DESC, place LIMIT 1`;
+    SELECT person FROM seats JOIN people ON people.id = person
+    WHERE room = ${room} AND is_member ORDER BY type >= ${UserType.kApp}, is_admin DESC, place LIMIT 1`;
   if (!heir) return;
   change.run`UPDATE rooms SET owner = ${heir.person} WHERE id = ${room}`;
   change.run`UPDATE seats SET is_admin = 0 WHERE room = ${room} AND person = ${heir.person}`;

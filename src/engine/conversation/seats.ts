@@ -1,5 +1,6 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { SpecialConversationId } from "../../common/codes/conversation.ts";
+import { UserType } from "../../common/codes/user.ts";
 import { APP_FOLDER } from "../../common/conversationKind.ts";
 import type { Reader, Writer } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
@@ -39,6 +40,14 @@ export function unseatPeople(change: Writer, room: RoomId, userIds: readonly Use
 export function membersIn(organisation: Reader, room: RoomId): UserId[] {
   const members = organisation.rows<{ person: UserId }>`
     SELECT person FROM seats WHERE room = ${room} AND is_member ORDER BY place`;
+  return members.map(({ person }) => person);
+}
+
+/** Without applications and robots: a group that one of these owns could be managed by nobody. */
+export function peopleIn(organisation: Reader, room: RoomId): UserId[] {
+  const members = organisation.rows<{ person: UserId }>`
+    SELECT person FROM seats JOIN people ON people.id = person
+    WHERE room = ${room} AND is_member AND type < ${UserType.kApp} ORDER BY place`;
   return members.map(({ person }) => person);
 }
 

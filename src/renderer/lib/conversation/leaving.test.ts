@@ -48,7 +48,12 @@ test.each([
 });
 
 test("colleagues other than the owner can follow", async () => {
-  const users = [{ userId: "1" }, { userId: "2", name: "Bob" }, { userId: "3", corpany: {} }];
+  const users = [
+    { userId: "1" },
+    { userId: "2", name: "Bob" },
+    { userId: "3", corpany: {} },
+    { userId: "4", userType: 7 },
+  ];
   vi.mocked(request).mockResolvedValue({ code: 0, data: { users } } as never);
   const successors = await findSuccessors(group, { isEnglishNameFirst: false });
   expect(successors).toMatchObject([{ id: "2", name: "Bob", isAdmin: true }]);

@@ -3,6 +3,7 @@ import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { NativeResult } from "../../../bridge/native.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { UserType } from "../../../common/codes/user.ts";
 import { reasonOf, requestInTime } from "../requestInTime.ts";
 import { t } from "../translator.ts";
 import { isForbiddenQuit } from "./rules.ts";
@@ -54,7 +55,10 @@ export async function findSuccessors(
 ): Promise<Successor[]> {
   const { code, data } = await requestInTime("profile/getGroupMembersDisplayInfo", { conversationId });
   const members = code === 0 ? data.users : [];
-  const choices = members.filter(({ userId, corpany }) => userId && userId !== creatorId && !corpany);
+  const choices = members.filter(
+    ({ userId, corpany, userType = UserType.kNormal }) =>
+      userId && userId !== creatorId && !corpany && userType < UserType.kApp,
+  );
   return choices.map((userInfo) => ({
     id: userInfo.userId,
     userId: userInfo.userId,

@@ -2,9 +2,10 @@ import { expect, test } from "vitest";
 import type { ConversationMember } from "../../../bridge/conversation.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { UserType } from "../../../common/codes/user.ts";
 import { choicesFor, PickedFor } from "./choices.ts";
 
-const [OWNER, ADMIN, MUTED, SPEAKER, PLAIN, GUEST, GONE] = "oamspgx".split("") as UserId[];
+const [OWNER, ADMIN, MUTED, SPEAKER, PLAIN, GUEST, GONE, ROBOT] = "oamspgxr".split("") as UserId[];
 const members = [
   { userId: OWNER },
   { userId: ADMIN, isAdmin: true },
@@ -13,12 +14,14 @@ const members = [
   { userId: PLAIN },
   { userId: GUEST },
   { userId: GONE, isUserDeleted: true },
+  { userId: ROBOT },
 ].map((member) => ({ isAdmin: false, gagType: 0, isUserDeleted: false, ...member })) as ConversationMember[];
-/** An application is among them, too. */
-const users = [...members.map(({ userId }) => userId), "robot"].map((userId) => ({
+/** One of them is no member. */
+const users = [...members.map(({ userId }) => userId), "stranger"].map((userId) => ({
   userId,
   name: userId,
   ...(userId === GUEST && { corpany: {} }),
+  ...(userId === ROBOT && { userType: UserType.kRobot }),
 })) as UserRecord[];
 
 test.each([

@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { Choice } from "../../../bridge/selectors.ts";
+import { UserType } from "../../../common/codes/user.ts";
 import { type NameOrder, userDisplayName } from "../../lib/conversation/userNames.ts";
 
 /** What members are picked for. Their picker knows these numbers. */
@@ -20,9 +21,16 @@ export function choicesFor(
   return users
     .toSorted((a, b) => compare(nameOf.get(a.userId)!, nameOf.get(b.userId)!))
     .flatMap((userInfo): Choice[] => {
-      const { userId, corpany } = userInfo;
+      const { userId, corpany, userType = UserType.kNormal } = userInfo;
       const member = members.get(userId);
-      if (!member || member.isUserDeleted || userInfo.isUserDeleted || userId === creatorId) return [];
+      if (
+        !member ||
+        userType >= UserType.kApp ||
+        member.isUserDeleted ||
+        userInfo.isUserDeleted ||
+        userId === creatorId
+      )
+        return [];
       const { isAdmin, gagType } = member;
       const choice = { id: userId, userId, userInfo };
       if (part === PickedFor.muting) {
