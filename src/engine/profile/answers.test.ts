@@ -54,6 +54,7 @@ test.each<[Command, object, object]>([
   ],
   ["profile/getAvatarsByUserId", { userIds: [LIN, CHEN] }, { data: { userAvatars: [{ userId: LIN }] } }],
   ["profile/searchUserFromNet", { keyword: "15400001055" }, { data: [{ userId: DESIGNER, isContact: true }] }],
+  ["profile/searchUserFromNet", { keyword: "+86 154-0000 1055" }, { data: [{ userId: DESIGNER }] }],
   ["profile/searchUserFromNet", { keyword: "15400001002" }, { data: [] }],
   [
     "profile/exchangeUserId2Vid",

@@ -68,7 +68,7 @@ export const external: Handlers<ExternalCommands> = {
       SELECT id AS userId, name, open_id AS mv_open_id, company AS corpany_id, avatar AS avator_url,
         EXISTS (SELECT 1 FROM outside_contacts WHERE owner = ${me} AND person = people.id) AS isContact
       FROM people
-      WHERE mobile = ${digitsOf(keyword)} AND mobile <> '' AND is_mobile_verified AND status = 'member'
+      WHERE ${digitsOf(keyword)} IN (mobile, calling_code || mobile, '00' || calling_code || mobile) AND mobile <> '' AND is_mobile_verified AND status = 'member'
         AND NOT hides_outside & ${Hidden.mobile} AND company <> (SELECT company FROM people WHERE id = ${me})
       ORDER BY id`;
     return found.map((person) => ({ ...person, isContact: person.isContact === 1 }));
