@@ -61,3 +61,10 @@ test.each(["home/key", "data/engine.db", "loaded2/a", "loaded/../home/key", "loa
 test.each(["home/sent", "home/new", "loaded/door/new"])("nothing is written to %s", async (path) => {
   await expect(ask("copy_file", "usb/a", path)).rejects.toThrow("Not among");
 });
+
+test("a folder that was sent is copied with all that is in it", async () => {
+  mkdirSync(at("usb/report/pages"), { recursive: true });
+  writeFileSync(at("usb/report/pages/1"), "first");
+  await ask("copy_file", "usb/report", "loaded/copy");
+  expect(readFileSync(at("loaded/copy/pages/1"), "utf8")).toBe("first");
+});

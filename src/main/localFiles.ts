@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { copyFile, readFile, realpath, stat } from "node:fs/promises";
+import { cp, readFile, realpath, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
 import { freePlace } from "../engine/message/files.ts";
 import { makeThumbnail } from "../engine/message/thumbnails.ts";
@@ -61,7 +61,9 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy, webViews
     copy_file: async (_, source, destination, sparesOthers) => {
       const place = await allowed(destination, "write");
       const file = await allowed(source, "read");
-      await writeWhole(sparesOthers ? () => freePlace(place) : () => place, (part) => copyFile(file, part));
+      await writeWhole(sparesOthers ? () => freePlace(place) : () => place, (part) =>
+        cp(file, part, { recursive: true }),
+      );
     },
   });
 }

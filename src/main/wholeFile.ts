@@ -9,6 +9,6 @@ export async function writeWhole(destination: () => string, write: (part: string
     await write(part);
     await rename(part, destination());
   } finally {
-    await rm(part, { force: true });
+    await rm(part, { force: true, recursive: true });
   }
 }

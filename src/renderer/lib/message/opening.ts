@@ -38,9 +38,9 @@ import { linkBehind } from "./linkBehind.ts";
 /** Explains why nobody more can join an external group. */
 const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";
 
-/** Hands a file to the program that the desktop has for it. The person is told when that fails. */
+/** Hands a file or folder to the program that the desktop has for it. The person is told when that fails. */
 export async function openFile(path: string): Promise<void> {
-  if (!(await isFileExist(path, false))) return toast(t("文件不存在"));
+  if (!(await isFileExist(path))) return toast(t("文件不存在"));
   await pellix.openFile(path).catch((cause) => {
     error(`openFile failed, ${cause}`);
     toast(t("打开失败"));
