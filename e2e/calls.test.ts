@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { ConversationId, UserId } from "../src/bridge/ids.ts";
 import { openCallWindow } from "../src/engine/testing/callWindow.ts";
 import type { Client } from "../src/engine/testing/client.ts";
-import type { App } from "./app.ts";
+import { type App, clickLast } from "./app.ts";
 import { answer, button, call, invitationOf, talksFor } from "./calling.ts";
 import { CHEN, createGroup, LIN, openChat, TOGETHER, ZHOU } from "./chatting.ts";
 import { hasKeys, pageOf, theWindow } from "./childWindows.ts";
@@ -159,7 +159,7 @@ test("the button for calls leads back to a running one, and whoever quits while 
   await hasKeys(talk);
   await talksFor(1, talk);
   await press("Control+q");
-  await (await dialogPage(app)).getByRole("button", { name: "结束" }).click();
+  await clickLast((await dialogPage(app)).getByRole("button", { name: "结束" }));
   expect(await app.ended()).toBe(0);
 });
 
