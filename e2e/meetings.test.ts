@@ -71,7 +71,7 @@ test("a file on its way up reaches its meeting, though that is answered and chan
   const filesOf = async () =>
     (await chen.ask("meeting/detail", { meeting_id: meetingId })).data.attach_list.map(({ file_name }) => file_name);
   await openMeetings(page);
-  await page.locator("main").getByText(HOSTILE).first().click();
+  await page.locator("main").getByText(HOSTILE, { exact: true }).locator("visible=true").first().click();
   const details = page.getByRole("dialog", { name: "会议详情" });
 
   const [largest, tooLarge] = [join(app.dataDir, "最大.bin"), join(app.dataDir, "过大.bin")];

@@ -6,7 +6,7 @@ import { addSampleDrive } from "../drive/sample.ts";
 import { driveTables, unsavedTextTable } from "../drive/tables.ts";
 import type { Events } from "../events.ts";
 import { addSampleMeeting } from "../meetings/sample.ts";
-import { meetingTables } from "../meetings/tables.ts";
+import { calledColumn, meetingTables } from "../meetings/tables.ts";
 import { fileRuleTable } from "../message/fileCheck.ts";
 import { favouriteTable } from "../message/keeping.ts";
 import { addListIndexes, findableView, renewalTables, searchTables } from "../message/searchIndex.ts";
@@ -107,6 +107,7 @@ const versions = [
   findableView,
   otherCapitalsView,
   renewalTables,
+  calledColumn,
 ];
 
 export function openOrganisation(file: string): Organisation {

@@ -4,7 +4,7 @@ import {
   GONE,
   MeetingAppoingType,
   type MeetingStatus,
-  type MeetingType,
+  MeetingType,
   MemberFlag,
   MemberStatus,
 } from "../../common/codes/meeting.ts";
@@ -48,10 +48,11 @@ interface NewMeeting extends Omit<Appointment, "reminderType"> {
 
 export function addMeeting(change: Change, creator: UserId, given: NewMeeting, now: number): MeetingId {
   const { id } = change.row<{ id: MeetingId }>`
-    INSERT INTO meetings (creator, type, topic, remark, is_video, status, begins, ends, created, updated, reminder, guests, attachments)
+    INSERT INTO meetings (creator, type, topic, remark, is_video, status, begins, ends, created, updated, reminder,
+      is_called, guests, attachments)
     VALUES (${creator}, ${given.type}, ${given.topic}, ${given.remark}, ${Number(given.isVideo)}, ${given.status},
-      ${given.beginTime}, ${given.endTime}, ${now}, ${now}, ${given.reminderTime}, ${JSON.stringify(given.mv_idlist)},
-      ${JSON.stringify(given.attach_list)})
+      ${given.beginTime}, ${given.endTime}, ${now}, ${now}, ${given.reminderTime},
+      ${Number(given.type === MeetingType.StartNow)}, ${JSON.stringify(given.mv_idlist)}, ${JSON.stringify(given.attach_list)})
     RETURNING id`!;
   addPeople(change, id, [creator, ...given.userIds]);
   change.run`
@@ -77,7 +78,7 @@ export function changeMeeting(change: Change, id: MeetingId, given: Appointment,
   const before = invitedTo(change, id);
   const { creator } = change.row<{ creator: UserId }>`
     UPDATE meetings SET topic = ${given.topic}, remark = ${given.remark}, is_video = ${Number(given.isVideo)},
-      is_reminded = is_reminded AND begins = ${given.beginTime} AND reminder = ${given.reminderTime},
+      is_called = 0, is_reminded = is_reminded AND begins = ${given.beginTime} AND reminder = ${given.reminderTime},
       begins = ${given.beginTime}, ends = ${given.endTime}, reminder = ${given.reminderTime},
       guests = ${JSON.stringify(given.mv_idlist)}, attachments = ${JSON.stringify(given.attach_list)}
     WHERE id = ${id} RETURNING creator`!;

@@ -143,6 +143,50 @@ test("its time comes once for all clients: one ring, one reminder, and it ends w
   expect((await detail(lin, id)).members.map(({ isAttend }) => isAttend)).toEqual([true, true, false]);
 });
 
+const rings = (client: Client, room: string) =>
+  client.heard("voip/invite").filter(({ data }) => data?.includes(room)).length;
+
+test("whoever had a look alone, before the start or at it, leaves a meeting that others can still come to", async () => {
+  const id = await book();
+  await enter(lin, id);
+  expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
+  await lin.ask("meeting/leave");
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Waiting), 5000);
+
+  await wait(3605);
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress));
+  const { voipGroupid } = await detail(lin, id);
+  await vi.waitFor(() => expect(rings(chen, voipGroupid)).toBe(1));
+  await enter(lin, id);
+  await lin.ask("meeting/leave");
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress), 5000);
+  expect(chen.heard("voip/roomClearWithId")).not.toContainEqual({ roomId: voipGroupid });
+  expect((await detail(lin, id)).members.map(({ isAttend }) => isAttend)).toEqual([false, false]);
+
+  await enter(chen, id);
+  await enter(lin, id);
+  await chen.ask("meeting/leave");
+  await lin.ask("meeting/leave");
+  await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
+});
+
+test("a meeting that its creator begins early still reminds and calls the others, once", async () => {
+  const id = await book();
+  await enter(lin, id);
+  await wait(3600 - 900 + 5);
+  await vi.waitFor(() => expect(cardsOf(chen, id).map((card) => card.meetingAppoingType)).toEqual([1, 2]));
+  expect(cardsOf(lin, id)).toHaveLength(1);
+  await wait(900);
+  const { voipGroupid } = await detail(lin, id);
+  await vi.waitFor(() => expect(rings(chen, voipGroupid)).toBe(1));
+  await wait(10);
+  await chen.news();
+  expect([rings(chen, voipGroupid), rings(lin, voipGroupid)]).toEqual([1, 0]);
+  expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
+  await lin.ask("meeting/leave");
+  await lin.ask("meeting/cancelAppointment", { meetingId: id });
+});
+
 test("two meetings that begin in the same minute are both announced", async () => {
   const ids = [await book(), await book({ topic: "评审" })];
   const before = chen.heard("voip/invite").length;

@@ -20,10 +20,10 @@ export function notify(change: Change, id: MeetingId, people: readonly UserId[],
   const { name, avatar } = change.row<{ name: string; avatar: string }>`
     SELECT name, avatar FROM people WHERE id = ${meeting.creator}`!;
   const isVideo = meeting.isVideo === 1;
-  const content = (reader: UserId): MeetingContent => ({
+  const content: MeetingContent = {
     contentType: kindOf(type, isVideo),
     meetingId: String(id),
-    meetingTitle: headingOf(type, reader === meeting.creator ? "" : name, isVideo, meeting.reminder),
+    meetingTitle: meeting.topic, // what has happened is said by the pages, in their reader's language
     theme: meeting.topic,
     creator: name,
     creatorId: meeting.creator,
@@ -37,10 +37,9 @@ export function notify(change: Change, id: MeetingId, people: readonly UserId[],
     attach_list: JSON.parse(meeting.attachments),
     meetingStatus: meeting.status,
     meetingAppoingType: type,
-  });
-  for (const reader of people) {
-    const [message] = sayAsApp(change, WorkbenchAppId.KELVOMeetingAppId, [reader], content(reader));
-    change.run`INSERT INTO meeting_cards VALUES (${id}, ${message!})`;
+  };
+  for (const message of sayAsApp(change, WorkbenchAppId.KELVOMeetingAppId, people, content)) {
+    change.run`INSERT INTO meeting_cards VALUES (${id}, ${message})`;
   }
 }
 
@@ -58,31 +57,4 @@ function kindOf(type: MeetingAppoingType, isVideo: boolean): MeetingContent["con
     return isVideo ? ContentType.kVoipMeetingVideoMisscallCard : ContentType.kVoipMeetingMisscallCard;
   }
   return isVideo ? ContentType.kVoipMeetingVideoTextCard : ContentType.kVoipMeetingTextCard;
-}
-
-function headingOf(type: MeetingAppoingType, creator: string, isVideo: boolean, reminder: number): string {
-  const kind = isVideo ? "视频会议" : "语音会议";
-  switch (type) {
-    case MeetingAppoingType.MAShowTypeNotify:
-      return `${kind}将在${leadTime(reminder)}后开始`;
-    case MAShowTypeMissCall:
-      return `未接听的${kind}邀请`;
-    case MeetingAppoingType.MAShowTypeQuit:
-      return `${kind}已取消`;
-    case MeetingAppoingType.MAShowTypeUpdate:
-      return `${kind}信息已修改`;
-    case MeetingAppoingType.MAShowTypeRemove:
-      return `你已被移出${kind}`;
-    case MAShowTypeAttachAdd:
-      return `${kind}添加了附件`;
-    case MAShowTypeAttachDel:
-      return `${kind}删除了附件`;
-    default:
-      return creator ? `${creator}邀请你参加${kind}` : `你预约了${kind}`;
-  }
-}
-
-function leadTime(seconds: number): string {
-  if (seconds >= 86400) return "一天";
-  return seconds >= 3600 ? `${seconds / 3600}小时` : `${seconds / 60}分钟`;
 }

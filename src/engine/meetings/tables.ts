@@ -59,3 +59,8 @@ export const meetingTables = `
     room TEXT NOT NULL REFERENCES rooms,
     PRIMARY KEY (meeting, room)
   ) STRICT, WITHOUT ROWID;`;
+
+/** A booked meeting calls its people once, when its time comes. */
+export const calledColumn = `
+  ALTER TABLE meetings ADD COLUMN is_called INTEGER NOT NULL DEFAULT 0;
+  UPDATE meetings SET is_called = 1 WHERE status <> 0;`;

@@ -1,5 +1,11 @@
 import type { UserId } from "../../bridge/ids.ts";
-import { MeetingAppoingType, MeetingStatus, MemberFlag, MemberStatus } from "../../common/codes/meeting.ts";
+import {
+  MeetingAppoingType,
+  MeetingStatus,
+  MeetingType,
+  MemberFlag,
+  MemberStatus,
+} from "../../common/codes/meeting.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import {
@@ -56,40 +62,67 @@ export const moveMeetings: TimedWork = ({ organisation }, ms) => {
   const now = Math.floor(ms / 1000);
   const found = organisation.row<{ isDue: 1 }>`
     SELECT 1 AS isDue FROM meetings WHERE status IN (${Waiting}, ${InProgress}, ${ReadyToProgress}) AND (
-      room <> '' OR status = ${Waiting} AND begins <= ${now} OR status <> ${InProgress} AND ends <= ${now}
-      OR status = ${Waiting} AND reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now}) LIMIT 1`;
+      room <> '' OR status <> ${InProgress} AND ends <= ${now} OR NOT is_called AND begins <= ${now}
+      OR reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now}) LIMIT 1`;
   if (found) organisation.commit((change) => move(change, now));
 };
 
 function move(change: Change, now: number): void {
-  const those = (rows: { id: MeetingId }[]) => rows.map(({ id }) => id);
   const unused = change.rows<{ id: MeetingId; room: string }>`
     SELECT id, room FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${now}`;
   // Without the one who has booked it others may have met all the same: nobody interrupts them.
   for (const { id } of unused.filter(({ room }) => peopleInRoom(change, room).length === 0))
     end(change, id, Timeout, now);
 
-  const beginning = those(change.rows`SELECT id FROM meetings WHERE status = ${Waiting} AND begins <= ${now}`);
-  for (const id of beginning) {
+  // Its creator may be in it already: all others are called all the same.
+  const beginning = change.rows<{ id: MeetingId; status: number }>`
+    UPDATE meetings SET is_called = 1, is_reminded = 1
+    WHERE status IN (${Waiting}, ${InProgress}) AND NOT is_called AND begins <= ${now} RETURNING id, status`;
+  for (const { id, status } of beginning) {
     ringPeople(change, id, wantedIn(change, id));
-    setStatus(change, id, ReadyToProgress, now);
+    if (status === Waiting) setStatus(change, id, ReadyToProgress, now);
   }
 
-  const near = those(change.rows`
+  const near = change.rows<{ id: MeetingId; room: string }>`
     UPDATE meetings SET is_reminded = 1
-    WHERE status = ${Waiting} AND reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now} RETURNING id`);
-  for (const id of near) notify(change, id, wantedIn(change, id), MeetingAppoingType.MAShowTypeNotify);
-
-  const open = change.rows<{ id: MeetingId; room: string; status: number; hasBegun: number }>`
-    SELECT id, room, status, has_begun AS hasBegun FROM meetings
-    WHERE room <> '' AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})`;
-  for (const { id, room, status, hasBegun } of open) {
-    const unheard = takeUnheard(change, room);
-    if (unheard.length > 0) notify(change, id, unheard, MeetingAppoingType.MAShowTypeMissCall);
-    if (status !== InProgress || peopleInRoom(change, room).length > 0) continue;
-    const wasUsed = change.row`SELECT 1 FROM meeting_people WHERE meeting = ${id} AND took_part`;
-    if (wasUsed || hasBegun + EMPTY_AT_FIRST_S <= now) end(change, id, Finished, now);
+    WHERE status IN (${Waiting}, ${InProgress}) AND reminder > 0 AND NOT is_reminded AND begins - reminder <= ${now}
+    RETURNING id, room`;
+  for (const { id, room } of near) {
+    const here = peopleInRoom(change, room);
+    const absent = wantedIn(change, id).filter((person) => !here.includes(person));
+    notify(change, id, absent, MeetingAppoingType.MAShowTypeNotify);
   }
+
+  const open = change.rows<OpenMeeting>`
+    SELECT id, type, room, status, begins, ends, has_begun AS hasBegun FROM meetings
+    WHERE room <> '' AND status IN (${Waiting}, ${InProgress}, ${ReadyToProgress})`;
+  for (const meeting of open) {
+    const unheard = takeUnheard(change, meeting.room);
+    if (unheard.length > 0) notify(change, meeting.id, unheard, MeetingAppoingType.MAShowTypeMissCall);
+    if (meeting.status === InProgress && peopleInRoom(change, meeting.room).length === 0) {
+      leaveEmpty(change, meeting, now);
+    }
+  }
+}
+
+type OpenMeeting = Pick<Meeting, "id" | "type" | "room" | "status" | "begins" | "ends" | "hasBegun">;
+
+/** People who have met are done with it. A booked one that nobody else has come to yet still lies ahead of them. */
+function leaveEmpty(change: Change, { id, type, begins, ends, hasBegun }: OpenMeeting, now: number): void {
+  const { count } = change.row<{ count: number }>`
+    SELECT count(*) AS count FROM meeting_people WHERE meeting = ${id} AND took_part`!;
+  if (count === 0 && now < hasBegun + EMPTY_AT_FIRST_S) return;
+  const isAhead = now < begins || (now < ends && count < 2);
+  if (type === MeetingType.StartFuture && isAhead) waitAgain(change, id, now < begins, now);
+  else end(change, id, Finished, now);
+}
+
+/** As if nobody had been there. Whoever still hears it ring can come. */
+function waitAgain(change: Change, id: MeetingId, isToCome: boolean, now: number): void {
+  change.run`UPDATE meetings SET has_begun = 0 WHERE id = ${id}`;
+  change.run`UPDATE meeting_people SET took_part = 0 WHERE meeting = ${id}`;
+  if (isToCome) closeRoomOf(change, id);
+  setStatus(change, id, isToCome ? Waiting : ReadyToProgress, now);
 }
 
 function end(change: Change, id: MeetingId, status: typeof Timeout | typeof Finished, now: number): void {

@@ -60,6 +60,8 @@ test("in English, and by a clock of 24 hours", async () => {
   expect([ago(1), ago(5), ago(24 * 60)]).toEqual(["1 min", "5 min", "Yesterday"]);
   expect(times.getTimeStringAuto(local("2025-12-31T13:05:00"), true, local(NOW))).toBe("12/31/2025 1:05 PM");
   expect(times.getTimeStringAuto(local("2025-12-31T00:10:00"), true, local(NOW))).toBe("12/31/2025 12:10 AM");
+  const [start, end] = [local("2026-03-08T11:58:00"), local("2026-03-09T00:45:00")];
+  expect(times.getMeetingRangeTime(start, end, "date")).toBe("3/8 Sun 11:58 - 3/9 Mon 00:45");
   times.setTimeformat("24h");
   expect(ago(60)).toBe("17:00");
 });
@@ -100,6 +102,9 @@ test("times of meetings", () => {
   expect(times.getMeetingListTime(start, true)).toBe("2026年3月8日 星期日");
   expect(times.getMeetingRangeTime(start, end, "day")).toBe("上午 11:58 - 13:00");
   expect(times.getMeetingRangeTime(start, end, "date")).toBe("3月8日周日 11:58 - 13:00");
+  const later = local("2026-03-10T00:45:00");
+  expect(times.getMeetingRangeTime(start, later, "date")).toBe("3月8日周日 11:58 - 3月10日周二 00:45");
+  expect([end, later].map((time) => times.getMeetingEndTime(start, time))).toEqual(["13:00", "3月10日 周二 00:45"]);
   expect(times.getTimeStrWithConfig(end, false, true, true)).toBe("3月8日 周日 下午 01:00");
   expect(times.getTimeStrHourAndMins(local("2026-03-08T12:30:00"))).toBe("下午 12:30");
   expect(times.getTimeStrHourAndMins(local("2026-03-08T00:15:00"), false)).toBe("00:15");

@@ -162,9 +162,22 @@ export function getMeetingListTime(time: Time, keepYear = false): string {
 
 export function getMeetingRangeTime(start: Time, end: Time, mode?: "day" | "date"): string {
   const wall = wallAt(start);
-  const date = () => dateText(wall, wallAt(Date.now())) + getWeek(start, true);
-  const prefix = mode === "day" ? getHalfDayStrByHour(wall.getUTCHours()) : mode === "date" ? date() : "";
-  return `${prefix} ${DateFormat(start, "hh:mm")} - ${DateFormat(end, "hh:mm")}`;
+  const prefix = mode === "day" ? getHalfDayStrByHour(wall.getUTCHours()) : mode === "date" ? shortDate(start) : "";
+  const until = isSameDay(start, end) ? "" : `${shortDate(end)} `;
+  return `${prefix} ${DateFormat(start, "hh:mm")} - ${until}${DateFormat(end, "hh:mm")}`;
+}
+
+/** Only Chinese needs no space before the weekday. */
+function shortDate(time: Time): string {
+  const space = i18n.locale === "en_US" ? " " : "";
+  return dateText(wallAt(time), wallAt(Date.now())) + space + getWeek(time, true);
+}
+
+/** The end of a meeting, for behind its start. It names its day when that is another one. */
+export function getMeetingEndTime(start: Time, end: Time): string {
+  return isSameDay(start, end)
+    ? getTimeStrHourAndMins(end, false)
+    : getTimeStrWithConfig(end, false, true, true, false);
 }
 
 export function getTimeStrWithConfig(

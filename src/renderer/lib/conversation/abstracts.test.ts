@@ -14,6 +14,11 @@ const message = (fields: object) =>
 const text = (words: string) => ({ richMessage: [{ text: words }] });
 const mention = (atUserId: string) => ({ conversationId: "R:1", richMessage: [{ atUserId }, { text: "hi" }] });
 const conversation = (conversationId: string, fields = {}) => ({ conversationId, ...fields }) as ConversationRecord;
+const today = (hour: number, minutes: number) => new Date(2026, 2, 4, hour, minutes).getTime() / 1000;
+const meeting = {
+  ...{ contentType: 95, theme: "周会", creatorId: "9", creator: "Cid" },
+  ...{ sendTime: today(14, 15), meetingBeginTime: today(14, 30) },
+};
 const revoked = { flag: MessageFlag.kIsRevoke };
 
 beforeEach(() => {
@@ -42,6 +47,12 @@ test.each<[what: string, fields: object, expected: string]>([
   ["old messages for new members", { contentType: 4, forwardMessage: { isShareHistory: true } }, "[历史消息]"],
   ["a card without the field that is read", { contentType: 601 }, ""],
   ["a call", { contentType: 40, word: "Missed" }, "Missed"],
+  ["a meeting that she has booked", { ...meeting, meetingAppoingType: 1, creatorId: "7" }, "你预约了语音会议：周会"],
+  ["another one", { ...meeting, meetingAppoingType: 1 }, "Cid邀请你参加语音会议：周会"],
+  ["the reminder of one", { ...meeting, meetingAppoingType: 2 }, "14:30开始：周会"],
+  ["one that was missed", { ...meeting, contentType: 96, meetingAppoingType: 3 }, "未接听：周会"],
+  ["one that is cancelled", { ...meeting, meetingAppoingType: 4 }, "已取消：周会"],
+  ["one with a title of its own", { ...meeting, meetingTitle: "例会" }, "例会"],
   ["an event", { contentType: 1001, controlContent: "Renamed" }, "Renamed"],
   ["a notice of the service", { contentType: 502, content: "<div>New<br> number</div>" }, "New number"],
   ["a red packet", { contentType: 26 }, "[红包]"],

@@ -6,6 +6,7 @@ import { removeHTML } from "../markup.ts";
 import { replaceEmoji } from "../message/emotions.ts";
 import { getIsControlMsg, shouldRenderWithUserCorpMessage } from "../message/events.ts";
 import * as is from "../message/kinds.ts";
+import { meetingLine } from "../message/meetingNews.ts";
 import { getAtagContent } from "../message/plainText.ts";
 import { generateRevokeContent } from "../message/revokeText.ts";
 import { EVERYBODY, nameMentions, plainText } from "../message/richText.ts";
@@ -55,7 +56,7 @@ const DESCRIPTIONS: [rule: is.MessageRule, describe: Describe][] = [
   [is.isMinProgrameShareMsg, () => t("[小程序]")],
   [is.isChatApplyMsg, ({ applyTitle }) => applyTitle],
   [is.isCloudServiceAuthMsg, ({ tipsTitle }) => tipsTitle],
-  [is.isMeetingMsg, ({ meetingTitle }) => meetingTitle],
+  [is.isMeetingMsg, (message, { user }) => meetingLine(message, user.userId)],
   [is.isMeetingInviteMsg, ({ msg }) => msg],
   [is.isCaboraFileMsg, ({ name = "" }) => `[${name}]`],
   [is.isNotaroMsg, ({ notaro, title = "" }) => (notaro?.documentType === 0 ? t("[文档]") : t("[表格]")) + title],

@@ -1,7 +1,16 @@
 import { expect, test } from "vitest";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { Meeting } from "../../../bridge/meetings.ts";
-import { CUSTOM_END, checkAppointInfo, draftOf, newDraft, setCustomEnd } from "./appointment.ts";
+import { DateFormat } from "../../lib/times.ts";
+import {
+  CUSTOM_END,
+  checkAppointInfo,
+  draftOf,
+  newDraft,
+  setCustomEnd,
+  setStart,
+  suggestStart,
+} from "./appointment.ts";
 
 const at = (text: string) => new Date(`2026-03-09T${text}:00`).getTime();
 const seconds = (text: string) => at(text) / 1000;
@@ -46,6 +55,27 @@ test.each<[string, Partial<ReturnType<typeof newDraft>>, object]>([
   const now = at("14:21");
   const draft = Object.assign(newDraft(now), { topic: "周会" }, changes);
   expect(checkAppointInfo(draft, now)).toMatchObject(outcome);
+});
+
+test.each([
+  ["another day", "23:30", new Date(at("23:30") + 5 * 86_400_000), 60],
+  ["the morning of the same day", "10:00", new Date(at("23:30")), 60],
+])("a meeting that passes midnight stays as long as it was when it moves to %s", (_, clock, day, minutes) => {
+  const draft = Object.assign(newDraft(at("23:26")), { topic: "周会", duration: CUSTOM_END });
+  setCustomEnd(draft);
+  setStart(draft, day, clock);
+  const checked = checkAppointInfo(draft, at("09:00"));
+  const { beginTime = 0, endTime = 0 } = "param" in checked ? checked.param : {};
+  expect([DateFormat(beginTime * 1000, "d hh:mm"), endTime - beginTime]).toEqual([
+    `${day.getDate()} ${clock}`,
+    minutes * 60,
+  ]);
+});
+
+test("a proposed start that nobody has touched moves on with the clock", () => {
+  const draft = Object.assign(newDraft(at("14:21")), { topic: "周会" });
+  suggestStart(draft, at("14:26"));
+  expect(checkAppointInfo(draft, at("14:26"))).toMatchObject({ param: { beginTime: seconds("14:30") } });
 });
 
 test("a change that is saved at once invites the same people, and nobody who was removed", () => {

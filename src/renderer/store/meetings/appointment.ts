@@ -89,6 +89,18 @@ function invitedTo({ members, creator, mvIdList }: Meeting): Draft["people"] {
   return [...invited.map(({ userId, name }) => ({ userId, name })), ...guests];
 }
 
+/** Another start takes the end with it: the meeting stays as long as it was. */
+export function setStart(draft: Draft, day: Date, clock: string): void {
+  const length = momentOf(draft.endDay, draft.endTime) - momentOf(draft.startDay, draft.startTime);
+  [draft.startDay, draft.startTime] = [day, clock];
+  [draft.endDay, draft.endTime] = nextStep(momentOf(day, clock) + length);
+}
+
+/** As long as nobody has chosen one, so that it still lies ahead when the rest is filled in. */
+export function suggestStart(draft: Draft, now = Date.now()): void {
+  setStart(draft, ...nextStep(now + MINUTE));
+}
+
 /** From the duration to an end of one's own: it begins an hour after the start. */
 export function setCustomEnd(draft: Draft): void {
   [draft.endDay, draft.endTime] = nextStep(momentOf(draft.startDay, draft.startTime) + HOUR);
