@@ -44,6 +44,8 @@ export function createMainWindow(surroundings: Surroundings) {
     sharedObject.systemLocale = systemLocale(process.env);
     sharedObject.winURL = `${START_PAGE}?lang=${language}&system=${sharedObject.systemLocale}`;
     i18n.locale = language === "system" ? sharedObject.systemLocale : language;
+    // The engine remembers the language of whoever has chosen one last.
+    bridge.addonInvoke("profile/setPreferedLanguage", { lang: i18n.locale });
     log(`[app] language ${language}, system locale ${sharedObject.systemLocale}`);
     log("[app] createWindowWithBounds finally");
     launchMainWindow();

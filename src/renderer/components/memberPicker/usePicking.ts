@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef, watch } from "vue";
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
-import type { ConversationId } from "../../../bridge/ids.ts";
+import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import type { DepartmentRecord, UserInRow } from "../../../bridge/people.ts";
 import type { Choice, MemberPickerOptions, PickerType } from "../../../bridge/selectors.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
@@ -36,6 +36,8 @@ export function usePicking(options: () => MemberPickerOptions) {
   const picks = shallowRef(new Picks());
   const running = ref(0);
   const inTurn = createQueue(1);
+  /** Who could not be added when they were last asked for. The person who picks has been told. */
+  const refused = new Set<UserId>();
 
   /** What is asked for while another pick is worked out comes after it: each sees what the one before has left. */
   async function pick<Result>(work: () => Promise<Result>): Promise<Result | undefined> {
@@ -118,6 +120,8 @@ export function usePicking(options: () => MemberPickerOptions) {
       pickerType === "DefaultType"
         ? joining
         : await checkUsersPermission(joining, actions[pickerType] ?? ACTION.addGroupMember);
+    for (const { userId } of joining) refused.add(userId);
+    for (const { userId } of allowed) refused.delete(userId);
     const objection = objectionTo(allowed, now);
     return objection ? refuse(objection) : allowed;
   }
@@ -146,9 +150,14 @@ export function usePicking(options: () => MemberPickerOptions) {
       // Thousands are not loaded only to be refused.
       const tooMany = overLimit(await currentContactApi.getDepartmentUserCount(departmentId), await situation());
       if (tooMany) return refuse(tooMany);
-      const joining = await admitted(await currentContactApi.getDepartAllMembers(departmentId));
+      const members = await currentContactApi.getDepartAllMembers(departmentId);
+      const below = picks.value.below(id);
       // Where all the others may not be picked, the box would never be empty again.
-      if (joining?.length === 0) picks.value.remove(picks.value.below(id));
+      const canGrow = members.some(
+        ({ userId }) => !picks.value.has(userId) && !isFixed(userId) && !refused.has(userId),
+      );
+      const joining = below.length > 0 && !canGrow ? [] : await admitted(members);
+      if (joining?.length === 0) picks.value.remove(below);
       else await take(joining);
     }
   }

@@ -61,6 +61,7 @@ test("the highest bit of the flags is read", () => {
 
 test.each([
   ["Y:10081", 10081, false],
+  ["ANNOUNCE", 0, false],
   ["FILEASSIST", 0, true],
   ["O:12", 12, true],
   ["R:12", 0, true],

@@ -23,7 +23,13 @@ type Identified = Some<"conversationId" | "conversationType">;
 /** The account in whose name the consumer messenger writes to people here. */
 const MESSENGER_ACCOUNT = "1620000000000021";
 
-const READ_ONLY = [CHAT_APPLICATIONS, "Y:10085", SERVICE_NOTIFICATIONS, "Y:10081", "Y:10082", "Y:10077"];
+/** In all others programs write, and nobody answers. */
+const ANSWERED: (ConversationType | undefined)[] = [
+  ConversationType.Single,
+  ConversationType.Group,
+  ConversationType.App,
+  ConversationType.FileAssist,
+];
 
 // What a conversation is
 
@@ -145,9 +151,8 @@ export const isConversationForbiddenTalk = (flag: number): boolean => hasFlag({ 
 
 // What views offer in it
 
-/** Conversations in which programs write, and nobody answers. */
 export function isCanSendMsgConversation(conversation: Some<"conversationId" | "creatorId">): boolean {
-  return !isMvNotiConv(conversation) && !READ_ONLY.includes(conversation?.conversationId ?? "");
+  return !conversation || (!isMvNotiConv(conversation) && ANSWERED.includes(kindOfId(conversation)));
 }
 
 export const hiddenEditor = (conversation: Some<"conversationId" | "creatorId">): boolean =>

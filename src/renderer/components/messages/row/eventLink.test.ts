@@ -18,7 +18,7 @@ const invitation = (fromvid: UserId, invited: string, flag = 0) => ({
   flag,
   confirmAddMemberMessageInfo: { fromvid, memberList: [invited] },
 });
-const admins = (...adminList: UserId[]) => ({ contentType: 1043, modifyAdminInfo: { adminList } });
+const admins = (adminList: UserId[], cmdType = 0) => ({ contentType: 1043, modifyAdminInfo: { adminList, cmdType } });
 const linkOf = (fields: object, reader: UserId) =>
   eventLink({ conversationId: group.conversationId, ...fields } as PageMessage, group, reader);
 
@@ -28,9 +28,10 @@ test.each([
   ["all have come by another way", invitation(MEMBER, ADMIN), OWNER, "已确认"],
   ["the owner needs no confirmation", invitation(OWNER, "9"), ADMIN, undefined],
   ["an invitation, for a member", invitation(ADMIN, "9"), MEMBER, undefined],
-  ["new administrators, for the owner", admins(ADMIN), OWNER, "查看详情"],
-  ["for whoever is named", admins(MEMBER), MEMBER, "查看详情"],
-  ["for the others", admins(ADMIN), MEMBER, undefined],
+  ["new administrators, for the owner", admins([ADMIN]), OWNER, "查看详情"],
+  ["for whoever is named", admins([MEMBER]), MEMBER, "查看详情"],
+  ["for the others", admins([ADMIN]), MEMBER, undefined],
+  ["an administrator less, for the owner", admins([ADMIN], 1), OWNER, undefined],
   ["plain", { contentType: 1011, controlContent: "见 https://a.example" }, MEMBER, undefined],
 ])("%s", (_, fields, reader, label) => {
   expect(linkOf(fields, reader)?.label).toBe(label);

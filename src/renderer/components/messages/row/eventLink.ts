@@ -35,7 +35,10 @@ const FAVOURITES = "收藏联系人";
 /** What the line of an event offers to whoever reads it. */
 export function eventLink(message: PageMessage, conversation: ConversationRecord, me: UserId): EventLink | undefined {
   if (isShareHistoryMsg(message)) return { label: t("分享历史消息"), to: "sharing" };
-  if (isGroupManageInfoMsg(message, me)) return { label: t("查看详情"), to: "administrators" };
+  if (isGroupManageInfoMsg(message, me)) {
+    // Whoever is no longer an administrator has no details there.
+    return message.modifyAdminInfo?.cmdType === 0 ? { label: t("查看详情"), to: "administrators" } : undefined;
+  }
   if (isInviteConfirmMsg(message, me) && !isInviteConfirmMsgFromMaster(message)) {
     const isDone = isMemberInviteConfirmed(message) || isInviterInConversation(message, conversation.memberList);
     return { label: isDone ? t("已确认") : t("去确认"), to: "invitation" };
