@@ -14,6 +14,7 @@ let hide: () => void;
 let trayChanged: (available: boolean) => void;
 let isSignedIn = true;
 const quit = vi.fn();
+const askEngine = vi.fn();
 
 async function start(document = {}) {
   sharedObject.mainWindow = undefined;
@@ -28,7 +29,7 @@ async function start(document = {}) {
     shell,
     settings: { load: async () => document, setItem: async () => {} },
     table: createRequestTable(),
-    bridge: { addonInvoke: vi.fn(), writeMainLog: () => {} },
+    bridge: { addonInvoke: askEngine, writeMainLog: () => {} },
     windows: { displays: createMultiDisplayTool(shell), closeProfileCard: () => {} },
     isSignedIn: () => isSignedIn,
     quitApp: () => {},
@@ -128,4 +129,5 @@ test.each([
   vi.stubEnv("LC_ALL", desktop);
   await start({ lastLoginUserId: "7", 7: { langSetting } });
   expect([sharedObject.winURL, i18n.locale]).toEqual([`/index.html?${query}`, locale]);
+  expect(askEngine).toHaveBeenLastCalledWith("profile/setPreferedLanguage", { lang: locale });
 });
