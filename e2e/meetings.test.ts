@@ -31,7 +31,7 @@ const appointment = (changes: Partial<Appointment> = {}): Appointment => ({
 const book = async (client: Client, changes?: Partial<Appointment>) =>
   (await client.ask("meeting/createAppointment", appointment(changes))).data.meetingId;
 
-test("a meeting is booked by keys alone, answered by a colleague while its details are open, and cancelled", async () => {
+test("a meeting is booked by keys alone, answered while its details are open, and cancelled out of the list", async () => {
   const { app, page } = await signedIn();
   const chen = await colleagueOf(app);
   await openMeetings(page);
@@ -55,10 +55,15 @@ test("a meeting is booked by keys alone, answered by a colleague while its detai
   await chen.ask("meeting/operateAppointmentStatus", { status: 1, meetingId, isFromTovm: false });
   await details.getByRole("img", { name: "已接受" }).waitFor();
 
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "查看全部会议" }).click();
+  const row = page.getByRole("dialog", { name: "全部会议" }).getByRole("button", { name: HOSTILE });
+  await row.click();
   await details.getByRole("button", { name: "更多" }).click();
   await (await menuOf(app)).getByText("取消会议").click();
   await page.getByRole("button", { name: "取消会议" }).click();
   await details.waitFor({ state: "detached" });
+  await row.getByText("已取消").waitFor();
   await eventually(async () => {
     expect((await chen.ask("meeting/detail", { meeting_id: meetingId })).data.meetingStatus).toBe(4);
   });
