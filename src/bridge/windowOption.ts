@@ -13,6 +13,4 @@ export interface WindowOption {
   skipTaskbar?: boolean;
   /** Nobody loses it behind the main window, and it leaves and comes back with that. */
   aboveMain?: boolean;
-  /** Moved as far as needed to be seen whole. */
-  insideScreen?: boolean;
 }

@@ -62,7 +62,7 @@ export function createBrowserWindows({ shell, manager, settings }: Surroundings)
     const known = sharedObject.browserManagerData;
     known.waitOpenCount += 1;
     try {
-      const [display, kept] = await Promise.all([manager.pointerDisplay(), keptSize()]);
+      const [{ workArea: display }, kept] = await Promise.all([manager.pointerDisplay(), keptSize()]);
       const width = Math.min(given.width ?? kept.width, display.width);
       const height = Math.min(given.height ?? kept.height, display.height);
       const x = given.x ?? Math.round(display.x + (display.width - width) / 2);

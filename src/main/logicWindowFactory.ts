@@ -137,9 +137,9 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     return entry;
   }
 
-  /** Places and dresses a window. */
+  /** Places and dresses a window. None begins behind a panel of the desktop or beyond an edge. */
   function applyOption(option: WindowOption, window: ShellWindow): void {
-    const { title, width, height, x, y, minWidth, minHeight, insideScreen } = option;
+    const { title, width, height, x, y, minWidth, minHeight } = option;
     if (title) window.send("updateWinTitle", title);
     if (option.resizable) window.setResizable(true);
     if (option.alwaysOnTop) window.setAlwaysOnTop(true);
@@ -150,10 +150,10 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
     const size = typeof width === "number" && typeof height === "number" ? { width, height } : undefined;
     const place = typeof x === "number" && typeof y === "number" ? { x, y } : undefined;
     if (size && place) {
-      displays.setBoundsOnMultDisplays(window, { ...place, ...size }, { insideScreen });
+      displays.setBoundsOnMultDisplays(window, { ...place, ...size }, { insideScreen: true });
     } else {
       if (size) displays.setSizeOnMultDisplays(window, size.width, size.height);
-      if (place) displays.setPositionOnMultDisplays(window, place.x, place.y, { insideScreen });
+      if (place) displays.setPositionOnMultDisplays(window, place.x, place.y, { insideScreen: true });
       else window.center();
     }
   }

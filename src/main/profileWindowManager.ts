@@ -80,5 +80,6 @@ async function placeOfCard(manager: WindowManager, place: CardPlace, size: Size)
   const { event, showMode = profileShowMode.personal } = place;
   const main = manager.windowOf(WindowType.main)?.getBounds();
   if (!event || !main) return undefined;
-  return cardPosition(showMode, { x: event.screenX, y: event.screenY }, size, main, await manager.pointerDisplay());
+  const { bounds } = await manager.pointerDisplay();
+  return cardPosition(showMode, { x: event.screenX, y: event.screenY }, size, main, bounds);
 }

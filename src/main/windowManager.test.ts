@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { PUSH_CHANNEL } from "../bridge/broadcast.ts";
+import type { Display } from "../bridge/geometry.ts";
 import type { UserId, WindowId } from "../bridge/ids.ts";
 import type { BrowserWinData } from "../bridge/windowParams.ts";
 import { BrowserFromType, TOO_MANY_BROWSER_WINDOWS } from "../common/browserWindows.ts";
@@ -13,6 +14,7 @@ import { noBrowserWindows, sharedObject } from "./sharedObject.ts";
 import { serveWindows } from "./windowManagerRequests.ts";
 
 let windows: FakeWindow[];
+let displays: Display[];
 let main: FakeWindow;
 let table: RequestTable;
 /** What the engine was asked for. */
@@ -24,7 +26,8 @@ beforeEach(() => {
   windows = [main];
   const pages = createRequestTable();
   table = pages;
-  const shell = fakeShell(windows);
+  displays = [fakeDisplay()];
+  const shell = fakeShell(windows, displays);
   const { openWindow } = shell;
   shell.openWindow = (options) => {
     const window = openWindow(options);
@@ -307,9 +310,17 @@ test("no window opens on a display that has gone since the main window stood the
   expect(windowOf(await open("showAboutWin")).getBounds()).toMatchObject({ x: 1190, y: 265 });
 });
 
+test("a window that nearly fills the display begins where its end stays clear of the panel below", async () => {
+  displays[0] = { ...fakeDisplay({ width: 1366, height: 768 }), workArea: { x: 0, y: 0, width: 1366, height: 728 } };
+  const id = await open("showForwardMsgWin", {});
+  expect(windowOf(id).getBounds()).toEqual({ x: 383, y: 8, width: 600, height: 720 });
+});
+
 test("an invitation stands in the corner of its display, wherever that lies", async () => {
-  const id = await open("showRemoteInviteWin", { screen: fakeDisplay({ x: 1280, y: 100 }) });
-  expect(windowOf(id).getBounds()).toMatchObject({ x: 2864, y: 920 });
+  const screen = fakeDisplay({ x: 1920, y: 100 });
+  displays.push(screen);
+  const id = await open("showRemoteInviteWin", { screen });
+  expect(windowOf(id).getBounds()).toMatchObject({ x: 3504, y: 920 });
 });
 
 test("a window is told things by its type", async () => {

@@ -1,4 +1,4 @@
-import type { Bounds, Size } from "../bridge/geometry.ts";
+import type { Bounds, Display, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
 import {
@@ -99,8 +99,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   /** The one that the person is looking at. */
-  async function pointerDisplay(): Promise<Bounds> {
-    return shell.getDisplayNearestPoint(await shell.getCursorScreenPoint()).bounds;
+  async function pointerDisplay(): Promise<Display> {
+    return shell.getDisplayNearestPoint(await shell.getCursorScreenPoint());
   }
 
   /** In the middle of the main window as far as that is in view: its display may have gone since. */

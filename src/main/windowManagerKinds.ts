@@ -25,7 +25,7 @@ const corner = { resizable: false, alwaysOnTop: true, skipTaskbar: true };
 /** Too small for an entry in the task bar: the main window leads to it. */
 const ofMain = { skipTaskbar: true, aboveMain: true };
 const ringing = { ...corner, showing: "inactive" } as const;
-const onTop = { alwaysOnTop: true, insideScreen: true };
+const onTop = { alwaysOnTop: true };
 const atLeast = (width: number, height: number) => ({ width, height, minWidth: width, minHeight: height });
 
 /** By the page that the window shows. */
@@ -37,9 +37,8 @@ export const windowKinds = {
     width: 582,
     height: 542,
     ...fixed,
-    insideScreen: true,
   },
-  loginSetting: { type: WindowType.networkSetting, width: 540, height: 460, ...fixed, insideScreen: true },
+  loginSetting: { type: WindowType.networkSetting, width: 540, height: 460, ...fixed },
   editprofile: {
     type: WindowType.notice,
     title: () => t("编辑个人信息"),
@@ -72,7 +71,6 @@ export const windowKinds = {
     type: WindowType.imgPreview,
     title: () => t("图片预览"),
     ...atLeast(300, 400),
-    insideScreen: true,
   },
   readInfo: {
     type: WindowType.readInfo,
@@ -99,7 +97,6 @@ export const windowKinds = {
     width: 580,
     height: 510,
     ...fixed,
-    insideScreen: true,
   },
   modifynicknameingroup: {
     type: WindowType.modifyNickname,
@@ -163,7 +160,6 @@ export const windowKinds = {
     width: 560,
     height: 620,
     ...fixed,
-    insideScreen: true,
   },
   caboraApply: {
     type: WindowType.caboraApply,
@@ -171,7 +167,6 @@ export const windowKinds = {
     width: 400,
     height: 412,
     ...fixed,
-    insideScreen: true,
   },
   caboraApplying: {
     type: WindowType.caboraApply,
@@ -179,7 +174,6 @@ export const windowKinds = {
     width: 400,
     height: 250,
     ...fixed,
-    insideScreen: true,
   },
 
   voip: { type: WindowType.voip, title: () => t("通话中"), width: 360, height: 640, ...fixed },
@@ -202,5 +196,5 @@ export const windowKinds = {
     alwaysOnTop: true,
     skipTaskbar: true,
   },
-  browser: { type: WindowType.browser, width: 1000, height: 640, minWidth: 960, minHeight: 600, insideScreen: true },
+  browser: { type: WindowType.browser, width: 1000, height: 640, minWidth: 960, minHeight: 600 },
 } satisfies Record<KnownRoute, WindowKind>;

@@ -75,7 +75,8 @@ export function operationsFor(asker: ShellWindow, { manager, cards, browsers }: 
     showEmotionPicker: ({ x, y }) => openWin("emotionPicker", { params: { fromWinId: asker.id }, option: { x, y } }),
     showImgPreviewWin: async ({ param, closeCb }) => {
       const { width, height } = param.msg?.width && param.msg.height ? param.msg : param;
-      const size = getImgWindowSize({ width: width || 300, height: height || 400 }, await manager.pointerDisplay());
+      const { bounds: display } = await manager.pointerDisplay();
+      const size = getImgWindowSize({ width: width || 300, height: height || 400 }, display);
       return openWin("imgPreview", { params: { ...param, width, height }, size, onClose: closeCb });
     },
     showTipsWin: ({ param }) => openWin("tipsWin", { params: { ...param, winId: asker.id }, title: param.title }),

@@ -8,9 +8,12 @@ test.each([
   ["on the display", null, { width: 500, height: 300 }, { x: 710, y: 390 }],
   ["on the main window", { x: 101, y: 100, width: 960, height: 680 }, { width: 500, height: 300 }, { x: 331, y: 290 }],
   ["below panels", { x: 100, y: 1, width: 960, height: 680 }, { width: 500, height: 700 }, { x: 330, y: 32 }],
-  ["larger than the display", null, { width: 2000, height: 300 }, { x: -40, y: 390, width: 1920 }],
+  ["larger than the display", null, { width: 2000, height: 1080 }, { x: -40, y: 32, width: 1920, height: 1040 }],
 ])("a window in the middle: %s", (_, saved, size, expected) => {
-  expect(centredBounds(size, display, saved)).toEqual({ ...size, ...expected });
+  expect(centredBounds(size, { bounds: display, workArea: { ...display, height: 1040 } }, saved)).toEqual({
+    ...size,
+    ...expected,
+  });
 });
 
 test.each([

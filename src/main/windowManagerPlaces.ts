@@ -1,18 +1,20 @@
-import type { Bounds, Point, Size } from "../bridge/geometry.ts";
+import type { Bounds, Display, Point, Size } from "../bridge/geometry.ts";
 import { type ProfileShowMode, profileShowMode } from "../common/windowConfig.ts";
 
 /** Panels and our own title bar stay within reach. */
 const HIGHEST = 32;
 const TRAY_LIST_WIDTH = 220;
 
-/** In the middle of the main window's saved place, else of the display. */
-export function centredBounds({ width, height }: Size, display: Bounds, saved?: Bounds | null): Bounds {
-  const around = saved?.x && saved.y ? saved : display;
+type Desktop = Pick<Display, "bounds" | "workArea">;
+
+/** In the middle of the main window's saved place, else of the display. No larger than what panels leave of it. */
+export function centredBounds({ width, height }: Size, { bounds, workArea }: Desktop, saved?: Bounds | null): Bounds {
+  const around = saved?.x && saved.y ? saved : bounds;
   return {
     x: Math.ceil(around.x + (around.width - width) / 2),
     y: Math.max(HIGHEST, Math.ceil(around.y + (around.height - height) / 2)),
-    width: Math.trunc(Math.min(display.width, width)),
-    height: Math.trunc(Math.min(display.height, height)),
+    width: Math.trunc(Math.min(workArea.width, width)),
+    height: Math.trunc(Math.min(workArea.height, height)),
   };
 }
 
