@@ -207,11 +207,8 @@ function groupTalk(
     events.push({ time: now - 9 * DAY, room, sender: ids[1]!, content });
   }
   if (isDismissed) {
-    const content = {
-      contentType: ContentType.kContentRoomDismissGeneral,
-      controlContent: "群主已解散该群聊",
-    } as const;
-    events.push({ time: now - DAY, room, sender: owner, content });
+    const content = { contentType: ContentType.kContentRoomDismissGeneral, controlContent: "" } as const;
+    events.push({ time: now - DAY, room, sender: owner, content, sentence: { text: "群主已解散该群聊" } });
   }
   if (notice) {
     const richMessage = [{ atUserId: "0" as UserId }, { text: ` ${notice}` }];

@@ -3,6 +3,7 @@ import type { MessageContent } from "../../bridge/message.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { FILE_ASSISTANT } from "../../common/conversationKind.ts";
 import type { Writer } from "../data/database.ts";
+import type { Sentence } from "../message/checking.ts";
 import { contentWritten, pictureNamed } from "../message/written.ts";
 import { lastingAddress } from "../sites/addresses.ts";
 import { articlesWritten } from "../sites/announcements.ts";
@@ -25,6 +26,7 @@ export interface Said {
   room: RoomId;
   sender: UserId;
   content: MessageContent;
+  sentence?: Sentence;
   flag?: number;
 }
 
