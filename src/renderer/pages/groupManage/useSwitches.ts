@@ -16,8 +16,8 @@ interface Rule {
   name: string;
   desc: string;
   append: string;
-  /** Said when it cannot be turned on, or off. */
-  failure: (turning: { a: string }) => string;
+  /** Said when it cannot be turned on, and when it cannot be turned off. */
+  failures: [on: string, off: string];
   field: number | "isForbidModify";
   turn: (conversationId: ConversationId, isOn: boolean) => Promise<NativeResult>;
 }
@@ -28,7 +28,7 @@ const rules = () =>
       name: t("管理权限"),
       desc: t("仅群主或管理员可管理"),
       append: t("启用后，其他群成员不能修改群名称、添加成员和编辑群公告"),
-      failure: (turning) => t("{a}仅群主或管理员可管理失败", turning),
+      failures: [t("开启仅群主或管理员可管理失败"), t("关闭仅群主或管理员可管理失败")],
       field: RoomFlag.fMaskMasterControl,
       turn: (conversationId, isMasterControl) =>
         requestInTime("conversation/changeConversationMasterControl", { conversationId, isMasterControl }),
@@ -37,7 +37,7 @@ const rules = () =>
       name: t("禁止改群名"),
       desc: t("禁止改群名"),
       append: t("启用后，其他群成员不能修改群名称, 群主或群管理员可以修改"),
-      failure: (turning) => t("{a}禁止改群名失败", turning),
+      failures: [t("开启禁止改群名失败"), t("关闭禁止改群名失败")],
       field: "isForbidModify",
       turn: (conversationId, isForbid) =>
         requestInTime("conversation/forbidConversationModifyName", { conversationId, isForbid }),
@@ -46,7 +46,7 @@ const rules = () =>
       name: t("成员邀请权限"),
       desc: t("群聊邀请确认"),
       append: t("启用后，群成员需群主或群管理员确认才能邀请联系人进群"),
-      failure: (turning) => t("{a}群聊邀请确认失败", turning),
+      failures: [t("开启群聊邀请确认失败"), t("关闭群聊邀请确认失败")],
       field: RoomFlag.fMaskConirmAddMember,
       turn: (conversationId, isOpenConfirm) =>
         requestInTime("conversation/openConversationAddMemberConfir", { conversationId, isOpenConfirm }),
@@ -55,7 +55,7 @@ const rules = () =>
       name: t("退出群聊"),
       desc: t("禁止退出群聊"),
       append: t("启用后，群成员需由群主或群管理员移除才能退出群聊"),
-      failure: (turning) => t("{a}禁止退出群聊失败", turning),
+      failures: [t("开启禁止退出群聊失败"), t("关闭禁止退出群聊失败")],
       field: RoomFlag.fMaskRobiddenQuitRoom,
       turn: (conversationId, isForbid) =>
         requestInTime("conversation/changeConversationForbiddenQuitRoom", { conversationId, isForbid }),
@@ -64,7 +64,7 @@ const rules = () =>
       name: t("群昵称"),
       desc: t("自定义群昵称"),
       append: t("启用后，群成员可自定义群昵称"),
-      failure: (turning) => t("{a}自定义群昵称失败", turning),
+      failures: [t("开启自定义群昵称失败"), t("关闭自定义群昵称失败")],
       field: RoomFlag.fMaskOpenNickName,
       turn: (conversationId, isOpenNickName) =>
         requestInTime("conversation/openConversationNickName", { conversationId, isOpenNickName }),
@@ -109,13 +109,12 @@ export function useSwitches({ record, order }: Group) {
     wishes.set(key, wanted);
     try {
       if (wanted && !(await mayTurnOn(key))) return;
-      const { field, turn, failure } = all[key];
+      const { field, turn, failures } = all[key];
       const fields =
         field === "isForbidModify"
           ? () => ({ isForbidModify: wanted })
           : ({ flag }: ConversationRecord) => ({ flag: wanted ? flag | field : flag & ~field });
-      const sentence = failure({ a: wanted ? t("开启") : t("关闭") });
-      await order(turn(record.value.conversationId, wanted), fields, sentence);
+      await order(turn(record.value.conversationId, wanted), fields, failures[wanted ? 0 : 1]);
     } finally {
       wishes.delete(key);
     }
