@@ -41,6 +41,10 @@ export function setStatus(change: Change, id: MeetingId, status: MeetingStatus, 
   tellMeeting(change, id, now);
 }
 
+/** Whoever is told of a time that is so near needs no reminder beside it. */
+const isReminded = ({ beginTime, reminderTime }: Pick<Appointment, "beginTime" | "reminderTime">, now: number) =>
+  Number(beginTime - reminderTime <= now);
+
 interface NewMeeting extends Omit<Appointment, "reminderType"> {
   type: MeetingType;
   status: MeetingStatus;
@@ -49,10 +53,11 @@ interface NewMeeting extends Omit<Appointment, "reminderType"> {
 export function addMeeting(change: Change, creator: UserId, given: NewMeeting, now: number): MeetingId {
   const { id } = change.row<{ id: MeetingId }>`
     INSERT INTO meetings (creator, type, topic, remark, is_video, status, begins, ends, created, updated, reminder,
-      is_called, guests, attachments)
+      is_reminded, is_called, guests, attachments)
     VALUES (${creator}, ${given.type}, ${given.topic}, ${given.remark}, ${Number(given.isVideo)}, ${given.status},
       ${given.beginTime}, ${given.endTime}, ${now}, ${now}, ${given.reminderTime},
-      ${Number(given.type === MeetingType.StartNow)}, ${JSON.stringify(given.mv_idlist)}, ${JSON.stringify(given.attach_list)})
+      ${isReminded(given, now)}, ${Number(given.type === MeetingType.StartNow)}, ${JSON.stringify(given.mv_idlist)},
+      ${JSON.stringify(given.attach_list)})
     RETURNING id`!;
   addPeople(change, id, [creator, ...given.userIds]);
   change.run`
@@ -78,7 +83,7 @@ export function changeMeeting(change: Change, id: MeetingId, given: Appointment,
   const before = invitedTo(change, id);
   const { creator } = change.row<{ creator: UserId }>`
     UPDATE meetings SET topic = ${given.topic}, remark = ${given.remark}, is_video = ${Number(given.isVideo)},
-      is_called = 0, is_reminded = is_reminded AND begins = ${given.beginTime} AND reminder = ${given.reminderTime},
+      is_called = 0, is_reminded = ${isReminded(given, now)},
       begins = ${given.beginTime}, ends = ${given.endTime}, reminder = ${given.reminderTime},
       guests = ${JSON.stringify(given.mv_idlist)}, attachments = ${JSON.stringify(given.attach_list)}
     WHERE id = ${id} RETURNING creator`!;

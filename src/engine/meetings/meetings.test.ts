@@ -187,6 +187,16 @@ test("a meeting that its creator begins early still reminds and calls the others
   await lin.ask("meeting/cancelAppointment", { meetingId: id });
 });
 
+test("nobody is reminded of a time that they have only just been told", async () => {
+  const id = await book({ beginTime: now() + 600 });
+  await wait(60);
+  await lin.ask("meeting/updateAppointment", { ...appointment({ beginTime: now() + 600 }), meetingId: id });
+  await wait(60);
+  await chen.news();
+  expect(cardsOf(chen, id).map((card) => card.meetingAppoingType)).toEqual([1, 5]);
+  await lin.ask("meeting/cancelAppointment", { meetingId: id });
+});
+
 test("two meetings that begin in the same minute are both announced", async () => {
   const ids = [await book(), await book({ topic: "评审" })];
   const before = chen.heard("voip/invite").length;
