@@ -3,14 +3,16 @@ import type { UserId } from "../src/bridge/ids.ts";
 import { ExternalOperateType } from "../src/common/codes/user.ts";
 import { CHEN, createGroup, LIN, openChat, TOGETHER, tell, ZHOU } from "./chatting.ts";
 import { pageOf, theWindow } from "./childWindows.ts";
+import { clipboardAs } from "./clipboard.ts";
 import { ask } from "./engine.ts";
+import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
 import { colleagueOf, signedIn } from "./situations.ts";
 import { rowOf } from "./writing.ts";
 
 const WU = "20000057" as UserId;
 
-test("beside a colleague's name stands whether they are there and where they work, which leads into the directory", async () => {
+test("beside a colleague's name stands whether they are there and where they work, to be copied and as a way into the directory", async () => {
   const { app, page } = await signedIn();
   await openChat(page, TOGETHER);
   const header = page.getByRole("toolbar");
@@ -18,6 +20,11 @@ test("beside a colleague's name stands whether they are there and where they wor
   expect(await header.getByRole("img", { name: "在线" }).count()).toBe(0);
   await colleagueOf(app);
   await header.getByRole("img", { name: "在线" }).waitFor();
+  for (const text of ["陈志远(Zhiyuan Chen)", "8202"]) {
+    await header.getByText(text, { exact: true }).click({ button: "right" });
+    await choose(app, "复制");
+    await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe(text));
+  }
   await header.getByRole("button", { name: "信息化部" }).click();
   await page.getByRole("treeitem", { name: "信息化部", selected: true }).waitFor();
 });

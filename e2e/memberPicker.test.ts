@@ -127,6 +127,23 @@ test("a refusal says why and costs nobody who is picked; pasted names are picked
   expect(await picked(page).count()).toBe(2);
 });
 
+test("the box of a department takes out whom it has taken in, without asking again for whoever may not be invited", async () => {
+  const { page } = await signedIn();
+  await page.keyboard.press("Control+n");
+  await search(page).waitFor();
+  await search(page).fill("办公室");
+  await row(page, "院办公室").click();
+  await row(page, "宋一鸣").getByText("青禾研究院/院办公室/秘书").waitFor();
+  await row(page, "院办公室").locator(".tick").click();
+  await page.getByRole("dialog").getByText("俞清和").waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByRole("status").getByText("已选择了4个联系人").waitFor();
+
+  await search(page).fill("办公室");
+  await row(page, "院办公室").locator(".tick").click();
+  await expect.poll(() => picked(page).count()).toBe(0);
+});
+
 test("whoever asks last for the window of the picker gets the choice, once; all others hear that it has closed", async () => {
   const { app, page } = await signedIn();
   const channel = (name: string) => `ipc_callback_${name}` as const;

@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openOrganisation } from "../src/engine/data/organisation.ts";
 import { clickLast, organisationIn, startApp, successorOf } from "./app.ts";
-import { CHEN, field, LIN, messages, openChat, TOGETHER } from "./chatting.ts";
+import { CHEN, field, messages, openChat, TOGETHER } from "./chatting.ts";
 import { open } from "./childWindows.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -150,14 +150,12 @@ test("people with special reminders are picked over the settings, and taken out 
   await openPicker();
   await picker.getByPlaceholder("搜索").fill("陈志远");
   await picker.getByText("青禾研究院/信息化部").click();
-  await picker.getByText("已选择了2个联系人").waitFor();
-  await submit([LIN, CHEN]);
+  await picker.getByText("已选择了1个联系人").waitFor();
+  await submit([CHEN]);
 
   await openPicker();
-  await picker.getByText("已选择了2个联系人").waitFor();
-  await picker.getByRole("option", { name: "陈志远" }).getByRole("button").click();
   await picker.getByText("已选择了1个联系人").waitFor();
-  await picker.getByRole("option", { name: "林晓雨" }).getByRole("button").click();
+  await picker.getByRole("option", { name: "陈志远" }).getByRole("button").click();
   await submit([]);
 });
 

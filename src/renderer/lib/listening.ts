@@ -1,6 +1,6 @@
-import { onScopeDispose, type ShallowRef } from "vue";
+import { onScopeDispose, type ShallowRef, shallowRef, watch } from "vue";
 import type { PageListener } from "../../bridge/channel.ts";
-import type { ConversationRecord } from "../../bridge/conversation.ts";
+import type { ConversationInRow } from "../../bridge/conversation.ts";
 import { onPush, removePushListener } from "../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../bridge/native.ts";
 import { ipcOn, ipcRemoveListener, type WindowListener } from "../../bridge/pageHelpers.ts";
@@ -48,11 +48,21 @@ export function useReturn(hear: () => void): void {
 }
 
 /** From now on the record is always that of the conversation as it is. */
-export function keepCurrent(record: ShallowRef<ConversationRecord>): void {
+export function keepCurrent(record: { value: ConversationInRow }): void {
   usePushes(({ eventName, eventData }) => {
     if (eventName !== "conversation/update") return;
     const { conversationId } = record.value;
     const news = eventData.conversations.find((conversation) => conversation.conversationId === conversationId);
     if (news) record.value = news;
   });
+}
+
+/** A conversation that somebody else has given, as it is now. */
+export function useCurrent(given: () => ConversationInRow): ShallowRef<ConversationInRow> {
+  const record = shallowRef(given());
+  watch(given, (other) => {
+    record.value = other;
+  });
+  keepCurrent(record);
+  return record;
 }

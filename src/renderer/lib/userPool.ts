@@ -84,6 +84,7 @@ export const userPool = {
   connect(store: UserSource): void {
     source = store;
     onPush((push) => {
+      if (push.eventName === "profile/organizationUpdateEnd") forgetDepartments();
       if (push.eventName !== "customevent/updateUserPool") return;
       const changed = push.eventData.users;
       for (const record of Object.values(changed)) if (record?.userId) users.set(record.userId, record);
@@ -157,6 +158,11 @@ function isGoodEnough(record: UserRecord, query: UserQuery): boolean {
   if (query.needRefreshSelf && record.userId === source?.currentUserId()) return false;
   if (query.needDeparts && !record.allDepartmentInfo) return false;
   return !query.needAvatar || !record.avatarUrl || hasOwnAvatar(record);
+}
+
+/** They may be called otherwise, or have other people: whoever shows them asks anew. */
+function forgetDepartments(): void {
+  for (const record of [...users.values()]) users.set(record.userId, { ...record, allDepartmentInfo: undefined });
 }
 
 /** Somebody else may have fetched the picture since the record was. */

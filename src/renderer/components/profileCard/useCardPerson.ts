@@ -77,7 +77,15 @@ export function useCardPerson(card: () => ProfileCard) {
     }
   });
 
+  async function readDepartments(): Promise<void> {
+    const { userId } = record.value;
+    const found = await userPool.getByUserId(userId, { needDeparts: true });
+    if (found?.userId !== record.value.userId) return;
+    record.value = { ...record.value, allDepartmentInfo: found.allDepartmentInfo };
+  }
+
   usePushes(({ eventName, eventData }) => {
+    if (eventName === "profile/organizationUpdateEnd") readDepartments();
     const changed = eventName === "customevent/userUpdated" && eventData.users[record.value.userId];
     if (!changed) return;
     const { allDepartmentInfo } = record.value;

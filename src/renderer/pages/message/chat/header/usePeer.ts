@@ -61,7 +61,8 @@ export function usePeer(userId: () => UserId) {
   });
   usePushes(({ eventName, eventData }) => {
     if (eventName === "corpConfig/allUpdate") readShown();
-    if (eventName === "customevent/userUpdated" && eventData.users[userId()]) read(userId());
+    const isChanged = eventName === "customevent/userUpdated" && eventData.users[userId()];
+    if (isChanged || eventName === "profile/organizationUpdateEnd") read(userId());
   });
 
   return { peer, shown, ownUnitId };
