@@ -307,6 +307,13 @@ test("saved groups and departments follow their names, and a group that one is n
   await row(page, "收藏通讯录").click();
   const staff = administrator(organisationIn(app.dataDir));
   staff.renameDepartment(DATA_CENTRE, "数据中心");
-  staff.close();
   await expect.poll(() => tree(page).getByRole("treeitem", { name: "数据中心" }).count()).toBe(2);
+
+  // So does what a search has found, with all that is known of it.
+  await searchField(page).fill("周若彤");
+  await page.getByRole("article").getByText("青禾研究院/数据中心").waitFor();
+  staff.renameDepartment(DATA_CENTRE, "数据局");
+  await page.getByRole("article").getByText("青禾研究院/数据局").waitFor();
+  await page.getByRole("treeitem").getByText("青禾研究院/数据局").waitFor();
+  staff.close();
 });
