@@ -10,6 +10,8 @@ import { Beside, FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change, Organisation } from "../data/organisation.ts";
+import type { Post } from "../message/posting.ts";
+import { lineFor } from "../message/wording.ts";
 import { sayAsApp } from "../workbench/speaking.ts";
 import { documentWith } from "./documents.ts";
 import { driveFile } from "./files.ts";
@@ -17,6 +19,9 @@ import { documentAddress } from "./records.ts";
 import { grant, LEVEL, levelAt, mayDownload, mayLook } from "./rights.ts";
 
 type ApplyingCommand = "cabora/caboraFileApplyInfo" | "cabora/sendFileApplyPermission" | "cabora/notaroShare";
+
+/** By its place in the card. */
+type Wording = NonNullable<Post["wording"]>;
 
 /** What somebody may be let in to. */
 interface Wanted {
@@ -143,7 +148,20 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
       ],
     },
   };
-  const [message] = sayAsApp(change, appFor(wanted), [owner], content);
+  const wording: Wording = {
+    description: { text: "申请访问“{a}”", values: { a: wanted.name } },
+    approveText: { text: "允许" },
+    ...Object.fromEntries(levelsOf(wanted).map(([, text], place) => [`menus.${place}.text`, { text }])),
+    ...Object.fromEntries(
+      content.buttons.flatMap(({ name: text }, place) =>
+        ["name", "mobile_name"].map((field) => [`buttons.${place}.${field}`, { text }]),
+      ),
+    ),
+    "extraInfo.title": { text: "申请访问权限" },
+    "extraInfo.detailItems.0.key": { text: wanted.address ? "文档" : "文件" },
+    "extraInfo.detailItems.1.key": { text: "申请理由" },
+  };
+  const [message] = sayAsApp(change, appFor(wanted), [owner], content, wording);
   change.run`INSERT INTO drive_applications VALUES (${id}, ${place}, ${applicant}, ${owner}, ${message!}, 1)`;
 }
 
@@ -162,11 +180,12 @@ function decide(change: Change, me: UserId, asked: { id: string; message: Messag
   const chosen = key === APPROVE ? levels[0] : levels.find(([level]) => String(level) === key);
   if (!chosen && key !== REFUSE) throw new Refusal(FAILED, i18n.t("参数错误"));
   if (chosen) grant(change, place, applicant, chosen[0]);
-  const result = chosen ? i18n.t("已开通{a}权限", { a: chosen[1] }) : i18n.t("已拒绝");
+  const result = chosen ? { text: "已开通{a}权限", terms: { a: chosen[1] } } : { text: "已拒绝" };
   change.run`UPDATE drive_applications SET is_open = 0 WHERE id = ${asked.id}`;
   change.run`
     UPDATE messages SET content = json_set(content, '$.isFinish', json('true'),
-      '$.isReject', json(${String(!chosen)}), '$.finishInfo', ${result})
+      '$.isReject', json(${String(!chosen)}), '$.finishInfo', ${lineFor(change, result, false)},
+      '$.wording.finishInfo', json(${JSON.stringify(result)}))
     WHERE id = ${String(asked.message)}`;
   change.announce("messagesRewritten", { ids: [asked.message] });
 
@@ -179,7 +198,13 @@ function decide(change: Change, me: UserId, asked: { id: string; message: Messag
     ...{ name: wanted.address ? "" : wanted.name, icon_url: "", size: wanted.size },
     ...(wanted.address ? { cabora: { storeId: "" }, fileId: "" } : { cabora: { storeId: place }, fileId: place }),
   };
-  sayAsApp(change, appFor(wanted), [applicant], reply);
+  const wording: Wording = {
+    row1: chosen
+      ? { text: "{name}同意了你的申请 {a}", person: me, terms: { a: chosen[1] } }
+      : { text: "{name}处理了你的申请 已拒绝", person: me },
+    row3: { text: reply.row3 },
+  };
+  sayAsApp(change, appFor(wanted), [applicant], reply, wording);
 }
 
 const levelsOf = ({ address }: Wanted) => LEVELS[address ? "document" : "file"];

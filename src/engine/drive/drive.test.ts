@@ -216,6 +216,14 @@ test("who is refused asks, the owner decides once, and both cards keep it", asyn
     { isFinish: false, finishInfo: "" },
   ]);
 
+  await lin.ask("profile/setPreferedLanguage", { lang: "en_US" });
+  const { data: inEnglish } = await lin.ask("message/getMessages", { messageIds });
+  await lin.ask("profile/setPreferedLanguage", { lang: "zh_CN" });
+  expect(inEnglish.messages).toMatchObject([
+    { finishInfo: "Approved: Can edit" },
+    { buttons: [{ name: "Decline" }, { name: "Approve" }], extraInfo: { detailItems: [{ key: "File" }, {}] } },
+  ]);
+
   // A smaller copy of a picture, made while he had the right.
   const picture = { fileCacheType: "image", imageUrl: id, needThumbnail: true } as ArgsOf<"message/downloadFile">;
   const thumbnails = join(chen.dataDir, "people", CHEN, "thumbnails");

@@ -42,15 +42,22 @@ export function share(organisation: Organisation, me: UserId, place: string, { p
   const row1 = `${nameOf(organisation, me)}与你共享`;
   const destId = fileType === FOLDER ? fileId : fatherId;
   const content = { row1, row2, row3: "点击查看", fileId, spaceId, destId };
+  const wording = {
+    "cabora.row1": { text: "{name}与你共享", person: me },
+    "cabora.row3": { text: content.row3 },
+  };
   const within = departments.flatMap((id) => departmentsWithin(organisation, id));
   const told = [...new Set([...people, ...membersOf(organisation, within)])].filter((person) => person !== me);
   for (let next = 0; next < told.length; next += TOLD_AT_ONCE) {
     const some = told.slice(next, next + TOLD_AT_ONCE);
     organisation.commit((change) =>
-      sayAsApp(change, WorkbenchAppId.cabora, some, {
-        contentType: ContentType.kZOQCloudDiskMessageV2,
-        cabora: content,
-      }),
+      sayAsApp(
+        change,
+        WorkbenchAppId.cabora,
+        some,
+        { contentType: ContentType.kZOQCloudDiskMessageV2, cabora: content },
+        wording,
+      ),
     );
   }
 }
@@ -68,11 +75,13 @@ export function mention(
     if (!document || !mayLook(levelAt(change, me, id))) throw new Refusal(FAILED, i18n.t("没有访问权限"));
     const { name, avatar } = change.row<{ name: string; avatar: string }>`
       SELECT name, avatar FROM people WHERE id = ${me}`!;
-    sayAsApp(change, WorkbenchAppId.notaro, people, {
+    const card = {
       contentType: ContentType.kDocAssistantAtCard,
       ...{ userName: name, userAvator: avatar, title: `在“${document.title}”中提到了你`, content },
       docUrl: documentAddress(document.id, document.type, document.shareCode),
-    });
+    } as const;
+    const title = { text: "在“{a}”中提到了你", values: { a: document.title } };
+    sayAsApp(change, WorkbenchAppId.notaro, people, card, { title });
   });
 }
 

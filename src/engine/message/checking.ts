@@ -12,6 +12,8 @@ export type StoredContent = MessageContent & {
   isContainSensitiveWords?: boolean;
   /** Of an event that pages have no sentence for. */
   sentence?: Sentence;
+  /** Of a card, by the place of each in the content, such as "buttons.0.name". */
+  wording?: Record<string, Sentence>;
 };
 
 /** Each reader gets it in their own language, with the person's present name in the place of "{name}". */
@@ -21,6 +23,8 @@ export interface Sentence {
   toOthers?: string;
   person?: string;
   values?: Record<string, string | number>;
+  /** Values that are translated too. */
+  terms?: Record<string, string>;
 }
 
 /** Records inside records take three levels each. */
@@ -30,19 +34,24 @@ const LONGEST = 4_000_000;
 
 const value: Form<string | number> = (given) => (typeof given === "number" ? given : text()(given));
 
-const additions = record<Pick<StoredContent, "netStatus" | "isContainSensitiveWords" | "sentence">>({
+const named =
+  <One>(form: Form<One>): Form<Record<string, One>> =>
+  (given) =>
+    Object.fromEntries(Object.entries(fieldsOf(given)).map(([name, one]) => [name, form(one)]));
+
+const sentence = record<Sentence>({
+  text: text(),
+  toOthers: optional(text()),
+  person: optional(text()),
+  values: optional(named(value)),
+  terms: optional(named(text())),
+});
+
+const additions = record<Pick<StoredContent, "netStatus" | "isContainSensitiveWords" | "sentence" | "wording">>({
   netStatus: optional(number),
   isContainSensitiveWords: optional(truth),
-  sentence: optional(
-    record<Sentence>({
-      text: text(),
-      toOthers: optional(text()),
-      person: optional(text()),
-      values: optional((given) =>
-        Object.fromEntries(Object.entries(fieldsOf(given)).map(([name, one]) => [name, value(one)])),
-      ),
-    }),
-  ),
+  sentence: optional(sentence),
+  wording: optional(named(sentence)),
 });
 
 /**

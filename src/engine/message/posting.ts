@@ -20,6 +20,8 @@ export interface Post {
   content: MessageContent;
   /** Of an event that pages have no sentence for. */
   sentence?: Sentence;
+  /** Of a card. What stands in its place in the content is searched. */
+  wording?: Record<string, Sentence>;
   flag?: number;
   /** The sender's own name for it. */
   clientId?: string;
@@ -51,7 +53,8 @@ export interface StoredPost extends Omit<Post, "session"> {
 
 /** Answers what the index has to learn: of one message at once, of many when all are there. */
 export function store(change: Writer, given: StoredPost): Indexed {
-  const { room, sender, content, sentence, flag = 0, clientId = "", reader = "", state = "sent", id, time } = given;
+  const { room, sender, content, sentence, wording, flag = 0, clientId = "", reader = "", state = "sent" } = given;
+  const { id, time } = given;
   // Nobody waits for others to read of a call.
   const isOrdinary = content.contentType < 1000 && content.contentType !== ContentType.kPVMergeSingleMsg;
   const wantsReceipts = isOrdinary && switchValue(change, "isReadReceiptMode") === true;
@@ -61,7 +64,7 @@ export function store(change: Writer, given: StoredPost): Indexed {
       ${flag | (wantsReceipts ? MessageFlag.kReadModeReceipt | MessageFlag.kIsReceipt : 0)}, ${time}, ${state},
       ${state === "sending" ? sender : reader},
       (SELECT count(*) FROM seats WHERE room = ${room} AND is_member AND person <> ${sender}),
-      ${JSON.stringify({ ...content, sentence })}, ${wordsOf(content)}
+      ${JSON.stringify({ ...content, sentence, wording })}, ${wordsOf(content)}
     ) RETURNING number`!;
   for (const person of mentionsIn(content)) {
     change.run`INSERT OR IGNORE INTO mentions VALUES (${room}, ${number}, ${person})`;

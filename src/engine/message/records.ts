@@ -2,12 +2,12 @@ import type { MessageId, UserId } from "../../bridge/ids.ts";
 import type { MessageContent, MessageFields, MessageRecord } from "../../bridge/message.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { UserType } from "../../common/codes/user.ts";
-import { i18n } from "../../common/translator.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
-import { readable, type Sentence } from "./checking.ts";
+import { readable } from "./checking.ts";
 import { hasFailedUnwritten } from "./failures.ts";
 import { verdictOf } from "./fileCheck.ts";
+import { lineFor, reword } from "./wording.ts";
 
 interface StoredMessage {
   number: number;
@@ -68,15 +68,11 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
   });
 }
 
-function lineFor(organisation: Reader, { text, toOthers = text, person, values }: Sentence, isOwn: boolean): string {
-  const name = person && organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${person}`?.name;
-  return i18n.t(isOwn ? text : toOthers, { ...values, name });
-}
-
 function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId): MessageRecord {
   const isOwn = message.sender === viewer;
   const stored = readable(message.content);
-  const { netStatus = 0, isContainSensitiveWords = false, sentence, ...content } = stored;
+  const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, ...content } = stored;
+  reword(organisation, content, wording);
   if (sentence) {
     const line = lineFor(organisation, sentence, isOwn);
     if ("controlContent" in content) Object.assign(content, { controlContent: line });

@@ -5,15 +5,21 @@ import { getConversationTypeByConversationId } from "../../common/conversationKi
 import { roomOf } from "../conversation/rooms.ts";
 import { seatAtOwnRooms, tellRoom } from "../conversation/seats.ts";
 import type { Change } from "../data/organisation.ts";
-import { post } from "../message/posting.ts";
+import { type Post, post } from "../message/posting.ts";
 
 /** What an application tells people comes into the conversation that each of them has with it. */
-export function sayAsApp(change: Change, app: AppId, people: readonly UserId[], content: MessageContent): MessageId[] {
+export function sayAsApp(
+  change: Change,
+  app: AppId,
+  people: readonly UserId[],
+  content: MessageContent,
+  wording?: Post["wording"],
+): MessageId[] {
   return people.map((person) => {
     const room = roomOf(conversationOf(app), person);
     // Who has not signed in since there is this application has no seat there.
     if (!change.row`SELECT 1 FROM seats WHERE person = ${person} AND room = ${room}`) seatAtOwnRooms(change, person);
-    const id = post(change, { room, sender: String(app) as UserId, content, session: undefined });
+    const id = post(change, { room, sender: String(app) as UserId, content, wording, session: undefined });
     tellRoom(change, room);
     return id;
   });

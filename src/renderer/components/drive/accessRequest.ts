@@ -11,16 +11,8 @@ import { t } from "../../lib/translator.ts";
 
 type AnswerButton = NonNullable<PageMessage["buttons"]>[number];
 
-const hasLatin = (text: string) => /[a-z]/i.test(text);
-
-/** Says what an approval has given. */
-export function grantedText(level: string): string {
-  if (hasLatin(level)) return `${level === "Accept" ? "Download Permission" : level} enabled`;
-  // Two characters are the button's own word, which names no right.
-  return t("已开通{a}权限", { a: [...level].length === 2 ? t("可下载") : level });
-}
-
-const refusedText = ({ name }: AnswerButton) => (hasLatin(name) ? "Rejected" : t("已拒绝"));
+/** Says what an approval has given. Where there is no choice it is the right to download. */
+export const grantedText = (level = t("可下载")): string => t("已开通{a}权限", { a: level });
 
 /** Somebody asks for a file or document. The card in the chat and the panel that it opens answer it alike. */
 export function useAccessRequest(message: () => PageMessage, gapBelowBox: number) {
@@ -59,7 +51,7 @@ export function useAccessRequest(message: () => PageMessage, gapBelowBox: number
       return appHelper.getContext().dialog.show({ ...notice, type: "info" });
     }
     const isReject = button.is_reject;
-    const finishInfo = isReject ? refusedText(button) : grantedText(level?.text ?? button.mobile_name);
+    const finishInfo = isReject ? t("已拒绝") : grantedText(level?.text);
     Event.$emit("Event:docPermissionApply", { messageId, taskId, isReject, finishInfo });
   }
 
