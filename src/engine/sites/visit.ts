@@ -1,4 +1,5 @@
 import type { Readable } from "node:stream";
+import { i18n } from "../../common/translator.ts";
 import type { Organisation } from "../data/organisation.ts";
 import { policy } from "../profile/policies.ts";
 import { mayEnter } from "../workbench/users.ts";
@@ -8,6 +9,9 @@ import { letIn, SECONDS_VALID, takeCode, type Visitor, visitorWith } from "./sig
 
 /** In which pages for everybody are written. What people and applications write is Chinese. */
 export type Language = "zh-CN" | "en";
+
+/** Of the client that serves the site: what belongs to the client itself speaks as it does. */
+export const ownLanguage = (): Language => (i18n.locale === "en_US" ? "en" : "zh-CN");
 
 /** What a site is asked for, and what it can know of who asks. */
 export interface Visit {

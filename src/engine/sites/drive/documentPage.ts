@@ -1,4 +1,5 @@
 import { driveCardText } from "../../../common/driveCard.ts";
+import { i18n } from "../../../common/translator.ts";
 import { documentApplyInfo } from "../../drive/applications.ts";
 import { type OpenDocument, unsavedText, versionOf, versionsOf } from "../../drive/documents.ts";
 import { hiddenDiscussions } from "../../drive/questions.ts";
@@ -20,9 +21,9 @@ export function documentPage({ address, organisation }: Visit, { person }: Visit
   const earlier = Number(address.searchParams.get("version"));
   if (earlier && (earlier !== version || unsaved)) {
     const old = versionOf(organisation, id, earlier);
-    const back = html`<p><a href="?docid=${id}&scode=${document.shareCode}">返回当前版本</a></p>`;
+    const back = html`<p><a href="?docid=${id}&scode=${document.shareCode}">${i18n.t("返回当前版本")}</a></p>`;
     return html`<h1>${title}</h1>${back}
-${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</p>${plain(old.text)}`}`;
+${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName, b: timeOf(old.saved) })}</p>${plain(old.text)}`}`;
   }
 
   const button = (what: string, label: string) =>
@@ -34,21 +35,21 @@ ${old && html`<p class="note">${old.authorName} 保存于 ${timeOf(old.saved)}</
   const versions = versionsOf(organisation, id).slice(unsaved ? 0 : 1, MOST_VERSIONS);
   // Without completion browsers put no text of an earlier visit into the form, where it would pass for the newest.
   return html`<h1 draggable="true" data-card="${card}">${title}</h1>
-<p class="note">最后保存：<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
-  ${timeOf(saved)}${canWrite ? "" : html` · 只读`}</p>
-<nav>${button("send", "发送到聊天")}${button("mention", "提醒同事")}${button("discuss", "发起讨论")}
-${author === person ? "" : button("talk", `和${authorName}讨论`)}${button("hide", "收起讨论")}${button("close", "结束讨论")}
-<button type="button" class="second" data-do="copied" data-card="${card}">复制</button></nav>
+<p class="note">${i18n.t("最后保存：")}<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
+  ${timeOf(saved)}${canWrite ? "" : html` · ${i18n.t("只读")}`}</p>
+<nav>${button("send", i18n.t("发送到聊天"))}${button("mention", i18n.t("提醒同事"))}${button("discuss", i18n.t("发起讨论"))}
+${author === person ? "" : button("talk", i18n.t("和{a}讨论", { a: authorName }))}${button("hide", i18n.t("收起讨论"))}${button("close", i18n.t("结束讨论"))}
+<button type="button" class="second" data-do="copied" data-card="${card}">${i18n.t("复制")}</button></nav>
 <p id="discussions">${discussionsOf({ organisation }, person, id)}</p>
 <form id="document" autocomplete="off" data-id="${id}" data-version="${readAs}">
 ${content}
-<div class="bar">${canWrite ? html`<button>保存</button>` : ""}
+<div class="bar">${canWrite ? html`<button>${i18n.t("保存")}</button>` : ""}
 <p id="notice" role="status">${unsaved && restored(readAs < version)}</p></div>
 </form>
 ${canWrite ? "" : unsavedPart({ organisation }, person, id)}
 ${
   versions.length > 0
-    ? html`<details><summary>历史版本</summary><ul>${versions.map(
+    ? html`<details><summary>${i18n.t("历史版本")}</summary><ul>${versions.map(
         (one) =>
           html`<li><a href="?docid=${id}&scode=${document.shareCode}&version=${one.version}">${timeOf(one.saved)}</a> ${one.authorName}</li>`,
       )}</ul></details>`
@@ -57,21 +58,21 @@ ${
 }
 
 const restored = (isOvertaken: boolean) =>
-  html`已恢复上次没有保存的内容。${
-    isOvertaken ? "此后保存的版本可在历史版本中查看。" : ""
-  }<button type="button" class="link" data-do="forget">放弃</button>`;
+  html`${i18n.t("已恢复上次没有保存的内容。")}${
+    isOvertaken ? i18n.t("此后保存的版本可在历史版本中查看。") : ""
+  }<button type="button" class="link" data-do="forget">${i18n.t("放弃")}</button>`;
 
 /** Those whose window was minimised. */
 export const discussionsOf = ({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) =>
   html`${hiddenDiscussions(organisation, person, id).map(
     ({ conversationId, name }) =>
-      html`<button type="button" class="second" data-do="reopen" data-conversation="${conversationId}">讨论：${name}</button> `,
+      html`<button type="button" class="second" data-do="reopen" data-conversation="${conversationId}">${i18n.t("讨论：{a}", { a: name })}</button> `,
   )}`;
 
 /** For whoever may not write there any more: it is still theirs. */
 export function unsavedPart({ organisation }: Pick<Visit, "organisation">, person: Visitor["person"], id: string) {
   const unsaved = unsavedText(organisation, person, id);
-  return unsaved && html`<h2>你没有保存的内容</h2>${plain(unsaved.text)}`;
+  return unsaved && html`<h2>${i18n.t("你没有保存的内容")}</h2>${plain(unsaved.text)}`;
 }
 
 /** For those who know its address, and may not read it. */
@@ -80,7 +81,7 @@ export function askingPage({ address, organisation }: Visit, { person }: Visitor
   const { applyInitInfo: first, applyTipInfo: second } = documentApplyInfo(organisation, person, { id, shareCode });
   if (!first.title) return html`<h1>${second.navTitle}</h1><p>${second.applyTips}</p><p>${second.applyDesc}</p>`;
   return html`<h1>${first.title}</h1><p>${first.description}</p>
-<form id="asking"><label>申请理由<textarea name="reason" maxlength="200">${first.applyReason}</textarea></label>
+<form id="asking"><label>${i18n.t("申请理由")}<textarea name="reason" maxlength="200">${first.applyReason}</textarea></label>
 <p id="notice" role="status"></p><button>${first.btnText}</button></form>`;
 }
 
@@ -88,7 +89,7 @@ export function askingPage({ address, organisation }: Visit, { person }: Visitor
 const plain = (text: string) => html`<pre>\n${text}</pre>`;
 
 const letter = (text: string, canWrite: boolean) =>
-  canWrite ? html`<textarea name="text" aria-label="正文" rows="16">\n${text}</textarea>` : plain(text);
+  canWrite ? html`<textarea name="text" aria-label="${i18n.t("正文")}" rows="16">\n${text}</textarea>` : plain(text);
 
 /** Rows are lines, with tabs between their fields. */
 function sheet(text: string, canWrite: boolean): Markup {
@@ -97,7 +98,7 @@ function sheet(text: string, canWrite: boolean): Markup {
   const rows = canWrite ? [...written, ...Array.from({ length: EMPTY_ROWS }, (): string[] => [])] : written;
   const cell = (value = "", row = 0, column = 0) =>
     canWrite
-      ? html`<td><input value="${value}" aria-label="第${row + 1}行第${column + 1}列"></td>`
+      ? html`<td><input value="${value}" aria-label="${i18n.t("第{a}行第{b}列", { a: row + 1, b: column + 1 })}"></td>`
       : html`<td>${value}</td>`;
   return html`<table class="sheet">${rows.map(
     (row, at) => html`<tr>${Array.from({ length: width }, (_, column) => cell(row[column], at, column))}</tr>`,
@@ -105,7 +106,7 @@ function sheet(text: string, canWrite: boolean): Markup {
 }
 
 const timeOf = (seconds: number) =>
-  new Date(seconds * 1000).toLocaleString("zh-CN", {
+  new Date(seconds * 1000).toLocaleString(i18n.locale.replace("_", "-"), {
     dateStyle: "medium",
     timeStyle: "short",
   });

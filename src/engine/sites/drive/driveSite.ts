@@ -1,6 +1,7 @@
 import type { CaboraAuth, CaboraItem } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { driveCardText } from "../../../common/driveCard.ts";
+import { i18n } from "../../../common/translator.ts";
 import { Refusal } from "../../answers.ts";
 import type { Organisation } from "../../data/organisation.ts";
 import { documentWith, openDocument } from "../../drive/documents.ts";
@@ -8,13 +9,28 @@ import { documentsOf, FOLDER, itemsIn, itemWith, spacesOf } from "../../drive/re
 import { LEVEL, levelAt, mayDownload, mayEdit, mayLook } from "../../drive/rights.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
 import { html, type Markup } from "../html.ts";
-import { forPeople, page, type Visit } from "../visit.ts";
+import { forPeople, ownLanguage, page, type Visit } from "../visit.ts";
 import { askingPage, discussionsOf, documentPage, unsavedPart } from "./documentPage.ts";
 import { fileReply } from "./fileReply.ts";
 import { answerForm, SWITCHED_OFF } from "./requests.ts";
 
 /** Stays in sight, however long the list is. */
 const bar = (button: Markup = html``) => html`<div class="bar">${button}<p id="notice" role="status"></p></div>`;
+
+/** What the script of these pages says. */
+const said = () => ({
+  "没有成功，请重试。": i18n.t("没有成功，请重试。"),
+  复制失败: i18n.t("复制失败"),
+  "删除“{a}”？": i18n.t("删除“{a}”？"),
+  "放弃没有保存的内容？": i18n.t("放弃没有保存的内容？"),
+  "第{a}行第{b}列": i18n.t("第{a}行第{b}列"),
+  "正在保存…": i18n.t("正在保存…"),
+  "、": i18n.t("、"),
+  "已保存。{a}刚才保存的内容没有丢失，可在历史版本中查看。": i18n.t(
+    "已保存。{a}刚才保存的内容没有丢失，可在历史版本中查看。",
+  ),
+  已保存: i18n.t("已保存"),
+});
 
 /** Takes the place of the drive's own program. */
 export const driveSite = forPeople((visit, visitor) => {
@@ -28,22 +44,30 @@ export const driveSite = forPeople((visit, visitor) => {
     return { headers: { "Content-Type": "application/json" }, body: JSON.stringify({ access, discussions }) };
   }
 
-  const script = html`<script type="module" src="/scripts/drive.js" data-access="${access}"></script>`;
-  const whole = (title: string, content: Markup) => page(visit, title, html`${content}${script}`, visitor);
+  const words = JSON.stringify(said());
+  const script = html`<script type="module" src="/scripts/drive.js" data-access="${access}" data-words="${words}"></script>`;
+  const whole = (title: string, content: Markup) =>
+    page(visit, title, html`${content}${script}`, visitor, ownLanguage());
   const show = (title: string, content: Markup) => whole(title, html`<h1>${title}</h1>${content}`);
   const unsaved = unsavedPart(visit, person, asked("docid"));
   if (!isDriveSwitchedOn(organisation)) {
-    return show(SWITCHED_OFF, html`<p>内容都还在，恢复使用后会重新显示。</p>${unsaved}`);
+    return show(i18n.t(SWITCHED_OFF), html`<p>${i18n.t("内容都还在，恢复使用后会重新显示。")}</p>${unsaved}`);
   }
 
   switch (address.pathname) {
     case "/cgi-bin/disk/index": {
       const listed = placeAt(organisation, person, asked("place")) ?? placeAt(organisation, person, asked("file"));
       if (!listed)
-        return show("云盘", entries(spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name))));
+        return show(
+          i18n.t("云盘"),
+          entries(spacesOf(organisation, person).map(({ spaceId, name }) => folder(spaceId, name))),
+        );
       const { above, name, items, level } = listed;
       const rows = items.map((item) => html`${entry(item, level, realAddress)}${buttonsFor(item, level)}`);
-      return show(name, html`<p><a href="?place=${above}">返回上一级</a></p>${levels(level)}${entries(rows)}${bar()}`);
+      return show(
+        name,
+        html`<p><a href="?place=${above}">${i18n.t("返回上一级")}</a></p>${levels(level)}${entries(rows)}${bar()}`,
+      );
     }
     case "/cgi-bin/disk/file":
       return fileReply(visit, visitor, asked("id"));
@@ -52,22 +76,22 @@ export const driveSite = forPeople((visit, visitor) => {
         mayLook(levelAt(organisation, person, docId)),
       );
       const rows = documents.map(({ docId, docTitle, creatorName = "", url }) => {
-        const box = html`<input type="checkbox" name="document" value="${docId}" aria-label="选择${docTitle}">`;
+        const box = html`<input type="checkbox" name="document" value="${docId}" aria-label="${i18n.t("选择{a}", { a: docTitle })}">`;
         return html`${box}<a href="${realAddress(url)}"><strong>${docTitle}</strong><small>${creatorName}</small></a>`;
       });
-      const send = bar(html`<button type="button" data-do="send">发送到聊天</button>`);
-      return show("最近打开的文档", html`${entries(rows)}${rows.length > 0 ? send : ""}`);
+      const send = bar(html`<button type="button" data-do="send">${i18n.t("发送到聊天")}</button>`);
+      return show(i18n.t("最近打开的文档"), html`${entries(rows)}${rows.length > 0 ? send : ""}`);
     }
     case "/cgi-bin/doc/word":
     case "/cgi-bin/doc/excel": {
       const document = openDocument(organisation, person, asked("docid"));
       if (document) return whole(document.title, documentPage(visit, visitor, document));
       try {
-        return whole("申请权限", html`${askingPage(visit, visitor)}${unsaved}`);
+        return whole(i18n.t("申请权限"), html`${askingPage(visit, visitor)}${unsaved}`);
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         // It is gone, or somebody tries addresses.
-        return unsaved && show("文档已被删除", unsaved);
+        return unsaved && show(i18n.t("文档已被删除"), unsaved);
       }
     }
   }
@@ -87,7 +111,7 @@ function entry(item: CaboraItem, level: CaboraAuth, realAddress: (url: string) =
   const name = html`<strong>${item.name}</strong><small>${item.updateUserName}</small>`;
   if (item.docUrl) return html`<a href="${realAddress(item.docUrl)}">${name}</a>`;
   return mayDownload(level)
-    ? html`<a href="file?id=${item.fileId}" title="下载">${name}</a>`
+    ? html`<a href="file?id=${item.fileId}" title="${i18n.t("下载")}">${name}</a>`
     : html`<div>${name}</div>`;
 }
 
@@ -96,15 +120,15 @@ function buttonsFor({ fileId, docId, name, fileType }: CaboraItem, level: Cabora
   const card = driveCardText(docId ? { documents: [docId], files: [] } : { documents: [], files: [fileId] });
   const button = (what: string, label: string, more: Markup = html``) =>
     html`<button type="button" class="second" data-do="${what}" data-place="${fileId}" data-name="${name}" ${more}>${label}</button>`;
-  return html`${fileType === FOLDER ? "" : button("copied", "复制", html`data-card="${card}"`)}
-${level === LEVEL.manage ? button("share", "共享") : ""}${mayEdit(level) ? button("remove", "删除") : ""}`;
+  return html`${fileType === FOLDER ? "" : button("copied", i18n.t("复制"), html`data-card="${card}"`)}
+${level === LEVEL.manage ? button("share", i18n.t("共享")) : ""}${mayEdit(level) ? button("remove", i18n.t("删除")) : ""}`;
 }
 
 const levels = (level: CaboraAuth) =>
   level === LEVEL.manage
-    ? html`<p><label>共享时给予 <select id="level"><option value="${LEVEL.look}">可查看</option>
-<option value="${LEVEL.download}">可下载</option><option value="${LEVEL.edit}">可编辑</option>
-<option value="${LEVEL.manage}">可管理</option></select></label></p>`
+    ? html`<p><label>${i18n.t("共享时给予")} <select id="level"><option value="${LEVEL.look}">${i18n.t("可查看")}</option>
+<option value="${LEVEL.download}">${i18n.t("可下载")}</option><option value="${LEVEL.edit}">${i18n.t("可编辑")}</option>
+<option value="${LEVEL.manage}">${i18n.t("可管理")}</option></select></label></p>`
     : html``;
 
 const folder = (id: string, name: string) => html`<a href="?place=${id}"><strong>${name}</strong></a>`;
@@ -112,7 +136,7 @@ const folder = (id: string, name: string) => html`<a href="?place=${id}"><strong
 const entries = (rows: Markup[]) =>
   rows.length > 0
     ? html`<ul class="list acting">${rows.map((row) => html`<li>${row}</li>`)}</ul>`
-    : html`<p>这里还没有内容。</p>`;
+    : html`<p>${i18n.t("这里还没有内容。")}</p>`;
 
 interface Listed {
   /** Nothing above a space, and what somebody was let in to alone. */

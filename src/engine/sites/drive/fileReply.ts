@@ -1,19 +1,23 @@
 import { mkdtemp, open, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { i18n } from "../../../common/translator.ts";
 import { readableDriveFile } from "../../drive/files.ts";
 import { conclude, Flagged } from "../../message/fileCheck.ts";
 import { Expired, moveFile } from "../../message/moving.ts";
 import { html } from "../html.ts";
 import type { Visitor } from "../signIns.ts";
-import { page, type Reply, type Visit } from "../visit.ts";
+import { ownLanguage, page, type Reply, type Visit } from "../visit.ts";
 
 /** To keep: for whoever has the right to it now. Its safety check ends before the first byte leaves. */
 export async function fileReply(visit: Visit, visitor: Visitor, id: string): Promise<Reply> {
   const { organisation } = visit;
   const known = readableDriveFile(organisation, visitor.person, id);
-  const refuse = (reason: string) => ({ ...page(visit, "无法下载", html`<h1>${reason}</h1>`, visitor), status: 403 });
-  if (!known) return refuse("文件已被删除，或没有下载权限");
+  const refuse = (reason: string) => ({
+    ...page(visit, i18n.t("无法下载"), html`<h1>${reason}</h1>`, visitor, ownLanguage()),
+    status: 403,
+  });
+  if (!known) return refuse(i18n.t("文件已被删除，或没有下载权限"));
 
   const { file, name, size } = known;
   const folder = await mkdtemp(join(tmpdir(), "kelvo-drive-"));
@@ -29,8 +33,8 @@ export async function fileReply(visit: Visit, visitor: Visitor, id: string): Pro
     // What is open can be read to its end, though it has no name any more.
     return { headers, body: (await open(path)).createReadStream() };
   } catch (error) {
-    if (error instanceof Expired) return refuse("文件已过期");
-    if (error instanceof Flagged) return refuse("文件未通过安全检查");
+    if (error instanceof Expired) return refuse(i18n.t("文件已过期"));
+    if (error instanceof Flagged) return refuse(i18n.t("文件未通过安全检查"));
     throw error;
   } finally {
     await rm(folder, { recursive: true, force: true });

@@ -1,5 +1,6 @@
 import type { CaboraAuth } from "../../../bridge/drive.ts";
 import type { UserId } from "../../../bridge/ids.ts";
+import { i18n } from "../../../common/translator.ts";
 import { FAILED, Refusal } from "../../answers.ts";
 import { provideSingleChat } from "../../conversation/creating.ts";
 import { askForDocument } from "../../drive/applications.ts";
@@ -38,7 +39,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
     forgetUnsaved(organisation, person, docId);
     return undefined;
   }
-  if (!isDriveSwitchedOn(organisation)) throw new Refusal(FAILED, SWITCHED_OFF);
+  if (!isDriveSwitchedOn(organisation)) throw new Refusal(FAILED, i18n.t(SWITCHED_OFF));
   switch (given("do")) {
     case "save": {
       const saved = saveDocument(organisation, person, docId, written);
@@ -58,7 +59,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
 
     case "share": {
       const purpose = { kind: "share", place: given("place"), level: Number(given("level")) as CaboraAuth } as const;
-      const asked = { ...point, disabledUserIds: [person], title: "共享给" };
+      const asked = { ...point, disabledUserIds: [person], title: i18n.t("共享给") };
       askPerson(organisation, person, "cabora/kelvo_selectContactsForMVDrive", asked, purpose);
       return undefined;
     }
@@ -117,7 +118,7 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
       wish(organisation, person, "cabora/kelvo_viewProfile", { ...point, vid: given("person") });
       return undefined;
     case "copied":
-      wish(organisation, person, "cabora/kelvo_showToast", { message: "已复制，可粘贴到聊天中" });
+      wish(organisation, person, "cabora/kelvo_showToast", { message: i18n.t("已复制，可粘贴到聊天中") });
       return undefined;
   }
   return { status: 400, body: "" };

@@ -7,6 +7,12 @@ const LOOKS_EVERY_MS = 2000;
 const PATIENCE_MS = 20_000;
 const SHORTEST_REST_MS = 100;
 
+const { access, words } = document.querySelector("script[data-access]").dataset;
+const texts = JSON.parse(words);
+
+/** In the language of the page. */
+const t = (text, values = {}) => texts[text].replace(/\{(\w+)\}/g, (_, name) => values[name]);
+
 const say = (text) => {
   if (notice) notice.textContent = text;
 };
@@ -38,7 +44,7 @@ async function send(values) {
 async function post(values) {
   const answer = await send(values);
   if (answer?.isDone) return answer;
-  say(answer?.text || "没有成功，请重试。");
+  say(answer?.text || t("没有成功，请重试。"));
 }
 
 // Buttons
@@ -47,8 +53,8 @@ document.addEventListener("click", async (event) => {
   const button = event.target.closest("[data-do]");
   if (!button) return;
   const { card, ...what } = button.dataset;
-  if (card && !copy("mvdriveCardUrl", card)) return say("复制失败");
-  const question = { remove: `删除“${what.name}”？`, forget: "放弃没有保存的内容？" }[what.do];
+  if (card && !copy("mvdriveCardUrl", card)) return say(t("复制失败"));
+  const question = { remove: t("删除“{a}”？", { a: what.name }), forget: t("放弃没有保存的内容？") }[what.do];
   if (question && !confirm(question)) return;
   // Pressed by a key, a button is in no place: its own counts.
   const { left, bottom } = button.getBoundingClientRect();
@@ -110,7 +116,7 @@ function addRow() {
   for (const [at, input] of cells(row).entries()) {
     input.value = "";
     input.setAttribute("value", "");
-    input.setAttribute("aria-label", `第${sheet.rows.length}行第${at + 1}列`);
+    input.setAttribute("aria-label", t("第{a}行第{b}列", { a: sheet.rows.length, b: at + 1 }));
   }
 }
 
@@ -155,7 +161,7 @@ function save() {
   if (text === saving) return;
   saving = text;
   inTurn(async () => {
-    say("正在保存…");
+    say(t("正在保存…"));
     const answer = await post(written("save", text));
     if (saving === text) saving = undefined;
     if (!answer) return;
@@ -165,8 +171,9 @@ function save() {
     const isWhole = textNow() === text;
     if (isWhole) isKept = true;
     else keep();
-    const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join("、");
-    say(others ? `已保存。${others}刚才保存的内容没有丢失，可在历史版本中查看。` : isWhole ? "已保存" : "");
+    const others = [...new Set(overtaken.map(({ authorName }) => authorName))].join(t("、"));
+    const kept = others && t("已保存。{a}刚才保存的内容没有丢失，可在历史版本中查看。", { a: others });
+    say(kept || (isWhole ? t("已保存") : ""));
   });
 }
 
@@ -198,7 +205,6 @@ if (field || sheet?.querySelector("input")) {
 // What changes meanwhile: rights, and discussions that are minimised
 
 const discussions = document.getElementById("discussions");
-const { access } = document.querySelector("script[data-access]").dataset;
 
 async function look() {
   const answer = await fetch(`/cgi-bin/disk/state${location.search}`).catch(() => {});
