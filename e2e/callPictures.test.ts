@@ -10,7 +10,7 @@ import { LIN, openChat, recordOf, TOGETHER } from "./chatting.ts";
 import { listWindows } from "./desktop.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
-import { levelsHeard } from "./hearing.ts";
+import { hears, levelsHeard, moves } from "./hearing.ts";
 import { call, invitationIn, memberIn } from "./invitations.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
@@ -44,24 +44,6 @@ async function accept(chen: App): Promise<Page> {
     .catch(() => {}); // the window may go before it has told of the click
   return callWindow(chen);
 }
-
-/** Whether what is painted there has changed since the last look. */
-async function moves(call: Page, canvas: "#bigone" | "#smallone"): Promise<void> {
-  const look = () =>
-    call.locator(canvas).evaluate((canvas: HTMLCanvasElement) => {
-      const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
-      return data.some((value) => value > 0) ? data.reduce((sum, value) => (sum * 31 + value) | 0, 7) : undefined;
-    });
-  const before = await eventually(async () => {
-    const painted = await look();
-    if (painted === undefined) throw new Error("Nothing is painted");
-    return painted;
-  });
-  await expect.poll(look).not.toBe(before);
-}
-
-const hears = (call: Page) =>
-  expect.poll(async () => Math.max(...(await levelsHeard(call)), 0), { interval: 100 }).toBeGreaterThan(0.01);
 
 test("one calls, the other accepts: both see and hear each other, until one hangs up", async () => {
   const { lin, chen } = await twoClients();

@@ -1,4 +1,24 @@
 import type { Page } from "playwright-core";
+import { expect } from "vitest";
+import { eventually } from "./eventually.ts";
+
+/** Whether what is painted there has changed since the last look. */
+export async function moves(call: Page, canvas: string): Promise<void> {
+  const look = () =>
+    call.locator(canvas).evaluate((canvas: HTMLCanvasElement) => {
+      const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+      return data.some((value) => value > 0) ? data.reduce((sum, value) => (sum * 31 + value) | 0, 7) : undefined;
+    });
+  const before = await eventually(async () => {
+    const painted = await look();
+    if (painted === undefined) throw new Error("Nothing is painted");
+    return painted;
+  });
+  await expect.poll(look).not.toBe(before);
+}
+
+export const hears = (call: Page) =>
+  expect.poll(async () => Math.max(...(await levelsHeard(call)), 0), { interval: 100 }).toBeGreaterThan(0.01);
 
 /** How loud the others are in this window, from 0 to 1 for each connection that it has. */
 export async function levelsHeard(page: Page): Promise<number[]> {

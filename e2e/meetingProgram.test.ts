@@ -1,46 +1,82 @@
-/** The meeting in which somebody is, and what it has them choose by way of the client. */
+/** People in a meeting see and hear each other, and what they choose for it takes effect. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { beforeAll, expect, inject, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
-import type { UserId } from "../src/bridge/ids.ts";
-import type { MeetingLaunchRecord } from "../src/bridge/meetings.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
-import type { Client } from "../src/engine/testing/client.ts";
+import { speak } from "../src/engine/message/speaking.ts";
 import type { App } from "./app.ts";
-import { pageOf, theWindow, titles } from "./childWindows.ts";
+import { button, callWindow } from "./calling.ts";
+import { CHEN, LIN } from "./chatting.ts";
+import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
-import { onlyPageIn } from "./foreignPages.ts";
 import { menuOf } from "./frame.ts";
-import { colleagueOf, signedIn } from "./situations.ts";
+import { hears, levelsHeard, moves } from "./hearing.ts";
+import { press } from "./input.ts";
+import { invitationIn } from "./invitations.ts";
+import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
-const LIN = "20000001" as UserId;
 const TOPIC = "林晓雨的会议";
+const pictureOf = (person: string) => `#voipVideoCanvas${person}`;
+const tileOf = (meeting: Page, name: string) => meeting.getByRole("listitem").filter({ hasText: name });
 
-const enter = (client: Client, meeting_id: string) =>
-  client.ask("meeting/kelvo_startupmeetingapp", {
-    conference_info: { meeting_info: { meeting_id } },
-  } as MeetingLaunchRecord);
+let env: NodeJS.ProcessEnv;
+beforeAll(() => {
+  env = { KELVO_VOICE: join(inject("runFolder"), "voice.wav") };
+  writeFileSync(env.KELVO_VOICE!, speak("春江潮水连海平").sound);
+});
 
-async function startAtOnce(app: App, page: Page): Promise<void> {
-  await page.getByRole("button", { name: "立即开会" }).click();
-  await (await menuOf(app)).getByText("视频会议").click();
-}
-
-test("the next meeting shows in the window that a lost one has left behind", async () => {
-  const { app, page } = await signedIn();
+async function startAtOnce(app: App): Promise<Page> {
+  const page = app.mainPage();
   await page.getByTitle("工作台").first().click();
   await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
-  await startAtOnce(app, page);
-  const program = onlyPageIn(await pageOf(app, TOPIC));
-  const shows = (text: string) =>
-    eventually(async () => expect(await program.read("document.body.innerText")).toContain(text));
-  await shows("参会人（1）");
+  await page.getByRole("button", { name: "立即开会" }).click();
+  await (await menuOf(app)).getByText("视频会议").click();
+  return callWindow(app);
+}
 
-  await ask(page, "meeting/leave"); // as for a computer that has slept
-  await shows("会议已结束");
-  await startAtOnce(app, page);
-  await shows("参会人（1）");
+async function invite(app: App, meeting: Page, name: string): Promise<void> {
+  await button(meeting, "邀请成员").click();
+  const people = await pageOf(app, "选择联系人");
+  await people.getByRole("combobox", { name: "搜索" }).fill(name);
+  await people.getByRole("treeitem", { name }).first().click();
+  await people.getByRole("button", { name: "确定" }).click();
+}
+
+test("two people meet: who enters by voice only is heard and not seen, and when the host leaves the other one takes over", async () => {
+  const { app: lin } = await signedIn({ env });
+  const byLin = await startAtOnce(lin);
+  await moves(byLin, pictureOf(LIN));
+
+  // Nobody leaves by a key that was meant for something else, nor ends a meeting without a word.
+  await hasKeys(byLin);
+  await press("Escape");
+  await byLin.getByTitle("关闭", { exact: true }).click();
+  await byLin.getByRole("button", { name: "取消" }).click();
+
+  const { app: chen } = await signedInBeside(lin, "chenzhiyuan", { env });
+  await invite(lin, byLin, "陈志远");
+  await (await invitationIn(chen)).getByRole("button", { name: "仅语音进入" }).click();
+  const byChen = await callWindow(chen);
+  for (const meeting of [byLin, byChen]) {
+    await hears(meeting);
+    await moves(meeting, pictureOf(LIN));
+    expect(await meeting.locator(pictureOf(CHEN)).isVisible()).toBe(false);
+  }
+  await button(byChen, "打开视频").click();
+  await moves(byLin, pictureOf(CHEN));
+  await button(byLin, "关闭麦克风").click();
+  await expect.poll(async () => Math.max(...(await levelsHeard(byChen)))).toBeLessThan(0.0001);
+
+  await tileOf(byChen, "林晓雨").getByText("主持人").waitFor();
+  await byLin.getByTitle("关闭", { exact: true }).click();
+  await tileOf(byChen, "我").getByText("主持人").waitFor();
+  await eventually(async () => expect((await titles()).filter((title) => title === TOPIC)).toHaveLength(1));
+  await button(byChen, "离开会议").click();
+  await byChen.getByRole("button", { name: "离开会议" }).last().click();
+  await eventually(async () => expect(await titles()).not.toContain(TOPIC));
 });
 
 test("what somebody chooses for a meeting takes effect in it, and when their client is killed it goes on without them", async () => {
@@ -48,38 +84,28 @@ test("what somebody chooses for a meeting takes effect in it, and when their cli
   onTestFinished(display.stop);
   vi.stubEnv("DISPLAY", display.name);
   onTestFinished(() => void vi.unstubAllEnvs());
-  const { app, page } = await signedIn({ env: { DISPLAY: display.name, GDK_SCALE: "2" } });
+  const { app } = await signedIn({ env: { DISPLAY: display.name, GDK_SCALE: "2" } });
   const chen = await colleagueOf(app);
+  const meeting = await startAtOnce(app);
 
-  await page.getByTitle("工作台").first().click();
-  await page.locator("main").getByText("会议", { exact: true }).locator("visible=true").first().click();
-  await startAtOnce(app, page);
-  const program = onlyPageIn(await pageOf(app, TOPIC));
-  const shows = (text: string) =>
-    eventually(async () => expect(await program.read("document.body.innerText")).toContain(text));
-
-  await program.click("[data-do=invite]");
+  await button(meeting, "邀请成员").click();
   await (await pageOf(app, "选择联系人")).keyboard.press("Escape");
   await eventually(async () => expect(await titles()).not.toContain("选择联系人"));
-  await program.click("[data-do=invite]");
-  const people = await pageOf(app, "选择联系人");
-  await people.getByRole("combobox", { name: "搜索" }).fill("陈志远");
-  await people.getByRole("treeitem", { name: "陈志远" }).first().click();
-  await people.getByRole("button", { name: "确定" }).click();
+  await invite(app, meeting, "陈志远");
   await eventually(async () => expect(chen.heard("voip/invite")).toHaveLength(1));
   const { meetingId } = (await chen.ask("meeting/list", { offset: 0, limit: 1 })).data.meetings[0]!;
-  expect((await enter(chen, meetingId)).code).toBe(0);
-  await shows("参会人（2）");
+  const entering = { conference_info: { meeting_info: { meeting_id: meetingId } } } as never;
+  expect((await ask(chen, "meeting/kelvo_startupmeetingapp", entering)).code).toBe(0);
+  await tileOf(meeting, "陈志远").waitFor();
 
-  await program.click("[data-do=share]");
+  await button(meeting, "分享到聊天").click();
   const chats = await pageOf(app, "选择聊天");
   const [over, below] = [await theWindow("选择聊天"), await theWindow(TOPIC)].map(({ bounds }) => ({
     x: bounds.x + bounds.width / 2,
     y: bounds.y + bounds.height / 2,
   }));
-  // The page does not know of the title bar above it.
   expect(Math.abs(over!.x - below!.x)).toBeLessThan(10);
-  expect(Math.abs(over!.y - below!.y)).toBeLessThan(100);
+  expect(Math.abs(over!.y - below!.y)).toBeLessThan(10);
   await chats.getByText("陈志远").first().click();
   await chats.getByRole("button", { name: "确认" }).click();
   await eventually(async () => {
@@ -87,19 +113,11 @@ test("what somebody chooses for a meeting takes effect in it, and when their cli
     expect(messages).toContainEqual(expect.objectContaining({ contentType: 533, meetingId, msg: TOPIC }));
   });
 
-  await program.click("[data-do=screen]");
-  const screens = await pageOf(app, "屏幕共享选择");
-  await screens.getByRole("option").first().click();
-  await screens.getByRole("button", { name: "确定" }).click();
-  await shows("林晓雨正在共享：屏幕 1");
-
-  await program.click("[data-do=host]");
+  await button(meeting, "转让主持人").click();
   const hosts = await pageOf(app, "转让主持人");
   await hosts.getByText("陈志远").first().click();
   await hosts.getByRole("button", { name: "确定" }).click();
-  await eventually(async () =>
-    expect(await program.read("document.querySelector('li:has(.state)').innerText")).toContain("陈志远"),
-  );
+  await tileOf(meeting, "陈志远").getByText("主持人").waitFor();
 
   await app.kill();
   const detail = async () => (await chen.ask("meeting/detail", { meeting_id: meetingId })).data;

@@ -122,7 +122,8 @@ test("a meeting rings when its time comes; who enters is in it until the window 
   await other.getByRole("button", { name: "进入会议" }).click();
   await other.getByText("当前正在会议中").waitFor();
 
-  await program.getByTitle("关闭").click();
+  await program.getByTitle("关闭", { exact: true }).click();
+  await program.getByRole("button", { name: "离开会议" }).last().click(); // nobody else is there
   await eventually(async () => expect(await titles()).not.toContain(HOSTILE));
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });

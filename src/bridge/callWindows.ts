@@ -8,7 +8,7 @@ import type { UserRecord } from "./people.ts";
 type Inviter = UserRecord | { name: string; avatarLocalPath: string };
 
 /** Calls the others, or shows a call that the person has entered already. */
-export type CallParams = CallToBegin | EnteredCall;
+export type CallParams = CallToBegin | EnteredCall | EnteredMeeting;
 
 interface CallToBegin {
   convId: ConversationId;
@@ -25,6 +25,11 @@ interface EnteredCall {
   isMulti?: boolean;
   /** A video call was answered by voice. */
   isChangeToVoice?: boolean;
+}
+
+/** People meet as in a call of many. */
+export interface EnteredMeeting extends EnteredCall {
+  meeting: { id: string; topic: string; isMuted: boolean };
 }
 
 export interface CallInvitation {

@@ -28,7 +28,7 @@ export interface MainWindowMessages {
   /** The person is in no call any more. */
   voipWindowClosed: [];
   /** The others took this client for gone. */
-  droppedFromCall: [call: { roomId: string; isVideo: boolean }];
+  droppedFromCall: [call: { roomId: string; isVideo: boolean; meetingId?: string }];
   showAllRedPoint: [show: boolean];
   updateWindow_will_close: [];
   /** Who asks is told by "hiddenUserDepartments". */

@@ -137,8 +137,11 @@ export interface MeetingLaunchRecord {
   mivora_code: "";
 }
 
+/** What somebody in a meeting wants to choose or see. */
+export type MeetingWish = { do: "invite" | "host" | "share" | "summary" } | { do: "card"; person: UserId };
+
 /** Comes back with what the person has chosen. */
 export interface ProgramRequest {
   meeting: number;
-  purpose: "invite" | "host" | "share" | "screen";
+  purpose: "invite" | "host" | "share";
 }

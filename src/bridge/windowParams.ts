@@ -3,6 +3,7 @@ import type { WindowRoute } from "../common/windowConfig.ts";
 import type {
   CallInvitation,
   CallParams,
+  EnteredMeeting,
   MeetingInvitation,
   RemoteCalling,
   RemoteInvitation,
@@ -107,8 +108,7 @@ export interface WindowParams {
   voip: CallParams;
   voipNotification: CallInvitation;
   meetingNotification: MeetingInvitation;
-  /** Where the program shows the meeting. */
-  meetingProgram: { address: string };
+  meetingProgram: EnteredMeeting;
   remote: RemoteSession<2>;
   remoteCallingWin: RemoteCalling;
   remoteInviteWin: RemoteInvitation;
@@ -162,7 +162,6 @@ export const windowNews = {
   screenSelect: "data",
   remoteInviteWin: "data",
   voipNotification: "data",
-  meetingProgram: "data",
   miniChatSelector: "data",
   caboraSelect: "onChooseNotaroDefaultPath",
   caboraApply: "data",

@@ -1,15 +1,18 @@
+import { VoipRoomType } from "../common/codes/call.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import type { WindowManager } from "./windowManager.ts";
 
-/** A page of the organisation stands in for the program in which meetings are held. Its window is the person's place. */
+/** Whoever has entered a meeting sees it in a window. That is their place: when it closes, they have left. */
 export function serveMeetingProgram({ heed, addonInvoke }: NativeBridge, { openWin }: Pick<WindowManager, "openWin">) {
-  const leave = () => void addonInvoke("meeting/leave").catch(() => {});
-
-  heed("meeting/kelvo_startupmeetingapp", async ({ conference_info: { meeting_info } }, { code }) => {
+  heed("meeting/kelvo_startupmeetingapp", async ({ open_video, conference_info }, { code, data: { roomId } }) => {
     if (code !== 0) return;
+    const { meeting_info, all_mute } = conference_info;
+    const leave = () => void addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(() => {});
+    const isMuted = all_mute || meeting_info.default_silent_mode === "SilentOpen";
+    const roomType = open_video ? VoipRoomType.kMultiVideoType : VoipRoomType.kMultiVoiceType;
+    const params = { roomId, roomType, meeting: { id: meeting_info.meeting_id, topic: meeting_info.topic, isMuted } };
     try {
-      const { data } = await addonInvoke("meeting/programAddress", { meetingId: meeting_info.meeting_id });
-      await openWin("meetingProgram", { params: data, title: meeting_info.topic, onClose: leave });
+      await openWin("meetingProgram", { params, title: meeting_info.topic, onClose: leave });
     } catch (error) {
       leave(); // nobody is in a meeting that they cannot see
       throw error;

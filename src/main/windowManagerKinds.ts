@@ -178,7 +178,14 @@ export const windowKinds = {
 
   voip: { type: WindowType.voip, title: () => t("通话中"), width: 360, height: 640, ...fixed },
   voipNotification: { type: WindowType.notification, width: 315, height: 137, ...ringing },
-  meetingProgram: { type: WindowType.meetingProgram, title: () => t("会议"), ...atLeast(800, 600) },
+  meetingProgram: {
+    type: WindowType.meetingProgram,
+    title: () => t("会议"),
+    width: 900,
+    height: 640,
+    minWidth: 560,
+    minHeight: 480,
+  },
   meetingNotification: { type: WindowType.meetingNotification, width: 315, height: 194, ...ringing },
   remote: { type: WindowType.remote, ...atLeast(1000, 600) },
   remoteCallingWin: {

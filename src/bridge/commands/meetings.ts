@@ -1,6 +1,7 @@
 import type { MemberStatus } from "../../common/codes/meeting.ts";
+import type { Bounds } from "../geometry.ts";
 import type { ConversationId, UserId } from "../ids.ts";
-import type { Appointment, Meeting, MeetingAttachment, MeetingLaunchRecord } from "../meetings.ts";
+import type { Appointment, Meeting, MeetingAttachment, MeetingLaunchRecord, MeetingWish } from "../meetings.ts";
 import type { DepartmentId } from "../people.ts";
 import type { ScreenRect } from "../pushes.ts";
 
@@ -32,11 +33,15 @@ export interface MeetingCommands {
     args: { file_path: string; file_name: string; file_size: number };
     data: MeetingAttachment;
   };
-  /** Opens the meeting program. */
-  "meeting/kelvo_startupmeetingapp": { args: MeetingLaunchRecord; data: void };
-  /** Where the program shows this meeting. Lets the person in, once. */
-  "meeting/programAddress": { args: { meetingId: string }; data: { address: string } };
-  /** The person's window of the meeting program has closed. */
+  /** Enters the meeting: the host opens the window of its room. */
+  "meeting/kelvo_startupmeetingapp": { args: MeetingLaunchRecord; data: { roomId: string } };
+  /** Has the main window ask the person something for the meeting in which they are. */
+  "meeting/askPerson": {
+    /** What is asked lies over this window, whose display has so many pixels to one of its units. */
+    args: { meetingId: string; wish: MeetingWish; over: Bounds; scale: number };
+    data: void;
+  };
+  /** The person's window of the meeting has closed. */
   "meeting/leave": { args: void; data: void };
 
   // What the person has chosen for the meeting program.

@@ -19,7 +19,7 @@ beforeEach(() => {
   context = {
     me: ME,
     session: { userId: ME },
-    organisation: { rows: () => [{ id: roomId, type: 3, creator: ME }], commit: vi.fn() },
+    organisation: { row: () => ({ id: roomId, type: 3, creator: ME }), commit: vi.fn() },
     push: ({ eventData }: Push) => void given.push(eventData as Pushes["media/order"]),
   } as unknown as Context;
 });

@@ -1,10 +1,11 @@
 import type { UserId } from "../../bridge/ids.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { i18n } from "../../common/translator.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { ring } from "./ringing.ts";
-import { addRoom, closeRoom, enter, leave, roomById, statusIn, tell } from "./rooms.ts";
+import { addRoom, closeRoom, enter, isMeeting, isRemote, leave, roomById, roomWith, statusIn, tell } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Nobody could hear of it, or nobody did. */
@@ -54,9 +55,16 @@ export function peopleInRoom(organisation: Reader, roomId: string): UserId[] {
 
 /** The meeting's room in which somebody is. */
 export function meetingRoomOf(organisation: Reader, person: UserId): string | undefined {
-  return organisation.row<{ id: string }>`
-    SELECT id FROM call_members JOIN call_rooms ON id = room
-    WHERE person = ${person} AND status = ${Status.kEnterStatus} AND type IN (${kConference}, ${kConferenceVideo})`?.id;
+  const room = roomWith(organisation, person);
+  return room && isMeeting(room.type) ? room.id : undefined;
+}
+
+/** What keeps somebody out of a meeting, in words for them. Empty when nothing does. */
+export function busyText(organisation: Reader, person: UserId): string {
+  const room = roomWith(organisation, person);
+  if (!room) return "";
+  if (isMeeting(room.type)) return i18n.t("当前正在会议中");
+  return isRemote(room.type) ? i18n.t("正在远程协助中") : i18n.t("当前正在通话中");
 }
 
 /** Who has not heard of the meeting, each once. They can still come. */
@@ -65,22 +73,6 @@ export function takeUnheard(change: Change, roomId: string): UserId[] {
     DELETE FROM call_members WHERE room = ${roomId} AND status = ${Status.kExitStatus}
       AND exit_reason IN (SELECT value FROM json_each(${JSON.stringify(UNHEARD)})) RETURNING person`;
   return unheard.map(({ person }) => person);
-}
-
-interface Presentation {
-  host: UserId;
-  presenter: UserId | null;
-  /** What the presenter has chosen to show. */
-  screen: string | null;
-}
-
-export function presentationIn(organisation: Reader, roomId: string): Presentation {
-  return organisation.row<Presentation>`
-    SELECT creator AS host, presenter, document AS screen FROM call_rooms WHERE id = ${roomId}`!;
-}
-
-export function present(change: Change, roomId: string, presenter: UserId, screen: string): void {
-  change.run`UPDATE call_rooms SET presenter = ${presenter}, document = ${screen} WHERE id = ${roomId}`;
 }
 
 export function passHost(change: Change, roomId: string, from: UserId, to: UserId): void {

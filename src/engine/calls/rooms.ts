@@ -4,10 +4,12 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MemberChange } from "../../bridge/pushes.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
-import { FAILED, Refusal } from "../answers.ts";
+import { i18n } from "../../common/translator.ts";
+import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
+import { tellMeeting } from "../meetings/changes.ts";
 import { timeOfRooms } from "../timekeeping.ts";
 import { isOpenToGroup, writeBeginning, writeEnd } from "./chatLines.ts";
 import { endPresentation } from "./presenting.ts";
@@ -42,16 +44,12 @@ export function roomById(organisation: Reader, roomId: string | number): CallRoo
   return organisation.row<CallRoom>`SELECT * FROM call_rooms WHERE id = ${String(roomId)}`;
 }
 
-/** Where somebody is: in a call, in a meeting, or in both. Ringing is not enough. */
-export function roomsWith(organisation: Reader, person: UserId): CallRoom[] {
-  return organisation.rows<CallRoom>`
+/** Where somebody is: in a call or in a meeting, never in both. Ringing is not enough. */
+export function roomWith(organisation: Reader, person: UserId): CallRoom | undefined {
+  return organisation.row<CallRoom>`
     SELECT call_rooms.* FROM call_members JOIN call_rooms ON id = room
     WHERE person = ${person} AND status = ${Status.kEnterStatus}`;
 }
-
-/** Of these the call: meetings have a program of their own. */
-export const roomWith = (organisation: Reader, person: UserId) =>
-  roomsWith(organisation, person).find(({ type }) => !isMeeting(type));
 
 /** Refused to whoever is in none: nobody else learns or changes anything of it. */
 export function ownRoom(organisation: Reader, me: UserId): CallRoom {
@@ -123,9 +121,7 @@ export function takePlace(change: Change, { id, type }: CallRoom, person: UserId
 
 /** Whoever was not invited joins as a new member. */
 export function enter(change: Change, room: CallRoom, person: UserId, withVideo: boolean): void {
-  if (!change.row`SELECT 1 FROM call_members WHERE room = ${room.id} AND person = ${person}`) {
-    refuseCrowd(change, room, 1);
-  }
+  if (isMeeting(room.type) || statusIn(change, room.id, person) === undefined) refuseCrowd(change, room, 1);
   takePlace(change, room, person, Status.kEnterStatus);
   setVideo(change, room, person, withVideo);
   if (person !== room.creator) {
@@ -136,11 +132,15 @@ export function enter(change: Change, room: CallRoom, person: UserId, withVideo:
   tellGroup(change, room);
 }
 
-/** Meetings have a limit of their own. */
+/** Everybody has to see and hear all others. Many more may be invited to a meeting than come: only those inside count. */
 export function refuseCrowd(organisation: Reader, { id, type }: CallRoom, coming: number): void {
-  const { count } = organisation.row<{ count: number }>`
-    SELECT count(*) AS count FROM call_members WHERE room = ${id}`!;
-  if (!isMeeting(type) && count + coming > MOST_PEOPLE) throw new Refusal(FAILED);
+  const members = memberList(organisation, id);
+  if (isMeeting(type)) {
+    const present = members.filter(({ status }) => status === Status.kEnterStatus);
+    if (present.length + coming > MOST_PEOPLE) throw new PlainRefusal(i18n.t("会议人数已满，最多支持16人同时参加"));
+  } else if (members.length + coming > MOST_PEOPLE) {
+    throw new Refusal(FAILED);
+  }
 }
 
 /** A third one makes a group of two people, and it stays one. */
@@ -154,6 +154,7 @@ export function growWithMembers(change: Change, roomId: string): void {
 
 /** Does nothing for whoever has left already, or was never there. */
 export function leave(change: Change, roomId: string, person: UserId, reason: number): void {
+  const wasIn = statusIn(change, roomId, person) === Status.kEnterStatus;
   const left = change.row`
     UPDATE call_members SET status = ${Status.kExitStatus}, exit_reason = ${reason}, is_talking = 0, is_ready = 0
     WHERE room = ${roomId} AND person = ${person} AND status IN (${Status.kWaitStatus}, ${Status.kEnterStatus})
@@ -161,9 +162,18 @@ export function leave(change: Change, roomId: string, person: UserId, reason: nu
   const room = roomById(change, roomId);
   if (!left || !room) return;
   endPresentation(change, room, person);
+  if (isMeeting(room.type)) leaveMeetingTo(change, room, wasIn ? person : undefined);
   if (isOver(change, room)) closeRoom(change, room);
   else tellMembers(change, roomId, 5);
   tellGroup(change, room);
+}
+
+/** Whoever has been there longest takes the place of a host who leaves. */
+function leaveMeetingTo(change: Change, { id, creator }: CallRoom, left: UserId | undefined): void {
+  const next = memberList(change, id).find(({ status }) => status === Status.kEnterStatus);
+  if (next && left === creator) change.run`UPDATE call_rooms SET creator = ${next.userId} WHERE id = ${id}`;
+  const meeting = change.row<{ id: number }>`SELECT id FROM meetings WHERE room = ${id}`;
+  if (meeting) tellMeeting(change, meeting.id, Math.floor(timeOfRooms(change) / 1000));
 }
 
 function isOver(organisation: Reader, { id, type }: CallRoom): boolean {

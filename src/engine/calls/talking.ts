@@ -28,7 +28,6 @@ import {
   recordOf,
   refuseCrowd,
   roomById,
-  roomsWith,
   roomWith,
   statusIn,
   tell,
@@ -73,10 +72,10 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     organisation.commit((change) => {
       const room = roomById(change, roomId);
       if (!room || !mayEnter(change, room, me, reenter)) throw new Refusal(FAILED);
-      const current = roomsWith(change, me);
-      if (current.some(({ id }) => id !== room.id)) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
+      const current = roomWith(change, me);
+      if (current && current.id !== room.id) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
       session.roomsToLeave.delete(room.id);
-      if (current.length === 0) enter(change, room, me, isOpenVideo);
+      if (!current) enter(change, room, me, isOpenVideo);
       return new Beside({ roomType: roomById(change, room.id)!.type }, undefined);
     }),
 
@@ -181,7 +180,7 @@ function callFrom(organisation: Reader, caller: UserId, me: UserId, type: VoipRo
 }
 
 function refuseSecondCall(organisation: Reader, me: UserId): void {
-  if (roomsWith(organisation, me).length > 0) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
+  if (roomWith(organisation, me)) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
 }
 
 /** Whoever is rung, and into a group's call everybody of the group and whoever was in it. Meetings have more to ask: see `enterMeeting`. */

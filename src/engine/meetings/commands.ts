@@ -8,6 +8,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, PlainRefusal, Refusal } from "../answers.ts";
+import { busyText, meetingRoomOf } from "../calls/meetingRooms.ts";
 import type { Context, Handlers } from "../context.ts";
 import { objectionTo } from "../conversation/rights.ts";
 import { roomOf, singleChatOf } from "../conversation/rooms.ts";
@@ -20,7 +21,7 @@ import { notify } from "./notices.ts";
 import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
 import { openMeeting, ownMeeting, visibleMeeting } from "./rights.ts";
-import { closeRoomOf, enterMeeting, isInMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
+import { closeRoomOf, enterMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
 const LARGEST_ATTACHMENT = 104_857_600;
@@ -29,7 +30,7 @@ const AN_HOUR = 3600;
 
 export const meetings: Handlers<MeetingCommands> = {
   "meeting/checkMeetingStatus": (_, context) =>
-    new Beside({ message: isInMeeting(context.organisation, context.me) ? i18n.t("当前正在会议中") : "" }, undefined),
+    new Beside({ message: busyText(context.organisation, context.me) }, undefined),
 
   "meeting/createAppointment": (given, context) => {
     const { organisation, me } = context;
@@ -77,7 +78,8 @@ export const meetings: Handlers<MeetingCommands> = {
   "meeting/startImmediately": ({ isVideo, userIds, mv_idlist }, context) => {
     const { organisation, me } = context;
     refuseUnlessAllowed(context);
-    if (isInMeeting(organisation, me)) throw new PlainRefusal(i18n.t("当前正在会议中"));
+    const hindrance = busyText(organisation, me);
+    if (hindrance) throw new PlainRefusal(hindrance);
     const now = secondsNow(context.organisation);
     const { name } = organisation.row<{ name: string }>`SELECT name FROM people WHERE id = ${me}`!;
     const given = checkedAppointment(
@@ -174,6 +176,7 @@ export const meetings: Handlers<MeetingCommands> = {
 
   "meeting/kelvo_startupmeetingapp": ({ conference_info, open_video }, context) => {
     enterMeeting(context, conference_info.meeting_info.meeting_id, open_video === true);
+    return { roomId: meetingRoomOf(context.organisation, context.me)! };
   },
 
   "meeting/leave": (_, context) => leaveMeeting(context),

@@ -5,7 +5,6 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { Appointment, Meeting, MeetingLaunchRecord } from "../../bridge/meetings.ts";
 import { MeetingStatus, MemberStatus } from "../../common/codes/meeting.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
-import { openSignedIn } from "../testing/webBrowser.ts";
 
 const organisation = createOrganisation();
 let lin: Client;
@@ -230,27 +229,6 @@ test("whoever enters by a card is rung no longer, and is not thrown out while th
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Timeout), 5000);
 });
 
-test("whoever comes into a meeting out of a call keeps that, and calls lead nobody into a meeting", async () => {
-  const conversationId = `S:${CHEN}_${XU}` as ConversationId;
-  const userIds = [CHEN, XU];
-  const { roomId } = await xu.ask("voip/createVoipRoom", { conversationId, userIds, voipType: 0, roomId: 0 });
-  const entering = { reenter: false, deviceType: 64, isOpenVideo: false } as const;
-  expect((await chen.ask("voip/enterVoipRoom", { ...entering, roomId: roomId! })).code).toBe(0);
-
-  const id = await book({ userIds: [CHEN] });
-  expect((await enter(lin, id)).code).toBe(0);
-  expect((await enter(chen, id)).code).toBe(0);
-  expect(await chen.ask("voip/getCurrentRoom")).toMatchObject({ code: 0, roomId });
-  await xu.ask("voip/closeVoipRoom", { roomId: roomId!, reason: 1 });
-
-  const { voipGroupid } = await detail(lin, id);
-  expect((await chen.ask("voip/voipAddMember", { userIds: [XU], roomId: voipGroupid })).code).not.toBe(0);
-  await chen.ask("voip/closeVoipRoom", { roomId: roomId!, reason: 1 });
-  await chen.ask("meeting/leave");
-  expect((await chen.ask("voip/enterVoipRoom", { ...entering, roomId: voipGroupid })).code).not.toBe(0);
-  await lin.ask("meeting/leave");
-});
-
 test("only its creator changes a meeting, and strangers learn nothing of it", async () => {
   const id = await book();
   const asked = { ...appointment(), meetingId: id };
@@ -264,9 +242,6 @@ test("only its creator changes a meeting, and strangers learn nothing of it", as
     expect(await xu.ask(command, { meeting_id: id, meetingid: id })).toEqual({ code: 1, data: {} });
   }
   expect((await enter(xu, id)).code).not.toBe(0);
-  const page = `http://meeting.server.invalid/${id}`;
-  expect((await openSignedIn(chen, CHEN, page)).text).toContain("周会");
-  expect((await openSignedIn(xu, XU, page)).status).toBe(404);
 
   const { url_ptr } = (await chen.ask("meeting/shareUrl", { meetingid: id })).data;
   const found = await xu.ask("meeting/fetchMeetingInfoByCode", { code: url_ptr.split("/").at(-1)! });

@@ -1,13 +1,12 @@
 import type { MeetingCommands } from "../../bridge/commands/meetings.ts";
 import type { ProgramRequest } from "../../bridge/meetings.ts";
 import { FAILED, Refusal } from "../answers.ts";
-import { passHost, peopleInRoom, present } from "../calls/meetingRooms.ts";
+import { passHost, peopleInRoom } from "../calls/meetingRooms.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { membersOf } from "../profile/departments.ts";
-import { SITES } from "../sites/addresses.ts";
-import { letIn } from "../sites/signIns.ts";
 import { addPeople, tellMeeting } from "./changes.ts";
+import { requestFor } from "./programRequests.ts";
 import { type StoredMeeting, storedMeetings } from "./records.ts";
 import { ringPeople, secondsNow } from "./taking.ts";
 
@@ -15,7 +14,7 @@ type AnswerCommand =
   | "meeting/kelvo_selectContacts"
   | "meeting/kelvo_selectConversations"
   | "meeting/kelvo_showSelectWindow"
-  | "meeting/programAddress";
+  | "meeting/askPerson";
 
 /** What somebody has chosen for the meeting program takes effect at once, for the meeting in which they are. */
 export const programAnswers = (
@@ -44,18 +43,13 @@ export const programAnswers = (
     share(context, String(meeting.id), conv_ids);
   },
 
-  "meeting/kelvo_showSelectWindow": ({ b_cancle, is_desktop, device_id, window_id, r_data }, context) => {
-    if (b_cancle) return;
-    const { organisation, me } = context;
-    const screen = is_desktop ? `屏幕 ${Number(device_id) + 1}` : `窗口 ${window_id}`;
-    organisation.commit((change) => present(change, requestIn(change, context, r_data).meeting.room, me, screen));
-  },
+  // The meeting's window presents all of the screen, as calls do: nobody is asked which.
+  "meeting/kelvo_showSelectWindow": () => {},
 
-  "meeting/programAddress": async ({ meetingId }, { organisation, session, sites, me }) => {
-    const visitor = { person: me, session: session.fingerprint ?? "" };
-    const address = new URL(`http://${SITES.meeting.address}:${await sites.port()}/${Number(meetingId)}`);
-    address.searchParams.set("code", letIn(organisation, "code", address.hostname, visitor));
-    return { address: address.href };
+  "meeting/askPerson": ({ meetingId, wish, over, scale }, context) => {
+    const { organisation, push } = context;
+    const { meeting } = organisation.commit((change) => requestIn(change, context, { meeting: Number(meetingId) }));
+    push(requestFor(wish, over, scale, meeting.id, peopleInRoom(organisation, meeting.room)));
   },
 });
 

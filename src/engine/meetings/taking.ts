@@ -6,9 +6,9 @@ import {
   MemberFlag,
   MemberStatus,
 } from "../../common/codes/meeting.ts";
-import { i18n } from "../../common/translator.ts";
 import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import {
+  busyText,
   closeMeetingRoom,
   enterMeetingRoom,
   leaveMeetingRoom,
@@ -32,8 +32,6 @@ const { Waiting, InProgress, Finished, Timeout, ReadyToProgress } = MeetingStatu
 const EMPTY_AT_FIRST_S = 60;
 
 export const secondsNow = (organisation: Reader) => Math.floor(timeOfRooms(organisation) / 1000);
-
-export const isInMeeting = (organisation: Reader, person: UserId) => meetingRoomOf(organisation, person) !== undefined;
 
 /** Where people of a meeting meet, and these hear it ring. */
 export function ringPeople(change: Change, id: MeetingId, people: readonly UserId[]): void {
@@ -143,7 +141,8 @@ export function enterMeeting({ organisation, me }: Context, given: string, withV
     const now = secondsNow(change);
     const meeting = openMeeting(change, me, given);
     const { id, status, creator } = meeting;
-    if (isInMeeting(change, me)) throw new PlainRefusal(i18n.t("当前正在会议中"));
+    const hindrance = busyText(change, me);
+    if (hindrance) throw new PlainRefusal(hindrance);
     if (status !== Waiting && status !== InProgress && status !== ReadyToProgress) throw new Refusal(FAILED);
     enterMeetingRoom(change, roomOf(change, meeting), me, withVideo);
     change.run`
@@ -165,9 +164,6 @@ export function leaveMeeting({ organisation, session }: Context): void {
   if (!userId) return;
   organisation.commit((change) => {
     const room = meetingRoomOf(change, userId);
-    if (!room) return;
-    leaveMeetingRoom(change, room, userId);
-    const open = change.row<{ id: MeetingId }>`SELECT id FROM meetings WHERE room = ${room}`;
-    if (open) tellMeeting(change, open.id, secondsNow(change));
+    if (room) leaveMeetingRoom(change, room, userId);
   });
 }

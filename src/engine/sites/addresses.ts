@@ -10,7 +10,6 @@ export const SITES = {
   news: { address: "127.0.0.4", placeholder: `news.${SERVER_PLACEHOLDER}` },
   leave: { address: "127.0.0.5", placeholder: `leave.${SERVER_PLACEHOLDER}` },
   rooms: { address: "127.0.0.6", placeholder: `rooms.${SERVER_PLACEHOLDER}` },
-  meeting: { address: "127.0.0.7", placeholder: `meeting.${SERVER_PLACEHOLDER}` },
   drive: { address: "127.0.0.8", placeholder: `drive.${SERVER_PLACEHOLDER}` },
   provider: { address: "127.0.0.21", placeholder: `provider.${SERVER_PLACEHOLDER}` },
   phone: { address: "127.0.0.20", placeholder: `phone.${SERVER_PLACEHOLDER}` },

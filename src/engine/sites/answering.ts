@@ -10,7 +10,6 @@ import { driveSite } from "./drive/driveSite.ts";
 import { homeSite } from "./homeSite.ts";
 import { html } from "./html.ts";
 import { leaveSite } from "./leave/leaveSite.ts";
-import { meetingSite } from "./meeting/meetingSite.ts";
 import { roomsSite } from "./meetingRooms/roomsSite.ts";
 import { newsSite } from "./newsSite.ts";
 import { phoneSite } from "./phoneSite.ts";
@@ -25,7 +24,6 @@ const SITES: Record<SiteName, Site> = {
   news: newsSite,
   leave: leaveSite,
   rooms: roomsSite,
-  meeting: meetingSite,
   phone: phoneSite,
   drive: driveSite,
   provider: providerSite,

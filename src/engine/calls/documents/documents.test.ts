@@ -177,11 +177,12 @@ test("pages that arrive when the next document is shown already are not taken fo
   };
   let room = shown("first");
   const push = vi.fn();
-  const row = () => {
+  const row = ([query]: readonly string[]) => {
+    if (query?.includes("call_rooms")) return room;
     room = shown("second");
     return { picture: Buffer.alloc(1) };
   };
-  const context = { me: CHEN, dataDir: organisation.folder, push, organisation: { rows: () => [room], row } };
+  const context = { me: CHEN, dataDir: organisation.folder, push, organisation: { row } };
   await documents["voip/docShareDownloadPage"]({ startIndex: 0, endIndex: 2 }, context as unknown as Context);
   expect(push).not.toHaveBeenCalled();
 });

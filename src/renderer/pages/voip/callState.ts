@@ -13,6 +13,8 @@ export interface CallState extends PresentationState {
   convId?: ConversationId;
   /** Empty until the room is there. */
   roomId: string;
+  /** Of a call there is none. */
+  meeting?: { id: string; topic: string; host: UserId | "" };
   /** Somebody else is in. */
   roomStatus: boolean;
   /** How long they have talked. */

@@ -1,11 +1,13 @@
+import type { MeetingWish } from "../../../bridge/meetings.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import * as signs from "../../components/call/signs.ts";
 import { t } from "../../lib/translator.ts";
 import type { CallState } from "./callState.ts";
+import { isFull, isLastInMeeting } from "./meeting.ts";
 import type { Control } from "./useDevices.ts";
 
 /** What the bar tells its window. */
-export type Order = "screenShow" | "documentShow" | "add" | "hangoff" | Control;
+export type Order = "screenShow" | "documentShow" | "add" | "hangoff" | Control | MeetingWish;
 
 export interface ControlButton {
   name: string;
@@ -16,6 +18,8 @@ export interface ControlButton {
 
 type Shown = Pick<
   CallState,
+  | "meeting"
+  | "plist"
   | "meetingType"
   | "roomStatus"
   | "changeVoice"
@@ -41,7 +45,9 @@ export function controlButtons(call: Shown): ControlButton[] {
       isDisabled: !canPresent || call.screenShowVisible,
     },
     { name: t("文档演示"), sign: signs.DOCUMENT, order: "documentShow", isDisabled: !canPresent },
-    { name: t("添加成员"), sign: signs.ADD_PERSON, order: "add", isDisabled: call.hasOutUser },
+    ...(call.meeting
+      ? meetingButtons(call)
+      : [{ name: t("添加成员"), sign: signs.ADD_PERSON, order: "add", isDisabled: call.hasOutUser } as const]),
     meetingType === VoipRoomType.kSingleVideoType &&
       !call.changeVoice &&
       !isPresented && { name: t("转语音通话"), sign: signs.PHONE, order: { key: "video", value: true } },
@@ -60,7 +66,23 @@ export function controlButtons(call: Shown): ControlButton[] {
       sign: speaker ? signs.SPEAKER : signs.SPEAKER_OFF,
       order: { key: "speaker", value: !speaker },
     },
-    { name: t("关闭"), sign: signs.HANG_UP, order: "hangoff" },
+    { name: call.meeting ? t("离开会议") : t("关闭"), sign: signs.HANG_UP, order: "hangoff" },
+  ];
+  return buttons.filter((button) => button !== false);
+}
+
+function meetingButtons(call: Shown): ControlButton[] {
+  const isHost = call.plist[0]?.userId === call.meeting?.host;
+  const buttons: (ControlButton | false)[] = [
+    {
+      name: isFull(call) ? t("会议人数已满，最多支持16人同时参加") : t("邀请成员"),
+      sign: signs.ADD_PERSON,
+      order: { do: "invite" },
+      isDisabled: isFull(call),
+    },
+    { name: t("分享到聊天"), sign: signs.SHARE, order: { do: "share" } },
+    { name: t("会议纪要"), sign: signs.SUMMARY, order: { do: "summary" } },
+    isHost && !isLastInMeeting(call) && { name: t("转让主持人"), sign: signs.PASS_HOST, order: { do: "host" } },
   ];
   return buttons.filter((button) => button !== false);
 }

@@ -35,6 +35,16 @@ export function inOrder(members: readonly CallMember[], myId: UserId): CallMembe
   return [...quiet.filter(isMe), ...quiet.filter((member) => !isMe(member))];
 }
 
+const MOST_TILES = 16;
+
+/** Whom the call's views list. Hundreds may be rung for a meeting: there, those who are not in it show only in passing. */
+export function listed({ plist, meeting }: Pick<CallState, "plist" | "meeting">): CallMember[] {
+  if (!meeting) return plist;
+  const present = plist.filter(({ status }) => status === kEnterStatus);
+  const passing = plist.filter(({ status, isShowCloseReason }) => status === kWaitStatus || isShowCloseReason);
+  return [...present, ...passing.slice(0, Math.max(0, MOST_TILES - present.length))];
+}
+
 /** Writes from the consumer messenger. */
 export const isOnMessenger = ({ isExternal, corpany, corpanyId }: Partial<UserRecord>): boolean =>
   (isExternal === true && corpany?.corpanyId === kMvCorpId) || corpanyId === kMvCorpId;

@@ -17,6 +17,7 @@ export function titleStrip(call: CallState, sharerName: string): string | undefi
     if (isDocShareInitiate) return t("正在演示-{a} {b}", { a: name, b: timeStr });
     return t("{a}正在演示-{b} {c}", { a: docShareUserName, b: name, c: timeStr });
   }
+  if (call.meeting) return `${call.meeting.topic}　${timeStr}`;
   if (call.meetingType === VoipRoomType.kSingleVoiceType) return undefined;
   if (call.roomStatus) return timeStr;
   return isKindForTwo(call.meetingType) || call.meetingType === 0 ? "" : t("正在呼叫");

@@ -41,6 +41,7 @@ import { useEnding } from "./useEnding.ts";
 import { useKind } from "./useKind.ts";
 
 const DEVICES_REST_MS = 100;
+const ROOM_CLOSED = 2;
 
 export type CallCore = ReturnType<typeof useCall>;
 
@@ -94,16 +95,22 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     await controlMedia(false);
   }
 
-  async function initRoomByData({ roomId, roomType }: Extract<CallParams, { roomId: unknown }>): Promise<void> {
+  async function initRoomByData(given: Extract<CallParams, { roomId: unknown }>): Promise<void> {
+    const { roomId, roomType } = given;
     ipcSetGlobalAttr("voipRoomId", roomId);
     call.roomStatus = true;
     call.isMemberStatusChange = true;
     call.roomId = roomId;
-    const { code, memberList = [] } = await request("voip/getCurrentRoom", { roomId });
-    if (code !== 0) return endBecause(t("通话已结束"));
+    if ("meeting" in given) {
+      call.meeting = { ...given.meeting, host: "" };
+      call.audio = !given.meeting.isMuted;
+    }
+    const { code, memberList = [], pvConference, meeting } = await request("voip/getCurrentRoom", { roomId });
+    if (code !== 0) return endBecause(call.meeting ? t("会议已结束") : t("通话已结束"));
+    if (call.meeting) call.meeting.host = pvConference?.presenterId ?? "";
     call.plist = inOrder(memberList, myId);
     handleWithMeetingType(roomType);
-    initRoomTimeCount();
+    initRoomTimeCount(meeting?.realBeginTime);
     introduce(
       call,
       memberList.map(({ userId }) => userId),
@@ -119,15 +126,16 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
     if (!call.captureFlag) setTimeout(() => call.endFlag || controlMedia(false, true), DEVICES_REST_MS);
   }
 
-  function initRoomTimeCount(): void {
+  /** A meeting has lasted since it began, in seconds, whenever somebody comes. */
+  function initRoomTimeCount(begun = 0): void {
     clearInterval(talkTimer);
-    call.beginTime = Date.now();
+    call.beginTime = begun > 0 ? Math.min(begun * 1000, Date.now()) : Date.now();
     talkTimer = setInterval(() => {
       if (!call.endFlag) call.timeStr = diffTime(call.beginTime);
     }, 1000);
   }
 
-  function handleMemberChange({ memberList }: MemberChange): void {
+  function handleMemberChange({ memberList, eventType }: MemberChange): void {
     const news = takeMembers(call, memberList, myId);
     if (news.newcomers.length > 0) introduce(call, news.newcomers);
     if (news.hasOtherEntered) call.showReinviteAll = false;
@@ -139,6 +147,10 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
       pullStream();
     }
     if (!isKindForTwo(call.meetingType)) for (const userId of news.left) showCloseReason(call, userId);
+    if (call.meeting) {
+      if (eventType === ROOM_CLOSED) endWithMeeting();
+      return; // one may wait there for the others
+    }
     if (news.isAlone) handleAlone(isKindForTwo(call.meetingType) ? exitText(news.exitReason) : "");
     else if (memberList.length === 2) kind.followPictures(memberList.every(({ video }) => video));
     else call.changeVoice = false;
@@ -169,8 +181,21 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
   /** This window goes, and the main one offers the way back. */
   async function tellDropped(): Promise<void> {
     const main = await ipcGetMainWinId();
-    const dropped = { roomId: call.roomId, isVideo: isVideoKind(call.meetingType) };
+    const { roomId, meeting, meetingType } = call;
+    const dropped = { roomId, isVideo: isVideoKind(meetingType), meetingId: meeting?.id };
     if (main) ipcSendMsgByWinId(main, "droppedFromCall", dropped);
+  }
+
+  /** To whoever is only dropped from it, it is still there: they hear more in a moment. */
+  async function endWithMeeting(): Promise<void> {
+    const { code } = await request("voip/getCurrentRoom", { roomId: call.roomId });
+    if (code !== 0) endBecause(t("会议已结束"));
+  }
+
+  async function followHost(changed: readonly string[]): Promise<void> {
+    if (!call.meeting || !changed.includes(call.meeting.id)) return;
+    const { code, pvConference } = await request("voip/getCurrentRoom", { roomId: call.roomId });
+    if (code === 0) call.meeting.host = pvConference?.presenterId ?? "";
   }
 
   // What the engine tells
@@ -185,6 +210,8 @@ export function useCall(params: CallParams, close: (call: CallState) => void) {
         if (!change) return;
         return change.eventType === 4 ? takeVoices(call, change.memberList) : handleMemberChange(change);
       }
+      case "meeting/update":
+        return void followHost(push.eventData.meetingIdList);
       case "voip/transferToAudio":
         return kind.handleOnVideoToAudioPush(push.eventData.isCameraOn);
       case "voip/roomClearWithId": {

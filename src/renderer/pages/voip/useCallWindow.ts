@@ -1,6 +1,7 @@
 import { computed, nextTick, onMounted, onScopeDispose } from "vue";
 import type { CallParams } from "../../../bridge/callWindows.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import type { MeetingWish } from "../../../bridge/meetings.ts";
 import {
   ipcCloseCurrentWindow,
   ipcGetCurrentWinId,
@@ -17,6 +18,8 @@ import { useBus } from "../../lib/listening.ts";
 import { closePicker, onAddMember } from "./addingPeople.ts";
 import type { CallState } from "./callState.ts";
 import { useDocumentShow } from "./documentShow/useDocumentShow.ts";
+import { agreesToLeave, askPerson, isLastInMeeting } from "./meeting.ts";
+import { listed } from "./members.ts";
 import { watchNetwork } from "./networkWatch.ts";
 import { createPostponed } from "./postponed.ts";
 import { useScreenShow } from "./screenShow/useScreenShow.ts";
@@ -36,8 +39,8 @@ export function useCallWindow(params: CallParams) {
   setTopBarWithConfig({ showTopBar: true, showAlwaystop: true, blackMode: true, selfClose: true, showMiniBtn: false });
   ipcGetCurrentWinId().then((id) => ipcSetGlobalAttr("meetingWebContentId", id));
   // Whoever closes the window hangs up first.
-  askBeforeClosing(() => true, onEndVoip, { isKept: true });
-  useBus("onWinClose", onEndVoip);
+  askBeforeClosing(() => true, hangUp, { isKept: true });
+  useBus("onWinClose", hangUp);
   useBus("onShowMiniClick", screens.screenMiniShow);
   watchNetwork(call, onEndVoip);
   watchFocus();
@@ -46,6 +49,12 @@ export function useCallWindow(params: CallParams) {
     await initVoipRoom();
     if ("roomId" in params && !call.endFlag) await findPresentation();
   });
+
+  /** Nobody ends a meeting by a click that was meant for something else. */
+  async function hangUp(): Promise<void> {
+    if (isLastInMeeting(call) && !(await agreesToLeave())) return;
+    await onEndVoip();
+  }
 
   /** Somebody may present since before this person came. */
   async function findPresentation(): Promise<void> {
@@ -83,6 +92,9 @@ export function useCallWindow(params: CallParams) {
     ...core,
     documents,
     screens,
+    hangUp,
+    members: computed(() => listed(call)),
+    askPerson: (wish: MeetingWish) => askPerson(call, wish),
     title: computed(() => titleStrip(call, getShareUserName())),
     onAddMember: () => onAddMember(call),
   };

@@ -88,6 +88,7 @@ export function useDevices(call: CallState, { changeKind, handleOnVideoToAudioPu
       if (isCameraOut) handleAudioVideoError(code);
       if (isCameraOut && hasFallback && call.meetingType === VoipRoomType.kSingleVideoType) fallBackToVoice();
     }
+    if (!call.audio) return;
     const { code } = await request("voip/openAudio", { isEnd });
     if (!hasFailed(code)) return;
     call.audio = false;

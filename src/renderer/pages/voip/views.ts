@@ -1,4 +1,5 @@
 import { defineAsyncComponent } from "vue";
+import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import type { VoipRoomType } from "../../../common/codes/call.ts";
 import type { CallMember } from "../../components/call/members.ts";
@@ -16,7 +17,14 @@ export interface ViewProps {
     roomid: string;
     currUserInfo: Partial<UserRecord>;
   };
-  multiCalling: { list: CallMember[]; roomid: string; timestr: string; currUserInfo: Partial<UserRecord> };
+  multiCalling: {
+    list: CallMember[];
+    roomid: string;
+    timestr: string;
+    currUserInfo: Partial<UserRecord>;
+    /** Only meetings have one. */
+    host?: UserId | "";
+  };
   /** These are there for as long as the window, and are hidden while nothing is presented. */
   documentShow: { window: CallWindow };
   screenShow: { window: CallWindow };

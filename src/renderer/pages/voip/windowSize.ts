@@ -1,4 +1,4 @@
-import type { Size } from "../../../bridge/geometry.ts";
+import type { Bounds, Size } from "../../../bridge/geometry.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
@@ -17,6 +17,14 @@ const inTurn = createQueue(1);
 export const setWinSize = (size: Size): Promise<void> => inTurn(() => resize(size));
 
 async function resize(size: Size): Promise<void> {
+  await ipcInvokeCurrentWindow({ setResizable: true });
+  await moveTo(await beforeMain(size));
+  await ipcInvokeCurrentWindow({ setResizable: false });
+}
+
+const moveTo = (bounds: Bounds) => ipcInvoke("invoke_set_bounds_on_mult_displays", bounds, { insideScreen: true });
+
+async function beforeMain(size: Size): Promise<Bounds> {
   const width = Math.min(size.width, screen.availWidth);
   const height = Math.min(size.height, screen.availHeight);
   const home = (await ipcGetGlobalAttr("homeWinBounds")) ?? {
@@ -27,9 +35,29 @@ async function resize(size: Size): Promise<void> {
   };
   const x = Math.ceil(home.x + (home.width - width) / 2);
   const y = Math.max(HIGHEST, Math.ceil(home.y + (home.height - height) / 2));
-  await ipcInvokeCurrentWindow({ setResizable: true });
-  await ipcInvoke("invoke_set_bounds_on_mult_displays", { x, y, width, height }, { insideScreen: true });
-  await ipcInvokeCurrentWindow({ setResizable: false });
+  return { x, y, width, height };
+}
+
+/** All that somebody sees of the call while they present their screen. */
+export const PANEL: Size = { width: 174, height: 143 };
+
+/** What the window of a meeting was before it became the panel. */
+let ownBounds: Bounds | undefined;
+
+/** A presentation begins, changes or ends. People make the window of a meeting as large as they like: only the panel has its size. */
+export function fitPresentation({ meeting }: Pick<CallState, "meeting">, size: Size): Promise<void> {
+  if (!meeting) return setWinSize(size);
+  return inTurn(async () => {
+    if (size === PANEL) {
+      ownBounds ??= (await ipcInvokeCurrentWindow("getBounds")) as Bounds;
+      await ipcInvokeCurrentWindow({ setResizable: false });
+      await moveTo(await beforeMain(size));
+    } else if (ownBounds) {
+      await moveTo(ownBounds);
+      await ipcInvokeCurrentWindow({ setResizable: true });
+      ownBounds = undefined;
+    }
+  });
 }
 
 /** A video call between two keeps the size that its picture has chosen. */
@@ -72,6 +100,7 @@ const resizeWithMeetingType = (call: CallState): Promise<void> =>
 
 /** Gives the window the size of its kind of call; one that fills the screen gets it when it no longer does. */
 export async function resizeWinSize(call: CallState): Promise<void> {
+  if (call.meeting) return;
   const isNormal = await ipcInvokeCurrentWindow("isNormal");
   const [width] = (await ipcInvokeCurrentWindow("getSize")) as number[];
   if (isNormal && width !== screen.availWidth) return resizeWithMeetingType(call);

@@ -11,7 +11,7 @@ import { error } from "../../../lib/log.ts";
 import { t } from "../../../lib/translator.ts";
 import { memberOf } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
-import { setWinSize, sizeWithoutPresentation } from "../windowSize.ts";
+import { fitPresentation, sizeWithoutPresentation } from "../windowSize.ts";
 import { clearFiles, clearUploadProgress, createDocumentState, DocumentStatus } from "./documentState.ts";
 import { useDocumentPages } from "./useDocumentPages.ts";
 
@@ -74,7 +74,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
   function openDocShareWin(): void {
     call.documentShowVisible = true;
     state.documentStatus = call.isDocShareInitiate ? DocumentStatus.kUploading : DocumentStatus.kLoading;
-    setWinSize({ width: 1270, height: 830 });
+    fitPresentation(call, { width: 1270, height: 830 });
   }
 
   /** Somebody else presents one, perhaps since before this person came. */
@@ -113,7 +113,7 @@ export function useDocumentShow({ call, myId, getShareUserName }: CallCore) {
     call.isDocShareInitiate = false;
     clearFiles(state, true);
     clearUploadProgress(state);
-    await setWinSize(sizeWithoutPresentation(call, myId));
+    await fitPresentation(call, sizeWithoutPresentation(call, myId));
   }
 
   async function handleError({ code, message }: { code: number; message: string }): Promise<void> {

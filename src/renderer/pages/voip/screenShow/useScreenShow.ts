@@ -13,9 +13,8 @@ import { t } from "../../../lib/translator.ts";
 import type { DocumentShow } from "../documentShow/useDocumentShow.ts";
 import { isSame, memberOf } from "../members.ts";
 import type { CallCore } from "../useCall.ts";
-import { setWinSize, sizeWithoutPresentation } from "../windowSize.ts";
+import { fitPresentation, PANEL, sizeWithoutPresentation } from "../windowSize.ts";
 
-const PANEL = { width: 174, height: 143 };
 const LARGE = { width: 1300, height: 834 };
 
 /** What the window shows. */
@@ -42,7 +41,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
   function screenMiniShow(): void {
     Object.assign(call, LAYOUTS.panel);
     showTopBar(false);
-    setWinSize(PANEL);
+    fitPresentation(call, PANEL);
   }
 
   function screenShow(type: "screen" | "window", sharer?: UserId): void {
@@ -50,7 +49,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     call.screenShowType = type;
     if (sharer) call.shareUserId = sharer;
     showTopBar(true, type === "screen");
-    setWinSize(LARGE);
+    fitPresentation(call, LARGE);
   }
 
   function showMultiCall(): void {
@@ -60,7 +59,7 @@ export function useScreenShow({ call, myId }: CallCore, documents: Pick<Document
     showTopBar(true);
     if (call.documentShowVisible) return; // it has taken the screen's place
     call.shareUserId = "";
-    setWinSize(sizeWithoutPresentation(call, myId));
+    fitPresentation(call, sizeWithoutPresentation(call, myId));
   }
 
   // One's own screen

@@ -1,0 +1,29 @@
+import type { Bounds } from "../../../bridge/geometry.ts";
+import { request } from "../../../bridge/ipcBridge.ts";
+import type { MeetingWish } from "../../../bridge/meetings.ts";
+import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
+import { agrees } from "../../lib/appHelper.ts";
+import { t } from "../../lib/translator.ts";
+import type { CallState } from "./callState.ts";
+
+/* What a meeting has that a call lacks. */
+
+type Room = Pick<CallState, "meeting" | "plist">;
+
+const presentIn = ({ plist }: Room) =>
+  plist.filter(({ status }) => status === VoipRoomMemberStatus.kEnterStatus).length;
+
+const MOST_PEOPLE = 16;
+export const isFull = (call: Room): boolean => presentIn(call) >= MOST_PEOPLE;
+
+export const isLastInMeeting = (call: Room): boolean => call.meeting !== undefined && presentIn(call) < 2;
+
+export const agreesToLeave = (): Promise<boolean> =>
+  agrees({ message: t("会议中没有其他人，确定离开吗？"), buttons: [t("取消"), t("离开会议")], showMask: false });
+
+/** The main window asks, over the middle of this one. */
+export async function askPerson({ meeting }: Room, wish: MeetingWish): Promise<void> {
+  const over = (await ipcInvokeCurrentWindow("getBounds")) as Bounds;
+  if (meeting) await request("meeting/askPerson", { meetingId: meeting.id, wish, over, scale: devicePixelRatio });
+}
