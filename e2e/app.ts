@@ -202,9 +202,25 @@ export async function cleanUp(spared: App[] = []): Promise<void> {
 
 /** Gives the processes that name this folder time to end. Answers with those that did not. */
 export async function killWhatStays(folder: string): Promise<string[]> {
-  const left = await processesLeft(folder);
-  for (const { pid } of left) process.kill(pid, "SIGKILL");
-  return left.map(({ pid, command }) => `${pid} ${command}`);
+  const killed: string[] = [];
+  let left = await processesLeft(folder);
+  // One that was about to end may have started another meanwhile.
+  while (left.length > 0) {
+    for (const { pid, command } of left) {
+      if (end(pid)) killed.push(`${pid} ${command}`);
+    }
+    await sleep(50);
+    left = processesOf(folder);
+  }
+  return killed;
+}
+
+function end(pid: number): boolean {
+  try {
+    return process.kill(pid, "SIGKILL");
+  } catch {
+    return false; // it has just ended by itself
+  }
 }
 
 async function processesLeft(dataDir: string) {
@@ -239,7 +255,7 @@ export function processesOf(dataDir: string): { pid: number; command: string }[]
     .filter(({ pid, command }) => command.includes(dataDir) || textOf(`/proc/${pid}/environ`).includes(dataDir));
 }
 
-const commandOf = (pid: number) => textOf(`/proc/${pid}/cmdline`).replaceAll("\0", " ");
+export const commandOf = (pid: number) => textOf(`/proc/${pid}/cmdline`).replaceAll("\0", " ");
 
 function textOf(file: string): string {
   try {

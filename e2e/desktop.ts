@@ -4,6 +4,7 @@ import { promisify } from "node:util";
 import { crc32, deflateSync } from "node:zlib";
 import type { XClient } from "x11";
 import type { Bounds, Point } from "../src/bridge/geometry.ts";
+import { commandOf } from "./app.ts";
 import { connect } from "./display.ts";
 
 const ANY_BUTTON = 0x1f00;
@@ -25,6 +26,14 @@ export function listWindows(): Promise<DesktopWindow[]> {
         bounds: await boundsOf(client, root, id),
       })),
     );
+  });
+}
+
+/** Which program a window is of, for a person who reads why a test has failed. */
+export function programOf(window: number): Promise<{ pid: number; command: string }> {
+  return onDisplay(async ({ client }) => {
+    const pid = numbersIn(await property(client, window, "_NET_WM_PID"))[0] ?? 0;
+    return { pid, command: commandOf(pid) };
   });
 }
 

@@ -82,8 +82,10 @@ test("whoever loses their engine has left the call", async () => {
 test.each<[what: string, kill: (app: App, call: Page) => unknown]>([
   ["browser", (app) => killProcesses(app, isBrowser)],
   ["call's page", (_, call) => void call.goto("chrome://crash").catch(() => {})],
-])("whoever loses their %s has left the call", async (_, kill) => {
+])("whoever loses their %s has left the call", async (what, kill) => {
   const { app, page, hasLeft } = await enterCall();
   await kill(app, page);
   await hasLeft();
+  // Who goes on without that page is in no call that would be asked about.
+  if (what === "call's page") expect(await app.mainPage().evaluate(() => ipcInvoke("may_leave"))).toBe(true);
 });

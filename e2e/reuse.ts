@@ -2,8 +2,10 @@
  * Starting a browser costs more than most tests do. So a client that has come through a test waits out of sight, and
  * begins the next one with new stores, empty storage and a newly loaded page.
  */
+import { spawnSync } from "node:child_process";
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
@@ -13,7 +15,7 @@ import { SIGN_IN_SIZE } from "../src/common/layout.ts";
 import { PAGE_ORIGIN } from "../src/common/wire.ts";
 import { sharedObject } from "../src/main/sharedObject.ts";
 import { type App, type AppOptions, cleanUp, runningApps, WITH_RESERVE } from "./app.ts";
-import { listWindows } from "./desktop.ts";
+import { listWindows, programOf } from "./desktop.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 
@@ -21,6 +23,8 @@ import { eventually } from "./eventually.ts";
 const IDLE_PAGE = "/menu.html";
 /** A page that hangs never comes to it. A new client would cost a busy machine more than the wait. */
 const ASIDE_WITHIN_MS = 20_000;
+/** What a test has opened closes a moment after it. */
+const GONE_WITHIN_MS = 5000;
 /** What the host and the browser hold open. */
 const IN_USE = /^(browser|web|crashes|log|starts|instance\.db)/;
 
@@ -38,8 +42,28 @@ const KEPT: [env: AppOptions["env"], count: number][] = [
   [WITH_RESERVE.env, 1],
 ];
 
-/** Ends the clients of a test, but for those of each usual kind. What a failed test leaves is not to be trusted. */
+/** A window that is left from earlier would lie on those of this test, or take its keys. */
+export async function beginTest(): Promise<void> {
+  const end = performance.now() + GONE_WITHIN_MS;
+  let left = await listWindows();
+  while (left.length > 0 && performance.now() < end) {
+    await sleep(50);
+    left = await listWindows();
+  }
+  if (left.length === 0) return;
+  const found = await Promise.all(
+    left.map(async ({ id, title }) => {
+      const { pid, command } = await programOf(id);
+      if (pid > 1) spawnSync("kill", ["-KILL", String(pid)]);
+      return `"${title}" of ${pid} ${command}`;
+    }),
+  );
+  throw new Error(`Still on the display after the last test:\n${found.join("\n")}`);
+}
+
+/** Ends the clients of a test, but for those of each usual kind. After a failure none is to be trusted. */
 export async function endTest(hasPassed: boolean): Promise<void> {
+  if (!hasPassed) waiting = [];
   for (const [env, count] of hasPassed ? KEPT : []) {
     const isWaiting = (app: App) => waiting.some((other) => other.app === app);
     const alike = runningApps().filter((app) => hasEnv(app, env) && isUsual(app.options));

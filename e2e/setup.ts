@@ -1,6 +1,7 @@
 /** Runs before each file, in a worker that outlasts it. */
-import { afterEach } from "vitest";
-import { endTest } from "./reuse.ts";
+import { afterEach, beforeEach } from "vitest";
+import { beginTest, endTest } from "./reuse.ts";
 import "./surroundings.ts";
 
+beforeEach(beginTest);
 afterEach(({ task }) => endTest(task.result?.state !== "fail"));

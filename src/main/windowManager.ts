@@ -83,18 +83,20 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
       // An authorisation that runs meanwhile goes on.
       if (sharedObject.permission.authing === 2) sharedObject.permission.authing = 0;
     },
-    voip: () => leaveRoom(sharedObject.voipRoomId),
+    voip: () => leaveRoom("voipRoomId"),
     remote: endRemoteControl,
     remoteInviteBarWin: endRemoteControl,
   };
 
   /** Without its window nobody would notice that microphone or screen are still shared. */
-  function leaveRoom(roomId: string | 0 | null | undefined): void {
+  function leaveRoom(place: "voipRoomId" | "remoteRoomId"): void {
+    const roomId = sharedObject[place];
+    sharedObject[place] = null; // whoever quits later is in no call
     if (roomId) bridge.addonInvoke("voip/closeVoipRoom", { roomId, reason: 1 }).catch(logFailure);
   }
 
   function endRemoteControl(): void {
-    leaveRoom(sharedObject.remoteRoomId);
+    leaveRoom("remoteRoomId");
     for (const window of shell.windows()) window.send("showRemoteTip", false, {});
   }
 
@@ -183,7 +185,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     window.once("closed", () => {
       const isLost = decidingWindows.delete(window.id);
       // Its page would have ended the call, had it not died. Otherwise a session may run by now.
-      if (isLost && type === WindowType.remoteCallingWin) leaveRoom(sharedObject.remoteRoomId);
+      if (isLost && type === WindowType.remoteCallingWin) leaveRoom("remoteRoomId");
       hasClosed(type, entry);
     });
     closeWhenHanging(window);

@@ -183,7 +183,10 @@ function refuseSecondCall(organisation: Reader, me: UserId): void {
   if (roomWith(organisation, me)) throw new Refusal(VoipErrorType.kMultiTerminalTalking);
 }
 
-/** Whoever is rung, and into a group's call everybody of the group and whoever was in it. Meetings have more to ask: see `enterMeeting`. */
+/**
+ * Whoever is rung, and into a group's call everybody of the group and whoever was in it. Meetings have more to ask: see
+ * `enterMeeting`.
+ */
 function mayEnter(organisation: Reader, room: CallRoom, me: UserId, reenter: boolean): boolean {
   if (isMeeting(room.type)) return false;
   const status = statusIn(organisation, room.id, me);

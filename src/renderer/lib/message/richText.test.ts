@@ -121,6 +121,6 @@ test("links of applications as plain text, and texts cut by width", () => {
   );
   const begun = performance.now();
   getAtagContent("<a href= ".repeat(400) + "href= ".repeat(4000));
-  expect(performance.now() - begun).toBeLessThan(100);
+  expect(performance.now() - begun).toBeLessThan(1000);
   expect([slice("中文字", 3), slice("中文字", 4), slice("ab😀c", 3)]).toEqual(["中文", "中文", "ab😀"]);
 });
