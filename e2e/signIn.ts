@@ -41,7 +41,12 @@ export async function startAs(account: string, options?: AppOptions): Promise<{ 
 /** The conversations are drawn before their window is back on the display: until then it takes no keys. */
 export async function conversationsShow(page: Page): Promise<void> {
   await page.getByRole("option").first().waitFor();
-  await eventually(async () => {
+  await frameShows(page);
+}
+
+/** Before that the main window takes the keys from any other. */
+function frameShows(page: Page): Promise<void> {
+  return eventually(async () => {
     const { width } = await page.evaluate(() => ipcInvokeSync("get_current_window_bounds"));
     const isShown = await page.evaluate(() => ipcInvoke("invoke_current_window", "isVisible"));
     const scale = await page.evaluate(() => devicePixelRatio);
@@ -61,6 +66,7 @@ export async function openOwnCard(page: Page, name: string): Promise<Locator> {
 }
 
 export async function openSettings(page: Page): Promise<Page> {
+  await frameShows(page);
   await page.evaluate(() => ipcInvoke("invoke_window_manager", { showSettingWin: [{}] }));
   const settings = await eventually(async () => {
     for (const window of page.context().pages()) {
