@@ -6,9 +6,6 @@ import { useUser } from "../../store/modules/User.ts";
 import { departmentRows } from "../profileCard/cardTexts.ts";
 import { visibleFields } from "../profileCard/visibleFields.ts";
 
-/** Leaves room for the post. */
-const LONGEST_DEPARTMENT = 15;
-
 /** Somebody's main department and their post there, in one line. */
 export function usePlace(person: () => Readonly<UserInRow> | undefined): Readonly<Ref<string>> {
   const place = ref("");
@@ -18,7 +15,7 @@ export function usePlace(person: () => Readonly<UserInRow> | undefined): Readonl
     if (asked !== person()) return;
     const isPositionShown = found ? visibleFields(found, useUser().currUserInfo.userId).position : false;
     const [main] = departmentRows(found?.allDepartmentInfo, isPositionShown);
-    place.value = main ? [shortened(main.name), main.job].filter(Boolean).join("/") : "";
+    place.value = main ? [main.name, main.job].filter(Boolean).join("/") : "";
   }
   watch(person, read, { immediate: true });
   usePushes(({ eventName }) => {
@@ -26,6 +23,3 @@ export function usePlace(person: () => Readonly<UserInRow> | undefined): Readonl
   });
   return place;
 }
-
-const shortened = (name: string) =>
-  name.length > LONGEST_DEPARTMENT ? `${name.slice(0, LONGEST_DEPARTMENT)}...` : name;
