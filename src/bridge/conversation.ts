@@ -74,7 +74,7 @@ export interface ConversationRecord {
 
 /**
  * What a row shows of a conversation. Of thousands of members it has only those who are in the picture or the title;
- * `count` is right all the same.
+ * `count` is right all the same, but for applications and robots: these are left out of both.
  */
 export interface ConversationInRow
   extends Pick<

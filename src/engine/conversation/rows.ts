@@ -22,9 +22,11 @@ interface Row {
 /** What a row shows of these conversations, in the order asked. A search finds hundreds, with thousands of members. */
 export function rowsOfRooms(organisation: Reader, viewer: UserId, rooms: readonly RoomId[]): ConversationInRow[] {
   return organisation.rows<Row>`
+    WITH programs AS MATERIALIZED (SELECT id FROM people WHERE type >= ${UserType.kApp})
     SELECT own.room, coalesce(apps.name, rooms.name) AS name, owner, rooms.flag, outside, own.is_member AS isMember,
       own.is_saved AS isSaved, apps.icon,
-      (SELECT count(*) FROM seats INDEXED BY members_of_room WHERE room = own.room AND is_member) AS count,
+      (SELECT count(*) FROM seats INDEXED BY members_of_room WHERE room = own.room AND is_member)
+        - (SELECT count(*) FROM programs CROSS JOIN seats ON person = id AND room = own.room AND is_member) AS count,
       (SELECT json_group_array(json_object('userId', id, 'nickName', nick_name, 'userType', type)) FROM (
         SELECT id, nick_name, type FROM seats INDEXED BY members_of_room CROSS JOIN people ON id = person
         WHERE room = own.room AND is_member AND type < ${UserType.kApp} AND status <> 'left'

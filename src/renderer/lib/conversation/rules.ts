@@ -1,4 +1,4 @@
-import type { ConversationRecord } from "../../../bridge/conversation.ts";
+import type { ConversationInRow, ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import {
   ConversationStatusEnum,
@@ -6,6 +6,7 @@ import {
   RoomFlag,
   SpecialConversationId,
 } from "../../../common/codes/conversation.ts";
+import { UserType } from "../../../common/codes/user.ts";
 import {
   APP_FOLDER,
   CHAT_APPLICATIONS,
@@ -122,6 +123,11 @@ export function isDismissGroupConversation(
 /** A dismissed group has none, though it still counts its owner. Whoever has left a group no longer sees who is in it. */
 export const showsMembers = (conversation: Some<"conversationId" | "flag" | "isNotInConversation">): boolean =>
   isGroupConversation(conversation) && !hasFlag(conversation, "fMaskDismiss") && !conversation?.isNotInConversation;
+
+/** Applications and robots are none. */
+export function countPeople({ count, memberList }: Pick<ConversationInRow, "count" | "memberList">): number {
+  return count - memberList.filter(({ userType }) => userType >= UserType.kApp).length;
+}
 
 export function isMasterAloneAfterConvDismissed(
   conversation: Some<"conversationId" | "memberList" | "creatorId">,
