@@ -1,0 +1,70 @@
+/** English words are longer than Chinese ones, and the largest letters take a quarter more room. */
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
+import { type App, startApp } from "./app.ts";
+import { open, pageOf } from "./childWindows.ts";
+import { ask } from "./engine.ts";
+import { choose } from "./frame.ts";
+import { conversationsShow, openOwnCard } from "./signIn.ts";
+import { signedIn } from "./situations.ts";
+
+/** Texts of which a part is not to be seen, where nobody can scroll to it. */
+const cutIn = (part: Locator) =>
+  part.evaluate((root) =>
+    [...root.querySelectorAll<HTMLElement>("*")]
+      .filter((one) => [...one.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.textContent?.trim()))
+      .filter((one) => one.checkVisibility({ visibilityProperty: true }) && one.clientWidth > 0)
+      .filter((one) => one.scrollWidth > one.clientWidth + 1 || one.scrollHeight > one.clientHeight + 6)
+      .map((one) => one.textContent),
+  );
+
+async function inEnglish(): Promise<{ app: App; page: Page }> {
+  const { app, page } = await signedIn();
+  const { data } = await ask(page, "profile/OperationGeneralSetting", { operation: "modifyFontSize", fontSize: 3 });
+  await page.evaluate(async (value) => {
+    await ipcInvoke("change_user_setting", { of: "user", key: "OperationGeneralSetting", value });
+    await ipcInvoke("change_user_setting", { of: "user", key: "langSetting", value: "en_US" });
+  }, data);
+  await app.quit();
+  const next = await startApp({ dataDir: app.dataDir });
+  await conversationsShow(next.mainPage());
+  return { app: next, page: next.mainPage() };
+}
+
+test("in English with the largest letters groups, cards and the profile show all their texts", async () => {
+  const { app, page } = await inEnglish();
+  await page.getByRole("option").filter({ hasText: "平台迁移专项组" }).click();
+  const members = page.getByRole("complementary", { name: en_US.群成员 });
+  await members.getByRole("heading", { name: "9 members" }).waitFor();
+  expect(await cutIn(members.getByRole("heading", { name: "9 members" }).locator(".."))).toEqual([]);
+
+  const card = await openOwnCard(page, "林晓雨");
+  await card.getByText("linxiaoyu@qinghe.example").waitFor();
+  expect(await cutIn(card)).toEqual([]);
+  await page.keyboard.press("Escape");
+
+  const conversationId = await page.getByRole("option", { selected: true }).getAttribute("id");
+  await open(page, "showGroupManageWin", { conv: { conversationId } });
+  const management = await pageOf(app, en_US.群管理);
+  await management.getByRole("combobox", { name: en_US.群成员禁言 }).waitFor();
+  expect(await cutIn(management.locator("main"))).toEqual([]);
+
+  await open(page, "showNoticeWin");
+  const profile = await pageOf(app, en_US.编辑个人信息);
+  await profile.getByText(en_US.部门, { exact: true }).first().waitFor();
+  expect(await cutIn(profile.locator("form"))).toEqual([]);
+
+  await page.getByRole("log").getByRole("article").last().locator(".bubble").click({ button: "right" });
+  await choose(app, en_US.多选);
+  const bar = page.getByRole("toolbar", { name: en_US.多选 });
+  for (const width of [560, 340]) {
+    const overhang = await bar.evaluate((bar, width) => {
+      bar.style.width = `${width}px`;
+      const { left, right } = bar.getBoundingClientRect();
+      const buttons = [...bar.children].map((button) => button.getBoundingClientRect());
+      return Math.max(left - buttons[0]!.left, buttons.at(-1)!.right - right);
+    }, width);
+    expect(overhang, `in a column of ${width} px`).toBeLessThan(0);
+  }
+});
