@@ -17,6 +17,8 @@ import type {} from "./webViewPage.ts";
 
 const BOUNDS = { x: 100, y: 100, width: 900, height: 600 };
 const MIDDLE = { x: 550, y: 400 };
+/** Of our page above the views. */
+const HEADER = 40;
 
 let piece: { script: string; styles: string };
 
@@ -345,22 +347,79 @@ test("of files handed out at one click each is asked for, one after the other", 
   await expect.poll(() => saved().toSorted()).toEqual(names);
 });
 
-test("files that somebody drops on a page are the page's", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "dropped-"));
-  writeFileSync(join(folder, "report.txt"), "figures");
+/** As it comes from other programs: to our window, whatever lies in it. */
+async function dragOver(page: Page, { files = [], text }: { files?: string[]; text?: string }) {
+  const devtools = await page.context().newCDPSession(page);
+  const items = text === undefined ? [] : [{ mimeType: "text/plain", data: text }];
+  const drag = (type: "dragEnter" | "dragOver" | "drop", x: number, y: number, dragOperationsMask = 1) =>
+    devtools.send("Input.dispatchDragEvent", { type, x, y, data: { items, files, dragOperationsMask } });
+  return {
+    async enter(x: number, y: number) {
+      await drag("dragEnter", x, y);
+      await drag("dragOver", x, y);
+    },
+    drop: (x: number, y: number) => drag("drop", x, y),
+    /** So the browser takes a drop that nothing may come of. */
+    async leave(x: number, y: number) {
+      await drag("dragOver", x, y, 0);
+      await drag("drop", x, y, 0);
+    },
+  };
+}
+
+function fileCalled(name: string, content: string): string {
+  const file = join(mkdtempSync(join(tmpdir(), "dropped-")), name);
+  writeFileSync(file, content);
+  return file;
+}
+
+test("a page hears of files that are dragged over it, and has them when they are dropped", async () => {
   const script = `
-    document.ondragover = (event) => event.preventDefault();
-    document.ondrop = async (event) => {
+    const hear = (name, heard) => window.addEventListener(name, heard);
+    hear("dragenter", ({ dataTransfer }) => { document.title = "over with " + dataTransfer.types });
+    hear("dragleave", () => { document.title = "left"; });
+    hear("dragover", (event) => event.preventDefault());
+    hear("drop", async (event) => {
       event.preventDefault();
       document.title = event.clientX + " " + (await event.dataTransfer.files[0].text());
-    };`;
+    });`;
   const page = await openViews(`${await site({ "/": `<script>${script}</script>` })}/`);
   await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
-  const devtools = await page.context().newCDPSession(page);
-  const data = { items: [], files: [join(folder, "report.txt")], dragOperationsMask: 1 };
-  for (const type of ["dragEnter", "dragOver", "drop"] as const)
-    await devtools.send("Input.dispatchDragEvent", { type, x: 200, y: 200, data });
-  await expect.poll(() => run(page, "document.title")).toBe("200 figures");
+  await painted(page);
+  const title = () => run(page, "document.title");
+  const drag = await dragOver(page, { files: [fileCalled("report.txt", "figures")] });
+  await drag.enter(200, 200);
+  await expect.poll(title).toBe("over with Files");
+  await drag.leave(200, 200);
+  await expect.poll(title).toBe("left");
+  await drag.enter(200, 200);
+  await expect.poll(title).toBe("over with Files");
+  await drag.drop(200, 200);
+  await expect.poll(title).toBe("200 figures");
+});
+
+test("fields take files and words that are dropped on them; beside them nothing happens", async () => {
+  const fields = `<style>* { margin: 0 } input { display: block; width: 100%; height: 100px }</style>
+    <input type="file"><input id="text">`;
+  const page = await openViews(`${await site({ "/": fields })}/`);
+  await expect.poll(() => told(page)).toContainEqual(["loadStopped"]);
+  await painted(page);
+  const inFields = () => run(page, "[document.querySelector('input').files[0]?.name, text.value, location.pathname]");
+  async function dragTo(y: number, things: { files?: string[]; text?: string }) {
+    const drag = await dragOver(page, things);
+    await drag.enter(100, HEADER + y);
+    await drag.drop(100, HEADER + y);
+  }
+  const [files, text] = [[fileCalled("report.txt", "figures")], "http://127.0.0.2/words"];
+  await dragTo(50, { files });
+  await expect.poll(inFields).toEqual(["report.txt", "", "/"]);
+  await dragTo(150, { text });
+  await expect.poll(inFields).toEqual(["report.txt", text, "/"]);
+  for (const things of [{ files }, { text }]) {
+    await dragTo(300, things);
+    await painted(page);
+    expect(await inFields()).toEqual(["report.txt", text, "/"]);
+  }
 });
 
 test("a view that was opened for a file alone ends with it, also when nobody wants the rest", async () => {

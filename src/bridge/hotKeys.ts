@@ -33,7 +33,7 @@ export interface HotKeyMessages {
 
 export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit" | PassedKey;
 /** Our own page has a use for them, also while a foreign one has the keys. */
-export type PassedKey = "nextTab" | "previousTab" | "newChat";
+export type PassedKey = "nextTab" | "previousTab" | "newChat" | "appMenu";
 
 export interface HotKeyPageMessages {
   /** From any program. */

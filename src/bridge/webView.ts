@@ -88,6 +88,14 @@ export interface WebViewCookie {
   expirationDate?: number;
 }
 
+export type DragStep = "dragEnter" | "dragOver" | "dragLeave" | "drop";
+
+/** Until they are dropped, browsers say no more of them than of what kind they are, and how many. */
+export interface DraggedThings {
+  files: string[];
+  text?: string;
+}
+
 /** What is asked of a view, with its answer. */
 export interface WebViewOperations {
   load: { args: [url: string, options?: LoadOptions]; answer: void };
@@ -104,8 +112,8 @@ export interface WebViewOperations {
   send: { args: [frame: WebFrameId, channel: string, ...args: unknown[]]; answer: void };
   /** Of the identity provider, for the organisation's sites. Others are not told. */
   cookies: { args: []; answer: WebViewCookie[] };
-  /** Somebody drops files there, in pixels of the page. */
-  drop: { args: [place: Point, files: string[]]; answer: void };
+  /** Somebody drags something there from elsewhere, in pixels of the page. */
+  drag: { args: [step: DragStep, place: Point, what: DraggedThings]; answer: void };
   cancelDownload: { args: [id: string]; answer: void };
   /** The keys go to the page. */
   focus: { args: []; answer: void };

@@ -31,6 +31,7 @@ export function serveWindowKeys({ table, isCard, chooseByKeys }: Surroundings): 
     nextTab: (window) => window.send("keyPassed", "nextTab"),
     previousTab: (window) => window.send("keyPassed", "previousTab"),
     newChat: (window) => window.send("keyPassed", "newChat"),
+    appMenu: (window) => window.send("keyPassed", "appMenu"),
     quit: (window) => chooseByKeys("Ctrl+Q", window),
   };
 

@@ -21,6 +21,7 @@ const PASSED_KEYS: Record<PassedKey, KeyboardEventInit> = {
   nextTab: { key: "Tab", code: "Tab", ctrlKey: true },
   previousTab: { key: "Tab", code: "Tab", ctrlKey: true, shiftKey: true },
   newChat: { key: "n", code: "KeyN", ctrlKey: true },
+  appMenu: { key: "F10", code: "F10" },
 };
 /** What lies over the page goes first, and by itself or by `useEscapeAnywhere`. Some pages stay open whatever is pressed. */
 const TAKES_ESCAPE = ":modal, :popover-open:not([role=status], [data-steps-back]), select:open, [data-takes-escape]";

@@ -63,7 +63,7 @@ interface Commands {
   "Input.dispatchDragEvent": {
     params: Point & {
       type: "dragEnter" | "dragOver" | "drop";
-      data: { items: never[]; files: string[]; dragOperationsMask: number };
+      data: { items: { mimeType: string; data: string }[]; files: string[]; dragOperationsMask: number };
     };
     result: void;
   };

@@ -111,6 +111,7 @@ function tagFor({ url = "", tag, ...page }: WantedPage, from: BrowserFromType): 
     tagId: url,
     homeUrl: url,
     ...{ title, name: title, description, previewImageUrl, senderUserId, conversationId, post, storage, page: shown },
+    webFinishLoad: shown && !shown.header.showLoading,
   };
   const keepsId = from === BrowserFromType.workbenchTag || made.appId !== undefined;
   return { extraParam, ...made, tagId: keepsId ? made.tagId : `${made.tagId}_${Date.now()}` };

@@ -15,15 +15,30 @@ function guard(name: string) {
   addEventListener("contextmenu", ({ isTrusted }) => isTrusted && tellHost("menu"), { capture: true });
   for (const name of ["pointerdown", "keydown"])
     addEventListener(name, ({ isTrusted }) => isTrusted && tellHost("used"), { capture: true });
-  // After the page's own listeners: it may have a menu of its own, and take what is dropped.
   addEventListener("contextmenu", (event) => event.preventDefault());
-  addEventListener("drop", (event) => event.preventDefault());
-  for (const name of ["dragenter", "dragover"] as const)
-    addEventListener(name, (event) => {
-      if (event.defaultPrevented || !event.dataTransfer) return;
-      event.dataTransfer.dropEffect = "none";
-      event.preventDefault();
-    });
+
+  // What neither the page nor a field takes, the browser would open in the page's place.
+  function refuse(event: DragEvent) {
+    if (event.defaultPrevented || !event.dataTransfer || isForField(event, event.dataTransfer)) return;
+    event.dataTransfer.dropEffect = "none";
+    event.preventDefault();
+  }
+  function isForField(event: DragEvent, { types }: DataTransfer): boolean {
+    const [target] = event.composedPath();
+    if (!(target instanceof HTMLElement)) return false;
+    if (types.includes("Files")) return target.matches("input[type=file]");
+    return target.isContentEditable || target.matches("input, textarea");
+  }
+  for (const name of ["dragenter", "dragover", "drop"] as const)
+    addEventListener(
+      name,
+      () => {
+        // Listening anew each time, it comes after all that the page has put there by now.
+        removeEventListener(name, refuse);
+        addEventListener(name, refuse);
+      },
+      { capture: true },
+    );
   document.addEventListener("fullscreenchange", () => tellHost(document.fullscreenElement ? "full" : "usual"));
 
   // The browser itself tells of it later than the page may have asked for something again.

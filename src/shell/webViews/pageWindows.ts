@@ -3,8 +3,8 @@ import type { DevTools } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
-/** Of windows with a tool bar, before the display's scale. */
-export const BAR_HEIGHT = 87;
+/** Windows without tabs say at their top where their page is, unless they are of the browser's usual session. */
+const ADDRESS_HEIGHT = 35;
 
 /** A page with its window, by the names that the browser and the display have for them. */
 export interface PageWindow {
@@ -39,27 +39,34 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
   if (!first) throw new Error("The browser of foreign pages has no window");
   const keeper = await equipped(first.targetId);
 
-  /** Only the browser's usual session has windows without a tool bar. */
-  async function make(context?: string): Promise<PageWindow> {
+  /** Gives the way to the page that comes to be there. */
+  function nameAddress() {
     const name = randomUUID();
     const created = new Promise<string>((resolve) => targets.set(name, resolve));
-    const window = windowCalled(name);
-    const url = `${KEEPER_ORIGIN}/${name}`;
-    if (context) {
-      await devtools.send("Target.createTarget", { url, browserContextId: context, newWindow: true });
-    } else {
-      const expression = `void window.open("${url}", "_blank", "popup,noopener,width=800,height=600")`;
-      await devtools.send("Runtime.evaluate", { expression, userGesture: true }, keeper);
-    }
-    const target = await created;
-    const session = await equipped(target);
-    return { target, session, window: await window, barHeight: context ? await barHeight(session) : 0 };
+    return { name, url: `${KEEPER_ORIGIN}/${name}`, created };
   }
 
-  async function barHeight(session: string): Promise<number> {
+  /** From a page of ours: one that has no tabs, so that whatever its page opens gets a window of its own. */
+  async function make(from = keeper): Promise<PageWindow> {
+    const { name, url, created } = nameAddress();
+    const window = windowCalled(name);
+    const expression = `void window.open("${url}", "_blank", "popup,noopener,width=800,height=600")`;
+    await devtools.send("Runtime.evaluate", { expression, userGesture: true }, from);
+    const target = await created;
+    const session = await equipped(target);
+    return { target, session, window: await window, barHeight: 0 };
+  }
+
+  /** Another session's first page can only be had with tabs. It goes when it has opened the one that is wanted. */
+  async function makeIn(browserContextId: string): Promise<PageWindow> {
+    const { url, created } = nameAddress();
+    await devtools.send("Target.createTarget", { url, browserContextId, newWindow: true });
+    const targetId = await created;
+    const page = await make(await equipped(targetId));
+    await devtools.send("Target.closeTarget", { targetId });
     const asked = { expression: "devicePixelRatio", returnByValue: true };
-    const { result } = await devtools.send("Runtime.evaluate", asked, session);
-    return Math.round(BAR_HEIGHT * Number(result.value));
+    const { result } = await devtools.send("Runtime.evaluate", asked, page.session);
+    return { ...page, barHeight: Math.round(ADDRESS_HEIGHT * Number(result.value)) };
   }
 
   /** Its first page was asked for before we could answer. */
@@ -77,7 +84,7 @@ export async function createPageWindows({ devtools, windowCalled, equipped }: Su
       else if ((await spare)?.target === target) spare = undefined;
     },
     async take(context?: string): Promise<PageWindow> {
-      if (context) return make(context);
+      if (context) return makeIn(context);
       const taken = spare ?? make();
       spare = undefined;
       return taken;

@@ -37,6 +37,7 @@ const WINDOW_KEYS: Record<string, WindowKey | "leave"> = {
   "Ctrl+Tab": "nextTab",
   "Ctrl+Shift+Tab": "previousTab",
   "Ctrl+N": "newChat",
+  F10: "appMenu",
   F6: "leave",
 };
 

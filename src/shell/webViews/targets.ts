@@ -1,7 +1,7 @@
 import type { DevTools, TargetInfo } from "../devtools.ts";
 
-/** What every page and frame gets before it runs anything of its own. */
-type Equip = (session: string, target: TargetInfo) => void;
+/** What every page and frame gets before it runs anything of its own. It may go on when this has ended. */
+type Equip = (session: string, target: TargetInfo) => Promise<void>;
 
 interface Known {
   target: string;
@@ -23,15 +23,17 @@ export async function followTargets(devtools: DevTools, equip: Equip, gone: (ses
     return session;
   }
 
-  devtools.on("Target.attachedToTarget", ({ sessionId, targetInfo }, parent) => {
+  devtools.on("Target.attachedToTarget", async ({ sessionId, targetInfo }, parent) => {
     const { type, targetId } = targetInfo;
     const isPage = type === "page";
+    let equipped: Promise<void> | undefined;
     if (isPage || type === "iframe") {
       const page = isPage ? targetId : (known.get(parent ?? "")?.page ?? "");
       known.set(sessionId, { target: targetId, page, opener: targetInfo.openerId });
-      equip(sessionId, targetInfo);
+      equipped = equip(sessionId, targetInfo);
       hold(sessionId);
     }
+    await equipped;
     // Whatever it is: the page that has opened it stands still until it may go on.
     devtools.send("Runtime.runIfWaitingForDebugger", {}, sessionId).catch(() => {});
     if (isPage) pageSession(targetId).resolve(sessionId);

@@ -45,6 +45,7 @@ const LOCAL_NETWORK = ["loopback-network", "local-network", "local-network-acces
 const TOOLS_BOUNDS = { x: 80, y: 80, width: 1100, height: 760 };
 const SPARE_AFTER_MS = 1000;
 const KEEPS_WITHIN_MS = 500;
+const TO_NOTHING = 0;
 const TO_COPY = 1;
 const SCRIPT_ENDS_WITHIN_MS = 10_000;
 
@@ -96,7 +97,7 @@ const targets = await followTargets(
     frames.equip(session);
     guard.equip(session);
     wishes.equip(session);
-    written.equip(session, target);
+    return written.equip(session, target);
   },
   frames.forget,
 );
@@ -282,10 +283,12 @@ const operations: {
   },
   send: (_view, _session, frame, channel, message) => frames.send(frame, channel, message),
   cookies: async (view) => (view.options.session === "signIn" ? sideSessions.cookiesOf(view) : []),
-  drop: async (_, session, place, files) => {
-    const data = { items: [], files, dragOperationsMask: TO_COPY };
-    for (const type of ["dragEnter", "dragOver", "drop"] as const)
-      await devtools.send("Input.dispatchDragEvent", { type, ...place, data }, session);
+  drag: async (_, session, step, place, { files, text }) => {
+    const items = text === undefined ? [] : [{ mimeType: "text/plain", data: text }];
+    // A page that may do nothing with what is dropped hears that it has left.
+    const data = { items, files, dragOperationsMask: step === "dragLeave" ? TO_NOTHING : TO_COPY };
+    const steps = step === "dragEnter" || step === "dragOver" ? [step] : (["dragOver", "drop"] as const);
+    for (const type of steps) await devtools.send("Input.dispatchDragEvent", { type, ...place, data }, session);
   },
   cancelDownload: async (_view, _session, id) => downloads.cancel(id),
   focus: async ({ region }) => regions.turnTo(region),

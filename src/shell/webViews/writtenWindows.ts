@@ -1,12 +1,17 @@
 import { randomUUID } from "node:crypto";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { DevTools, TargetInfo } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
-import { BAR_HEIGHT, type PageWindow } from "./pageWindows.ts";
+import type { PageWindow } from "./pageWindows.ts";
 import { report } from "./report.ts";
 import { viewOfTarget } from "./views.ts";
 
+/** Of windows with a tool bar, before the display's scale. */
+const BAR_HEIGHT = 87;
 /** By then a window that goes to an address of its own has asked for that. */
 const STAYS_AFTER_MS = 300;
+/** However busy the display is. Without its window a page could not be shown, but the one that opens it goes on. */
+const FOUND_WITHIN_MS = 10_000;
 
 export type WrittenWindows = ReturnType<typeof createWrittenWindows>;
 
@@ -37,15 +42,18 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
     openedBy(page: string | undefined, url: string): void {
       if (page) addresses.set(page, url || "about:blank");
     },
-    /** To be called before the window may go on: later its scripts may wait for somebody. */
-    equip(session: string, { type, targetId, openerId = "" }: TargetInfo): void {
+    /**
+     * To be called before the window may go on: later its scripts may wait for somebody. It may when this has ended,
+     * not before: what is written there takes away the name by which we find it.
+     */
+    async equip(session: string, { type, targetId, openerId = "" }: TargetInfo): Promise<void> {
       const url = addresses.get(openerId);
       const view = viewOfTarget(openerId);
       if (type !== "page" || url === undefined || !view) return;
       addresses.delete(openerId);
       const page = pageOf(targetId, session);
-      page.catch(() => {}); // it has closed already
       pages.set(targetId, page);
+      await Promise.race([page.catch(() => {}), sleep(FOUND_WITHIN_MS)]); // it may close meanwhile
       setTimeout(() => pages.has(targetId) && report("windowWritten", view.id, targetId, url), STAYS_AFTER_MS);
     },
     /** It has closed, or goes to an address after all. */

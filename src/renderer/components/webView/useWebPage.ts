@@ -73,7 +73,8 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
 
   async function prepare(address: string) {
     const { code, data } = await request("workbench/checkOAuth", { url: address });
-    const target = (data?.needOAuth && data.redirectUrl) || address;
+    // A form is for its site alone. Whoever has filled it in has passed the sign-in.
+    const target = (!post && data?.needOAuth && data.redirectUrl) || address;
     const [userAgent, url] = await Promise.all([
       userAgentFor(code !== NEEDS_NO_SIGN_IN, user.agencyname),
       addressFor(user.currUserInfo.userId!, target),

@@ -1,0 +1,112 @@
+/** What applications do all day, wherever their pages show. */
+import { mkdtempSync, readdirSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Bounds } from "../src/bridge/geometry.ts";
+import type { Organisation } from "../src/engine/data/organisation.ts";
+import { tell } from "./chatting.ts";
+import { pageOf } from "./childWindows.ts";
+import { colourAt } from "./desktop.ts";
+import { eventually } from "./eventually.ts";
+import { tab as entry } from "./frame.ts";
+import { click, press } from "./input.ts";
+import { OFFICE_PAGES, type OfficeRow, placeOf } from "./officePage.ts";
+import { program } from "./programs.ts";
+import { type Situation, signedIn } from "./situations.ts";
+import { type Site, site } from "./webSite.ts";
+
+const withOffice =
+  ({ origin }: Site) =>
+  (organisation: Organisation) =>
+    organisation.commit((change) => {
+      change.run`INSERT INTO app_groups (id, name, place) VALUES (70, '', -1)`;
+      change.run`INSERT INTO apps (id, agent, app_group, place, name, description, icon, home_url)
+        VALUES (7000, 3007000, 70, 0, 'Office', '', '', ${`${origin}/office`})`;
+    });
+
+async function openApp({ page }: Situation): Promise<Page> {
+  await entry(page, "工作台").click();
+  await page.getByRole("tabpanel").getByRole("button", { name: "Office", exact: true }).click();
+  return page;
+}
+
+/** Each shows the page, and gives the window in which it lies. */
+const PLACES: Record<string, (situation: Situation, site: Site) => Promise<Page>> = {
+  "a tab of the workbench": openApp,
+  async "a browser window"(situation, { asked }) {
+    const page = await openApp(situation);
+    await expect.poll(() => asked).toContain("POST /painted");
+    await page.getByRole("toolbar", { name: "网页" }).getByRole("button", { name: "在独立窗口打开" }).click();
+    return eventually(() => pageOf(situation.app, "Office"));
+  },
+  "the side view": openAside,
+};
+
+async function openAside({ page }: Situation, { origin }: Site): Promise<Page> {
+  await tell(page, "openWebPrompt", { url: `${origin}/office` });
+  return page;
+}
+
+async function windowWithTab({ app }: Situation, name: string): Promise<Page> {
+  return eventually(async () => {
+    for (const page of app.pages()) {
+      const tab = page.getByRole("tab", { name, exact: true, selected: true });
+      if ((await tab.count()) > 0) return page;
+    }
+    throw new Error(`No tab is called ${name}`);
+  });
+}
+
+async function boundsOfPage(window: Page): Promise<Bounds> {
+  const view = window.getByRole("application", { name: "网页" }).locator("visible=true").first();
+  const { x, y, width, height } = (await view.boundingBox())!;
+  const [left, top] = await window.evaluate(() => [screenX, screenY] as const);
+  return { x: left + x, y: top + y, width, height };
+}
+
+async function clickRow(window: Page, row: OfficeRow): Promise<void> {
+  const { x, y } = await boundsOfPage(window);
+  const at = placeOf(row);
+  await click({ x: x + at.x, y: y + at.y });
+}
+
+/** The browser's box lies over a veil. Before it is there, the key would be somebody else's. */
+async function cancelPrinting(window: Page): Promise<void> {
+  const { x, y, height } = await boundsOfPage(window);
+  await expect.poll(() => colourAt({ x: x + 10, y: y + height - 10 })).not.toBe("#ffffff");
+  await press("Escape");
+}
+
+test.for(Object.entries(PLACES))(
+  "in %s a page prints, hands out files and posts a form beside itself",
+  async ([, show]) => {
+    const office = await site(OFFICE_PAGES);
+    const { asked } = office;
+    // There the site of an application would ask who has come.
+    const situation = await signedIn(show === openAside ? {} : { change: withOffice(office) });
+    const window = await show(situation, office);
+    const told = (what: string) => expect.poll(() => asked).toContain(what);
+    await told("POST /painted");
+
+    await clickRow(window, "print");
+    await told("POST /prints page");
+    await cancelPrinting(window);
+    await told("POST /printed page");
+
+    await clickRow(window, "bill");
+    await cancelPrinting(await windowWithTab(situation, "Bill"));
+    await told("POST /printed bill");
+
+    const folder = mkdtempSync(join(tmpdir(), "saved-"));
+    program("zenity", `mktemp -u ${folder}/XXXXXX`);
+    await eventually(async () => {
+      await clickRow(window, "files"); // the window comes to the front a moment after another one has closed
+      await expect.poll(() => readdirSync(folder), { timeout: 10_000 }).toHaveLength(5);
+    });
+
+    await clickRow(window, "order");
+    await told("POST /order cake=1");
+  },
+);
