@@ -61,9 +61,9 @@ const DESCRIPTIONS: [rule: is.MessageRule, describe: Describe][] = [
   [is.isCaboraFileMsg, ({ name = "" }) => `[${name}]`],
   [is.isNotaroMsg, ({ notaro, title = "" }) => (notaro?.documentType === 0 ? t("[文档]") : t("[表格]")) + title],
   [is.isCaboraNotificationMsg, ({ cabora, row1 }) => cabora?.row1 ?? row1],
-  [is.isDocAssistantAtCardMsg, ({ userName = "", title = "" }) => userName + title],
+  [is.isDocAssistantAtCardMsg, ({ userName, title }) => t("{a}{b}", { a: userName, b: title })],
   [is.isDocPermissionReplyCardMsg, ({ row1 }) => row1],
-  [is.isDocPermissionApplyCardMsg, ({ title = "", description = "" }) => title + description],
+  [is.isDocPermissionApplyCardMsg, ({ title, description }) => t("{a}{b}", { a: title, b: description })],
 ];
 
 /** Calls have their sentence in a field of its own. */
