@@ -17,8 +17,9 @@ const PICTURE = `String(
 /** What a page says of itself, for whoever passes it on or keeps it. Strangers write it: it is text and no more. */
 export function pageFacts(view: () => WebViewHandle | null, option: WebviewOption, firstAddress: () => string) {
   async function textOf(script: string): Promise<string> {
+    // In place of a page that cannot be had there is one of the browser's own.
     const text = await view()
-      ?.run(`${script}.slice(0, ${LONGEST_TEXT})`)
+      ?.run(`location.protocol === "chrome-error:" ? "" : ${script}.slice(0, ${LONGEST_TEXT})`)
       .catch(() => "");
     return typeof text === "string" ? text : "";
   }
