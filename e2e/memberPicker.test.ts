@@ -135,8 +135,11 @@ test("the box of a department takes out whom it has taken in, without asking aga
   await row(page, "院办公室").click();
   await row(page, "宋一鸣").getByText("青禾研究院/院办公室/秘书").waitFor();
   await row(page, "院办公室").locator(".tick").click();
-  await page.getByRole("dialog").getByText("俞清和").waitFor();
-  await page.keyboard.press("Enter");
+  const refusal = page
+    .getByRole("dialog")
+    .filter({ has: page.getByText("提示"), hasText: "俞清和" })
+    .last();
+  await refusal.getByRole("button", { name: "确定", exact: true }).last().click();
   await page.getByRole("status").getByText("已选择了4个联系人").waitFor();
 
   await search(page).fill("办公室");
