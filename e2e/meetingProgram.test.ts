@@ -6,7 +6,7 @@ import { beforeAll, expect, inject, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
 import { speak } from "../src/engine/message/speaking.ts";
-import type { App } from "./app.ts";
+import { type App, killProcesses } from "./app.ts";
 import { button, callWindow } from "./calling.ts";
 import { CHEN, LIN } from "./chatting.ts";
 import { hasKeys, pageOf, theWindow, titles } from "./childWindows.ts";
@@ -15,7 +15,7 @@ import { eventually } from "./eventually.ts";
 import { menuOf } from "./frame.ts";
 import { hears, levelsHeard, moves } from "./hearing.ts";
 import { press } from "./input.ts";
-import { invitationIn } from "./invitations.ts";
+import { invitationIn, memberIn } from "./invitations.ts";
 import { colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 
 const TOPIC = "林晓雨的会议";
@@ -67,6 +67,11 @@ test("two people meet: who enters by voice only is heard and not seen, and when 
   }
   await button(byChen, "打开视频").click();
   await moves(byLin, pictureOf(CHEN));
+  await button(byChen, "屏幕演示").click();
+  await byLin.getByRole("img", { name: "屏幕演示" }).waitFor();
+  await byChen.getByRole("button", { name: "停止演示" }).click();
+  await expect.poll(() => byChen.evaluate(() => [innerWidth, innerHeight])).toEqual([900, 640]);
+
   await button(byLin, "关闭麦克风").click();
   await expect.poll(async () => Math.max(...(await levelsHeard(byChen)))).toBeLessThan(0.0001);
 
@@ -129,4 +134,26 @@ test("what somebody chooses for a meeting takes effect in it, and when their cli
   expect((await detail()).meetingStatus).toBe(MeetingStatus.InProgress);
   await chen.ask("meeting/leave");
   await eventually(async () => expect((await detail()).meetingStatus).toBe(MeetingStatus.Finished));
+});
+
+test("whoever comes back to a computer that has slept is told, and joins the meeting again", async () => {
+  const { app, page } = await signedIn({ env });
+  const chen = await colleagueOf(app);
+  const before = await startAtOnce(app);
+  await invite(app, before, "陈志远");
+  await eventually(() => expect(chen.heard("voip/invite")).toHaveLength(1));
+  const { meetingId } = (await chen.ask("meeting/list", { offset: 0, limit: 1 })).data.meetings[0]!;
+  const entering = { conference_info: { meeting_info: { meeting_id: meetingId } } } as never;
+  const { roomId } = (await chen.ask("meeting/kelvo_startupmeetingapp", entering)).data;
+
+  killProcesses(app, () => true, "STOP");
+  await memberIn(roomId, chen, LIN, { status: 3 }).finally(() => killProcesses(app, () => true, "CONT"));
+
+  await page.getByText("其他人仍在会议中").waitFor();
+  await eventually(async () => expect(before.isClosed()).toBe(true));
+  await page.getByRole("button", { name: "重新加入" }).click();
+  await memberIn(roomId, chen, LIN, { status: 2 });
+  await tileOf(await callWindow(app), "陈志远")
+    .getByText("主持人")
+    .waitFor();
 });

@@ -1,6 +1,5 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
 import type { UserId } from "../../../../bridge/ids.ts";
-import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
@@ -15,7 +14,7 @@ import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
-import { mayCall } from "../../../store/voipUtil.ts";
+import { busyWith, mayCall } from "../../../store/voipUtil.ts";
 
 const { kSingleVideoType, kSingleVoiceType, kMultiVideoType, kRemoteAssistAsk, kRemoteAssistInvite } = VoipRoomType;
 
@@ -23,10 +22,10 @@ const { kSingleVideoType, kSingleVoiceType, kMultiVideoType, kRemoteAssistAsk, k
 export async function callBack(message: PageMessage, conversation: ConversationRecord | undefined): Promise<void> {
   if (useUser().isNetWorkUnavailable) return ipcSend("showNoNetworkTips");
   if (!canCarryCalls()) return toast(t("暂不支持"));
-  if ((await request("voip/getCurrentRoom", {})).code === 0) {
-    appHelper.getContext().$dialog.show({
-      ...{ title: t("提示"), message: t("当前正在通话中"), buttons: [t("确定")] },
-    });
+  const busy = await busyWith();
+  if (busy) {
+    const message = busy === "meeting" ? t("当前正在会议中") : t("当前正在通话中");
+    appHelper.getContext().$dialog.show({ title: t("提示"), message, buttons: [t("确定")] });
     return;
   }
   if (message.messageId && hasUnTake(message) && hasUnRead(message)) useMessage().refreshRedPointStatus({ message });
