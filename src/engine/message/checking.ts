@@ -10,6 +10,8 @@ export type StoredContent = MessageContent & {
   /** The network from which it was sent. */
   netStatus?: number;
   isContainSensitiveWords?: boolean;
+  /** Why it did not arrive. */
+  failure?: number;
   /** Of an event that pages have no sentence for. */
   sentence?: Sentence;
   /** Of a card, by the place of each in the content, such as "buttons.0.name". */
@@ -47,9 +49,12 @@ const sentence = record<Sentence>({
   terms: optional(named(text())),
 });
 
-const additions = record<Pick<StoredContent, "netStatus" | "isContainSensitiveWords" | "sentence" | "wording">>({
+type Addition = "netStatus" | "isContainSensitiveWords" | "failure" | "sentence" | "wording";
+
+const additions = record<Pick<StoredContent, Addition>>({
   netStatus: optional(number),
   isContainSensitiveWords: optional(truth),
+  failure: optional(number),
   sentence: optional(sentence),
   wording: optional(named(sentence)),
 });

@@ -10,15 +10,13 @@ import { tellRoom } from "../conversation/seats.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { commitIfAllowed } from "./allowing.ts";
 import { answerSoon } from "./colleagues.ts";
-import { markAsFailed } from "./failures.ts";
+import { FAILURE, markAsFailed } from "./failures.ts";
 import { beginAgain, noteStopped } from "./fileCheck.ts";
 import { Cancelled } from "./moving.ts";
+import { TooLarge } from "./packing.ts";
 import { moveToEnd } from "./posting.ts";
 import { messagesById } from "./records.ts";
 import { needsUpload, uploaded } from "./uploading.ts";
-
-/** Callers tell a transfer that was stopped from one that failed. */
-const CANCELLED = 2;
 
 /** Whoever sends a picture and a word about it wants both in this order. Nobody waits for a film. */
 const LARGEST_AWAITED = 10 * 1024 * 1024;
@@ -113,14 +111,19 @@ async function finish(context: Context, delivery: Delivery): Promise<void> {
   } catch (error) {
     log.note(3, `[engine] message ${id} was not sent: ${error instanceof Error ? error.message : error}`);
     warnOfTrouble(context, error);
-    markAsFailed(context, id);
+    markAsFailed(context, id, failureBy(error));
     noteStopped(id, error);
     if (session.userId !== sender) return;
     if (!(error instanceof Cancelled)) return tellSender(context, "message/sendFailed", id, { sendStatus: "sendFail" });
     const messages = messagesById(organisation, context.me, [id]);
     push({
       eventName: "message/sendEnd",
-      eventData: { code: CANCELLED, messages, data: JSON.stringify({ messages }) },
+      eventData: { code: FAILURE.cancelled, messages, data: JSON.stringify({ messages }) },
     });
   }
+}
+
+function failureBy(error: unknown) {
+  if (error instanceof Cancelled) return FAILURE.cancelled;
+  return error instanceof TooLarge ? FAILURE.tooLarge : FAILURE.unknown;
 }

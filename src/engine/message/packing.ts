@@ -8,6 +8,9 @@ import { Cancelled, type Report, reporter } from "./moving.ts";
 const MOST_ENTRIES = 0xffff;
 const MOST_BYTES = 0xffff_ffff;
 
+/** For the plain form of a ZIP file. */
+export class TooLarge extends Error {}
+
 interface Entry {
   path: string;
   /** Inside the package. That of a folder ends in a slash. */
@@ -21,9 +24,9 @@ interface Entry {
  * since pictures and office files, which fill such folders, are so already.
  */
 export async function pack(folder: string, target: string, report: Report, signal: AbortSignal): Promise<void> {
-  const entries = await entriesIn(folder);
+  const entries = await entriesIn(folder, signal);
   const total = entries.reduce((sum, { size }) => sum + size, 0);
-  if (entries.length > MOST_ENTRIES || total > MOST_BYTES) throw new Error("The folder is too large to be packed");
+  if (total > MOST_BYTES) throw new TooLarge(`${total} bytes`);
   const tell = reporter(total, report);
   await using file = await open(target, "w");
   const directory: Buffer[] = [];
@@ -49,14 +52,22 @@ export async function pack(folder: string, target: string, report: Report, signa
   await file.writev([listing, long(0x06054b50), long(0), count, count, long(listing.length), long(end), short(0)], end);
 }
 
-async function entriesIn(folder: string): Promise<Entry[]> {
+/** Folder by folder: some hold so many files that people change their mind meanwhile. */
+async function entriesIn(folder: string, signal: AbortSignal): Promise<Entry[]> {
   const entries: Entry[] = [];
-  for (const found of await readdir(folder, { recursive: true, withFileTypes: true })) {
-    if (!found.isFile() && !found.isDirectory()) continue;
-    const path = join(found.parentPath, found.name);
-    const { size, mtime: changed } = await stat(path);
-    const name = join(basename(folder), relative(folder, path)) + (found.isFile() ? "" : "/");
-    entries.push({ path, name: Buffer.from(name), size: found.isFile() ? size : 0, changed });
+  const folders = [folder];
+  for (const parent of folders) {
+    if (signal.aborted) throw new Cancelled();
+    const inside = (await readdir(parent, { withFileTypes: true })).filter((one) => one.isFile() || one.isDirectory());
+    if (entries.length + inside.length > MOST_ENTRIES) throw new TooLarge(`More than ${MOST_ENTRIES} files`);
+    const found = inside.map(async (one): Promise<Entry> => {
+      const path = join(parent, one.name);
+      const { size, mtime: changed } = await stat(path);
+      const name = join(basename(folder), relative(folder, path)) + (one.isFile() ? "" : "/");
+      return { path, name: Buffer.from(name), size: one.isFile() ? size : 0, changed };
+    });
+    entries.push(...(await Promise.all(found)));
+    folders.push(...inside.filter((one) => one.isDirectory()).map(({ name }) => join(parent, name)));
   }
   return entries;
 }

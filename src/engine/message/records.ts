@@ -5,7 +5,7 @@ import { UserType } from "../../common/codes/user.ts";
 import { conversationOf, type RoomId } from "../conversation/rooms.ts";
 import type { Reader } from "../data/database.ts";
 import { readable } from "./checking.ts";
-import { hasFailedUnwritten } from "./failures.ts";
+import { FAILURE, unwrittenFailure } from "./failures.ts";
 import { verdictOf } from "./fileCheck.ts";
 import { lineFor, reword } from "./wording.ts";
 
@@ -63,15 +63,20 @@ export function messagesById(organisation: Reader, viewer: UserId, ids: readonly
       AND NOT EXISTS (SELECT 1 FROM hidden_messages WHERE message = number AND hidden_messages.person = ${viewer})
     ORDER BY asked.key`;
   return stored.map((message) => {
-    const state = hasFailedUnwritten(message.id) ? "failed" : message.state;
-    return recordOf(organisation, { ...message, state }, viewer);
+    const failure = unwrittenFailure(message.id);
+    return recordOf(organisation, failure ? { ...message, state: "failed" } : message, viewer, failure);
   });
 }
 
-function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId): MessageRecord {
+function recordOf(
+  organisation: Reader,
+  message: StoredMessage,
+  viewer: UserId,
+  unwritten: number | undefined,
+): MessageRecord {
   const isOwn = message.sender === viewer;
   const stored = readable(message.content);
-  const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, ...content } = stored;
+  const { netStatus = 0, isContainSensitiveWords = false, sentence, wording = {}, failure, ...content } = stored;
   reword(organisation, content, wording);
   if (sentence) {
     const line = lineFor(organisation, sentence, isOwn);
@@ -109,7 +114,7 @@ function recordOf(organisation: Reader, message: StoredMessage, viewer: UserId):
     isCombinedableMessage: canGoOn,
     isSaasMessage: false,
     ...(message.revoked && { revokeTime: message.revoked }),
-    msgErrorCode: message.state === "failed" ? 1 : 0,
+    msgErrorCode: message.state === "failed" ? (unwritten ?? failure ?? FAILURE.unknown) : 0,
     clientId: message.clientId || message.id,
     sequence: message.number,
     serviceId: message.state === "sent" ? message.id : "",

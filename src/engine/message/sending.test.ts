@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { OutgoingContent, OutgoingRecord, OutgoingRecordItem } from "../../bridge/commands/message.ts";
@@ -165,6 +165,22 @@ test("a folder arrives packed, without what its links lead to", async () => {
   // A reader begins at the end, which counts the entries and says where their list is.
   const end = packed.subarray(-22);
   expect([end.readUInt16LE(10), packed.readUInt32LE(end.readUInt32LE(16))]).toEqual([2, 0x02014b50]);
+});
+
+test("why a file did not arrive is still known later: stopped by its sender, or more than a package can hold", async () => {
+  const path = join(organisation.folder, "录像");
+  mkdirSync(path, { recursive: true });
+  writeFileSync(join(path, "会议.mp4"), "");
+  truncateSync(join(path, "会议.mp4"), 2 ** 32);
+  const failure = async () => (await newest(lin, 1))[0]!.msgErrorCode;
+  const folder = { file: { name: "录像", size: 2 ** 32, path } };
+  await send(folder);
+  await vi.waitFor(async () => expect(await failure()).toBe(11), 10_000);
+
+  truncateSync(join(path, "会议.mp4"), 2 ** 31);
+  const { data } = await send(folder);
+  await lin.ask("message/cancelCompress", { messageId: data.messageId });
+  await vi.waitFor(async () => expect(await failure()).toBe(2), 10_000);
 });
 
 test("inside a record a picture keeps its address and a file its name", async () => {

@@ -48,7 +48,7 @@ export const sending: Handlers<Pick<MessageCommands, SendingCommand>> = {
     writeFailures(context);
     organisation.commit((change) => {
       const failed = change.row<{ room: RoomId; isForbidden: number | null }>`
-        UPDATE messages SET state = 'sending'
+        UPDATE messages SET state = 'sending', content = json_remove(content, '$.failure')
         WHERE id = ${messageId} AND sender = ${me} AND state = 'failed' RETURNING room, content ->> 'isContainSensitiveWords' AS isForbidden`;
       if (!failed) throw new Refusal(FAILED);
       if (failed.isForbidden) throw new Refusal(FAILED, i18n.t("因包含企业设置的敏感词，该消息无法发送"));
