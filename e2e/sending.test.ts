@@ -6,6 +6,7 @@ import { type App, breakEngine, organisationIn, startApp } from "./app.ts";
 import { say, sayMany, TOGETHER } from "./chatting.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
+import { choose } from "./frame.ts";
 import { signIn } from "./signIn.ts";
 import { atSignIn, colleagueOf, signedIn, signedInBeside } from "./situations.ts";
 import {
@@ -81,6 +82,26 @@ test.each([
     expect([await sent(), await textIn(after)]).toEqual([written, ""]);
   },
 );
+
+test("of what did not get through one message is deleted by its menu, the other goes back to the text box", async () => {
+  const { app, page } = await signedIn();
+  await open(page, "陈志远");
+  await ask(page, "debug/disturb", { command: "message/sendMessage", silent: true });
+  for (const text of ["不用了", "明天见"]) {
+    await page.keyboard.insertText(text);
+    await page.keyboard.press("Enter");
+  }
+  await unsent(page).getByText("2条消息未发送").waitFor();
+  await unsent(page).getByText("不用了").click({ button: "right" });
+  await choose(app, "删除");
+  await page.getByRole("dialog").getByRole("button", { name: "删除" }).click();
+  await eventually(async () => expect(await unsentTexts(page)).toEqual(["明天见"]));
+  await ask(page, "debug/disturb", { command: "message/sendMessage" });
+  await unsent(page).getByText("明天见").click({ button: "right" });
+  await choose(app, "重新编辑");
+  await eventually(async () => expect(await textIn(page)).toBe("明天见"));
+  expect(await unsentTexts(page)).toEqual([]);
+});
 
 test("what cannot be sent stays, and each refusal says why", async () => {
   const { app, page } = await signedIn();

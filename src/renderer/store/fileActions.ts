@@ -1,6 +1,6 @@
 import { ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../bridge/pageMessage.ts";
-import { MessageSource } from "../../common/codes/message.ts";
+import { ContentType, MessageSource } from "../../common/codes/message.ts";
 import type { ValueOf } from "../../common/valueOf.ts";
 import { ask, toast } from "../lib/appHelper.ts";
 import { clipboardCopyImage } from "../lib/clipboard.ts";
@@ -32,6 +32,7 @@ import { stopVoice } from "./voicePlayer.ts";
  */
 
 const { ACTION } = crosssNetworkManager;
+const PACKED = ".zip";
 
 /** Shows a picture in its window, and hands any other file to its program. What is missing is fetched first. */
 export async function openMsg(shown: Shown): Promise<void> {
@@ -67,12 +68,13 @@ export async function cancelTransfer(shown: Shown, kind: TransferKind): Promise<
 /** "另存为...": a copy where the person wants it. */
 export async function saveMsgAs(shown: Shown): Promise<void> {
   if (!(await mayBeHad(shown))) return;
-  const name = nameOf(shown.message);
+  const present = await presentFile(shown.message);
+  const name = savedNameOf(shown.message, present);
   // The desktop's dialog asks before a file is replaced. In a folder that was chosen nothing is.
   const isFolderChosen = isAvailable();
   const place = isFolderChosen ? await askForFolder(name) : await askForPlace(name);
   if (!place) return;
-  const path = (await presentFile(shown.message)) || (await fetchFile(shown));
+  const path = present || (await fetchFile(shown));
   if (!path || !(await copyFile(path, place, isFolderChosen))) toast(t("保存失败，请重试"));
 }
 
@@ -130,6 +132,13 @@ async function fetchFile(shown: Shown): Promise<string> {
 function nameOf(message: PageMessage): string {
   const name = message.name || getMessageFileLocalPath(message);
   return name.slice(name.lastIndexOf("/") + 1) || t("图片");
+}
+
+/** A folder arrives packed. Only its sender has the folder itself. */
+function savedNameOf(message: PageMessage, present: string): string {
+  const name = nameOf(message);
+  const isPacked = message.contentType === ContentType.CONTENT_FLODER && (!present || present.endsWith(PACKED));
+  return isPacked && !name.endsWith(PACKED) ? name + PACKED : name;
 }
 
 // Both are empty when the person has changed their mind.

@@ -86,6 +86,12 @@ export function deliveringActions(
     else toast(t("服务器没有响应，请稍后重试"));
   }
 
+  /** Failed ones that nobody wants any more. What the engine has got after all shows as it was sent. */
+  function discard(chosen: OnItsWay[]): void {
+    const userId = signedIn();
+    if (userId) takeOut(userId, those(chosen, "failed"));
+  }
+
   /** Sees messages through what `start` begins. Those that come to no other end have failed. */
   async function follow(
     userId: UserId,
@@ -229,5 +235,5 @@ export function deliveringActions(
     if (left.length > 0) await follow(userId, left, "failed", () => takeOutAccepted(userId, left).then(() => []));
   }
 
-  return { unsentMessages, deliver, sendAgain, editAgain, noteAccepted, recoverWriting, takeOverWriting };
+  return { unsentMessages, deliver, sendAgain, editAgain, discard, noteAccepted, recoverWriting, takeOverWriting };
 }
