@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { organisationIn, startApp, WITH_RESERVE } from "./app.ts";
+import { theWindow } from "./childWindows.ts";
 import { listWindows } from "./desktop.ts";
 import { ask, callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
@@ -247,7 +248,8 @@ test("of the addresses that a server names only web pages are opened", async () 
   await ask(page, "debug/disturb", { command: "features/getValue", code: 0, data: { value: "https://help.example/" } });
   await ask(page, "debug/pushEvent", { eventName: "profile/adminServerConfigRefresh", eventData: {} });
   await button(page, "帮助").click();
-  await eventually(() => expect(opened()).toMatch(/\nhttps:..help.example.$/));
+  await theWindow("帮助");
+  expect(opened()).not.toContain("help.example");
 });
 
 test("going back ends a session that is open already, and the next start does not go on with it", async () => {

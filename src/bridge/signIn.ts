@@ -32,6 +32,8 @@ export interface AdminServerConfig {
   lastLoginType: LoginTypeRecord;
   /** The account used last. */
   account: string;
+  /** What they would enter in either form, however they signed in. */
+  lastPerson: { account: string; phone: string };
   userLoginWording?: { userAccountWording: string; typeAccountName: string; userPasswordWording: string };
   thirdParty?: ThirdParty;
 }

@@ -18,7 +18,8 @@ export interface Facts {
   server: { agencyName: string; isConfigured: boolean; inner?: ServerAddress; outer?: ServerAddress };
   /** 0 the server is known by its domain, 1 by its address */
   selectedSetting: number;
-  lastSignIn: { account: string; method: SignInMethod };
+  /** Older clients did not note the person. */
+  lastSignIn: { account: string; method: SignInMethod; userId?: UserId };
   /** Signs in again without a password. */
   session: { userId: UserId; token: string };
   proxy: StoredProxy;

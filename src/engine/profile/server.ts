@@ -61,6 +61,8 @@ export const server: Handlers<ServerCommands> = {
     const inner = isByHand ? known.inner : policy(organisation, "inner");
     const outer = isByHand ? known.outer : policy(organisation, "outer");
     const last = recall(installation, "lastSignIn");
+    const person = organisation.row<{ account: string; mobile: string }>`
+      SELECT account, mobile FROM people WHERE id = ${last?.userId ?? ""}`;
     return {
       adminAddress: inner?.ip ?? "",
       adminPort: inner?.port || 0,
@@ -71,6 +73,7 @@ export const server: Handlers<ServerCommands> = {
       loginType: policy(organisation, "loginType"),
       lastLoginType: onlyMethod(last?.method),
       account: last?.account ?? "",
+      lastPerson: { account: person?.account ?? "", phone: person?.mobile ?? "" },
       thirdParty: policy(organisation, "loginType").thirdApp ? policy(organisation, "thirdParty") : undefined,
     };
   },

@@ -98,7 +98,7 @@ export function openSession(context: Context, { userId, account, method }: SignI
     if (change.row`SELECT 1 FROM people WHERE id = ${userId} AND status = 'invited'`) join(change, userId);
     return !known;
   });
-  remember(installation, "lastSignIn", { account, method });
+  remember(installation, "lastSignIn", { account, method, userId });
   remember(installation, "session", { userId, token });
   enter(context, userId, token, isNewDevice);
 }

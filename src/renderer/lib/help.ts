@@ -9,7 +9,12 @@ import { t } from "./translator.ts";
 export async function openHelp(): Promise<void> {
   const { url } = await request("profile/HelpfeedbackUrl");
   if (!url) return toast(t("暂无帮助页面，请联系管理员"));
-  await openBrowser({ url, title: t("帮助与反馈") }).catch(() => toast(t("无法打开此链接")));
+  await showHelp(url, t("帮助与反馈"));
+}
+
+/** In a window of the client. */
+export async function showHelp(url: string, title: string): Promise<void> {
+  if (isNamedWell(url)) await openBrowser({ url, title }).catch(() => toast(t("无法打开此链接")));
 }
 
 /** The organisation's own page, its terms of service, or what it says about privacy. */
@@ -18,8 +23,13 @@ export async function openAgreement(suffix: "/" | "/eula" | "/privacy"): Promise
   await openWebPage(data?.url);
 }
 
-/** For addresses that a server names: no other program than the browser starts on its word. */
 export async function openWebPage(url = ""): Promise<void> {
-  if (/^https?:$/.test(URL.parse(url)?.protocol ?? "")) await openUrl(url);
-  else error("[openWebPage] the server named no web address");
+  if (isNamedWell(url)) await openUrl(url);
+}
+
+/** No other program than a browser starts on a server's word. */
+function isNamedWell(url: string): boolean {
+  const isWebAddress = /^https?:$/.test(URL.parse(url)?.protocol ?? "");
+  if (!isWebAddress) error("[help] the server named no web address");
+  return isWebAddress;
 }

@@ -111,7 +111,7 @@ export function useLogin() {
     const answer = await inTime(request("profile/getAdminServerConfig", {}));
     if (answer?.code !== 0 || !answer.data) return showFailure(answer?.message);
     user.getAdminLoginConfig(answer);
-    const { userLoginWording: wording, loginType, lastLoginType, account } = answer.data;
+    const { userLoginWording: wording, loginType, lastLoginType, account, lastPerson } = answer.data;
     if (wording) {
       page.hint.account = wording.userAccountWording || wording.typeAccountName;
       page.hint.pass = wording.userPasswordWording;
@@ -120,6 +120,8 @@ export function useLogin() {
     setLoginType(loginType, lastLoginType);
     if (page.type === "phoneLogin") page.phoneInfo.phone ||= account;
     else page.account ||= account;
+    page.account ||= lastPerson.account;
+    page.phoneInfo.phone ||= lastPerson.phone;
     page.content = "login";
     setAgency(answer.data);
   }
