@@ -6,7 +6,7 @@ import type { UserId } from "../src/bridge/ids.ts";
 import type { Appointment, MeetingLaunchRecord } from "../src/bridge/meetings.ts";
 import type { Client } from "../src/engine/testing/client.ts";
 import type { App } from "./app.ts";
-import { pageOf, titles } from "./childWindows.ts";
+import { openHistory, pageOf, titles } from "./childWindows.ts";
 import { ask } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose, menuOf } from "./frame.ts";
@@ -154,6 +154,12 @@ test("a card leads to its meeting and shows how that stands; so does a link in a
   const details = page.getByRole("dialog", { name: "会议详情" });
   await details.getByText("复盘").waitFor();
   await page.keyboard.press("Escape");
+
+  const history = await openHistory(app);
+  await history.getByRole("option").filter({ hasText: "陈志远" }).first().click();
+  await history.getByText(url_ptr, { exact: true }).last().click();
+  await history.getByRole("dialog", { name: "会议详情" }).getByText("复盘").waitFor();
+  await history.close();
 
   const invited = await book(chen, { topic: "割接" });
   await page.getByText("陈志远邀请你参加视频会议").first().click();

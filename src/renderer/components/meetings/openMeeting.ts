@@ -1,7 +1,8 @@
-import { type InjectionKey, inject, provide } from "vue";
+import { ref } from "vue";
 
-/** Where a page shows the dialogs of meetings, whatever is in it can open them. In histories nobody does. */
-const KEY: InjectionKey<(meetingId: string) => void> = Symbol("meeting");
+/** Whose details lie over this window. Cards and links ask for them wherever messages are shown. */
+export const openMeeting = ref("");
 
-export const offerMeetingDetails = (show: (meetingId: string) => void): void => provide(KEY, show);
-export const useMeetingDetails = (): ((meetingId: string) => void) => inject(KEY, () => {});
+export function showMeetingDetails(meetingId: string): void {
+  openMeeting.value = meetingId;
+}
