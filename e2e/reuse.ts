@@ -63,7 +63,8 @@ export async function beginTest(): Promise<void> {
 
 /** Ends the clients of a test, but for those of each usual kind. After a failure none is to be trusted. */
 export async function endTest(hasPassed: boolean): Promise<void> {
-  if (!hasPassed) waiting = [];
+  // One that has ended may have started again by itself, as clients do after a failure: it is not spared below.
+  waiting = hasPassed ? waiting.filter(({ app }) => runningApps().includes(app)) : [];
   for (const [env, count] of hasPassed ? KEPT : []) {
     const isWaiting = (app: App) => waiting.some((other) => other.app === app);
     const alike = runningApps().filter((app) => hasEnv(app, env) && isUsual(app.options));
