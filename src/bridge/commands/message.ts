@@ -143,6 +143,8 @@ export interface OutgoingFile {
   path?: string;
   /** The server has it already. */
   fileId?: string;
+  /** What the server has is a packed folder. */
+  isFolder?: boolean;
 }
 
 export interface OutgoingVideo {

@@ -69,7 +69,7 @@ function fileInside({ messages }: ForwardedRecord, wanted: ForwardedFile): Messa
     const content: MessageContent =
       item.type === ContentType.IMAGE
         ? { ...given, contentType: ContentType.IMAGE, path: "" }
-        : contentOf({ file: given });
+        : contentOf({ file: { ...given, isFolder: item.type === ContentType.CONTENT_FLODER } });
     return Object.assign(content, { netStatus: item.netStatus });
   }
   return undefined;

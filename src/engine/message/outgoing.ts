@@ -110,10 +110,10 @@ function stickerOf({
   };
 }
 
-function fileOf({ name, size, path = "", fileId = "" }: OutgoingFile): FileContent {
-  const isFolder = !fileId && statSync(path, { throwIfNoEntry: false })?.isDirectory();
+function fileOf({ name, size, path = "", fileId = "", isFolder = false }: OutgoingFile): FileContent {
+  const holdsFiles = fileId ? isFolder : statSync(path, { throwIfNoEntry: false })?.isDirectory();
   return {
-    contentType: isFolder ? ContentType.CONTENT_FLODER : ContentType.FILE,
+    contentType: holdsFiles ? ContentType.CONTENT_FLODER : ContentType.FILE,
     fileId,
     url: fileId,
     name,

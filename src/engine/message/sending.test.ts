@@ -141,7 +141,7 @@ test.each<[string, (id: ConversationId) => Promise<unknown>]>([
   expect(await newest(chen, 1)).toMatchObject([{ messageId, sendStatus: "sendOk" }]);
 });
 
-test("a folder arrives packed, without what its links lead to", async () => {
+test("a folder arrives packed, without what its links lead to, and stays a folder when it is sent on", async () => {
   const path = join(organisation.folder, "方案");
   mkdirSync(join(path, "附件"), { recursive: true });
   writeFileSync(join(path, "附件", "说明.txt"), "第一版");
@@ -165,6 +165,10 @@ test("a folder arrives packed, without what its links lead to", async () => {
   // A reader begins at the end, which counts the entries and says where their list is.
   const end = packed.subarray(-22);
   expect([end.readUInt16LE(10), packed.readUInt32LE(end.readUInt32LE(16))]).toEqual([2, 0x02014b50]);
+
+  const { fileId, size, contentType } = message;
+  await send({ file: { name: "方案", size, fileId, isFolder: true } });
+  expect(await newest(chen, 1)).toMatchObject([{ contentType, fileId, name: "方案" }]);
 });
 
 test("why a file did not arrive is still known later: stopped by its sender, or more than a package can hold", async () => {

@@ -60,6 +60,7 @@ test.each([
           name: "表.xlsx",
           size: 12,
           path: "/data/表.xlsx",
+          isFolder: false,
           isNeedUploadProgress: true,
           isNeedCompressProgress: true,
         },
@@ -71,7 +72,14 @@ test.each([
     [embed("file", { title: "表.xlsx", size: "12", url: "./", fileId: "f", messageId: "9" })],
     [
       {
-        file: { name: "表.xlsx", size: 12, fileId: "f", isNeedUploadProgress: true, isNeedCompressProgress: true },
+        file: {
+          name: "表.xlsx",
+          size: 12,
+          fileId: "f",
+          isFolder: false,
+          isNeedUploadProgress: true,
+          isNeedCompressProgress: true,
+        },
         messageId: "9",
       },
     ],

@@ -26,10 +26,12 @@ interface File {
   /** or what the server calls it. */
   fileId?: string;
   messageId?: MessageId;
+  /** The server has it packed. */
+  isFolder?: boolean;
 }
 
-export function filePiece({ name, size = 0, path, fileId, messageId }: File): Piece {
-  const contentType = ContentType.CONTENT_FILE;
+export function filePiece({ name, size = 0, path, fileId, messageId, isFolder }: File): Piece {
+  const contentType = isFolder ? ContentType.CONTENT_FLODER : ContentType.CONTENT_FILE;
   return embed("file", { contentType, title: name, size, url: path || "./", fileId, messageId });
 }
 

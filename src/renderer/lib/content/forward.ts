@@ -44,7 +44,7 @@ function contentOf(message: PageForwardedMessage): OutgoingContent | OutgoingRec
   const { name = "", title = "", description = "", url = "", size = 0, previewImageUrl: imageUrl = "" } = message;
   if (is.isImageMsg(message)) return { image: { width: message.width ?? 0, height: message.height ?? 0, path: url } };
   if (is.isTextMsg(message)) return { texts: (message.richMessage ?? []).map(textOf) };
-  if (is.isFileMsg(message)) return { file: { name, fileId: message.fileId, size } };
+  if (is.isFileMsg(message)) return { file: { name, fileId: message.fileId, size, isFolder: is.isFolderMsg(message) } };
   if (is.isLocationMsg(message)) {
     const { address = "", longitude = 0, latitude = 0, zoom } = message;
     return { location: { title, name: address, longitude, latitude, zoom: zoomOf(zoom) } };

@@ -45,6 +45,12 @@ test.each([
     "[a.txt]",
     { messageId: "9", file: { name: "a.txt", size: 2, fileId: "f" } },
   ],
+  [
+    "a folder",
+    { contentType: ContentType.CONTENT_FLODER, messageId: "9", name: "资料", size: 2, fileId: "f" },
+    "[资料]",
+    { file: { name: "资料", fileId: "f", isFolder: true } },
+  ],
   ["a film that the server has", { ...film, videoId: "v" }, "[视频]", { video: { size: "9", time: 4, videoId: "v" } }],
   [
     "a film of the cloud service",

@@ -27,7 +27,10 @@ function embedOf(message: Partial<PageMessage>): Piece | undefined {
   const { name = "", size, fileId, messageId } = message;
   const path = getFileLocalPathFromMsg(message);
   if (is.isImageMsg(message)) return path ? as.picturePiece({ path, shown: path }) : undefined;
-  if (is.isFileMsg(message)) return path || fileId ? as.filePiece({ name, size, path, fileId, messageId }) : undefined;
+  if (is.isFileMsg(message)) {
+    const isFolder = is.isFolderMsg(message);
+    return path || fileId ? as.filePiece({ name, size, path, fileId, messageId, isFolder }) : undefined;
+  }
   if (is.isCaboraFileMsg(message)) return as.driveFilePiece({ name, size, fileId, storeId: message.cabora?.storeId });
   if (is.isNotaroMsg(message)) return as.documentPiece(message);
   if (is.isLinkMsg(message)) return as.linkPiece(message);

@@ -3,6 +3,7 @@ import type { Size } from "../../../bridge/geometry.ts";
 import type { FoundFile } from "../../../bridge/hostRequests.ts";
 import type { ConversationId, MessageId } from "../../../bridge/ids.ts";
 import type { DataOf } from "../../../bridge/native.ts";
+import { ContentType } from "../../../common/codes/message.ts";
 import { relativeToAbsolute } from "../filePathUtil.ts";
 import { t } from "../translator.ts";
 import { type Content, type Embed, isBlank, openEmbed, type Piece } from "./content.ts";
@@ -14,7 +15,6 @@ export type Outgoing = OutgoingContent & {
   /** Where a file or a record of messages comes from. */
   messageId?: MessageId;
   sourceConversationId?: ConversationId;
-  isFolder?: boolean;
 };
 
 /** Of a picture that is there, but is none or a broken one. */
@@ -78,11 +78,14 @@ async function embedOf(insert: Embed, lookups: Lookups): Promise<Outgoing | Unse
     }
     case "file": {
       const file = { name: title, size: Number(size), ...WITH_PROGRESS };
-      if (fileId) return { file: { ...file, fileId }, messageId: data.messageId as MessageId };
+      if (fileId) {
+        const isFolder = data.contentType === String(ContentType.CONTENT_FLODER);
+        return { file: { ...file, fileId, isFolder }, messageId: data.messageId as MessageId };
+      }
       const path = relativeToAbsolute(url);
       const found = await lookups.lookAtFile(path);
       if (!found) return "gone";
-      return { file: { ...file, path, size: found.size }, ...(found.isFolder && { isFolder: true }) };
+      return { file: { ...file, path, size: found.size, isFolder: found.isFolder } };
     }
     case "Cabora": {
       const found = await lookups.lookAtDriveFile(fileId);

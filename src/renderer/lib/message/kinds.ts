@@ -36,6 +36,7 @@ export const isFileMsg = kinds(
   ContentType.kContentFileNewTarn,
   ContentType.kContentFileP2P,
 );
+export const isFolderMsg = kinds(ContentType.CONTENT_FLODER);
 /** Sent from device to device: no server has it. */
 export const isP2pFile = kinds(ContentType.kContentFileP2P);
 export const isVideoMsg = kinds(

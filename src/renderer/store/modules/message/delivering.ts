@@ -151,8 +151,7 @@ export function deliveringActions(
     const objection = await objectionToSending(built, isOutside);
     if (objection) say(conversationId, objection);
     if (objection || typeof built === "string") return undefined;
-    const { isFolder, ...message } = built;
-    return { ...message, conversationId, clientId, ...(needConfirmMsg && { isNeedConfirm: true }) };
+    return { ...built, conversationId, clientId, ...(needConfirmMsg && { isNeedConfirm: true }) };
   }
 
   function say(conversationId: ConversationId, { text, isSaved }: Objection): void {

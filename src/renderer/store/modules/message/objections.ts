@@ -51,11 +51,9 @@ export async function objectionToSending(
     if (text) return { text, isSaved: true };
   }
   if (!("file" in message)) return undefined;
-  const { name, size } = message.file;
+  const { name, size, isFolder } = message.file;
   if (size > 0) return objectionToFile(size);
-  const text = message.isFolder
-    ? t("{a}是一个空文件夹，不能发送", { a: name })
-    : t("{a}是一个空文件，不能发送", { a: name });
+  const text = isFolder ? t("{a}是一个空文件夹，不能发送", { a: name }) : t("{a}是一个空文件，不能发送", { a: name });
   return { text };
 }
 
