@@ -4,17 +4,14 @@ import { toast } from "../../../lib/appHelper.ts";
 import { Event } from "../../../lib/event.ts";
 import { useBus, useWindowMessage } from "../../../lib/listening.ts";
 import { t } from "../../../lib/translator.ts";
-import { useMessage } from "../../../store/modules/Message.ts";
 import { openFound, openWith } from "../../../store/switching/found.ts";
 import { openConversation } from "../../../store/switching/opening.ts";
 import { openUnreadOrHide, showRow } from "../../../store/switching/steps.ts";
 
 /** Notifications, searches and other windows lead into conversations. */
 export function useJumps(): void {
-  const store = useMessage();
-
   async function openNotified(id: ConversationId): Promise<void> {
-    if (!store.getConversationById(id) || !(await openConversation(id))) return;
+    if (!(await openConversation(id))) return;
     await showRow(id);
     Event.$emit("currConversationClick");
   }
