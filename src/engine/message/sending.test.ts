@@ -5,6 +5,7 @@ import type { OutgoingContent, OutgoingRecord, OutgoingRecordItem } from "../../
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { openOrganisation } from "../data/organisation.ts";
+import { documentsOf } from "../drive/records.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -206,11 +207,20 @@ const cabora = { name: "预算.xlsx", size: 1, storeId: "1", encryKey: "k", file
 const said = { time: 1, conversationId: "R:1" as ConversationId, sender: CHEN, name: "陈志远" };
 const inRecord = (item: OutgoingRecordItem): OutgoingRecord => ({ title: "群聊", forwardMessages: [item] });
 
+/** Stands for the address of a document, which every organisation has for itself. */
+const ADDRESS = "https://a.example/address";
+
 test.each<[string, OutgoingContent]>([
   ["a document", { notaro }],
+  ["a document's address among words", text(`看看 ${ADDRESS} 吧`)],
+  ["a link to a document", { link: { title: "预算", description: "", url: ADDRESS, imageUrl: "" } }],
   ["a file of the drive", { cabora }],
   ["a record in a record that holds one", { forward: inRecord({ ...said, ...inRecord({ ...said, notaro }) }) }],
-])("%s does not leave the company", async (_, content) => {
+])("%s does not leave the company", async (_, given) => {
+  const stored = openOrganisation(organisation.file);
+  const [document] = documentsOf(stored, LIN);
+  stored.close();
+  const content: OutgoingContent = JSON.parse(JSON.stringify(given).replace(ADDRESS, document!.url));
   const { conversations } = (await lin.ask("conversation/getConversations", { filterType: "outerActive" })).data;
   const { conversationId: outside } = conversations[0]!;
   expect(await lin.ask("message/sendMessage", { conversationId: outside, ...content })).toMatchObject({

@@ -9,6 +9,7 @@ import type { Context, Handlers } from "../context.ts";
 import { objectionTo } from "../conversation/rights.ts";
 import { conversationOf, type RoomId, roomOf } from "../conversation/rooms.ts";
 import { tellRoom } from "../conversation/seats.ts";
+import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { netStatusOf } from "../setting/network.ts";
 import { commitIfAllowed } from "./allowing.ts";
@@ -112,7 +113,8 @@ export function send(
     ...(isContainSensitiveWords && { isContainSensitiveWords }),
   };
   const room = roomOf(conversationId, me);
-  if (holdsDocument(content) && organisation.row`SELECT 1 FROM rooms WHERE id = ${room} AND outside <> 'none'`) {
+  const isOutside = organisation.row`SELECT 1 FROM rooms WHERE id = ${room} AND outside <> 'none'`;
+  if (isOutside && (holdsDocument(content) || opensDocument(organisation, content))) {
     throw new Refusal(FAILED, i18n.t("Cabora消息暂不支持发送到外部聊天"));
   }
   warnOfSlowClock(context);
@@ -132,10 +134,18 @@ export function send(
   return id;
 }
 
-/** Of the drive, also inside of a record: its address opens it to whoever has it, so it stays in the company. */
+/** Of the drive, also inside of a record: what is in it is meant for the company alone. */
 function holdsDocument(content: StoredContent | ForwardedMessage): boolean {
   if ("forwardMessage" in content) return content.forwardMessage?.messages.some(holdsDocument) ?? false;
   return "cabora" in content || ("notaro" in content && content.notaro !== undefined);
+}
+
+/** Whoever has the address of a document with its code can read it, also when it stands among words or in a link. */
+function opensDocument(organisation: Reader, content: StoredContent): boolean {
+  const written = JSON.stringify(content);
+  return (
+    organisation.row`SELECT 1 FROM documents WHERE share_code <> '' AND instr(${written}, share_code)` !== undefined
+  );
 }
 
 function refuseToWrite(change: Change, { me }: Context, conversationId: ConversationId): void {
