@@ -103,25 +103,35 @@ test("links open in tabs of one window, and a page keeps what was typed until it
   await eventually(async () => expect(await titles()).toEqual(["Kelvo"]));
 });
 
-test("what a page writes into a window of its own stands in a tab beside it, and has the keys", async () => {
+test("what a page writes into windows of its own stands in tabs beside it, and has the keys", async () => {
   const script = `<script>
+    let bills = 0;
     onclick = () => {
-      const bill = window.open("");
-      bill.document.write("<title>Bill</title>");
-      bill.onkeydown = ({ key }) => fetch("/typed", { method: "POST", body: key });
+      const [bill, name] = [window.open(""), "Bill " + ++bills];
+      bill.document.write("<title>" + name + "</title>");
+      bill.onkeydown = ({ key }) => fetch("/typed", { method: "POST", body: name + " " + key });
     };</script>`;
   const shop = await site({ "/shop": page("Shop", script), "/typed": "" });
   const { app, open } = await withLinks(shop, "/shop");
   await open(0);
   const window = await eventually(() => pageOf(app, "/shop"));
+  const hears = (name: string, key: string) =>
+    eventually(async () => {
+      await press(key);
+      expect(shop.asked).toContain(`POST /typed ${name} ${key}`);
+    });
   await clickOnce(window, shop, "/shop");
-  await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill"]);
-  await eventually(async () => {
-    await press("x");
-    expect(shop.asked).toContain("POST /typed x");
-  });
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill 1"]);
+  await hears("Bill 1", "x");
+  await clickTab(window, "/shop");
+  await button(window, "刷新").waitFor();
+  await clickInPage(window);
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill 1", "Bill 2"]);
+  await hears("Bill 2", "y");
+  await clickTab(window, "Bill 1");
+  await hears("Bill 1", "z");
   await press("Control+w");
-  await expect.poll(() => tabs(window)).toEqual(["/shop"]);
+  await expect.poll(() => tabs(window)).toEqual(["/shop", "Bill 2"]);
 });
 
 test("a form goes out again only when its person says so", async () => {

@@ -110,3 +110,19 @@ test.for(Object.entries(PLACES))(
     await told("POST /order cake=1");
   },
 );
+
+test("a page gets the keys back from a dialog that has opened over it", async () => {
+  const office = await site(OFFICE_PAGES);
+  const page = await openApp(await signedIn({ change: withOffice(office) }));
+  const hears = (key: string) =>
+    eventually(async () => {
+      await press(key);
+      expect(office.asked).toContain(`POST /typed ${key}`);
+    });
+  await hears("x");
+  await press("Control+n");
+  const dialog = page.getByRole("dialog", { name: "发起群聊" });
+  await dialog.getByRole("button", { name: "取消" }).click();
+  await dialog.waitFor({ state: "detached" });
+  await hears("y");
+});

@@ -22,6 +22,7 @@ const SCRIPT = `
   const tell = (what, body = "") => fetch("/" + what, { method: "POST", body });
   // Before that it takes no clicks.
   addEventListener("load", () => requestAnimationFrame(() => setTimeout(tell, 50, "painted")));
+  addEventListener("keydown", ({ key }) => tell("typed", key));
   addEventListener("beforeprint", () => tell("prints", "page"));
   addEventListener("afterprint", () => tell("printed", "page"));
   function printBill() {
@@ -46,5 +47,5 @@ const STYLE = `
 export const OFFICE_PAGES: Record<string, string> = {
   "/office": `<!doctype html><title>Office</title><style>${STYLE}</style><script>${SCRIPT}</script>${Object.values(ROWS).join("")}`,
   "/order": "<!doctype html><title>Order</title>ordered",
-  ...Object.fromEntries(["painted", "prints", "printed"].map((path) => [`/${path}`, ""])),
+  ...Object.fromEntries(["painted", "typed", "prints", "printed"].map((path) => [`/${path}`, ""])),
 };

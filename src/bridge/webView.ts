@@ -190,6 +190,8 @@ export interface WebViewEvents {
   screenFilled: [isFull: boolean];
   /** To load the page again, its form would have to be sent once more. It stays as it is. */
   formHeld: [];
+  /** Somebody has turned to the page: the keys are its own from now on. */
+  entered: [];
   /** The page closes itself. */
   closeAsked: [];
   crashed: [];

@@ -4,7 +4,7 @@ import type { XWindow } from "../xConnection.ts";
 import { KEEPER_ORIGIN } from "./webBrowser.ts";
 
 /** Windows without tabs say at their top where their page is, unless they are of the browser's usual session. */
-const ADDRESS_HEIGHT = 35;
+export const ADDRESS_HEIGHT = 35;
 
 /** A page with its window, by the names that the browser and the display have for them. */
 export interface PageWindow {

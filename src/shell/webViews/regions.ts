@@ -54,12 +54,18 @@ export interface Region {
   /** The bar has gone then. */
   isFull: boolean;
   hasKeys: boolean;
-  /** Somebody has turned to the page before it is seen. */
+  /** Somebody has turned to the page before it is seen, or a dialog of ours has the keys for as long as it is open. */
   awaitsKeys: boolean;
   /** A dialog of ours is open. */
   isBarred: boolean;
   bounds: Bounds;
   isMapped: boolean;
+}
+
+interface Listeners {
+  keyPressed(region: Region, key: WindowKey): void;
+  /** Its page has the keys from now on. */
+  entered(region: Region): void;
 }
 
 /** Lays foreign pages into our windows, and leads clicks and keys to them. */
@@ -68,7 +74,7 @@ export class Regions {
   readonly #shape: Shape;
   readonly #atoms: Atoms;
   readonly #regions = new Map<XWindow, Region>();
-  readonly #keyPressed: (region: Region, key: WindowKey) => void;
+  readonly #listeners: Listeners;
   /** By code and modifiers. */
   readonly #keys = new Map<string, WindowKey | "leave">();
   readonly #held = new HeldKey();
@@ -76,12 +82,12 @@ export class Regions {
   constructor(
     client: XClient,
     { shape, keyboard, atoms }: { shape: Shape; keyboard: Keyboard; atoms: Atoms },
-    keyPressed: (region: Region, key: WindowKey) => void,
+    listeners: Listeners,
   ) {
     this.#x = client;
     this.#shape = shape;
     this.#atoms = atoms;
-    this.#keyPressed = keyPressed;
+    this.#listeners = listeners;
     for (const [accelerator, key] of Object.entries(WINDOW_KEYS)) {
       const { key: name, modifiers } = readChord(accelerator);
       this.#keys.set(`${keyboard.codeOf(name)} ${modifiers}`, key);
@@ -165,6 +171,7 @@ export class Regions {
     }
     region.isMapped = isSeen;
     region.isBarred = isBarred;
+    region.awaitsKeys ||= region.hasKeys && isBarred;
     if (region.hasKeys && (!isSeen || isBarred)) this.takeKeys(region.ours);
     if (!isShown) region.awaitsKeys = false;
     else if (region.awaitsKeys) this.turnTo(region);
@@ -229,13 +236,13 @@ export class Regions {
   #act(region: Region, key: WindowKey | "leave") {
     if (!this.#regions.has(region.frame)) return;
     if (key === "leave") this.takeKeys(region.ours);
-    else this.#keyPressed(region, key);
+    else this.#listeners.keyPressed(region, key);
   }
 
   /** Gives a page the keys that nobody has clicked: at once, or when it is seen. */
   turnTo(region: Region) {
-    region.awaitsKeys = !region.page || !region.isMapped;
-    if (region.awaitsKeys || region.isBarred) return;
+    region.awaitsKeys = !region.page || !region.isMapped || region.isBarred;
+    if (region.awaitsKeys) return;
     this.#x.GetInputFocus((_, found) => {
       const lieInOurs = [...this.#regions.values()].filter(({ ours }) => ours === region.ours);
       // Not while the person uses another program.
@@ -253,13 +260,14 @@ export class Regions {
     if (region.hasKeys === hasKeys) return;
     region.hasKeys = hasKeys;
     this.#followKeys(region);
+    if (hasKeys) this.#listeners.entered(region);
   }
 
   /** From now on the keys are our own page's again. */
   takeKeys(ours: XWindow) {
     for (const region of this.#regions.values()) {
       if (region.ours !== ours) continue;
-      region.awaitsKeys = false;
+      region.awaitsKeys &&= region.isBarred;
       if (!region.hasKeys) continue;
       this.#setKeys(region, false);
       this.#x.GetInputFocus((_, found) => {

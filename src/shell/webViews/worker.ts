@@ -26,7 +26,7 @@ import { createPageTools } from "./pageTools.ts";
 import { createPageWindows, type PageWindow, type PageWindows } from "./pageWindows.ts";
 import type { WebOrderMessage, WebOrders } from "./protocol.ts";
 import { createProxySetting } from "./proxySetting.ts";
-import { Regions } from "./regions.ts";
+import { type Region, Regions } from "./regions.ts";
 import { report } from "./report.ts";
 import { judgeRequests } from "./requests.ts";
 import { createSideSessions } from "./sideSession.ts";
@@ -72,10 +72,21 @@ const [system, shape, keyboard, atoms, { windowCalled, tellTitle, watch }] = awa
 // Nothing that this browser opens is seen before it lies in one of our windows.
 system.newWindows.expectAll((pid) => isBrowserOf(options.profileDir, pid), watch);
 
-const regions = new Regions(client, { shape, keyboard, atoms }, (region, key) => {
-  const view = [...views.values()].find((view) => view.region === region);
-  if (view) report("keyPressed", view.id, key);
-});
+const viewIn = (region: Region) => [...views.values()].find((view) => view.region === region);
+const regions = new Regions(
+  client,
+  { shape, keyboard, atoms },
+  {
+    keyPressed(region, key) {
+      const view = viewIn(region);
+      if (view) report("keyPressed", view.id, key);
+    },
+    entered(region) {
+      const view = viewIn(region);
+      if (view) tell(view, "entered");
+    },
+  },
+);
 const refuse = (name: string, browserContextId?: string) =>
   devtools.send("Browser.setPermission", { permission: { name }, setting: "denied", browserContextId });
 /** Whatever serves this machine or its network is no page's business: nobody is asked. The rest a page has to wish for. */

@@ -2,11 +2,11 @@ import { randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { DevTools, TargetInfo } from "../devtools.ts";
 import type { XWindow } from "../xConnection.ts";
-import type { PageWindow } from "./pageWindows.ts";
+import { ADDRESS_HEIGHT, type PageWindow } from "./pageWindows.ts";
 import { report } from "./report.ts";
 import { viewOfTarget } from "./views.ts";
 
-/** Of windows with a tool bar, before the display's scale. */
+/** Of windows with tabs, before the display's scale. */
 const BAR_HEIGHT = 87;
 /** By then a window that goes to an address of its own has asked for that. */
 const STAYS_AFTER_MS = 300;
@@ -16,7 +16,36 @@ const FOUND_WITHIN_MS = 10_000;
 export type WrittenWindows = ReturnType<typeof createWrittenWindows>;
 
 /** No server is asked for such an address. */
-export const isWritten = (url: string): boolean => /^(?:$|about:blank|blob:)/.test(url);
+const WRITTEN = /^(?:$|about:blank|blob:)/;
+export const isWritten = (url: string): boolean => WRITTEN.test(url);
+
+/**
+ * Runs before a page's own scripts. The browser would make a tab of such a window where it has another one with tabs,
+ * but each has to lie in a view of its own. Used as text.
+ */
+function openApart(written: RegExp) {
+  window.open = new Proxy(window.open, {
+    apply(open, self, [url = "", name, features]) {
+      const wanted = written.test(String(url)) ? [features, "popup"].filter(Boolean).join() : features;
+      return Reflect.apply(open, self, [url, name, wanted]);
+    },
+  });
+
+  function follow(event: MouseEvent) {
+    const link = event.composedPath().find((one) => one instanceof HTMLAnchorElement && one.hasAttribute("href"));
+    if (event.defaultPrevented || !(link instanceof HTMLAnchorElement)) return;
+    if (link.hasAttribute("download") || !written.test(link.href)) return;
+    const isBeside = event.button === 1 || event.ctrlKey || event.shiftKey;
+    if (event.button === 2 || (!isBeside && ["", "_self", "_parent", "_top"].includes(link.target))) return;
+    event.preventDefault();
+    // During a click with a key held the browser makes a tab, whatever is asked for.
+    setTimeout(() => window.open(link.href, isBeside ? "_blank" : link.target));
+  }
+  addEventListener("click", follow);
+  addEventListener("auxclick", follow);
+}
+
+const SCRIPT = `(${openApart})(${WRITTEN})`;
 
 /**
  * Windows in which the page that has opened them writes itself, such as a bill to be printed. Both share their scripts:
@@ -27,12 +56,14 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
   const addresses = new Map<string, string>();
   const pages = new Map<string, Promise<PageWindow>>();
 
-  async function pageOf(target: string, session: string): Promise<PageWindow> {
+  async function pageOf(target: string, session: string, ofSide: boolean): Promise<PageWindow> {
     const name = randomUUID();
     const window = windowCalled(name);
-    const expression = `document.title = "${name}", locationbar.visible ? devicePixelRatio : 0`;
+    const withoutTabs = ofSide ? ADDRESS_HEIGHT : 0;
+    const height = `locationbar.visible ? ${BAR_HEIGHT} : ${withoutTabs}`;
+    const expression = `document.title = "${name}", devicePixelRatio * (${height})`;
     const { result } = await devtools.send("Runtime.evaluate", { expression, returnByValue: true }, session);
-    const found = { target, session, window: await window, barHeight: Math.round(BAR_HEIGHT * Number(result.value)) };
+    const found = { target, session, window: await window, barHeight: Math.round(Number(result.value)) };
     const unnamed = `if (document.title === "${name}") document.title = ""`;
     devtools.send("Runtime.evaluate", { expression: unnamed }, session).catch(() => {}); // it may wait for somebody
     return found;
@@ -47,11 +78,12 @@ export function createWrittenWindows(devtools: DevTools, windowCalled: (title: s
      * not before: what is written there takes away the name by which we find it.
      */
     async equip(session: string, { type, targetId, openerId = "" }: TargetInfo): Promise<void> {
+      devtools.send("Page.addScriptToEvaluateOnNewDocument", { source: SCRIPT }, session).catch(() => {}); // it has gone
       const url = addresses.get(openerId);
       const view = viewOfTarget(openerId);
       if (type !== "page" || url === undefined || !view) return;
       addresses.delete(openerId);
-      const page = pageOf(targetId, session);
+      const page = pageOf(targetId, session, view.options.session !== "webview");
       pages.set(targetId, page);
       await Promise.race([page.catch(() => {}), sleep(FOUND_WITHIN_MS)]); // it may close meanwhile
       setTimeout(() => pages.has(targetId) && report("windowWritten", view.id, targetId, url), STAYS_AFTER_MS);

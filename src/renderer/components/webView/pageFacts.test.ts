@@ -15,6 +15,8 @@ test.each([
   ],
   ["a site's own names stay", OWN, `${OWN}?${TICKET}`, `${OWN}play?vid=123&x=1`, `${OWN}play?vid=123&x=1`],
   ["those of others too", OWN, OWN, `${OWN}?vid=1&st=2&cst=3&deviceid=4`, `${OWN}?vid=1&st=2&cst=3&deviceid=4`],
+  ["the first page loaded anew", OWN, `${OWN}?code=C`, `${OWN}?code=C`, OWN],
+  ["what the sign-in has put in", OWN, `${OWN}?code=C`, `${OWN}?code=C#/next`, `${OWN}#/next`],
   ["one that had them before", `${OWN}?${TICKET}`, `${OWN}?${TICKET}`, `${OWN}a?${TICKET}`, `${OWN}a?${TICKET}`],
 ])("an address that opens for others: %s", (_, url, firstAddress, currentUrl, address) => {
   const view = { canGoBack: () => true, currentUrl: () => currentUrl } as WebViewHandle;

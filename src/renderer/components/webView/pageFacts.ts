@@ -4,6 +4,7 @@ import type { WebViewHandle, WebviewOption } from "./webPage.ts";
 const LONGEST_TEXT = 2000;
 const SMALLEST_PICTURE = 320;
 const TICKET = ["st", "vid", "cst", "deviceid"];
+const SIGN_IN_CODE = "code";
 
 const SUMMARY = `String(document.getElementsByName("description")[0]?.content || document.body.innerText)`;
 const PICTURE = `String(
@@ -27,16 +28,18 @@ export function pageFacts(view: () => WebViewHandle | null, option: WebviewOptio
   /** One that opens for others too: the first page may have come by way of a sign-in, and with somebody's ticket. */
   function address(): string {
     const held = view();
-    const url = held?.canGoBack() ? URL.parse(held.currentUrl()) : null;
-    if (url && hasTicket(url)) for (const name of TICKET) url.searchParams.delete(name);
+    const current = held?.canGoBack() ? held.currentUrl() : "";
+    const url = current === firstAddress() ? null : URL.parse(current);
+    if (url && wasPutIn("deviceid", url)) for (const name of TICKET) url.searchParams.delete(name);
+    if (url && wasPutIn(SIGN_IN_CODE, url)) url.searchParams.delete(SIGN_IN_CODE);
     return url?.href || option.url;
   }
 
-  /** The organisation's sites may pass on what the client has put into the first address. Others use the same names. */
-  function hasTicket({ searchParams }: URL): boolean {
-    const deviceIn = (address: string) => URL.parse(address)?.searchParams.get("deviceid");
-    const device = deviceIn(firstAddress());
-    return Boolean(device) && device !== deviceIn(option.url) && device === searchParams.get("deviceid");
+  /** Sites may pass on what the client, or the sign-in, has put into the first address. Others use the same names. */
+  function wasPutIn(name: string, { searchParams }: URL): boolean {
+    const valueIn = (address: string) => URL.parse(address)?.searchParams.get(name);
+    const value = valueIn(firstAddress());
+    return Boolean(value) && value !== valueIn(option.url) && value === searchParams.get(name);
   }
 
   /** Nothing when another site stands there by now: what that has kept is none of this one's business. */

@@ -43,7 +43,9 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
   });
 
   let latestLoad = 0;
+  /** Where the latest load has led. */
   let firstAddress = moved?.firstAddress ?? "";
+  let isArriving = false;
   /** It has not been asked for yet. */
   let isPreparing = !moved;
   /** Some first requests fail for no lasting reason, and a sign-in may want its page asked for anew: once each. */
@@ -66,6 +68,7 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
     isPreparing = false;
     if (!prepared) return fail(prepared === null ? "ERR_UNKNOWN" : "ERR_TIMED_OUT");
     firstAddress = URL.parse(prepared.url)?.href ?? prepared.url;
+    isArriving = true;
     const options = { ...prepared.options, post, storage };
     post = storage = undefined; // sent twice, an order would be placed twice
     await view()?.load(prepared.url, options);
@@ -140,8 +143,10 @@ export function useWebPage(option: WebviewOption, view: () => WebViewHandle | nu
       mayTryAgain = false;
       later = setTimeout(loadUrl, AGAIN_AFTER_MS);
     },
-    committed() {
+    committed(url: string) {
       failure.value = undefined; // the browser tries again by itself
+      if (isArriving) firstAddress = url; // the sign-in may have written something into it
+      isArriving = false;
       readHistory();
     },
     navigatedInPage: readHistory,

@@ -4,6 +4,7 @@ import { type WorkbenchMode, WorkbenchType } from "../../../../common/workbench.
 import { toast } from "../../../lib/appHelper.ts";
 import { t } from "../../../lib/translator.ts";
 import type { WorkbenchState } from "./state.ts";
+import { addressOf } from "./tags.ts";
 
 interface At {
   type?: WorkbenchType;
@@ -41,7 +42,8 @@ export function tabMutations(state: WorkbenchState) {
     const tags = tagsOf(at);
     const place = tags.findIndex(({ tagId }) => tagId === tag.tagId);
     if (place < 0 || tags[place]?.isAppHome) return undefined;
-    state.justCloseTagMap[type] = tag;
+    // A page that another one has written cannot be had again.
+    if (!/^(?:about|blob):/.test(addressOf(tag))) state.justCloseTagMap[type] = tag;
     UPDATE_TAGS({ type, tags: tags.toSpliced(place, 1) });
     return state.currentTagMap[type]?.tagId === tag.tagId ? (tags[place + 1] ?? tags[place - 1]) : undefined;
   }
