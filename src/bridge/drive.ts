@@ -1,4 +1,4 @@
-import type { MessageId, UserId } from "./ids.ts";
+import type { ConversationId, MessageId, UserId } from "./ids.ts";
 
 /** What a person may do in a space, or with a file or document. */
 export type CaboraAuth =
@@ -96,6 +96,12 @@ export interface DriveRequest<Name extends DriveQuestion = DriveQuestion> {
   data: DriveQuestions[Name]["asked"] & { requestId: string };
 }
 
+/** A chat that did not get what was chosen for it. */
+export interface MissedChat {
+  conversationId: ConversationId;
+  reason: string;
+}
+
 /** What the drive's program wants shown. Nobody answers. */
 export interface DriveWishes {
   "cabora/kelvo_closeDiscussWindow": { data: { docId?: string; conversationId?: string } };
@@ -109,6 +115,6 @@ export interface DriveWishes {
   };
   /** Nothing comes of it. */
   "cabora/kelvo_openDiscussWindowWithUser": { data: unknown };
-  "cabora/kelvo_showToast": { data: { message: string } };
+  "cabora/kelvo_showToast": { data: { message: string; missed?: MissedChat[] } };
   "cabora/kelvo_viewProfile": { data: Partial<ScreenPoint> & { vid: string } };
 }

@@ -1,10 +1,11 @@
 import type { OutgoingLink } from "../../bridge/commands/message.ts";
-import type { CaboraAuth } from "../../bridge/drive.ts";
+import type { CaboraAuth, DriveWishes } from "../../bridge/drive.ts";
 import type { Point } from "../../bridge/geometry.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { DepartmentId } from "../../bridge/people.ts";
 import { documentCard } from "../../common/driveCard.ts";
 import { i18n } from "../../common/translator.ts";
+import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import { contentOf } from "../message/outgoing.ts";
@@ -28,42 +29,56 @@ export interface Chosen {
   selectedConversations?: string[];
 }
 
+export type Outcome = DriveWishes["cabora/kelvo_showToast"]["data"];
+
 /** It is the person's own doing, in their own client: with their rights, and no more. Answers what to tell them. */
-export function carryOut(purpose: Purpose, chosen: Chosen, context: Context): string {
+export function carryOut(purpose: Purpose, chosen: Chosen, context: Context): Outcome | undefined {
   const { organisation, me, push } = context;
   const people = chosen.selectedUserIds ?? [];
   const departments = (chosen.selectedDepartmentIds ?? []).map((id) => Number(id) as DepartmentId);
   const chats = (chosen.selectedConversations ?? []) as ConversationId[];
-  if (people.length + departments.length + chats.length === 0) return "";
+  if (people.length + departments.length + chats.length === 0) return undefined;
   switch (purpose.kind) {
     case "share":
       share(organisation, me, purpose.place, { people, departments, level: purpose.level });
-      return i18n.t("已共享");
+      return { message: i18n.t("已共享") };
     case "mention":
       mention(organisation, me, purpose.document, people, purpose.content);
-      return i18n.t("已提醒");
-    case "send":
-      for (const chat of chats) {
-        for (const id of purpose.documents) {
-          const notaro = cardOf(organisation, me, id);
-          if (notaro) send(context, chat, contentOf({ notaro }));
-        }
-      }
-      return i18n.t("已发送");
+      return { message: i18n.t("已提醒") };
+    case "send": {
+      const cards = purpose.documents.map((id) => contentOf({ notaro: cardOf(organisation, me, id) }));
+      const missed = chats.flatMap((conversationId) => {
+        const reason = refusalOf(() => {
+          for (const card of cards) send(context, conversationId, card);
+        });
+        return reason === undefined ? [] : { conversationId, reason };
+      });
+      return missed.length > 0 ? { message: "", missed } : { message: i18n.t("已发送") };
+    }
     case "discuss": {
       const { document: docId, at } = purpose;
       const place = { positionX: at.x, positionY: at.y, isBottomLeftPosition: false };
       const data = { ...place, docId, conversationIds: chats };
       push({ eventName: "cabora/kelvo_openDiscussWindows", eventData: { data } });
-      return "";
+      return undefined;
     }
   }
 }
 
-/** Nothing of a document that somebody may not read. */
-function cardOf(organisation: Reader, person: UserId, id: string): (OutgoingLink & { notaro: string }) | undefined {
+/** Why something was not done, in words for the person, or nothing. */
+export function refusalOf(act: () => void): string | undefined {
+  try {
+    act();
+  } catch (error) {
+    if (error instanceof Refusal) return error.message || i18n.t("操作失败，请重试");
+    throw error;
+  }
+  return undefined;
+}
+
+function cardOf(organisation: Reader, person: UserId, id: string): OutgoingLink & { notaro: string } {
   const [document] = mayLook(levelAt(organisation, person, id)) ? documentsOf(organisation, person, { id }) : [];
-  if (!document) return undefined;
+  if (!document) throw new Refusal(FAILED, i18n.t("没有访问权限"));
   const { notaro, ...link } = documentCard(document, i18n.t("文档"));
   return { ...link, imageUrl: "", notaro: JSON.stringify(notaro) };
 }

@@ -420,6 +420,18 @@ test("what a page of the drive asks comes to the person's own client; the first 
   await vi.waitFor(() => expect(received()).toMatchObject([{ title, sender: LIN }]));
   expect(lin.heard("cabora/kelvo_showToast")).toEqual([{ data: { message: "已发送" } }]);
 
+  // A chat that refuses it keeps it from no other, and is named.
+  const closed = stored.row<{
+    id: ConversationId;
+  }>`SELECT room AS id FROM seats WHERE person = ${LIN} AND NOT is_member AND room GLOB 'R:*'`!.id;
+  askPerson(stored, LIN, name, {}, { kind: "send", documents: [docId] });
+  await vi.waitFor(() => expect(lin.heard(name)).toHaveLength(2));
+  await lin.ask(name, { selectedConversations: [closed, chat], request_data: lin.heard(name)[1]! });
+  await vi.waitFor(() => expect(received()).toHaveLength(2));
+  expect(lin.heard("cabora/kelvo_showToast").at(-1)).toEqual({
+    data: { message: "", missed: [{ conversationId: closed, reason: "你已不在该群聊中" }] },
+  });
+
   const refused = { kind: "share", place: items[0]!.fileId, level: 3 } as const;
   askPerson(stored, CHEN, "cabora/kelvo_selectContactsForMVDrive", { disabledUserIds: [] }, refused);
   const asked = "cabora/kelvo_selectContactsForMVDrive";

@@ -2,13 +2,11 @@ import { randomUUID } from "node:crypto";
 import type { DriveCommands } from "../../bridge/commands/drive.ts";
 import type { DriveQuestion, DriveQuestions, DriveRequest, DriveWishes } from "../../bridge/drive.ts";
 import type { UserId } from "../../bridge/ids.ts";
-import { i18n } from "../../common/translator.ts";
-import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
-import { type Chosen, carryOut, type Purpose } from "./choices.ts";
+import { type Chosen, carryOut, type Outcome, type Purpose, refusalOf } from "./choices.ts";
 
 /*
  * The drive's pages may be served by any client, so what they ask of a person goes to this person's own client by the
@@ -94,16 +92,12 @@ function takeAnswer(question: DriveQuestion) {
         WHERE id = ${String(request_data?.data?.requestId)} AND person = ${me} AND question = ${question}
         RETURNING purpose`,
     );
-    const message = known && outcomeOf(() => carryOut(JSON.parse(known.purpose), chosen, context));
-    if (message) push({ eventName: "cabora/kelvo_showToast", eventData: { data: { message } } });
+    if (!known) return;
+    let outcome: Outcome | undefined;
+    const message = refusalOf(() => {
+      outcome = carryOut(JSON.parse(known.purpose), chosen, context);
+    });
+    const data = message === undefined ? outcome : { message };
+    if (data) push({ eventName: "cabora/kelvo_showToast", eventData: { data } });
   };
-}
-
-function outcomeOf(act: () => string): string {
-  try {
-    return act();
-  } catch (error) {
-    if (error instanceof Refusal) return error.message || i18n.t("操作失败，请重试");
-    throw error;
-  }
 }

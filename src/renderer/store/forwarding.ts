@@ -218,9 +218,14 @@ async function deliverTo(
   return undefined;
 }
 
+/** For chats that did not get what was chosen for them. */
+export const wordsForMissed = (missed: readonly { name: string; reason: string }[]): string =>
+  [t("以下聊天未收到转发的消息"), ...missed.map(({ name, reason }) => `${name}: ${reason}`)].join("\n");
+
 async function wantsToTryAgain(failures: readonly Failure[], asker?: WindowId): Promise<boolean> {
-  const lines = failures.map(({ chat, reason }) => `${chat.name || getConvName(chat)}: ${reason}`);
-  const message = [t("以下聊天未收到转发的消息"), ...lines].join("\n");
+  const message = wordsForMissed(
+    failures.map(({ chat, reason }) => ({ name: chat.name || getConvName(chat), reason })),
+  );
   const isFinal = failures.every((failure) => failure.isFinal);
   const buttons = isFinal ? [t("我知道了")] : [t("取消"), t("重试")];
   const options: DialogOptions = { type: "info", title: t("提示"), message, buttons };

@@ -8,11 +8,13 @@ import { ipcInvokeMainWindow, ipcInvokeWindow, ipcSend } from "../../../../bridg
 import type { ChatSelection, MemberPickerOptions, MemberPickerResult } from "../../../../bridge/selectors.ts";
 import { UserQuerySource } from "../../../../common/codes/user.ts";
 import { profileShowMode } from "../../../../common/windowConfig.ts";
-import { toast } from "../../../lib/appHelper.ts";
+import { ask, toast } from "../../../lib/appHelper.ts";
 import { getConvDisplayName } from "../../../lib/conversation/conversationNames.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { isValidWin } from "../../../lib/windowTool.ts";
+import { recordOfChat } from "../../../store/chatRecords.ts";
+import { wordsForMissed } from "../../../store/forwarding.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 import { currentViewer } from "../../../store/viewer.ts";
@@ -24,7 +26,9 @@ const DISCUSSION: Size = { width: 340, height: 460 };
 const NEXT_BY = 50;
 /** A choice that was asked for at the top of a document stands below its button. */
 const BELOW_HEADER: Point = { x: -42, y: 18 };
-const FOR_DOCUMENTS: ChatSelection["option"] = { pickerType: "notaroType", excludeExternalContact: true };
+const FOR_DOCUMENTS: ChatSelection["option"] = {
+  ...{ pickerType: "notaroType", excludeExternalContact: true, filterDismissedGroup: true },
+};
 
 /** What the drive's program asks the person by way of the client. */
 export function hearDriveRequest({ eventName, eventData }: AnyPush): void {
@@ -48,7 +52,7 @@ export function hearDriveRequest({ eventName, eventData }: AnyPush): void {
     case "cabora/kelvo_closeDiscussWindow":
       return void putAway(eventData.data, "close");
     case "cabora/kelvo_showToast":
-      toast(eventData.data?.message ?? "");
+      return void tellOutcome(eventData.data);
   }
 }
 
@@ -136,6 +140,17 @@ async function chooseChatsForOne(asked: DriveRequest<"cabora/kelvo_showForwardDi
     windowManager.showMiniChatSelector({ ...place, cbChannel, option: FOR_DOCUMENTS, docId }),
   );
   answer("cabora/kelvo_showForwardDialogForNotaros", asked, { selectedConversations: conversationIds(chats) });
+}
+
+/** Chats that refused something are named, however many got it. */
+async function tellOutcome({ message = "", missed = [] }: Partial<DriveWishes["cabora/kelvo_showToast"]["data"]> = {}) {
+  if (missed.length === 0) return toast(message);
+  const named = missed.map(async ({ conversationId, reason }) => {
+    const name = await getConvDisplayName(await recordOfChat(conversationId), currentViewer());
+    return { name, reason };
+  });
+  const words = wordsForMissed(await Promise.all(named));
+  await ask({ type: "info", title: t("提示"), message: words, buttons: [t("我知道了")] });
 }
 
 // Discussions of documents
