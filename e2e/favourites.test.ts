@@ -150,7 +150,8 @@ test("a favourite of every kind is put into a message, voices are refused", asyn
     await counts(rows(page), ids.length);
     await field(page).fill(name === "语音" ? "" : name);
     if (name !== "语音") await counts(rows(page), 1);
-    await (name === "语音" ? rows(page).getByText(name) : rows(page)).click();
+    // On its card: one that is switched off must not swallow the click.
+    await (name === "语音" ? rows(page).filter({ hasText: name }) : rows(page)).click({ position: { x: 40, y: 50 } });
     await picker.getByRole("button", { name: "确定" }).click();
     if (name === "语音") {
       await picker.getByText("收藏的语音不支持操作").waitFor();
