@@ -40,6 +40,14 @@ test("copied places, files and several messages are pasted whole, once and in or
   await paste();
   await boxOf(page).locator("file-blot").waitFor();
   expect(await boxOf(page).locator("file-blot").count()).toBe(1);
+
+  // Cut out of the text box it is a file as well.
+  await page.evaluate(() => navigator.clipboard.writeText("别处的"));
+  await page.keyboard.press("Control+A");
+  await page.keyboard.press("Control+X");
+  await eventually(async () => expect(await clipboardAs("text/uri-list")).toMatch(/^file:\/\/.+\.docx\r\n$/));
+  await paste();
+  await boxOf(page).locator("file-blot").waitFor();
   await boxOf(page).fill("");
 
   await cards[0]!.click();

@@ -146,8 +146,14 @@ export interface HostRequests
   path_of_file: { args: [file: number]; answer: string };
   /** Does in the asking window what the keys for it do. */
   edit: { args: [role: "copy" | "paste"]; answer: void };
-  /** Puts a file on the clipboard. `marks`, by type, are what our own pages find when it is pasted. */
-  copy_file_to_clipboard: { args: [copy: { file: string; marks: Record<string, string> }]; answer: void };
+  /**
+   * Puts a file on the clipboard. `marks`, by type, are what our own pages find when it is pasted. `picture`: what other
+   * programs get in place of the file, as PNG in base64.
+   */
+  copy_file_to_clipboard: {
+    args: [copy: { file: string; marks: Record<string, string>; picture?: string }];
+    answer: void;
+  };
   /** For pages without the focus: all others have the browser's own. */
   write_clipboard: { args: [text: string]; answer: void };
   read_clipboard: { args: []; answer: string };

@@ -54,7 +54,7 @@ export function serveLocalFiles({ table, dataDir, chosen, invoke, copy, webViews
     show_item_in_folder: async (_, path) => showInFolder(await allowed(path, "read")),
     ondragstart: async ({ window }, { file, rect, marks }) =>
       window.dragFile({ path: await allowed(file, "read"), area: rect, marks }),
-    copy_file_to_clipboard: async (_, { file, marks }) => copy({ path: await allowed(file, "read"), marks }),
+    copy_file_to_clipboard: async (_, { file, ...more }) => copy({ path: await allowed(file, "read"), ...more }),
     lend_picture: async ({ window }, view, place, address, path) =>
       webViews.lend(window, view, place, address, await allowed(path, "read")),
     read_chosen_file: async (_, path) => readFile(await allowed(path, "read"), "base64"),

@@ -9,10 +9,13 @@ export interface CopiedFile {
   path: string;
   /** By type. Our own pages read them when it is pasted; to other programs they say nothing. */
   marks: Record<string, string>;
+  /** As PNG in base64: what other programs get in place of the file. */
+  picture?: string;
 }
 
 const NAMES = [
   ...["CLIPBOARD", "TARGETS", "text/uri-list", "x-special/gnome-copied-files", "chromium/x-web-custom-data"],
+  "image/png",
   ...["UTF8_STRING", "text/plain;charset=utf-8", "text/plain", "INCR", "_KELVO_PASTED"],
 ] as const;
 
@@ -24,6 +27,8 @@ const REMOVE = 1;
 const WHOLE = 0x1fff_ffff;
 /** Another program has to hand over what it has copied, and may hang. */
 const PATIENCE_MS = 1000;
+
+type Offer = [type: number, data: Buffer];
 
 /** Does what pages cannot: copies files as file managers do, and serves those that do not have the focus. */
 export class Clipboard {
@@ -54,13 +59,16 @@ export class Clipboard {
   }
 
   /** Until something else is copied, wherever that is. */
-  copyFile({ path, marks }: CopiedFile): void {
+  copyFile({ path, marks, picture }: CopiedFile): void {
     const address = pathToFileURL(path).href;
-    this.#offer([
+    const asFile: Offer[] = [
       [this.#names["x-special/gnome-copied-files"], Buffer.from(`copy\n${address}`)],
       [this.#names["text/uri-list"], Buffer.from(`${address}\r\n`)],
-      [this.#names["chromium/x-web-custom-data"], packed(marks)],
       ...this.#asText(path),
+    ];
+    this.#offer([
+      [this.#names["chromium/x-web-custom-data"], packed(marks)],
+      ...(picture ? [[this.#names["image/png"], Buffer.from(picture, "base64")] satisfies Offer] : asFile),
     ]);
   }
 
@@ -74,7 +82,7 @@ export class Clipboard {
     return this.#latestRead;
   }
 
-  #asText(text: string): [type: number, data: Buffer][] {
+  #asText(text: string): Offer[] {
     const data = Buffer.from(text);
     return [
       [this.#names.UTF8_STRING, data],
@@ -83,7 +91,7 @@ export class Clipboard {
     ];
   }
 
-  #offer(offers: [type: number, data: Buffer][]): void {
+  #offer(offers: Offer[]): void {
     this.#offers = new Map(offers);
     this.#x.SetSelectionOwner(this.#owner, this.#names.CLIPBOARD, 0);
   }

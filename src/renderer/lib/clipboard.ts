@@ -16,12 +16,16 @@ export async function copyText(text: string): Promise<void> {
   await navigator.clipboard.writeText(text);
 }
 
-/** As PNG, which every program takes. Fails when it is no picture. */
-export async function clipboardCopyImage(path: string): Promise<void> {
+/** Which every program takes. Fails when it is no picture. */
+export async function pngOf(path: string): Promise<Blob> {
   const picture = await loadPicture(path);
   const canvas = new OffscreenCanvas(picture.naturalWidth, picture.naturalHeight);
   canvas.getContext("2d")?.drawImage(picture, 0, 0);
-  const png = await canvas.convertToBlob();
+  return canvas.convertToBlob();
+}
+
+export async function clipboardCopyImage(path: string): Promise<void> {
+  const png = await pngOf(path);
   await focused();
   await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
 }

@@ -1,15 +1,24 @@
+import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { type Content, type Piece, plainTextOf } from "../../../lib/content/content.ts";
+import { pngOf } from "../../../lib/clipboard.ts";
+import { type Content, openEmbed, type Piece, plainTextOf } from "../../../lib/content/content.ts";
 import { piecesOfSpokenText } from "../../../lib/content/richText.ts";
 import { driveCardOf } from "../../../lib/drive/clipboard.ts";
+import { relativeToAbsolute } from "../../../lib/filePathUtil.ts";
+import { error } from "../../../lib/log.ts";
 import { COPY_MARK, copiedMessage, copiedWithFile } from "../../../store/copying.ts";
 import type { Box } from "./box.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
+import { recordOf } from "./embedActions.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 
 /** What was copied stays here: nobody else can hand us content with files of this machine in it. */
-let copied: { key: string; content: Content } | undefined;
+let copied: Copied | undefined;
+interface Copied {
+  key: string;
+  content: Content;
+}
 
 interface PasteActions {
   insertSoon: InsertSoon;
@@ -28,6 +37,8 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
     copied = { key: crypto.randomUUID(), content: box.read(range) };
     event.clipboardData.setData("text/plain", plainTextOf(copied.content));
     event.clipboardData.setData(COPY_MARK, copied.key);
+    // Behind what the browser writes at the end of this event, which would take its place.
+    setTimeout(offerFile, 0, copied);
     if (event.type === "cut") box.insert([]);
   }
 
@@ -60,6 +71,25 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
   container.addEventListener("copy", copy, { capture: true });
   container.addEventListener("cut", copy, { capture: true });
   container.addEventListener("paste", paste, { capture: true });
+}
+
+/** A picture or a file that is copied alone is one for other programs too. The browser could only give them words. */
+async function offerFile({ key, content: { ops } }: Copied): Promise<void> {
+  const [only, more] = ops;
+  if (!only || more || typeof only.insert === "string") return;
+  const embed = openEmbed(only.insert);
+  const { fileLocalPath } = recordOf(...embed);
+  if (!fileLocalPath) return;
+  try {
+    const picture = embed[0] === "image" ? await pngOf(fileLocalPath) : undefined;
+    await ipcInvoke("copy_file_to_clipboard", {
+      file: relativeToAbsolute(fileLocalPath),
+      marks: { [COPY_MARK]: key },
+      picture: picture && new Uint8Array(await picture.arrayBuffer()).toBase64(),
+    });
+  } catch (cause) {
+    error(`[clipboard] other programs get no file, ${cause}`);
+  }
 }
 
 /** `otherwise`: for what another client or another program has copied. */
