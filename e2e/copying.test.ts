@@ -64,7 +64,7 @@ test("copied places, files and several messages are pasted whole, once and in or
     { texts: [{ content: "先说的" }] },
     { texts: [{ content: "后说的" }] },
   ];
-  const record = { title: expect.stringMatching(/^陈志远.*和林晓雨$/), forwardMessages };
+  const record = { title: expect.stringMatching(/^陈志远.*和林晓雨的聊天记录$/), forwardMessages };
   await eventually(async () => expect(await callsOf(page, "message/sendMessage")).toMatchObject([{ forward: record }]));
 
   await page.evaluate(() => navigator.clipboard.writeText("别处的"));

@@ -14,8 +14,6 @@ import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import { malformed } from "./checking.ts";
 
-const RECORD_TITLE = "的聊天记录";
-
 /**
  * What a page wants to send, as it is stored. Files that lie on this machine only are still without an id. Types are
  * checked behind this: what it cannot even take apart is malformed.
@@ -128,7 +126,7 @@ function fileOf({ name, size, path = "", fileId = "", isFolder = false }: Outgoi
 
 function recordOf({ title, forwardMessages }: OutgoingRecord): ForwardedRecord {
   return {
-    title: title.endsWith(RECORD_TITLE) ? title : title + RECORD_TITLE,
+    title,
     count: forwardMessages.length,
     isShareHistory: false,
     messages: forwardMessages.map(itemOf),

@@ -194,12 +194,12 @@ test("inside a record a picture keeps its address and a file its name", async ()
     { ...said, image: { path: "address", width: 3, height: 2 } },
     { ...said, file: { name: "表.xlsx", size: 1, fileId: "f" } },
   ];
-  await send({ forward: { title: "群聊", forwardMessages } });
+  await send({ forward: { title: "Group chat history", forwardMessages } });
   const messages = [
     { url: "address", path: "" },
     { name: "表.xlsx", from: "陈志远" },
   ];
-  expect(await newest(chen, 1)).toMatchObject([{ forwardMessage: { title: "群聊的聊天记录", messages } }]);
+  expect(await newest(chen, 1)).toMatchObject([{ forwardMessage: { title: "Group chat history", messages } }]);
 });
 
 const notaro = { title: "预算", description: "", url: "https://a.example/", imageUrl: "", notaro: "{}" };

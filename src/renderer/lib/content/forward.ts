@@ -16,11 +16,10 @@ const NEAR = 14;
 
 export const zoomOf = (zoom = 0): number => (zoom >= 1 ? Math.trunc(zoom) : NEAR);
 
-/** Messages that were said elsewhere, to be sent as one. The engine gives the title its ending again. */
+/** Messages that were said elsewhere, to be sent as one. */
 export function buildForwardMessages({ title, messages }: PageForwardedRecord): OutgoingRecord {
-  const ending = title.lastIndexOf(t("的聊天记录"));
   return {
-    title: ending < 0 ? title : title.slice(0, ending),
+    title,
     forwardMessages: messages.map(formatMsgItem).map((message) => ({ ...originOf(message), ...contentOf(message) })),
   };
 }

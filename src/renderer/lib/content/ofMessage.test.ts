@@ -97,7 +97,7 @@ test("a record of messages keeps who said what; what cannot travel in it becomes
     messageId: "9",
     sourceConversationId: "R:1",
     forward: {
-      title: "群聊",
+      title: "群聊的聊天记录",
       sender: "8",
       forwardMessages: [
         {
@@ -108,7 +108,7 @@ test("a record of messages keeps who said what; what cannot travel in it becomes
         word("[语音]"),
         word("[个性表情]"),
         word("[暂不支持的消息类型]"),
-        { title: "里", forwardMessages: [sentDocument] },
+        { title: "里的聊天记录", forwardMessages: [sentDocument] },
       ],
     },
   });
