@@ -70,4 +70,10 @@ test("copied places, files and several messages are pasted whole, once and in or
   await page.evaluate(() => navigator.clipboard.writeText("别处的"));
   await paste();
   await eventually(async () => expect(await textIn(page)).toBe("别处的"));
+
+  // So much in one paragraph would stop the page for seconds, and nobody could send it.
+  await page.evaluate(() => navigator.clipboard.writeText("中文abc".repeat(20_000)));
+  await paste();
+  await page.getByText("发送消息内容超长，请分条发送").waitFor();
+  expect(await textIn(page)).toBe("别处的");
 });

@@ -1,11 +1,15 @@
 import Quill, { Delta, type Range } from "quill/core";
 import Keyboard from "quill/modules/keyboard";
+import { toast } from "../../../lib/appHelper.ts";
 import { type Content, embedKinds, lengthOf, type Piece, readContent } from "../../../lib/content/content.ts";
+import { t } from "../../../lib/translator.ts";
 import { embedElementAt, registerEmbeds } from "./embeds.ts";
 import { Steps } from "./steps.ts";
 
 /** Whoever pauses for longer goes on with something new. */
 const PAUSE_MS = 1000;
+/** As long as ten messages. The browser takes seconds to set the cursor in a paragraph that is much longer. */
+const MOST_LETTERS = 40_000;
 
 export type Box = ReturnType<typeof createBox>;
 
@@ -52,6 +56,10 @@ export function createBox(place: HTMLElement, label: string) {
   function insert(pieces: Piece[]): void {
     if (!isWritingElsewhere(root)) quill.focus({ preventScroll: true });
     const { index, length } = quill.getSelection() ?? quill.selection.savedRange;
+    if (quill.getLength() - length + lengthOf({ ops: pieces }) > MOST_LETTERS) {
+      toast(t("发送消息内容超长，请分条发送"));
+      return;
+    }
     const change = new Delta([{ retain: index }, { delete: length }, ...pieces].filter(isStep));
     changeAtOnce(change);
     const end = { index: index + lengthOf({ ops: pieces }), length: 0 };
