@@ -23,6 +23,7 @@ import { getGeneralSetting } from "./lib/userSettingService.ts";
 import { router } from "./router/index.ts";
 import { openStore, pinia } from "./store/index.ts";
 import { useSetting } from "./store/modules/Setting.ts";
+import { passOnSelectedWords } from "./store/selectedWords.ts";
 import { unitMixin } from "./store/unitMixin.ts";
 
 installPageHelpers(openPageChannel());
@@ -37,6 +38,7 @@ installAppKeys();
 keepRingsAsTheyWere();
 registGlobalHandler();
 offerEditMenus();
+passOnSelectedWords();
 tellFirstUse();
 
 // Drawn once: with its page, texts and state.

@@ -33,7 +33,13 @@ function guard() {
     addEventListener(name, (event) => event.button > 2 && event.preventDefault(), { capture: true });
   addEventListener("contextmenu", (event) => event.preventDefault());
   // The browser would open a file that is dropped beside a drop field, or as soon as the pointer has come to another part.
-  for (const name of ["dragenter", "dragover", "drop"]) addEventListener(name, (event) => event.preventDefault());
+  // Words go into any field in which somebody can write.
+  const takesWords = ({ target, dataTransfer }: DragEvent) =>
+    (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) &&
+    target.selectionStart !== null &&
+    !(target.readOnly || target.disabled || dataTransfer?.types.includes("Files"));
+  for (const name of ["dragenter", "dragover", "drop"] as const)
+    addEventListener(name, (event) => takesWords(event) || event.preventDefault());
   addEventListener("beforeunload", (event) => event.preventDefault());
 }
 

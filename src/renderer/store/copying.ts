@@ -6,13 +6,13 @@ import { toast } from "../lib/appHelper.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { pathOfFile } from "../lib/files.ts";
 import { error } from "../lib/log.ts";
-import { copiedMarkup } from "../lib/message/emotions.ts";
 import { getFileLocalPathFromMsg } from "../lib/message/files.ts";
 import { isForwardMsg, isLocationMsg, isTextMsg, isUnreadableMsg, isVoiceMsg } from "../lib/message/kinds.ts";
 import { addressOf } from "../lib/message/opening.ts";
 import { buildDragBlueContentForRealClipboard, getAtagContent } from "../lib/message/plainText.ts";
 import { isGroupNotice } from "../lib/message/state.ts";
 import { t } from "../lib/translator.ts";
+import { putWords } from "./selectedWords.ts";
 import { asOne } from "./severalMessages.ts";
 import { voiceTextOf } from "./voiceTexts.ts";
 
@@ -54,9 +54,10 @@ export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMes
   const whole = !second && isOnlyWords(first) ? undefined : asOne(messages);
   if (!text && !whole) return;
   event.preventDefault();
-  event.clipboardData.setData("text/plain", text);
-  if (!second && isTextMsg(first)) event.clipboardData.setData("text/html", copiedMarkup(first.msgStr));
-  else if (whole) for (const [type, key] of Object.entries(markOf(whole))) event.clipboardData.setData(type, key);
+  const isSpoken = !second && isTextMsg(first);
+  putWords(event.clipboardData, text, isSpoken && first.richMessage?.some((item) => "emotion" in item) === true);
+  if (whole && !isSpoken)
+    for (const [type, key] of Object.entries(markOf(whole))) event.clipboardData.setData(type, key);
 }
 
 /** Nobody could send it on. */

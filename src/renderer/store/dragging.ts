@@ -13,6 +13,7 @@ import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { error } from "../lib/log.ts";
 import { getMessageFileLocalPath } from "../lib/message/files.ts";
 import { isImageMsg, isTextMsg } from "../lib/message/kinds.ts";
+import { hasFaces } from "./selectedWords.ts";
 import { asOne } from "./severalMessages.ts";
 
 /*
@@ -101,6 +102,8 @@ export interface Dropped {
   draggingId: number;
   files: File[];
   text: string;
+  /** The text names faces. */
+  hasFaces: boolean;
   /** Of something that lies in the drive. */
   driveCard: string;
 }
@@ -114,6 +117,7 @@ export function readDrop(event: DragEvent): Dropped {
     draggingId: Number(data?.getData(MESSAGE)),
     files: [...(data?.files ?? [])],
     text: data?.getData("text/plain") ?? "",
+    hasFaces: hasFaces(data),
     driveCard: driveCardOf(data, true),
   };
 }

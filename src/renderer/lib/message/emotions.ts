@@ -39,10 +39,6 @@ export function withSpokenEmotions(markup = ""): string {
   });
 }
 
-/** By it a text box knows that the names of faces are faces. */
-export const copiedMarkup = (markup?: string): string =>
-  `<div style="white-space: pre-wrap">${withSpokenEmotions(markup)}</div>`;
-
 /** Some names stand for two pictures: the last one is shown. */
 function pictureOf(name: string, table: Readonly<Record<string, string>>): string | undefined {
   return Object.keys(table).findLast((picture) => table[picture] === name);

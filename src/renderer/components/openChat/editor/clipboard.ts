@@ -7,6 +7,7 @@ import { driveCardOf } from "../../../lib/drive/clipboard.ts";
 import { relativeToAbsolute } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
 import { COPY_MARK, copiedMessage, copiedWithFile } from "../../../store/copying.ts";
+import { hasFaces } from "../../../store/selectedWords.ts";
 import type { Box } from "./box.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
 import { recordOf } from "./embedActions.ts";
@@ -49,7 +50,7 @@ export function listenToClipboard(box: Box, { insertSoon, insertFiles, insertPat
     const text = cleanText(given.getData("text/plain"));
     const paths = pathsIn(text);
     const files = [...given.files];
-    const isOfMessage = given.getData("text/html").includes('class="message_item_emotion');
+    const isOfMessage = hasFaces(given);
     const key = given.getData(COPY_MARK);
     const driveCard = driveCardOf(given);
     if (copied && key === copied.key) box.insert(copied.content.ops);

@@ -1,5 +1,5 @@
 import { shallowRef, watch } from "vue";
-import { piecesOfMarkup } from "../../../lib/content/richText.ts";
+import { piecesOfMarkup, piecesOfSpokenText } from "../../../lib/content/richText.ts";
 import { type Dropped, droppedMessage } from "../../../store/dragging.ts";
 import { cleanText } from "./clipboard.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
@@ -21,7 +21,7 @@ export function useDrops(
   { insertFiles }: ReturnType<typeof useAttachments>,
   focus: () => void,
 ) {
-  function take({ draggingId, files, text, driveCard }: Dropped): void {
+  function take({ draggingId, files, text, hasFaces, driveCard }: Dropped): void {
     if (draggingId) {
       insertSoon(async () => {
         const message = await droppedMessage(draggingId);
@@ -33,7 +33,7 @@ export function useDrops(
         return pieces.length > 0 ? pieces : piecesOfMarkup(cleanText(text));
       });
     } else if (files.length > 0) insertFiles(files, { isQuiet: true });
-    else insertSoon(() => piecesOfMarkup(cleanText(text)));
+    else insertSoon(() => (hasFaces ? piecesOfSpokenText : piecesOfMarkup)(cleanText(text)));
   }
 
   watch(

@@ -1,0 +1,50 @@
+/*
+ * Words that somebody has selected in our pages. Other programs get them as plain text: the browser would add the ground
+ * on which they stand, and pictures of faces that only we can load.
+ */
+
+/** Beside words in which faces stand by their names. Our own text boxes make faces of them again. */
+const WITH_FACES = "application/x-kelvo-faces";
+
+export function putWords(data: DataTransfer, words: string, hasFaces: boolean): void {
+  data.clearData();
+  data.setData("text/plain", words);
+  if (hasFaces) data.setData(WITH_FACES, "1");
+}
+
+export const hasFaces = (data: DataTransfer | null): boolean => Boolean(data?.getData(WITH_FACES));
+
+/** Once for a page. Whatever copies or drags in another way prevents the default, or names what is dragged. */
+export function passOnSelectedWords(): void {
+  addEventListener("copy", (event) => {
+    if (event.defaultPrevented || !event.clipboardData || isInField(event) || !hasSelection()) return;
+    event.preventDefault();
+    putSelected(event.clipboardData);
+  });
+  addEventListener("dragstart", (event) => {
+    // What is dragged as a whole is an element that says so, or a link.
+    const isWhole = event.target instanceof Element && event.target.closest("[draggable=true], a[href]");
+    if (event.defaultPrevented || !event.dataTransfer || isInField(event) || isWhole || !hasSelection()) return;
+    putSelected(event.dataTransfer);
+  });
+}
+
+const isInField = ({ target }: Event) =>
+  target instanceof Element && target.closest("input, textarea, [contenteditable]");
+const hasSelection = () => getSelection()?.isCollapsed === false;
+
+/** The browser leaves out pictures when it reads a selection, so their names stand beside them meanwhile. */
+function putSelected(data: DataTransfer): void {
+  const selection = getSelection()!;
+  const faces = [...document.querySelectorAll<HTMLImageElement>('img[class^="message_item_emotion"][alt]')];
+  const names = faces
+    .filter((face) => selection.containsNode(face))
+    .map((face) => {
+      const name = new Text(face.alt);
+      face.before(name);
+      return name;
+    });
+  const words = String(selection);
+  for (const name of names) name.remove();
+  putWords(data, words, names.length > 0);
+}
