@@ -2,6 +2,7 @@
 import { expect, test } from "vitest";
 import { contentWritten } from "../src/engine/message/written.ts";
 import { clipboardAs } from "./clipboard.ts";
+import { dragTo } from "./dragTo.ts";
 import { callsOf } from "./engine.ts";
 import { eventually } from "./eventually.ts";
 import { choose } from "./frame.ts";
@@ -76,4 +77,27 @@ test("copied places, files and several messages are pasted whole, once and in or
   await paste();
   await page.getByText("发送消息内容超长，请分条发送").waitFor();
   expect(await textIn(page)).toBe("别处的");
+});
+
+test("selected words go to other programs as plain text, come back with their faces, and drop into any field", async () => {
+  const { page, cards } = await read([text({ text: "辛苦了" }, { emotion: "[微笑]" })]);
+  const [card] = cards as [(typeof cards)[0]];
+  const select = () => card.evaluate((bubble) => getSelection()!.selectAllChildren(bubble));
+  await select();
+  await page.keyboard.press("Control+C");
+  await eventually(async () => expect(await clipboardAs("UTF8_STRING")).toBe("辛苦了[微笑]"));
+  expect(await clipboardAs("text/html")).toBe("");
+  const face = boxOf(page).locator("emoji-blot");
+  await boxOf(page).click();
+  await page.keyboard.press("Control+V");
+  await face.waitFor();
+  await boxOf(page).fill("");
+
+  await select();
+  await dragTo(card, boxOf(page));
+  await face.waitFor();
+  await select();
+  const search = page.getByPlaceholder("搜索").first();
+  await dragTo(card, search);
+  await eventually(async () => expect(await search.inputValue()).toBe("辛苦了[微笑]"));
 });

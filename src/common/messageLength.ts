@@ -1,4 +1,4 @@
-const MOST_LETTERS = 4000;
+export const MOST_LETTERS = 4000;
 
 /** Of one message. White space at the end of a text does not count, and a face counts as one letter. */
 export function isTooLong(texts: readonly string[], faces: number): boolean {

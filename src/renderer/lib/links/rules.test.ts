@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { httpReg, isDomain, isDomainPort } from "./rules.ts";
+import { httpReg, isDomain, isDomainPort, RICH_LINKS, WEB_LINKS } from "./rules.ts";
 
 test.each([
   ["a.example", true],
@@ -29,4 +29,9 @@ test.each([
 
 test("the link pattern answers the same when it is asked again", () => {
   expect([1, 2].map(() => httpReg.test("见 www.a.com"))).toEqual([true, true]);
+});
+
+test("the signed address of a download is one link, however long", () => {
+  const link = `https://files.a.example/x.zip?signature=${"0aF%2B".repeat(400)}`;
+  for (const links of [WEB_LINKS, RICH_LINKS]) expect(`见${link}.`.match(links)).toEqual([link]);
 });

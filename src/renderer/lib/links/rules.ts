@@ -1,4 +1,5 @@
 import { appLinkSchemes, isOpenable } from "../../../common/linkSchemes.ts";
+import { MOST_LETTERS } from "../../../common/messageLength.ts";
 
 /** Marks what opens a link when it is clicked. */
 export const LINK_CLASS = "span_link_msg";
@@ -8,10 +9,13 @@ const TOP_LEVEL = "top|xyz|co|pw|cc|biz|cn|com|edu|gov|int|mil|net|org|info|name
 const IPV4 = "\\d{1,3}(?:\\.\\d{1,3}){3}(?!\\d)";
 const INSIDE = "\\w.?,;'\\-[\\]~/:*+()=&#!$%|@{}";
 
-/** What follows scheme or host belongs to the link, except a full stop or bracket at the end: that is the sentence's. */
+/**
+ * What follows scheme or host belongs to the link, except a full stop or bracket at the end: that is the sentence's.
+ * Signed addresses of downloads are as long as that.
+ */
 function linkRule(inLabel: string, inside: string, last: string): string {
   const host = `(?:[a-z\\d][${inLabel}]{0,128}\\.){1,5}(?:${TOP_LEVEL})`;
-  return `(?:(?:${SCHEMES})://|${host})[${inside}]{0,800}[${last}]|${IPV4}`;
+  return `(?:(?:${SCHEMES})://|${host})[${inside}]{0,${MOST_LETTERS}}[${last}]|${IPV4}`;
 }
 
 const webLink = linkRule("\\w@\\-", INSIDE, "\\w\\-~/*+=&#$%@{}");
