@@ -46,6 +46,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   const shows = (selector: string, text: string) =>
     document.read(`if (!document.querySelector("${selector}").textContent.includes("${text}")) throw new Error()`);
 
+  await document.fill("#title", "割接顺序");
   await document.fill("textarea", "先停旧平台<img src=x>");
   await document.click("form#document button");
   await shows("#notice", "已保存");
@@ -62,7 +63,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await document.click("[data-do=send]");
   await chooseColleague(app);
   await openChat(page, TOGETHER);
-  await messages(page).getByText("未命名文档").first().waitFor();
+  await messages(page).getByText("割接顺序").first().waitFor();
 
   await document.click("[data-do=discuss]");
   await chooseColleague(app);
@@ -86,7 +87,7 @@ test("a document is written in its page, sent to a chat, and talked about beside
   await document.read(`location.href = "/cgi-bin/doc/index"`);
   await shows("h1", "最近打开的文档");
   const stored = openOrganisation(organisationIn(app.dataDir));
-  const { id } = stored.row<{ id: string }>`SELECT id FROM documents WHERE title = '未命名文档'`!;
+  const { id } = stored.row<{ id: string }>`SELECT id FROM documents WHERE title = '割接顺序'`!;
   saveDocument(stored, LIN, id, { text: "从别处保存", readAs: 1 });
   stored.close();
   await document.read("history.back()");

@@ -151,6 +151,7 @@ test("a file and a document are picked from the drive, and arrive as cards", asy
   await eventually(async () => expect(await textIn(page)).toContain("方案.txt"));
   const documents = await chooseDocument(page);
   await documents.getByRole("textbox").and(page.locator(":focus")).waitFor();
+  expect(await button(documents, "确定").isDisabled()).toBe(true);
   await page.keyboard.type("联系人");
   await eventually(async () => expect(await rowsOf(documents).count()).toBe(1));
   await page.keyboard.press("ArrowDown");

@@ -99,6 +99,17 @@ export function saveDocument(organisation: Organisation, person: UserId, id: str
   });
 }
 
+export const LONGEST_TITLE = 100;
+
+/** Wherever it is listed. One without a title would not be found again. */
+export function nameDocument(organisation: Organisation, person: UserId, id: string, given: string): void {
+  const title = given.replace(/\s+/g, " ").trim().slice(0, LONGEST_TITLE);
+  organisation.commit((change) => {
+    if (!mayEdit(levelAt(change, person, id))) throw new Refusal(FAILED, i18n.t("没有编辑权限"));
+    if (title) change.run`UPDATE documents SET title = ${title} WHERE id = ${id}`;
+  });
+}
+
 const LONGEST_TEXT = 1_000_000;
 
 function refuseTooLong(text: string): void {

@@ -12,7 +12,7 @@ import { type Organisation, openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { newBrowser } from "../testing/webBrowser.ts";
 import { askForDocument } from "./applications.ts";
-import { openDocument, saveDocument, versionOf, versionsOf } from "./documents.ts";
+import { nameDocument, openDocument, saveDocument, versionOf, versionsOf } from "./documents.ts";
 import { addItem } from "./items.ts";
 import { askPerson, hiddenDiscussions } from "./questions.ts";
 import { remove, share } from "./sharing.ts";
@@ -397,6 +397,13 @@ test("new documents go to the chosen folder, and to the own space when that is g
   const { items } = await lin.ask("cabora/fetchDirectory", { spaceId: OWN, directoryId: item!.fileId });
   expect(items).toMatchObject([{ name: "未命名文档", docUrl: lin.heard("cabora/caboraOpenUrl").at(-1)!.data.url }]);
   expect(await path()).toBe("我的空间/文档");
+
+  const { docId } = items![0]!;
+  nameDocument(stored, LIN, docId, " 预算\n2027 ");
+  nameDocument(stored, LIN, docId, " ");
+  expect(() => nameDocument(stored, ZHOU, docId, "别的")).toThrow("没有编辑权限");
+  const { docItems } = await lin.ask("cabora/fetchNotaroList", { category: 0 });
+  expect(docItems).toContainEqual(expect.objectContaining({ docId, docTitle: "预算 2027" }));
   remove(stored, LIN, item!.fileId);
   expect(await path()).toBe("我的空间");
 });

@@ -87,6 +87,8 @@ const STYLE = new Markup(`
   .pick img { max-height: 120px; margin: 10px 0 0 }
   label { display: grid; gap: 4px; font-size: 13px; color: #51605f }
   input:not([type=radio]), textarea { padding: 8px 10px; border: 1px solid #aebbb8; border-radius: 6px; background: #fff; color: #1c2a2c; font: inherit; font-size: 15px }
+  h1 input:not([type=radio]) { box-sizing: border-box; min-width: 8em; max-width: 100%; margin-left: -9px; padding: 0 8px; border-color: transparent; background: none; font: inherit; field-sizing: content }
+  h1 input:not([type=radio]):is(:hover, :focus) { border-color: #aebbb8; background: #fff }
   textarea { min-height: 96px; resize: vertical }
   button, .button { justify-self: start; padding: 8px 22px; border: 0; border-radius: 6px; background: #27777d; color: #fff; font: inherit; text-decoration: none; cursor: pointer }
   button:hover, .button:hover { background: #1b6c74 }

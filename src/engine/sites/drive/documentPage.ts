@@ -1,7 +1,7 @@
 import { driveCardText } from "../../../common/driveCard.ts";
 import { i18n } from "../../../common/translator.ts";
 import { documentApplyInfo } from "../../drive/applications.ts";
-import { type OpenDocument, unsavedText, versionOf, versionsOf } from "../../drive/documents.ts";
+import { LONGEST_TITLE, type OpenDocument, unsavedText, versionOf, versionsOf } from "../../drive/documents.ts";
 import { hiddenDiscussions } from "../../drive/questions.ts";
 import { DOCUMENT_TYPE } from "../../drive/records.ts";
 import { mayEdit } from "../../drive/rights.ts";
@@ -34,7 +34,10 @@ ${old && html`<p class="note">${i18n.t("{a} 保存于 {b}", { a: old.authorName,
   // What the page shows is none of them.
   const versions = versionsOf(organisation, id).slice(unsaved ? 0 : 1, MOST_VERSIONS);
   // Without completion browsers put no text of an earlier visit into the form, where it would pass for the newest.
-  return html`<h1 draggable="true" data-card="${card}">${title}</h1>
+  const name = canWrite
+    ? html`<input id="title" value="${title}" maxlength="${LONGEST_TITLE}" autocomplete="off" aria-label="${i18n.t("标题")}">`
+    : title;
+  return html`<h1 draggable="true" data-card="${card}">${name}</h1>
 <p class="note">${i18n.t("最后保存：")}<button type="button" class="link" data-do="card" data-person="${author}">${authorName}</button>
   ${timeOf(saved)}${canWrite ? "" : html` · ${i18n.t("只读")}`}</p>
 <nav>${button("send", i18n.t("发送到聊天"))}${button("mention", i18n.t("提醒同事"))}${button("discuss", i18n.t("发起讨论"))}

@@ -4,7 +4,7 @@ import { i18n } from "../../../common/translator.ts";
 import { FAILED, Refusal } from "../../answers.ts";
 import { provideSingleChat } from "../../conversation/creating.ts";
 import { askForDocument } from "../../drive/applications.ts";
-import { forgetUnsaved, keepUnsaved, openDocument, saveDocument } from "../../drive/documents.ts";
+import { forgetUnsaved, keepUnsaved, nameDocument, openDocument, saveDocument } from "../../drive/documents.ts";
 import { askPerson, forgetHidden, wish } from "../../drive/questions.ts";
 import { remove } from "../../drive/sharing.ts";
 import { isDriveSwitchedOn } from "../../drive/state.ts";
@@ -45,6 +45,9 @@ function act({ organisation, address }: Visit, person: UserId, form: URLSearchPa
       const saved = saveDocument(organisation, person, docId, written);
       return { headers: { "Content-Type": "application/json" }, body: JSON.stringify(saved) };
     }
+    case "name":
+      nameDocument(organisation, person, docId, given("title"));
+      return undefined;
     case "remove":
       remove(organisation, person, given("place"));
       return undefined;

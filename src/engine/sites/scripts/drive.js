@@ -177,7 +177,21 @@ function save() {
   });
 }
 
+const title = document.getElementById("title");
+let isNamed = true;
+
+async function nameNow() {
+  if (isNamed) return;
+  isNamed = true;
+  if (!(await post({ do: "name", title: title.value }))) isNamed = false;
+}
+
 if (field || sheet?.querySelector("input")) {
+  title.addEventListener("input", () => {
+    isNamed = false;
+    document.title = title.value;
+    inTurn(nameNow);
+  });
   editor.addEventListener("input", () => {
     say("");
     if (sheet) addRow();
@@ -185,6 +199,7 @@ if (field || sheet?.querySelector("input")) {
   });
   addEventListener("pagehide", () => {
     isLeaving = true;
+    nameNow();
     keepNow();
   });
   // Somebody comes back to it.

@@ -16,11 +16,12 @@ test.each([
   expect(iconOfNotice({ fileId, row2: "报价.pdf" })).toEqual(icon);
 });
 
-test.each([
+test.each<[object, object | undefined, string?]>([
   [{ doc_url: "https://a.example/cgi-bin/doc/excel?a", name: "a.pdf" }, sheet],
   [{ doc_url: "https://a.example/cgi-bin/doc/word?a" }, text],
-  [{ doc_url: "", name: "a.pdf", icon_url: "b" }, { name: "a.pdf" }],
-  [{ doc_url: "", name: "", icon_url: "" }, undefined],
-])("an answer with %j has its icon", (fields, icon) => {
-  expect(iconOfReply(fields)).toEqual(icon);
+  [{ doc_url: "", name: "a.pdf" }, { name: "a.pdf" }],
+  [{ doc_url: "", name: "", icon_url: "https://a.example/b.png" }, undefined],
+  [{ doc_url: "", name: "", icon_url: "https://a.example/b.png" }, { picture: "b.png" }, "b.png"],
+])("an answer with %j has its icon", (fields, icon, picture) => {
+  expect(iconOfReply(fields, picture)).toEqual(icon);
 });

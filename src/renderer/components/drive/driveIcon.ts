@@ -22,9 +22,9 @@ export function iconOfNotice({ fileId = "", row2 = "" }: NonNullable<PageMessage
   return fileId.includes("_e2") ? { picture: ICONS.sheet } : { name: row2 };
 }
 
-/** Without any of these there is none. */
-export function iconOfReply({ doc_url, name, icon_url }: Partial<PageMessage>): DriveIcon | undefined {
+/** `picture`: that of `icon_url`, once it is on this machine. Without any of these there is none. */
+export function iconOfReply({ doc_url, name }: Partial<PageMessage>, picture?: string): DriveIcon | undefined {
   if (doc_url) return { picture: doc_url.includes("doc/excel") ? ICONS.sheet : ICONS.text };
   if (name) return { name };
-  return icon_url ? { picture: icon_url } : undefined;
+  return picture ? { picture } : undefined;
 }

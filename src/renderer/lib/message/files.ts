@@ -17,7 +17,7 @@ export function getMessageFileLocalPath(message: SomeMessage): string {
   const { fileLocalPath, imageLocalPath, path } = message ?? {};
   if (isImageMsg(message)) return fileLocalPath || imageLocalPath || "";
   if (isFileMsg(message)) return fileLocalPath || path || "";
-  return (isVideoMsg(message) && fileLocalPath) || "";
+  return ((isVideoMsg(message) || isCaboraFileMsg(message)) && fileLocalPath) || "";
 }
 
 export function getFileLocalPathFromMsg(message: SomeMessage): string | undefined {
