@@ -6,9 +6,12 @@ import type {
   SaveDialogOptions,
   SaveDialogResult,
 } from "../bridge/fileDialogs.ts";
-import { filtersOf } from "../shell/desktopDialogs.ts";
+import { SENT_PICTURES } from "../common/sentPictures.ts";
+import { i18n } from "../common/translator.ts";
 import type { ShellDialogs, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
+
+const pictures = () => ({ name: i18n.t("图片"), extensions: SENT_PICTURES });
 
 /** Dialogs of the desktop that pages ask for. Answers a set that grows by all that the person chooses in them. */
 export function serveDialogs(
@@ -63,7 +66,7 @@ export function serveDialogs(
     choose_files: async ({ window }, imagesOnly, directory) => {
       const question = directory
         ? { kind: "folder" as const }
-        : { kind: "files" as const, multiple: true, filters: imagesOnly ? filtersOf("image/*") : [] };
+        : { kind: "files" as const, multiple: true, filters: imagesOnly ? [pictures()] : [] };
       const files = await askForFiles(window, question);
       if (files.length === 0) throw new Error("canceled");
       return files;

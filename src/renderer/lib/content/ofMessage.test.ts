@@ -70,6 +70,11 @@ test.each([
   expect(passed.stored).not.toContain("SECRET");
 });
 
+test("a group notice says that it is one", async () => {
+  const notice = { contentType: ContentType.TEXT, flag: MessageFlag.kRoomNotice, richMessage: [{ text: "明天停电" }] };
+  expect((await passOn(notice)).sent).toMatchObject({ texts: [{ content: "群公告\n" }, { content: "明天停电" }] });
+});
+
 test("what was recalled, and what is of no kind that can be written, gives nothing", async () => {
   for (const message of [{ ...link, flag: MessageFlag.kIsRevoke }, { contentType: ContentType.VOICE }]) {
     expect((await passOn(message)).stored).toBe('{"ops":[]}');

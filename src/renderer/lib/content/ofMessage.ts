@@ -5,7 +5,8 @@ import { buildBriefForForwardMsgs } from "../message/briefs.ts";
 import { getFileLocalPathFromMsg } from "../message/files.ts";
 import * as is from "../message/kinds.ts";
 import { linkBehind } from "../message/linkBehind.ts";
-import { isRevoke } from "../message/state.ts";
+import { isGroupNotice, isRevoke } from "../message/state.ts";
+import { t } from "../translator.ts";
 import type { Piece } from "./content.ts";
 import * as as from "./embeds.ts";
 import { piecesOfText } from "./richText.ts";
@@ -14,7 +15,10 @@ import { piecesOfText } from "./richText.ts";
 export async function piecesOfMessage(message: Partial<PageMessage>, viewer: Viewer): Promise<Piece[]> {
   const { richMessage = [], senderType = UserType.kNormal, forwardMessage } = message;
   if (isRevoke(message)) return [];
-  if (is.isTextMsg(message)) return piecesOfText(richMessage, { isTagged: senderType >= UserType.kApp });
+  if (is.isTextMsg(message)) {
+    const said = piecesOfText(richMessage, { isTagged: senderType >= UserType.kApp });
+    return isGroupNotice(message) ? [{ insert: t("群公告\n{a}", { a: "" }) }, ...said] : said;
+  }
   if (is.isForwardMsg(message) && forwardMessage) {
     const [first] = await buildBriefForForwardMsgs(message, viewer, { most: 1 });
     return [as.forwardPiece({ ...message, forwardMessage }, first ? `${first.from}: ${first.content}` : "")];

@@ -1,8 +1,9 @@
 import type { FoundFile } from "../../../../bridge/hostRequests.ts";
+import { SENT_PICTURES } from "../../../../common/sentPictures.ts";
 import { t } from "../../../lib/translator.ts";
 
 const MB = 1024 * 1024;
-const PICTURES = /\.(?:png|jpe?g|gif|tiff?)$/i;
+const PICTURES = new RegExp(`\\.(?:${SENT_PICTURES.join("|")})$`, "i");
 
 export interface Shape {
   /** Else it is shown and sent as a file. */

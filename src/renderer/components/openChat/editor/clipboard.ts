@@ -10,7 +10,7 @@ import { COPY_MARK, copiedMessage, copiedWithFile } from "../../../store/copying
 import { hasFaces } from "../../../store/selectedWords.ts";
 import type { Box } from "./box.ts";
 import { piecesOfDriveCard } from "./driveCards.ts";
-import { recordOf } from "./embedActions.ts";
+import { recordOf } from "./embedRecords.ts";
 import type { InsertSoon } from "./useInsertions.ts";
 import { piecesOfWhole } from "./wholeMessages.ts";
 

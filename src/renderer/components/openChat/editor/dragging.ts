@@ -1,7 +1,7 @@
 import Quill, { type Range } from "quill/core";
 import { type Dropped, dragOutOfTextBox, isOfTextBox, readDrop } from "../../../store/dragging.ts";
 import type { Box } from "./box.ts";
-import { recordOf } from "./embedActions.ts";
+import { recordOf } from "./embedRecords.ts";
 import { embedAt } from "./embeds.ts";
 
 /** What is dragged inside the box moves; what comes from elsewhere is taken where it is dropped. */

@@ -1,12 +1,12 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { ContentType } from "../../../../common/codes/message.ts";
-import type { EmbedData, EmbedKind } from "../../../lib/content/content.ts";
+import type { EmbedKind } from "../../../lib/content/content.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { isFileExist } from "../../../lib/files.ts";
 import { openFile, openOtherMsg, openWindowsImg } from "../../../lib/message/opening.ts";
 import { t } from "../../../lib/translator.ts";
 import { saveMsgAs, showMsgInFolder } from "../../../store/fileActions.ts";
 import type { Box } from "./box.ts";
+import { recordOf } from "./embedRecords.ts";
 import { embedAt } from "./embeds.ts";
 
 /** A double click opens what stands in the text box, and files have a menu of their own. */
@@ -42,26 +42,4 @@ async function showFileMenu(message: PageMessage): Promise<void> {
     { label: t("粘贴"), role: "paste" },
     { label: t("另存为..."), enabled, click: () => saveMsgAs({ message }) },
   ]);
-}
-
-/** The message that it would be. */
-export function recordOf(kind: EmbedKind, data: EmbedData): Partial<PageMessage> {
-  const { title, desc, address, url, path, latitude, longitude, zoom, message } = data as Record<string, string>;
-  switch (kind) {
-    case "image":
-      return { contentType: ContentType.CONTENT_IMAGEE, fileLocalPath: url };
-    case "file":
-      return { contentType: ContentType.CONTENT_FILE, name: title, fileLocalPath: url === "./" ? "" : url };
-    case "video":
-      return { contentType: ContentType.VIDEO, name: path?.split("/").at(-1), fileLocalPath: path };
-    case "location":
-      return {
-        ...{ contentType: ContentType.LOCATION, title, address: address ?? desc },
-        ...{ latitude: Number(latitude), longitude: Number(longitude), zoom: Number(zoom) },
-      };
-    case "forward":
-      return { contentType: ContentType.FORWARD, ...JSON.parse(message ?? "{}") };
-    default:
-      return {};
-  }
 }

@@ -1,0 +1,25 @@
+import type { PageMessage } from "../../../../bridge/pageMessage.ts";
+import { ContentType } from "../../../../common/codes/message.ts";
+import type { EmbedData, EmbedKind } from "../../../lib/content/content.ts";
+
+/** The message that something in the text box would be. */
+export function recordOf(kind: EmbedKind, data: EmbedData): Partial<PageMessage> {
+  const { title, desc, address, url, path, latitude, longitude, zoom, message } = data as Record<string, string>;
+  switch (kind) {
+    case "image":
+      return { contentType: ContentType.CONTENT_IMAGEE, fileLocalPath: url };
+    case "file":
+      return { contentType: ContentType.CONTENT_FILE, name: title, fileLocalPath: url === "./" ? "" : url };
+    case "video":
+      return { contentType: ContentType.VIDEO, name: path?.split("/").at(-1), fileLocalPath: path };
+    case "location":
+      return {
+        ...{ contentType: ContentType.LOCATION, title, address: address ?? desc },
+        ...{ latitude: Number(latitude), longitude: Number(longitude), zoom: Number(zoom) },
+      };
+    case "forward":
+      return { contentType: ContentType.FORWARD, ...JSON.parse(message ?? "{}") };
+    default:
+      return {};
+  }
+}
