@@ -46,7 +46,9 @@ test("a document is written in its page, sent to a chat, and talked about beside
   const shows = (selector: string, text: string) =>
     document.read(`if (!document.querySelector("${selector}").textContent.includes("${text}")) throw new Error()`);
 
-  await document.fill("#title", "割接顺序");
+  await document.read(
+    `document.querySelector("#title").select(); document.execCommand("insertText", false, "割接顺序")`,
+  );
   await document.fill("textarea", "先停旧平台<img src=x>");
   await document.click("form#document button");
   await shows("#notice", "已保存");
