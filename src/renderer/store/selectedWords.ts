@@ -17,21 +17,25 @@ export const hasFaces = (data: DataTransfer | null): boolean => Boolean(data?.ge
 /** Once for a page. Whatever copies or drags in another way prevents the default, or names what is dragged. */
 export function passOnSelectedWords(): void {
   addEventListener("copy", (event) => {
-    if (event.defaultPrevented || !event.clipboardData || isInField(event) || !hasSelection()) return;
+    if (event.defaultPrevented || !event.clipboardData || !hasSelectedAt(event, FIELDS)) return;
     event.preventDefault();
     putSelected(event.clipboardData);
   });
   addEventListener("dragstart", (event) => {
-    // What is dragged as a whole is an element that says so, or a link.
-    const isWhole = event.target instanceof Element && event.target.closest("[draggable=true], a[href]");
-    if (event.defaultPrevented || !event.dataTransfer || isInField(event) || isWhole || !hasSelection()) return;
+    if (event.defaultPrevented || !event.dataTransfer || !hasSelectedAt(event, `${FIELDS}, ${WHOLE}`)) return;
     putSelected(event.dataTransfer);
   });
 }
 
-const isInField = ({ target }: Event) =>
-  target instanceof Element && target.closest("input, textarea, [contenteditable]");
-const hasSelection = () => getSelection()?.isCollapsed === false;
+const FIELDS = "input, textarea, [contenteditable]";
+/** Dragged as they are. */
+const WHOLE = "[draggable=true], a[href]";
+
+/** Selected words are dragged by their text, which is no element. */
+function hasSelectedAt({ target }: Event, others: string): boolean {
+  const element = target instanceof Text ? target.parentElement : target;
+  return getSelection()?.isCollapsed === false && !(element instanceof Element && element.closest(others));
+}
 
 /** The browser leaves out pictures when it reads a selection, so their names stand beside them meanwhile. */
 function putSelected(data: DataTransfer): void {
