@@ -31,10 +31,11 @@ const FIELDS = "input, textarea, [contenteditable]";
 /** Dragged as they are. */
 const WHOLE = "[draggable=true], a[href]";
 
-/** Selected words are dragged by their text, which is no element. */
+/** Selected words are dragged by their text, which is no element: then it is not what stands around them that moves. */
 function hasSelectedAt({ target }: Event, others: string): boolean {
-  const element = target instanceof Text ? target.parentElement : target;
-  return getSelection()?.isCollapsed === false && !(element instanceof Element && element.closest(others));
+  const isOther =
+    target instanceof Text ? target.parentElement?.closest(FIELDS) : (target as Element).closest?.(others);
+  return getSelection()?.isCollapsed === false && !isOther;
 }
 
 /** The browser leaves out pictures when it reads a selection, so their names stand beside them meanwhile. */
