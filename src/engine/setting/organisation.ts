@@ -28,7 +28,11 @@ export const organisation: Handlers<Pick<SettingCommands, OrganisationCommand>> 
 
   "setting/getPCH5WorkbenchTabInfo": (_, context) => webWorkbenchFor(context),
 
-  "setting/getUpdateInfo": (_, context) => offeredUpdate(context),
+  "setting/getUpdateInfo": (_, context) => {
+    // What can still be read of an organisation that is out of reach does not tell what it offers by now.
+    context.organisation.commit(() => {});
+    return offeredUpdate(context);
+  },
 
   "restricted/getNetStatus": (_, context) => ({ netStatus: netStatusOf(context) }),
 

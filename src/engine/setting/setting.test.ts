@@ -1,6 +1,7 @@
-import { readdirSync, readFileSync, rmSync, statSync, truncateSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync, rmSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { UNREACHABLE } from "../answers.ts";
 import { openOrganisation } from "../data/organisation.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 import { systemProxy } from "./proxy.ts";
@@ -61,7 +62,7 @@ test.each([
   expect(systemProxy(env)).toEqual(found);
 });
 
-test("a newer version is offered to those who are older, and told once", async () => {
+test("a newer version is offered to those who are older, told once, and unknown while nobody can be asked", async () => {
   await client.signIn("linxiaoyu");
   await client.news();
   const offer = async (version: string, pushType?: number) => {
@@ -81,6 +82,11 @@ test("a newer version is offered to those who are older, and told once", async (
   await offer("9.2", 1);
   expect(client.heard("setting/clientUpgrade")).toMatchObject([{ version: "9.2", pushType: 1 }]);
   expect(client.heard("setting/hasNewVersion")).toHaveLength(1);
+
+  const away = `${organisation.file}.away`;
+  renameSync(organisation.file, away);
+  expect(await client.ask("setting/getUpdateInfo")).toMatchObject({ code: UNREACHABLE });
+  renameSync(away, organisation.file);
 });
 
 test("only the organisation's inner address is replaced for people elsewhere", async () => {
