@@ -5,7 +5,7 @@ import en_US from "../i18n/files/lang/en_US.json" with { type: "json" };
 import { type App, startApp } from "./app.ts";
 import { open, pageOf } from "./childWindows.ts";
 import { ask } from "./engine.ts";
-import { choose } from "./frame.ts";
+import { choose, tab } from "./frame.ts";
 import { conversationsShow, openOwnCard } from "./signIn.ts";
 import { signedIn } from "./situations.ts";
 
@@ -67,4 +67,17 @@ test("in English with the largest letters groups, cards and the profile show all
     }, width);
     expect(overhang, `in a column of ${width} px`).toBeLessThan(0);
   }
+
+  await tab(page, en_US.通讯录).click();
+  const rows = page.getByRole("treeitem").filter({ visible: true });
+  const overfull = () =>
+    rows.evaluateAll((rows) => rows.filter((row) => row.scrollHeight > row.clientHeight).map((row) => row.textContent));
+  await page.getByPlaceholder(en_US.搜索).filter({ visible: true }).fill("信息化部");
+  await page.getByRole("treeitem", { name: "信息化部 青禾研究院" }).click();
+  await rows.filter({ hasText: "运行保障组" }).waitFor();
+  expect(await overfull()).toEqual([]);
+  await rows.filter({ hasText: "许文博" }).click();
+  await page.getByText("xuwenbo@qinghe.example").waitFor();
+  const labels = page.locator("dt").filter({ visible: true });
+  expect(await labels.evaluateAll((all) => all.filter((one) => one.scrollWidth > one.clientWidth).length)).toBe(0);
 });

@@ -8,12 +8,13 @@ import { type ContactRecord, type NodeConfig, NodeKind, type TreeContext, TreeSc
 
 const TOP_HEIGHT = 40;
 const HEIGHT = 32;
-/** With a second line. */
 const FOUND_HEIGHT = 48;
 
 const SEARCHES: TreeScene[] = [TreeScene.contactSearch, TreeScene.searchPicker];
 const PICKERS: TreeScene[] = [TreeScene.memberPicker, TreeScene.searchPicker, TreeScene.conversation];
 
+/** Its rows have a second line. */
+export const isSearch = ({ scene }: Pick<TreeContext, "scene">): boolean => SEARCHES.includes(scene);
 export const isPicker = ({ scene }: Pick<TreeContext, "scene">): boolean => PICKERS.includes(scene);
 
 /** Pickers are small. */
@@ -36,12 +37,12 @@ export async function toNodeConfigs(
   });
 }
 
-function personRow(record: UserInRow, { scene }: TreeContext): NodeConfig {
+function personRow(record: UserInRow, context: TreeContext): NodeConfig {
   return {
     nodeId: record.userId,
     type: NodeKind.user,
     name: record.name,
-    size: SEARCHES.includes(scene) ? FOUND_HEIGHT : HEIGHT,
+    size: isSearch(context) ? FOUND_HEIGHT : HEIGHT,
     record,
     isLeaf: true,
     showCheckbox: true,
@@ -79,9 +80,9 @@ export function departmentRow(record: DepartmentRecord, context: TreeContext, pl
   };
 }
 
-function heightOfDepartment({ scene }: TreeContext, depth: number, root?: boolean): number {
-  if (root) return heightOfTop({ scene });
-  if (!SEARCHES.includes(scene)) return HEIGHT;
+function heightOfDepartment(context: TreeContext, depth: number, root?: boolean): number {
+  if (root) return heightOfTop(context);
+  if (!isSearch(context)) return HEIGHT;
   return depth === 0 ? FOUND_HEIGHT : TOP_HEIGHT;
 }
 
@@ -92,7 +93,7 @@ function groupRow(record: Readonly<ConversationInRow>, context: TreeContext): No
     nodeId: conversationId,
     type: NodeKind.conversation,
     name,
-    size: SEARCHES.includes(context.scene) ? FOUND_HEIGHT : HEIGHT,
+    size: isSearch(context) ? FOUND_HEIGHT : HEIGHT,
     record,
     from: isExternalConv(record) ? t("外部") : "",
   };
