@@ -6,6 +6,7 @@ import { beforeAll, expect, inject, onTestFinished, test, vi } from "vitest";
 import { startVirtualDisplay } from "../scripts/virtualDisplay.ts";
 import { MeetingStatus } from "../src/common/codes/meeting.ts";
 import { speak } from "../src/engine/message/speaking.ts";
+import { leaveTalk } from "../src/engine/testing/callWindow.ts";
 import { type App, killProcesses } from "./app.ts";
 import { button, callWindow } from "./calling.ts";
 import { CHEN, LIN } from "./chatting.ts";
@@ -67,9 +68,13 @@ test("two people meet: who enters by voice only is heard and not seen, and when 
   }
   await button(byChen, "打开视频").click();
   await moves(byLin, pictureOf(CHEN));
+  // Whoever presents out of a maximised window gets that one back, and below it their own size.
+  await byChen.getByRole("button", { name: "最大化" }).click();
+  await byChen.getByRole("button", { name: "还原" }).waitFor();
   await button(byChen, "屏幕演示").click();
   await byLin.getByRole("img", { name: "屏幕演示" }).waitFor();
   await byChen.getByRole("button", { name: "停止演示" }).click();
+  await byChen.getByRole("button", { name: "还原" }).click();
   await expect.poll(() => byChen.evaluate(() => [innerWidth, innerHeight])).toEqual([900, 640]);
 
   await button(byLin, "关闭麦克风").click();
@@ -132,7 +137,7 @@ test("what somebody chooses for a meeting takes effect in it, and when their cli
     expect(members.find(({ userId }) => userId === LIN)!.memberFlag & IN_ROOM).toBe(0);
   });
   expect((await detail()).meetingStatus).toBe(MeetingStatus.InProgress);
-  await chen.ask("meeting/leave");
+  await leaveTalk(chen);
   await eventually(async () => expect((await detail()).meetingStatus).toBe(MeetingStatus.Finished));
 });
 

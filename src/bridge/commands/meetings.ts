@@ -41,8 +41,6 @@ export interface MeetingCommands {
     args: { meetingId: string; wish: MeetingWish; over: Bounds; scale: number };
     data: void;
   };
-  /** The person's window of the meeting has closed. */
-  "meeting/leave": { args: void; data: void };
 
   // What the person has chosen for the meeting program.
 

@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MeetingLaunchRecord } from "../../bridge/meetings.ts";
 import { openOrganisation } from "../data/organisation.ts";
+import { leaveTalk } from "../testing/callWindow.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -19,7 +20,7 @@ beforeAll(async () => {
   ];
 });
 afterEach(async () => {
-  for (const client of clients) await client.ask("meeting/leave");
+  for (const client of clients) await leaveTalk(client);
 });
 afterAll(() => organisation.close());
 
@@ -78,6 +79,6 @@ test("sixteen people have room; the next one is told so, and comes in once someb
   file.close();
   const full = "会议人数已满，最多支持16人同时参加";
   expect(await enter(xu, meetingId)).toMatchObject({ code: 1, data: full });
-  await chen.ask("meeting/leave");
+  await leaveTalk(chen);
   expect((await enter(xu, meetingId)).code).toBe(0);
 });

@@ -5,7 +5,7 @@ import { i18n } from "../../common/translator.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { ring } from "./ringing.ts";
-import { addRoom, closeRoom, enter, isMeeting, isRemote, leave, roomById, roomWith, statusIn, tell } from "./rooms.ts";
+import { addRoom, closeRoom, enter, isMeeting, isRemote, roomById, roomWith, statusIn, tell } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Nobody could hear of it, or nobody did. */
@@ -36,10 +36,6 @@ export function enterMeetingRoom(change: Change, roomId: string, person: UserId,
     tell(change, [person], { eventName: "voip/roomHasHandle", eventData: { roomId } });
   }
   enter(change, room, person, withVideo);
-}
-
-export function leaveMeetingRoom(change: Change, roomId: string, person: UserId): void {
-  leave(change, roomId, person, ExitReason.kQUIT_HANGSUP);
 }
 
 export function closeMeetingRoom(change: Change, roomId: string): void {

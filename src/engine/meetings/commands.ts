@@ -21,7 +21,7 @@ import { notify } from "./notices.ts";
 import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
 import { openMeeting, ownMeeting, visibleMeeting } from "./rights.ts";
-import { closeRoomOf, enterMeeting, leaveMeeting, ringPeople, secondsNow } from "./taking.ts";
+import { closeRoomOf, enterMeeting, ringPeople, secondsNow } from "./taking.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
 const LARGEST_ATTACHMENT = 104_857_600;
@@ -178,8 +178,6 @@ export const meetings: Handlers<MeetingCommands> = {
     enterMeeting(context, conference_info.meeting_info.meeting_id, open_video === true);
     return { roomId: meetingRoomOf(context.organisation, context.me)! };
   },
-
-  "meeting/leave": (_, context) => leaveMeeting(context),
 
   "message/meetingcard": ({ meetingid, conid, userid }, context) => {
     share(context, meetingid, [...conid, ...userid.map((person) => singleChatOf(context.me, person))]);

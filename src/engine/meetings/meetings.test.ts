@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { Appointment, Meeting, MeetingLaunchRecord } from "../../bridge/meetings.ts";
 import { MeetingStatus, MemberStatus } from "../../common/codes/meeting.ts";
+import { leaveTalk } from "../testing/callWindow.ts";
 import { type Client, createOrganisation } from "../testing/client.ts";
 
 const organisation = createOrganisation();
@@ -134,10 +135,10 @@ test("its time comes once for all clients: one ring, one reminder, and it ends w
   const other = await chen.ask("meeting/startImmediately", { isVideo: false, userIds: [CHEN], mv_idlist: [] });
   expect(other).toMatchObject({ code: 1, data: "当前正在会议中" });
 
-  await lin.ask("meeting/leave");
+  await leaveTalk(lin);
   await lin.news();
   expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
-  await chen.ask("meeting/leave");
+  await leaveTalk(chen);
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
   expect((await detail(lin, id)).members.map(({ isAttend }) => isAttend)).toEqual([true, true, false]);
 });
@@ -149,7 +150,7 @@ test("whoever had a look alone, before the start or at it, leaves a meeting that
   const id = await book();
   await enter(lin, id);
   expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
-  await lin.ask("meeting/leave");
+  await leaveTalk(lin);
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Waiting), 5000);
 
   await wait(3605);
@@ -157,15 +158,15 @@ test("whoever had a look alone, before the start or at it, leaves a meeting that
   const { voipGroupid } = await detail(lin, id);
   await vi.waitFor(() => expect(rings(chen, voipGroupid)).toBe(1));
   await enter(lin, id);
-  await lin.ask("meeting/leave");
+  await leaveTalk(lin);
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.ReadyToProgress), 5000);
   expect(chen.heard("voip/roomClearWithId")).not.toContainEqual({ roomId: voipGroupid });
   expect((await detail(lin, id)).members.map(({ isAttend }) => isAttend)).toEqual([false, false]);
 
   await enter(chen, id);
   await enter(lin, id);
-  await chen.ask("meeting/leave");
-  await lin.ask("meeting/leave");
+  await leaveTalk(chen);
+  await leaveTalk(lin);
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Finished), 5000);
 });
 
@@ -182,7 +183,7 @@ test("a meeting that its creator begins early still reminds and calls the others
   await chen.news();
   expect([rings(chen, voipGroupid), rings(lin, voipGroupid)]).toEqual([1, 0]);
   expect(await statusOf(id)).toBe(MeetingStatus.InProgress);
-  await lin.ask("meeting/leave");
+  await leaveTalk(lin);
   await lin.ask("meeting/cancelAppointment", { meetingId: id });
 });
 
@@ -225,7 +226,7 @@ test("whoever enters by a card is rung no longer, and is not thrown out while th
   await wait(3600);
   await lin.news();
   expect(await chen.ask("meeting/checkMeetingStatus")).toMatchObject({ message: "当前正在会议中" });
-  await chen.ask("meeting/leave");
+  await leaveTalk(chen);
   await vi.waitFor(async () => expect(await statusOf(id)).toBe(MeetingStatus.Timeout), 5000);
 });
 

@@ -11,8 +11,6 @@ import {
   busyText,
   closeMeetingRoom,
   enterMeetingRoom,
-  leaveMeetingRoom,
-  meetingRoomOf,
   openMeetingRoom,
   peopleInRoom,
   ringForMeeting,
@@ -156,14 +154,5 @@ export function enterMeeting({ organisation, me }: Context, given: string, withV
       tellMeeting(change, id, now);
     }
     return id;
-  });
-}
-
-export function leaveMeeting({ organisation, session }: Context): void {
-  const { userId } = session;
-  if (!userId) return;
-  organisation.commit((change) => {
-    const room = meetingRoomOf(change, userId);
-    if (room) leaveMeetingRoom(change, room, userId);
   });
 }

@@ -10,3 +10,9 @@ export function openCallWindow(client: Client, answer: (order: MediaOrder) => nu
   });
   return orders;
 }
+
+/** As whoever closes that window. Nothing for somebody who talks to nobody. */
+export async function leaveTalk(client: Client): Promise<void> {
+  const { roomId } = await client.ask("voip/getCurrentRoom");
+  if (roomId) await client.ask("voip/closeVoipRoom", { roomId, reason: 1 });
+}

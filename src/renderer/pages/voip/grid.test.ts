@@ -5,7 +5,7 @@ const wide = { width: 1200, height: 500 };
 const window = { width: 540, height: 540 };
 
 test.each([
-  [1, window, [1, 2, 270]],
+  [1, window, [1, 1, 270]],
   [2, window, [1, 2, 270]],
   [4, window, [2, 2, 270]],
   [5, window, [2, 3, 180]],

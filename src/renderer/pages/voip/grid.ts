@@ -5,9 +5,9 @@ export interface Grid {
   side: number;
 }
 
-/** The fewest cells that have room for all, as large as the area allows. Somebody alone does not fill it. */
+/** The fewest cells that have room for all, as large as the area allows. Somebody alone stands in its middle and does not fill it. */
 export function gridFor(count: number, area: { width: number; height: number }): Grid {
-  const columns = Math.max(2, Math.ceil(Math.sqrt(count)));
+  const columns = Math.max(1, Math.ceil(Math.sqrt(count)));
   const rows = Math.max(1, Math.ceil(count / columns));
-  return { rows, columns, side: Math.max(0, Math.min(area.width / columns, area.height / rows)) };
+  return { rows, columns, side: Math.max(0, Math.min(area.width / Math.max(2, columns), area.height / rows)) };
 }

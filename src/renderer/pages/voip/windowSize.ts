@@ -2,6 +2,7 @@ import type { Bounds, Size } from "../../../bridge/geometry.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
+import { inTime } from "../../../common/inTime.ts";
 import type { CallMember } from "../../components/call/members.ts";
 import { createQueue } from "../../lib/queue.ts";
 import type { CallState } from "./callState.ts";
@@ -9,6 +10,7 @@ import { isSame } from "./members.ts";
 
 /** Below the panel that desktops have at the top. */
 const HIGHEST = 34;
+const SMALLER_WITHIN_MS = 1000;
 
 /** Two sizes that are wanted at once come one after the other. */
 const inTurn = createQueue(1);
@@ -41,21 +43,39 @@ async function beforeMain(size: Size): Promise<Bounds> {
 /** All that somebody sees of the call while they present their screen. */
 export const PANEL: Size = { width: 174, height: 143 };
 
-/** What the window of a meeting was before it became the panel. */
-let ownBounds: Bounds | undefined;
+interface OwnPlace {
+  bounds: Bounds;
+  isMaximized: boolean;
+}
+
+/** Where the window of a meeting was before it became the panel. */
+let ownPlace: OwnPlace | undefined;
+
+/** Of a maximised window, what it returns to when it no longer is. */
+async function leaveOwnPlace(): Promise<OwnPlace> {
+  const isMaximized = (await ipcInvokeCurrentWindow("isMaximized")) === true;
+  if (isMaximized) {
+    const smaller = new Promise((resolve) => addEventListener("resize", resolve, { once: true }));
+    await ipcInvokeCurrentWindow("unmaximize");
+    await inTime(smaller, SMALLER_WITHIN_MS);
+  }
+  return { bounds: (await ipcInvokeCurrentWindow("getBounds")) as Bounds, isMaximized };
+}
 
 /** A presentation begins, changes or ends. People make the window of a meeting as large as they like: only the panel has its size. */
 export function fitPresentation({ meeting }: Pick<CallState, "meeting">, size: Size): Promise<void> {
   if (!meeting) return setWinSize(size);
   return inTurn(async () => {
     if (size === PANEL) {
-      ownBounds ??= (await ipcInvokeCurrentWindow("getBounds")) as Bounds;
+      ownPlace ??= await leaveOwnPlace();
       await ipcInvokeCurrentWindow({ setResizable: false });
       await moveTo(await beforeMain(size));
-    } else if (ownBounds) {
-      await moveTo(ownBounds);
+    } else if (ownPlace) {
+      const { bounds, isMaximized } = ownPlace;
+      ownPlace = undefined;
+      await moveTo(bounds);
       await ipcInvokeCurrentWindow({ setResizable: true });
-      ownBounds = undefined;
+      if (isMaximized) await ipcInvokeCurrentWindow("maximize");
     }
   });
 }

@@ -3,7 +3,7 @@ import type { Meeting, MeetingMemberInfo } from "../../../bridge/meetings.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
 import { GONE, MeetingStatus } from "../../../common/codes/meeting.ts";
 import { ask, toast } from "../../lib/appHelper.ts";
-import { checkMeetingStatus } from "../../lib/meetingUtils.ts";
+import { checkMeetingStatus, showTalkWindow } from "../../lib/meetingUtils.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { reasonOf, requestInTime as request } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
@@ -82,6 +82,7 @@ async function isBusy(): Promise<boolean> {
   const { code, message } = await checkMeetingStatus();
   if (code !== 0 || !message) return false;
   toast(message);
+  showTalkWindow();
   return true;
 }
 
