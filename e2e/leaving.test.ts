@@ -17,6 +17,7 @@ test("closing the main window does what the settings say, each time", async () =
     await close();
     await eventually(async () => expect(await isMinimised()).toBe(true));
     await page.evaluate(() => void ipcInvoke("invoke_main_window", "present"));
+    await eventually(async () => expect(await isMinimised()).toBe(false));
     await hasKeys(page);
   }
 

@@ -85,7 +85,7 @@ test("two people meet: who enters by voice only is heard and not seen, and when 
   await tileOf(byChen, "我").getByText("主持人").waitFor();
   await eventually(async () => expect((await titles()).filter((title) => title === TOPIC)).toHaveLength(1));
   await button(byChen, "离开会议").click();
-  await byChen.getByRole("button", { name: "离开会议" }).last().click();
+  await byChen.getByRole("dialog").getByRole("button", { name: "离开会议" }).click();
   await eventually(async () => expect(await titles()).not.toContain(TOPIC));
 });
 

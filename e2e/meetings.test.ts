@@ -123,7 +123,7 @@ test("a meeting rings when its time comes; who enters is in it until the window 
   await other.getByText("当前正在会议中").waitFor();
 
   await program.getByTitle("关闭", { exact: true }).click();
-  await program.getByRole("button", { name: "离开会议" }).last().click(); // nobody else is there
+  await program.getByRole("dialog").getByRole("button", { name: "离开会议" }).click(); // nobody else is there
   await eventually(async () => expect(await titles()).not.toContain(HOSTILE));
   expect(await page.locator("img[src=x]").count()).toBe(0);
 });

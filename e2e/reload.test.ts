@@ -33,6 +33,19 @@ test("a reload keeps each window's page and state", async () => {
   expect(await child.title()).toBe("消息管理器");
 });
 
+test("a page whose script has not run is loaded again by itself", async () => {
+  const { app, page } = await withoutServer();
+  await page.addInitScript(() => {
+    if (sessionStorage.wasDeaf) return;
+    sessionStorage.wasDeaf = "yes";
+    Reflect.set(globalThis, "kelvoToHost", undefined);
+  });
+  await page.evaluate(() => void ipcInvoke("invoke_current_window", "reload"));
+  await page.waitForFunction(() => sessionStorage.wasDeaf && "ipcSend" in globalThis, undefined, { polling: 100 });
+  await page.getByRole("heading", { name: "设置服务器" }).waitFor();
+  await app.quit(); // no other test gets that page
+});
+
 test("who is signed in finds a window with the same conversations, and the open one after a reload", async () => {
   const { app, page: main } = await signedIn();
   await main.locator('[role=option][id="S:20000001_20000002"]').click();

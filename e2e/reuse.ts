@@ -5,10 +5,9 @@
 import { spawnSync } from "node:child_process";
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import type { Page } from "playwright-core";
-import { expect } from "vitest";
+import { expect, vi } from "vitest";
 import type { SharedData } from "../src/bridge/sharedData.ts";
 import { inTime } from "../src/common/inTime.ts";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
@@ -44,15 +43,14 @@ const KEPT: [env: AppOptions["env"], count: number][] = [
 
 /** A window that is left from earlier would lie on those of this test, or take its keys. */
 export async function beginTest(): Promise<void> {
-  const end = performance.now() + GONE_WITHIN_MS;
-  let left = await listWindows();
-  while (left.length > 0 && performance.now() < end) {
-    await sleep(50);
-    left = await listWindows();
-  }
-  if (left.length === 0) return;
+  const isEmpty = async () => expect(await listWindows()).toEqual([]);
+  const isLeft = await vi.waitFor(isEmpty, { timeout: GONE_WITHIN_MS }).then(
+    () => false,
+    () => true,
+  );
+  if (!isLeft) return;
   const found = await Promise.all(
-    left.map(async ({ id, title }) => {
+    (await listWindows()).map(async ({ id, title }) => {
       const { pid, command } = await programOf(id);
       if (pid > 1) spawnSync("kill", ["-KILL", String(pid)]);
       return `"${title}" of ${pid} ${command}`;

@@ -19,6 +19,9 @@ interface NewWindow {
   window: Promise<XWindow>;
 }
 
+/** A page that has been loaded with its script has told long before that it can hear. */
+const DEAF_AFTER_MS = 3000;
+
 interface Surroundings {
   devtools: DevTools;
   system: WindowSystem;
@@ -157,8 +160,24 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
 
   devtools.on("Page.lifecycleEvent", ({ frameId, name }, session) => {
     const page = pageOfSession(session);
-    if (name === "firstPaint" && page?.target === frameId) report("painted", page.id);
+    if (page?.target !== frameId) return;
+    if (name === "firstPaint") report("painted", page.id);
+    if (name === "load") setTimeout(reviveDeaf, DEAF_AFTER_MS, page);
   });
+
+  const revived = new WeakSet<Page>();
+
+  /** On a very busy machine a page may come without its script. Nothing in its window would answer, for good. */
+  async function reviveDeaf(page: Page) {
+    if (page.canHear || pages.get(page.id) !== page || revived.has(page)) return;
+    const question = { expression: "[document.readyState, location.href].join(' ')", returnByValue: true };
+    const answer = await devtools.send("Runtime.evaluate", question, page.session).catch(() => undefined);
+    const [state, url = ""] = String(answer?.result.value).split(" ");
+    if (page.canHear || state !== "complete") return; // it is being loaded anew
+    revived.add(page);
+    report("loadFailed", page.id, url, "its script has not run");
+    devtools.send("Page.reload", {}, page.session).catch(() => {}); // it has closed meanwhile
+  }
 
   devtools.on("Target.targetInfoChanged", ({ targetInfo: { targetId, title, url } }) => {
     const page = pageOfTarget(targetId);

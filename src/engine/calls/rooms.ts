@@ -2,6 +2,7 @@ import { randomInt } from "node:crypto";
 import type { VoipMember, VoipRoom } from "../../bridge/commands/calls.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { MemberChange } from "../../bridge/pushes.ts";
+import { MOST_IN_CALL } from "../../common/callSize.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { i18n } from "../../common/translator.ts";
@@ -29,7 +30,6 @@ export interface CallRoom {
 
 /** What clients know computers by: their pictures lie, those of phones stand. */
 const DESKTOP = { platform: 1400, device: 64 } as const;
-export const MOST_PEOPLE = 16;
 
 const { kSingleVideoType, kSingleVoiceType, kMultiVideoType, kMultiVoiceType } = VoipRoomType;
 export const isRemote = (type: VoipRoomType) =>
@@ -137,8 +137,8 @@ export function refuseCrowd(organisation: Reader, { id, type }: CallRoom, coming
   const members = memberList(organisation, id);
   if (isMeeting(type)) {
     const present = members.filter(({ status }) => status === Status.kEnterStatus);
-    if (present.length + coming > MOST_PEOPLE) throw new PlainRefusal(i18n.t("会议人数已满，最多支持16人同时参加"));
-  } else if (members.length + coming > MOST_PEOPLE) {
+    if (present.length + coming > MOST_IN_CALL) throw new PlainRefusal(i18n.t("会议人数已满，最多支持16人同时参加"));
+  } else if (members.length + coming > MOST_IN_CALL) {
     throw new Refusal(FAILED);
   }
 }

@@ -1,5 +1,6 @@
 import type { CallCommands } from "../../bridge/commands/calls.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
+import { MOST_IN_CALL } from "../../common/callSize.ts";
 import { VoipErrorType, VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { i18n } from "../../common/translator.ts";
@@ -23,7 +24,6 @@ import {
   isRemote,
   isVideo,
   leave,
-  MOST_PEOPLE,
   memberList,
   recordOf,
   refuseCrowd,
@@ -47,7 +47,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
   "voip/createVoipRoom": ({ conversationId, userIds, voipType }, context) => {
     const { organisation, me } = context;
     const others = [...new Set(userIds)].filter((userId) => userId !== me);
-    if (!policy(organisation, "allowsCalls") || others.length === 0 || others.length >= MOST_PEOPLE) {
+    if (!policy(organisation, "allowsCalls") || others.length === 0 || others.length >= MOST_IN_CALL) {
       throw new Refusal(FAILED);
     }
     const type = typeFor(voipType, others.length);

@@ -65,13 +65,19 @@ export type TileState = { is: "present" | "ringing" | "callable" } | { is: "abse
 
 export function tileState(
   member: Pick<CallMember, "status" | "exitReason" | "isShowCloseReason"> & { isPstn: boolean; isInsyscall: boolean },
+  isMeeting = false,
 ): TileState {
   const { status, exitReason, isShowCloseReason, isPstn, isInsyscall } = member;
   switch (status) {
     case VoipRoomMemberStatus.kEnterStatus:
       return { is: "present" };
     case VoipRoomMemberStatus.kExitStatus:
-      return isShowCloseReason ? { is: "absent", why: exitText(exitReason) } : { is: "callable" };
+      if (!isShowCloseReason) return { is: "callable" };
+      // Nobody hangs up on a meeting.
+      return {
+        is: "absent",
+        why: isMeeting && exitReason === ExitReason.kQUIT_HANGSUP ? t("已离开会议") : exitText(exitReason),
+      };
     case VoipRoomMemberStatus.kWaitStatus:
       return isPstn || isInsyscall ? { is: "absent", why: t("正在转电话接入") } : { is: "ringing" };
     default:

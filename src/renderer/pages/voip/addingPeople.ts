@@ -2,6 +2,7 @@ import type { ConversationId, UserId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { ipcFunctionWarp } from "../../../bridge/pageHelpers.ts";
 import type { PickedRecord } from "../../../bridge/selectors.ts";
+import { MOST_IN_CALL } from "../../../common/callSize.ts";
 import { UserType } from "../../../common/codes/user.ts";
 import { WindowType } from "../../../common/windowConfig.ts";
 import { whyNotRung } from "../../components/call/refusals.ts";
@@ -11,8 +12,6 @@ import { t } from "../../lib/translator.ts";
 import { windowManager } from "../../lib/windowManager.ts";
 import type { CallState } from "./callState.ts";
 import { isOnMessenger, memberOf } from "./members.ts";
-
-const MOST = 16;
 
 /** Has somebody choose who joins the call. */
 export async function onAddMember(call: CallState): Promise<void> {
@@ -54,7 +53,7 @@ const isAmongOutsiders = (id: ConversationId | undefined) =>
 /** `picked`: everybody, those who are in the call as well. */
 export async function onMemberPickerSubmit(call: CallState, picked: readonly PickedRecord[]): Promise<void> {
   const people = picked.filter((record) => "userId" in record);
-  if (people.length > MOST) return refuse(t("最多支持16人同时通话"), t("确定"));
+  if (people.length > MOST_IN_CALL) return refuse(t("最多支持16人同时通话"), t("确定"));
   if (people.some((person) => isOutsideCustomer(person) || isOnMessenger(person))) {
     return refuse(t("暂不支持和Mivora联系人发起多人语音/视频通话"), t("我知道了"));
   }

@@ -2,6 +2,7 @@ import type { Bounds } from "../../../bridge/geometry.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { MeetingWish } from "../../../bridge/meetings.ts";
 import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
+import { MOST_IN_CALL } from "../../../common/callSize.ts";
 import { VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { agrees } from "../../lib/appHelper.ts";
 import { t } from "../../lib/translator.ts";
@@ -14,8 +15,7 @@ type Room = Pick<CallState, "meeting" | "plist">;
 const presentIn = ({ plist }: Room) =>
   plist.filter(({ status }) => status === VoipRoomMemberStatus.kEnterStatus).length;
 
-const MOST_PEOPLE = 16;
-export const isFull = (call: Room): boolean => presentIn(call) >= MOST_PEOPLE;
+export const isFull = (call: Room): boolean => presentIn(call) >= MOST_IN_CALL;
 
 export const isLastInMeeting = (call: Room): boolean => call.meeting !== undefined && presentIn(call) < 2;
 

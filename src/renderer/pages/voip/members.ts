@@ -1,6 +1,7 @@
 import type { VoipMember } from "../../../bridge/commands/calls.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
+import { MOST_IN_CALL } from "../../../common/callSize.ts";
 import { ExitReason, VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { kMvCorpId } from "../../../common/codes/user.ts";
 import type { CallMember } from "../../components/call/members.ts";
@@ -35,14 +36,12 @@ export function inOrder(members: readonly CallMember[], myId: UserId): CallMembe
   return [...quiet.filter(isMe), ...quiet.filter((member) => !isMe(member))];
 }
 
-const MOST_TILES = 16;
-
 /** Whom the call's views list. Hundreds may be rung for a meeting: there, those who are not in it show only in passing. */
 export function listed({ plist, meeting }: Pick<CallState, "plist" | "meeting">): CallMember[] {
   if (!meeting) return plist;
   const present = plist.filter(({ status }) => status === kEnterStatus);
   const passing = plist.filter(({ status, isShowCloseReason }) => status === kWaitStatus || isShowCloseReason);
-  return [...present, ...passing.slice(0, Math.max(0, MOST_TILES - present.length))];
+  return [...present, ...passing.slice(0, Math.max(0, MOST_IN_CALL - present.length))];
 }
 
 /** Writes from the consumer messenger. */

@@ -1,5 +1,6 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserInRow, UserRecord } from "../../../../bridge/people.ts";
+import { MOST_IN_CALL } from "../../../../common/callSize.ts";
 import type { CheckResult } from "../../../lib/permission/checker.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { userPool } from "../../../lib/userPool.ts";
@@ -21,9 +22,6 @@ const REASONS = {
   9: "拉起的人数多于16人",
 } as const;
 const UNKNOWN = "未知错误";
-
-/** Beside whoever calls. */
-const MOST_CALLED = 15;
 
 const refused = (why?: keyof typeof REASONS, data: string[] = []) =>
   failed(undefined, { err_info: why ? REASONS[why] : UNKNOWN, ...(data.length > 0 && { data }) });
@@ -72,7 +70,7 @@ async function callAll(users: UserRecord[], isVideo: unknown): Promise<ScriptAns
   const { promise, resolve } = Promise.withResolvers<CheckResult>();
   checkPermission({ action: ACTION.goChat, users, forSendMsg: false, handle: false }, resolve);
   const { code, noPermissionUsers = [] } = await promise;
-  if (code === CODE.success && users.length > MOST_CALLED) return refused(9);
+  if (code === CODE.success && users.length >= MOST_IN_CALL) return refused(9);
   if (code === CODE.success) {
     const called = users.map(({ userId }) => userId);
     await checkAuthAndOpenMultiVoip(isVideo, called);
