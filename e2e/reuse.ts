@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { Page } from "playwright-core";
 import { expect, vi } from "vitest";
+import type { HotKeys } from "../src/bridge/hotKeys.ts";
 import type { SharedData } from "../src/bridge/sharedData.ts";
 import { inTime } from "../src/common/inTime.ts";
 import { SIGN_IN_SIZE } from "../src/common/layout.ts";
@@ -30,6 +31,8 @@ const IN_USE = /^(browser|web|crashes|log|starts|instance\.db)/;
 const { winURL, logDir, userSetting, modalWinInfo, isMainFocused, systemLocale, ...rest } = sharedObject;
 const { mainWindow, trayMessageWin, leaveTrayTimeout, ...asAtStart } = rest;
 const SHARED_AT_START: Partial<SharedData> = { ...asAtStart, isEnteredHome: undefined, CHANNEL_DATA: undefined };
+/** The display gives each key to one client alone: to the one in use, which asks for its keys when somebody signs in. */
+const NO_HOT_KEYS: Required<HotKeys> = { openMainWindow: "", screenShot: "", focusSearch: "" };
 
 let waiting: { app: App; page: Page }[] = [];
 
@@ -89,7 +92,8 @@ async function putAside(page: Page): Promise<boolean> {
   if (!isNormal || !(await startPageOf(page)).includes("lang=zh_CN")) return false;
   page.removeAllListeners();
   await load(page, IDLE_PAGE);
-  await page.evaluate(async () => {
+  await page.evaluate(async (hotKeys) => {
+    await ipcInvoke("bindUserSettingHotKeys", { hotKeys });
     await ipcInvoke("hide_all_dialog_wins");
     const main = await ipcInvoke("get_mainWinId");
     for (const id of await ipcInvoke("get_allWinIds")) if (id !== main) await ipcInvoke("invoke_window", id, "destroy");
@@ -97,7 +101,7 @@ async function putAside(page: Page): Promise<boolean> {
     while ((await ipcInvoke("get_allWinIds")).length > 1);
     await ipcInvoke("invoke_session_manager", "clearDefaultStorageData"); // ends the browser of web pages too
     await ipcInvoke("read_user_setting", true); // no change waits to be stored afterwards
-  });
+  }, NO_HOT_KEYS);
   return (await ask(page, "debug/closeStores")).code === 0;
 }
 
