@@ -19,7 +19,7 @@ import type { RelayedMessages } from "./relayedMessages.ts";
 import type { ScreenshotPageMessages } from "./screenshots.ts";
 import type { WebViewPageMessages } from "./webView.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
-import type { KnownRoute, NewsMessages } from "./windowParams.ts";
+import type { NewsMessages, WindowRoute } from "./windowParams.ts";
 
 /** One-way messages that pages hear, from the host or from each other, with their arguments. */
 export interface WindowMessages
@@ -94,7 +94,7 @@ type QuestionMessages = {
 };
 
 export interface PageComponent {
-  component: KnownRoute;
+  component: WindowRoute;
   title?: string;
   /** Those of `WindowParams`. */
   params: object;

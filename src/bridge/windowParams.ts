@@ -1,5 +1,4 @@
 import type { BrowserFromType } from "../common/browserWindows.ts";
-import type { WindowRoute } from "../common/windowConfig.ts";
 import type {
   CallInvitation,
   CallParams,
@@ -125,8 +124,8 @@ export interface BrowserWinData {
   isAlone?: boolean;
 }
 
-/** A page that has a window. */
-export type KnownRoute = WindowRoute & keyof WindowParams;
+/** Name of the page that a window shows. */
+export type WindowRoute = keyof WindowParams;
 
 /** New members of a group that its owner or an administrator has to let in. */
 interface AwaitedInvitation {
@@ -167,7 +166,7 @@ export const windowNews = {
   caboraApply: "data",
   caboraApplying: "data",
   browser: "browserWinData",
-} as const satisfies Partial<Record<KnownRoute, string>>;
+} as const satisfies Partial<Record<WindowRoute, string>>;
 
 /** What these hear instead of new parameters. */
 export interface OtherNews {
@@ -182,7 +181,7 @@ export interface OtherNews {
   browser: BrowserWinData;
 }
 
-export type NewsOf<Route extends KnownRoute> = Route extends keyof OtherNews
+export type NewsOf<Route extends WindowRoute> = Route extends keyof OtherNews
   ? NonNullable<OtherNews[Route]>
   : WindowParams[Route];
 

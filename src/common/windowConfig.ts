@@ -1,7 +1,4 @@
 import type { ValueOf } from "./valueOf.ts";
-import type * as routes from "./windowRoutes.ts";
-
-export * from "./windowRoutes.ts";
 
 /** Windows are kept and addressed by kind. */
 export const WindowType = {
@@ -90,9 +87,6 @@ export const profileShowMode = {
   chatListSearch: 2,
 } as const;
 export type ProfileShowMode = ValueOf<typeof profileShowMode>;
-
-/** Name of the page that a window from the pool shows. */
-export type WindowRoute = ReturnType<ValueOf<typeof routes>>;
 
 /** What follows the page address in windows that load a page of their own; `pooled` waits to be told its route. */
 export const pageHash = {

@@ -2,11 +2,11 @@ import type { Bounds, Display, Size } from "../bridge/geometry.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { WindowOption } from "../bridge/windowOption.ts";
 import {
-  type KnownRoute,
   type NewsMessages,
   type Nothing,
   type OtherNews,
   type WindowParams,
+  type WindowRoute,
   windowNews,
 } from "../bridge/windowParams.ts";
 import { WindowType } from "../common/windowConfig.ts";
@@ -34,11 +34,11 @@ interface WindowRequest {
 }
 
 /** Parameters and news only where the page knows of them. */
-type RequestFor<Route extends KnownRoute> = Omit<WindowRequest, "params" | "news"> &
+type RequestFor<Route extends WindowRoute> = Omit<WindowRequest, "params" | "news"> &
   (WindowParams[Route] extends Nothing ? unknown : { params: WindowParams[Route] }) &
   (Route extends keyof OtherNews ? { news: OtherNews[Route] } : unknown);
 /** Windows whose page needs to be told nothing can be asked for by their name alone. */
-type RequestArgs<Route extends KnownRoute> =
+type RequestArgs<Route extends WindowRoute> =
   object extends RequestFor<Route> ? [request?: RequestFor<Route>] : [request: RequestFor<Route>];
 
 /** Pages are busy for a moment now and then, and what is written in them must not be lost. */
@@ -73,9 +73,9 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   /** Their pages have something to lose, and ask the person first. */
   const decidingWindows = new Set<WindowId>();
   const retirements = new WeakMap<ShellWindow, () => void>();
-  let openListener: ((route: KnownRoute, window: ShellWindow) => void) | undefined;
+  let openListener: ((route: WindowRoute, window: ShellWindow) => void) | undefined;
 
-  const atClose: Partial<Record<KnownRoute, () => void>> = {
+  const atClose: Partial<Record<WindowRoute, () => void>> = {
     updateApplication: () => sharedObject.mainWindow?.send("updateWindow_will_close"),
     authWin: () => void bridge.addonInvoke("profile/closeActiveAuthorization").catch(logFailure),
     authPassiveWin: () => {
@@ -112,7 +112,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
   }
 
   /** Answers with the window's id, or with nothing while another request has it opened. */
-  async function openWin<Route extends KnownRoute>(
+  async function openWin<Route extends WindowRoute>(
     route: Route,
     ...[given]: RequestArgs<Route>
   ): Promise<WindowId | undefined> {
@@ -135,7 +135,7 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     return openNew(route, request, waiting);
   }
 
-  async function openNew(route: KnownRoute, request: WindowRequest, waiting: (() => void)[] = []): Promise<WindowId> {
+  async function openNew(route: WindowRoute, request: WindowRequest, waiting: (() => void)[] = []): Promise<WindowId> {
     const { type, title: _, showing, ...usual }: WindowKind = windowKinds[route];
     const closeListeners = [atClose[route], ...waiting, request.onClose].filter((listener) => listener !== undefined);
     const entry: OpenWindow = { postponed: [], closeListeners: new Set(closeListeners) };
@@ -155,8 +155,8 @@ export function createWindowManager({ shell, factory, displays, bridge }: Surrou
     return entry.window.id;
   }
 
-  function showAgain(window: ShellWindow, route: KnownRoute, request: WindowRequest): void {
-    const { [route]: name }: Partial<Record<KnownRoute, keyof NewsMessages>> = windowNews;
+  function showAgain(window: ShellWindow, route: WindowRoute, request: WindowRequest): void {
+    const { [route]: name }: Partial<Record<WindowRoute, keyof NewsMessages>> = windowNews;
     const title = titleOf(route, request);
     const { showing }: WindowKind = windowKinds[route];
     if (window.isMinimized()) window.restore();
@@ -253,7 +253,7 @@ function withWindow(entry: OpenWindow | undefined, act: (window: ShellWindow) =>
   else entry?.postponed.push(act);
 }
 
-function titleOf(route: KnownRoute, request: WindowRequest): string | undefined {
+function titleOf(route: WindowRoute, request: WindowRequest): string | undefined {
   const { title }: WindowKind = windowKinds[route];
   return request.title || title?.();
 }

@@ -1,5 +1,5 @@
 import type { WindowOption } from "../bridge/windowOption.ts";
-import type { KnownRoute } from "../bridge/windowParams.ts";
+import type { WindowRoute } from "../bridge/windowParams.ts";
 import { defaultValue } from "../common/layout.ts";
 import { i18n } from "../common/translator.ts";
 import { WindowType } from "../common/windowConfig.ts";
@@ -204,4 +204,4 @@ export const windowKinds = {
     skipTaskbar: true,
   },
   browser: { type: WindowType.browser, width: 1000, height: 640, minWidth: 960, minHeight: 600 },
-} satisfies Record<KnownRoute, WindowKind>;
+} satisfies Record<WindowRoute, WindowKind>;

@@ -1,16 +1,16 @@
 import type { Component } from "vue";
-import type { KnownRoute, WindowParams } from "../../bridge/windowParams.ts";
+import type { WindowParams, WindowRoute } from "../../bridge/windowParams.ts";
 
 /** Its `params` are what the window is opened with. */
-type PageOf<Route extends KnownRoute> = Component & {
+type PageOf<Route extends WindowRoute> = Component & {
   setup?: (props: { params: WindowParams[Route] }, context: never) => unknown;
 };
-interface PageModule<Route extends KnownRoute> {
+interface PageModule<Route extends WindowRoute> {
   default: PageOf<Route>;
   /** Begins with what takes long, while the window still takes over the client's state. */
   prepare?: (params: WindowParams[Route]) => void;
 }
-export type WindowPages = { [Route in KnownRoute]?: () => Promise<PageModule<Route>> };
+export type WindowPages = { [Route in WindowRoute]?: () => Promise<PageModule<Route>> };
 
 /** What a window from the pool can show. */
 export const windowPages: WindowPages = {

@@ -107,9 +107,7 @@ export function useFramePushes() {
 }
 
 function refreshWaterMark(): void {
-  const user = useUser();
-  user.clearWatermarkInfo();
-  user.shouldRefreshTabWatermark();
+  useUser().clearWatermarkInfo();
   broadcast({ eventName: "customevent/watermarkUpdate", eventData: {}, pushSeq: Date.now() });
 }
 

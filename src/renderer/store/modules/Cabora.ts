@@ -53,7 +53,6 @@ export const useCabora = defineStore("Cabora", () => {
   return {
     ...toRefs(state),
     SET_SHOULD_SHOW_CABORA_APP,
-    setCaboraStatus: SET_SHOULD_SHOW_CABORA_APP,
     SET_CUSTOM_NAME,
 
     RESET_CABORA_STATE(): void {

@@ -14,8 +14,6 @@ type ImportantContacts = ArgsOf<"profile/OperationImportantContacts">;
 export const useSetting = defineStore("Setting", () => {
   const fontSize = ref<GeneralSetting["fontSize"]>(0);
   const debugMode = ref(false);
-  const checkedAutoSignUp = ref(false);
-  const checkedExit = ref(false);
 
   /** Nothing when the engine refuses: callers keep what they had. */
   async function operationMsgPushSetting(change: {
@@ -65,12 +63,8 @@ export const useSetting = defineStore("Setting", () => {
   return {
     fontSize,
     debugMode,
-    checkedAutoSignUp,
-    checkedExit,
     SET_FONTSIZE: setterOf(fontSize),
     SET_DEBUGMODE: setterOf(debugMode),
-    SET_AUTO_SIGNUP: setterOf(checkedAutoSignUp),
-    SET_EXIT: setterOf(checkedExit),
     operationMsgPushSetting,
     operationImportantContacts,
   };

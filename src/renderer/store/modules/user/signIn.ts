@@ -51,7 +51,7 @@ export function signInActions(state: UserState, mutations: UserMutations) {
   ): Promise<DataOf<"profile/getLoginConfig"> | undefined> {
     const { code, data } = await request("profile/getLoginConfig", { queryCanAutoLogin });
     if (code !== 0 || !(data.isCanAutoLogin || data.corpName)) return undefined;
-    if (setCorp && !data.isCanAutoLogin) mutations.SET_CORPNAME(data.corpName);
+    if (setCorp && !data.isCanAutoLogin) mutations.setCorpName(data.corpName);
     return data;
   }
 

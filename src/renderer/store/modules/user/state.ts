@@ -32,9 +32,7 @@ export interface UserState {
   tempInputAccount: { loginType?: SignInForm; userName?: string };
   /** Bytes. */
   maxTransferFileSize: number | null;
-  userListInfoMap: Record<string, { obj: UsersById; arr: UserRecord[] }>;
   watermarkInfo: WatermarkInfo;
-  refreshTabWatermark: { needRefreshChat?: true; needRefreshContact?: true };
   searchUserResult: UserRecord[];
   isNetWorkUnavailable: boolean;
   isResting: boolean;
@@ -64,9 +62,7 @@ export function startState(): UserState {
     agencyname: "",
     tempInputAccount: {},
     maxTransferFileSize: null,
-    userListInfoMap: {},
     watermarkInfo: {},
-    refreshTabWatermark: {},
     searchUserResult: [],
     isNetWorkUnavailable: false,
     isResting: false,
@@ -78,7 +74,6 @@ export function startState(): UserState {
 
 export type UserMutations = ReturnType<typeof mutationsOf>;
 
-/** Everything has two names: callers that wait use the second. */
 export function mutationsOf(state: UserState) {
   const set =
     <Field extends keyof UserState>(field: Field) =>
@@ -98,59 +93,17 @@ export function mutationsOf(state: UserState) {
       state.adminLoginConfig[field] = value;
     };
 
-  const SET_AGENCY = setGiven("SET_AGENCY", "agencyInfo");
-  const SET_CORPNAME = setGiven("SET_CORPNAME", "corpName");
-  const SET_WATERMARK_INFO = setGiven("SET_WATERMARK_INFO", "watermarkInfo");
-  const SET_HELP_URL = set("helpUrl");
-  const SET_MAX_TRANSFER_FILE_SIZE = set("maxTransferFileSize");
-  const SET_TEMP_LOGIN_INPUT_ACCOUNT = set("tempInputAccount");
-  const SET_RESTING = set("isResting");
-  const SET_UNIT_SWITCH = set("isOpenUnitSwitch");
-
-  function CLEAR_WATERMARK_INFO(): void {
-    state.watermarkInfo = {};
-  }
-
-  function SHOULD_REFRESH_TAB_WATERMARK(): void {
-    state.refreshTabWatermark = { needRefreshChat: true, needRefreshContact: true };
-  }
-
-  function SET_PROTOCALWHITELIST(schemes: string[]): void {
-    state.protocolWhitelist = [...OUTSIDE_APPS, ...schemes];
-  }
-
-  function SET_CURRUSER_CORPANY(corp: CorpRecord): void {
-    state.currUserCorpany = corp;
-    state.corpName = corp.corpShortName;
-  }
-
   return {
-    SET_AGENCY,
-    setAgencyInfo: SET_AGENCY,
+    setAgencyInfo: setGiven("setAgencyInfo", "agencyInfo"),
     SET_CURRUSER: setGiven("SET_CURRUSER", "currUserInfo"),
-    SET_CORPNAME,
-    setCorpName: SET_CORPNAME,
+    setCorpName: setGiven("setCorpName", "corpName"),
     SET_AGENCY_NAME: setGiven("SET_AGENCY_NAME", "agencyname"),
-    SET_WATERMARK_INFO,
-    setWatermarkInfo: SET_WATERMARK_INFO,
-    CLEAR_WATERMARK_INFO,
-    clearWatermarkInfo: CLEAR_WATERMARK_INFO,
-    SHOULD_REFRESH_TAB_WATERMARK,
-    shouldRefreshTabWatermark: SHOULD_REFRESH_TAB_WATERMARK,
-    SET_HELP_URL,
-    setHelpUrl: SET_HELP_URL,
-    SET_MAX_TRANSFER_FILE_SIZE,
-    setMaxTransferFileSize: SET_MAX_TRANSFER_FILE_SIZE,
-    SET_TEMP_LOGIN_INPUT_ACCOUNT,
-    setTempLoginAccount: SET_TEMP_LOGIN_INPUT_ACCOUNT,
-    SET_RESTING,
-    setResting: SET_RESTING,
-    SET_UNIT_SWITCH,
-    setUnitSwitch: SET_UNIT_SWITCH,
-    SET_PROTOCALWHITELIST,
-    setUrlProtocolWhitelist: SET_PROTOCALWHITELIST,
-    SET_CURRUSER_CORPANY,
-    setCurrUserCorpany: SET_CURRUSER_CORPANY,
+    SET_WATERMARK_INFO: setGiven("SET_WATERMARK_INFO", "watermarkInfo"),
+    setHelpUrl: set("helpUrl"),
+    SET_MAX_TRANSFER_FILE_SIZE: set("maxTransferFileSize"),
+    setTempLoginAccount: set("tempInputAccount"),
+    setResting: set("isResting"),
+    setUnitSwitch: set("isOpenUnitSwitch"),
     SEARCH_USERS: set("searchUserResult"),
     UPDATE_NET_UNAVAILABLE: set("isNetWorkUnavailable"),
 
@@ -164,13 +117,17 @@ export function mutationsOf(state: UserState) {
       Object.assign(state.userInfoMap, users);
     },
 
-    SET_USERLIST({ list, obj, users }: { list: string; obj: UsersById; users: UserRecord[] }): void {
-      state.userListInfoMap[list] = { obj, arr: users };
+    clearWatermarkInfo(): void {
+      state.watermarkInfo = {};
     },
 
-    /** That tab has drawn its watermark anew. */
-    REFRESH_TAB_WATERMARK(tab: keyof UserState["refreshTabWatermark"]): void {
-      delete state.refreshTabWatermark[tab];
+    setUrlProtocolWhitelist(schemes: string[]): void {
+      state.protocolWhitelist = [...OUTSIDE_APPS, ...schemes];
+    },
+
+    setCurrUserCorpany(corp: CorpRecord): void {
+      state.currUserCorpany = corp;
+      state.corpName = corp.corpShortName;
     },
 
     /** The next person finds nothing of this one. The help page belongs to the organisation. */

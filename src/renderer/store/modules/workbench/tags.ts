@@ -1,7 +1,6 @@
 import type { WorkbenchApp, WorkbenchTag } from "../../../../bridge/workbench.ts";
-import { COMMON_GROUP, WorkbenchAppId, type WorkbenchGroupType } from "../../../../common/workbench.ts";
+import { WorkbenchAppId } from "../../../../common/workbench.ts";
 import { t } from "../../../lib/translator.ts";
-import type { AppGroup } from "./state.ts";
 
 type Tag = Partial<WorkbenchTag>;
 
@@ -36,9 +35,3 @@ export const isWebTag = (tag: Tag): boolean => addressOf(tag) !== "";
 
 /** An application that is used through its conversation. */
 export const isConversationTag = (tag: Tag): boolean => !isWebTag(tag) && !tag.isAppHome && !isMeetingTag(tag);
-
-export const isCommonGroup = ({ groupId }: Pick<AppGroup, "groupId">): boolean => groupId === COMMON_GROUP;
-
-/** Those used most are drawn plainly, whatever they are. */
-export const isGroupOf = (type: WorkbenchGroupType, group: Pick<AppGroup, "groupId" | "groupType">): boolean =>
-  !isCommonGroup(group) && group.groupType === type;
