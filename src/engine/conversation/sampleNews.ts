@@ -33,8 +33,9 @@ export interface Said {
 export function addApplications(organisation: Writer): void {
   for (const [place, { id, name, description, isHidden }] of apps.entries()) {
     organisation.run`
-      INSERT INTO apps VALUES (${id}, ${3_000_000 + id}, 1, ${10 + place}, ${name}, ${description}, '', '')`;
-    if (isHidden) organisation.run`INSERT INTO hidden_apps VALUES (${id})`;
+      INSERT INTO apps (id, agent, app_group, place, name, description, icon, home_url)
+      VALUES (${id}, ${3_000_000 + id}, 1, ${10 + place}, ${name}, ${description}, '', '')`;
+    if (isHidden) organisation.run`INSERT INTO hidden_apps (app) VALUES (${id})`;
   }
 }
 

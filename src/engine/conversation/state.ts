@@ -91,7 +91,7 @@ export const state: Handlers<ConversationStateCommands> = {
   "conversation/AddUserFreqByConversation": ({ userId }, { organisation, me }) =>
     organisation.commit(
       (change) => change.run`
-        INSERT INTO contact_counts SELECT ${me}, id, 1 FROM people WHERE id = ${userId}
+        INSERT INTO contact_counts (owner, person, count) SELECT ${me}, id, 1 FROM people WHERE id = ${userId}
         ON CONFLICT DO UPDATE SET count = count + 1`,
     ),
 

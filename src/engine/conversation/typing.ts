@@ -18,7 +18,7 @@ interface TypingChange {
 
 export function tellTyping(change: Change, { conversationId, userId, peer, isTyping }: TypingChange): void {
   const changed = isTyping
-    ? change.row`INSERT OR IGNORE INTO typing VALUES (${conversationId}, ${userId}) RETURNING person`
+    ? change.row`INSERT OR IGNORE INTO typing (room, person) VALUES (${conversationId}, ${userId}) RETURNING person`
     : change.row`DELETE FROM typing WHERE room = ${conversationId} AND person = ${userId} RETURNING person`;
   if (!changed || peer === userId) return;
   const eventData = { conversationId, userId, typeStatus: isTyping ? 1 : 0 } as const;

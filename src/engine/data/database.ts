@@ -33,13 +33,18 @@ export interface Database extends Writer {
   close(): void;
 }
 
+type Fill = (database: Writer) => void;
+
+/** What one version adds to the file: tables and columns as SQL text, their first rows as a function. */
+export type Version = string | Fill | { tables: string; fill: Fill };
+
 interface Options {
   /**
-   * What each version adds: tables and columns as text, what fills them as a function. All missing tables are made
-   * before any is filled, so that a function finds them as the newest version has them. New versions are added at the
-   * end; texts that are out never change.
+   * The file stores how many of these it has. Of those it lacks all tables are made first, then all rows are written: a
+   * function therefore has to cope with columns of later versions, and names those that it fills. New versions are added
+   * at the end; what has been released never changes.
    */
-  versions: readonly (string | ((database: Writer) => void))[];
+  versions: readonly Version[];
   /** Both outlive the end of the process; "FULL" outlives a power cut too and waits for the disk. */
   synchronous: "NORMAL" | "FULL";
 }
@@ -100,12 +105,22 @@ function prepare(connection: DatabaseSync, { versions, synchronous }: Options): 
       const present = versionOf(database);
       if (present > versions.length) throw new Troubled("newer", "written by a newer version of this program");
       const missing = versions.slice(present);
-      for (const tables of missing) if (typeof tables === "string") connection.exec(tables);
-      for (const fill of missing) if (typeof fill === "function") fill(database);
+      for (const version of missing) connection.exec(tablesOf(version));
+      for (const version of missing) fillOf(version)?.(database);
       connection.exec(`PRAGMA user_version = ${versions.length}`);
     });
   }
   return database;
+}
+
+function tablesOf(version: Version): string {
+  if (typeof version === "string") return version;
+  return typeof version === "function" ? "" : version.tables;
+}
+
+function fillOf(version: Version): Fill | undefined {
+  if (typeof version === "string") return undefined;
+  return typeof version === "function" ? version : version.fill;
 }
 
 /** SQLite waits for other clients everywhere but here, where several may start on a new file at the same time. */

@@ -2,7 +2,8 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { type Organisation, openOrganisation } from "./organisation.ts";
+import { openDatabase } from "./database.ts";
+import { type Organisation, openOrganisation, versions } from "./organisation.ts";
 
 let folder: string;
 let organisation: Organisation;
@@ -37,4 +38,21 @@ test("work and its events are stored together or not at all", () => {
   expect(wait).toThrow("cannot wait");
   expect(() => organisation.rows`DELETE FROM switches RETURNING key`).toThrow("readonly");
   expect(stored()).toEqual(before);
+});
+
+test("a later version may change any table, in a new file as in an old one", () => {
+  const tables = organisation.rows<{ name: string }>`
+    SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table'
+      AND name NOT LIKE 'sqlite_%' AND name <> 'half_indexed_messages'`; // filled by a trigger that names no columns
+  organisation.close();
+  const addColumns = tables.map(({ name }) => `ALTER TABLE ${name} ADD COLUMN later INTEGER DEFAULT 7;`).join("\n");
+  const later = `${addColumns} ALTER TABLE people DROP COLUMN later;`;
+  const columns = ["organisation.db", "new.db"].map((file) => {
+    const database = openDatabase(join(folder, file), { versions: [...versions, later], synchronous: "NORMAL" });
+    const found = database.row<{ later: number }>`SELECT DISTINCT later FROM apps`?.later;
+    database.close();
+    return found;
+  });
+
+  expect(columns).toEqual([7, 7]);
 });

@@ -13,14 +13,14 @@ import { addListIndexes, findableView, renewalTables, searchTables } from "../me
 import { addSamplePackage, packagedStickerTable } from "../message/stickerPackages.ts";
 import { stickerTable } from "../message/stickers.ts";
 import { sensitiveWordTable } from "../message/words.ts";
-import { addPhoneRequests } from "../profile/phone.ts";
+import { phoneRequestTable } from "../profile/phone.ts";
 import { addSample } from "../profile/sample.ts";
 import { otherCapitalsView, peopleTables } from "../profile/tables.ts";
-import { addMapService, addServices, addTestEnvironments } from "../setting/tables.ts";
+import { addMapService, addTestEnvironments, useTable } from "../setting/tables.ts";
 import { addAnnouncements, announcementTables } from "../sites/announcements.ts";
 import { leaveTables } from "../sites/leave/requests.ts";
 import { meetingRoomTables } from "../sites/meetingRooms/bookings.ts";
-import { addProvider } from "../sites/provider/accounts.ts";
+import { providerTables } from "../sites/provider/accounts.ts";
 import { webSignInTable } from "../sites/signIns.ts";
 import { addSites } from "../sites/tables.ts";
 import { clockTable } from "../timekeeping.ts";
@@ -28,7 +28,7 @@ import { attendanceTable } from "../workbench/attendance.ts";
 import { mediaTable } from "../workbench/media.ts";
 import { addSampleApps } from "../workbench/sampleApps.ts";
 import { addSamplePages } from "../workbench/samplePages.ts";
-import { addAppDetails, addApps, appTables, launchCodeTable } from "../workbench/tables.ts";
+import { appDetailColumns, appTables, firstAppTables, launchCodeTable } from "../workbench/tables.ts";
 import { type Database, openDatabase, openForReading, type Reader, type Writer } from "./database.ts";
 import { switchTable } from "./switches.ts";
 
@@ -59,13 +59,13 @@ const eventTable = `
     event TEXT NOT NULL
   ) STRICT;`;
 
-const versions = [
+export const versions = [
   eventTable,
   switchTable,
   peopleTables,
   addSample,
-  addServices,
-  addApps,
+  useTable,
+  firstAppTables,
   conversationTables,
   addConversations,
   favouriteTable,
@@ -85,15 +85,15 @@ const versions = [
   announcementTables,
   addAnnouncements,
   appTables,
-  addAppDetails,
+  appDetailColumns,
   mediaTable,
   addSampleApps,
   leaveTables,
   meetingRoomTables,
   attendanceTable,
   addSamplePages,
-  addPhoneRequests,
-  addProvider,
+  phoneRequestTable,
+  providerTables,
   clockTable,
   callTables,
   meetingTables,

@@ -162,7 +162,9 @@ function apply(change: Change, applicant: UserId, wanted: Wanted, reason: string
     "extraInfo.detailItems.1.key": { text: "申请理由" },
   };
   const [message] = sayAsApp(change, appFor(wanted), [owner], content, wording);
-  change.run`INSERT INTO drive_applications VALUES (${id}, ${place}, ${applicant}, ${owner}, ${message!}, 1)`;
+  change.run`
+    INSERT INTO drive_applications (id, place, applicant, owner, message, is_open)
+    VALUES (${id}, ${place}, ${applicant}, ${owner}, ${message!}, 1)`;
 }
 
 /** `key`: that of a level or of a button. Whoever approves without a choice gives the lowest level. */

@@ -25,8 +25,10 @@ export function addDocument(change: Writer, person: UserId, place: Place, given:
   change.run`
     INSERT INTO documents (id, type, title, creator, home, share_code, version)
     VALUES (${id}, ${type}, ${title}, ${person}, ${home}, ${randomBytes(12).toString("hex")}, 1)`;
-  change.run`INSERT INTO document_versions VALUES (${id}, 1, ${text}, ${person}, ${now})`;
-  change.run`INSERT INTO document_visits VALUES (${person}, ${id}, ${now})`;
+  change.run`
+    INSERT INTO document_versions (document, version, text, author, saved)
+    VALUES (${id}, 1, ${text}, ${person}, ${now})`;
+  change.run`INSERT INTO document_visits (person, document, opened) VALUES (${person}, ${id}, ${now})`;
   return id;
 }
 
@@ -64,7 +66,9 @@ export function openDocument(organisation: Organisation, person: UserId, id: str
     const document = documentWith(change, id);
     const level = levelAt(change, person, id);
     if (!document || !mayLook(level)) return undefined;
-    change.run`INSERT OR REPLACE INTO document_visits VALUES (${person}, ${id}, ${organisationTime(change)})`;
+    change.run`
+      INSERT OR REPLACE INTO document_visits (person, document, opened)
+      VALUES (${person}, ${id}, ${organisationTime(change)})`;
     return { ...versionOf(change, id, document.version)!, ...document, level };
   });
 }
@@ -91,7 +95,9 @@ export function saveDocument(organisation: Organisation, person: UserId, id: str
     refuseTooLong(text);
     const overtaken = versionsOf(change, id, readAs);
     const [version, now] = [document.version + 1, organisationTime(change)];
-    change.run`INSERT INTO document_versions VALUES (${id}, ${version}, ${text}, ${person}, ${now})`;
+    change.run`
+      INSERT INTO document_versions (document, version, text, author, saved)
+      VALUES (${id}, ${version}, ${text}, ${person}, ${now})`;
     change.run`UPDATE documents SET version = ${version} WHERE id = ${id}`;
     change.run`UPDATE drive_items SET updater = ${person}, updated = ${now} WHERE document = ${id}`;
     change.run`DELETE FROM unsaved_texts WHERE person = ${person} AND document = ${id}`;
@@ -127,7 +133,7 @@ export function keepUnsaved(organisation: Organisation, person: UserId, id: stri
     // They have taken back what they had changed.
     if (versionOf(change, id, readAs)?.text === text) return;
     change.run`
-      INSERT INTO unsaved_texts
+      INSERT INTO unsaved_texts (person, document, version, text)
       SELECT person, document, ${readAs}, ${text} FROM document_visits WHERE person = ${person} AND document = ${id}`;
   });
 }

@@ -73,10 +73,11 @@ export const answering: Handlers<Pick<DriveCommands, AnswerCommand>> = {
   "cabora/kelvo_showForwardDialogForNotaros": takeAnswer("cabora/kelvo_showForwardDialogForNotaros"),
 
   "cabora/kelvo_onDiscussWindowHide": ({ docId, conversationId, conversationName }, { organisation, me }) =>
-    organisation.commit(
-      (change) =>
-        change.run`INSERT OR REPLACE INTO hidden_discussions VALUES (${me}, ${docId}, ${conversationId}, ${conversationName})`,
-    ),
+    organisation.commit((change) => {
+      change.run`
+        INSERT OR REPLACE INTO hidden_discussions (person, document, conversation, name)
+        VALUES (${me}, ${docId}, ${conversationId}, ${conversationName})`;
+    }),
 
   "cabora/kelvo_onDiscussWindowClose": ({ docId = "", conversationId }, { organisation, me }) =>
     forgetHidden(organisation, me, docId, conversationId),

@@ -55,7 +55,7 @@ const CONTACTS = "姓名\t职务\t内线\n高远航\t运维工程师\t8210\n江�
 
 /** Spaces with each level of rights, and some documents. An organisation of other people has none of these. */
 export function addSampleDrive(organisation: Writer): void {
-  organisation.run`INSERT OR IGNORE INTO switches VALUES ('isOpenCabora', 'true')`;
+  organisation.run`INSERT OR IGNORE INTO switches (key, value) VALUES ('isOpenCabora', 'true')`;
   const now = Math.floor(Date.now() / 1000);
   const person = (account: string) =>
     organisation.row<{ id: UserId }>`SELECT id FROM people WHERE account = ${account}`?.id;
@@ -64,10 +64,14 @@ export function addSampleDrive(organisation: Writer): void {
     const id = `s.sample${index + 1}`;
     const owner = person(creator);
     if (!owner) continue;
-    organisation.run`INSERT INTO drive_spaces VALUES (${id}, ${name}, ${owner}, ${now}, ${index})`;
+    organisation.run`
+      INSERT INTO drive_spaces (id, name, creator, created, position)
+      VALUES (${id}, ${name}, ${owner}, ${now}, ${index})`;
     for (const [holder, level] of Object.entries(rights)) {
       const known = /^\d+$/.test(holder) ? holder : person(holder);
-      if (known) organisation.run`INSERT INTO drive_rights VALUES (${id}, ${known}, ${level}, ${now})`;
+      if (!known) continue;
+      organisation.run`
+        INSERT INTO drive_rights (place, holder, level, given) VALUES (${id}, ${known}, ${level}, ${now})`;
     }
     for (const [title, files] of Object.entries(folders)) {
       const folder = addItem(organisation, owner, { space: id, folder: id }, { kind: "folder", name: title }, now);
@@ -105,5 +109,7 @@ export function addSampleDrive(organisation: Writer): void {
     { type: DOCUMENT_TYPE.text, title: "述职提纲", text: "一、今年做了什么" },
     now - 60,
   );
-  organisation.run`INSERT INTO document_visits VALUES (${chen}, ${plan}, ${now - 3600}), (${lin}, ${sheet}, ${now - 7200})`;
+  organisation.run`
+    INSERT INTO document_visits (person, document, opened)
+    VALUES (${chen}, ${plan}, ${now - 3600}), (${lin}, ${sheet}, ${now - 7200})`;
 }

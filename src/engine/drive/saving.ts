@@ -89,7 +89,7 @@ export const saving: Handlers<Pick<DriveContentCommands, SavingCommand>> = {
       const { folder } = placeFor(change, context, folder_id);
       // The first name is the drive's own.
       const path = folder_path.slice(folder_path.indexOf(":") + 1);
-      change.run`INSERT OR REPLACE INTO document_folders VALUES (${me}, ${folder}, ${path})`;
+      change.run`INSERT OR REPLACE INTO document_folders (person, folder, path) VALUES (${me}, ${folder}, ${path})`;
     });
   },
 };

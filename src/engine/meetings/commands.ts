@@ -147,7 +147,7 @@ export const meetings: Handlers<MeetingCommands> = {
     organisation.commit((change) => {
       const meeting = change.row<{ id: number }>`SELECT id FROM meetings WHERE code = ${String(code)}`;
       if (!meeting) throw new Refusal(FAILED);
-      change.run`INSERT OR IGNORE INTO meeting_visitors VALUES (${meeting.id}, ${me})`;
+      change.run`INSERT OR IGNORE INTO meeting_visitors (meeting, person) VALUES (${meeting.id}, ${me})`;
       return { meetingId: String(meeting.id) };
     }),
 
@@ -201,9 +201,9 @@ function share(context: Context, meetingId: string, conversations: readonly Conv
       msg: topic,
       imageUrl: "",
     });
-    organisation.commit(
-      (change) => change.run`INSERT OR IGNORE INTO meeting_shares VALUES (${id}, ${roomOf(conversation, me)})`,
-    );
+    organisation.commit((change) => {
+      change.run`INSERT OR IGNORE INTO meeting_shares (meeting, room) VALUES (${id}, ${roomOf(conversation, me)})`;
+    });
   }
 }
 

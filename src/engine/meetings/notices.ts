@@ -39,7 +39,7 @@ export function notify(change: Change, id: MeetingId, people: readonly UserId[],
     meetingAppoingType: type,
   };
   for (const message of sayAsApp(change, WorkbenchAppId.KELVOMeetingAppId, people, content)) {
-    change.run`INSERT INTO meeting_cards VALUES (${id}, ${message})`;
+    change.run`INSERT INTO meeting_cards (meeting, message) VALUES (${id}, ${message})`;
   }
 }
 

@@ -21,5 +21,5 @@ export function addSampleMeeting(organisation: Writer): void {
       INSERT INTO meeting_people (meeting, person, place, answer, flag)
       VALUES (${id}, ${person}, ${place}, ${answer}, ${MemberFlag.AppointMember})`;
   }
-  for (const card of cards) organisation.run`INSERT INTO meeting_cards VALUES (${id}, ${card.id})`;
+  for (const card of cards) organisation.run`INSERT INTO meeting_cards (meeting, message) VALUES (${id}, ${card.id})`;
 }

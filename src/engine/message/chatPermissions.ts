@@ -41,7 +41,7 @@ export const chatPermissions: Handlers<
       if (!application) throw new Refusal(FAILED, i18n.t("此申请已处理"));
       const { room, applicant } = application;
       const isNew = change.row`
-        INSERT OR IGNORE INTO chat_permissions VALUES (${applicant}, ${me}) RETURNING person`;
+        INSERT OR IGNORE INTO chat_permissions (applicant, person) VALUES (${applicant}, ${me}) RETURNING person`;
       change.announce("permissionApproved", { id: messageId, userIds: [me, applicant] });
       if (!isNew) return;
       const chat = provideSingleChat(change, me, applicant);

@@ -41,7 +41,7 @@ export async function upload(
   const id = randomUUID() + (isCheckOn(organisation) ? CHECKED : "");
   const ended = isLong(size) ? expectRemains(context, { upload: id }) : () => {};
   try {
-    organisation.commit((change) => change.run`INSERT INTO files VALUES (${id}, ${name}, ${size})`);
+    organisation.commit((change) => change.run`INSERT INTO files (id, name, size) VALUES (${id}, ${name}, ${size})`);
     accept(await moveFile(organisation, { way: "in", id, path, size, name }, options));
     ended();
     return { id, name, size };
@@ -96,8 +96,8 @@ export async function contentHash(path: string): Promise<string> {
 
 /** For files made by code. */
 export function addFile(organisation: Writer, name: string, bytes: Uint8Array, id = randomUUID() as string): string {
-  organisation.run`INSERT INTO files VALUES (${id}, ${name}, ${bytes.length})`;
-  organisation.run`INSERT INTO file_parts VALUES (${id}, 0, ${bytes})`;
+  organisation.run`INSERT INTO files (id, name, size) VALUES (${id}, ${name}, ${bytes.length})`;
+  organisation.run`INSERT INTO file_parts (file, place, bytes) VALUES (${id}, 0, ${bytes})`;
   return id;
 }
 

@@ -65,7 +65,9 @@ async function store(organisation: Organisation, { id, path, size }: Move, passe
     const { bytesRead } = await file.read(bytes, 0, PART, sent);
     if (bytesRead === 0) throw new Error("The file has become shorter");
     const part = bytes.subarray(0, bytesRead);
-    organisation.commit((change) => change.run`INSERT INTO file_parts VALUES (${id}, ${place}, ${part})`);
+    organisation.commit((change) => {
+      change.run`INSERT INTO file_parts (file, place, bytes) VALUES (${id}, ${place}, ${part})`;
+    });
     organisation.settle();
     sent += bytesRead;
     passed(part);

@@ -67,7 +67,7 @@ export function store(change: Writer, given: StoredPost): Indexed {
       ${JSON.stringify({ ...content, sentence, wording })}, ${wordsOf(content)}
     ) RETURNING number`!;
   for (const person of mentionsIn(content)) {
-    change.run`INSERT OR IGNORE INTO mentions VALUES (${room}, ${number}, ${person})`;
+    change.run`INSERT OR IGNORE INTO mentions (room, message, person) VALUES (${room}, ${number}, ${person})`;
   }
   return { number, room, sender, kind: content.contentType, words: allWordsOf(change, room, content) };
 }

@@ -180,7 +180,7 @@ function lookThroughSome(change: Change): void {
   if (below === 0) return;
   const next = Math.max(0, below - LOOKED_THROUGH_AT_ONCE);
   change.run`
-    INSERT OR IGNORE INTO half_indexed_messages
+    INSERT OR IGNORE INTO half_indexed_messages (number)
     SELECT number FROM indexable_messages WHERE number >= ${next} AND number < ${below} AND has_more_words AND revoked = 0`;
   if (next === 0) makeListIndexes(change);
   change.run`UPDATE unrenewed_messages SET below = ${next}`;

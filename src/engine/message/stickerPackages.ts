@@ -32,7 +32,7 @@ export function addSamplePackage(organisation: Writer): void {
       addFile(organisation, file, readFileSync(join(DRAWN, file))),
     );
     organisation.run`
-      INSERT INTO packaged_stickers
+      INSERT INTO packaged_stickers (package, place, picture, cover, words, width, height)
       VALUES ('xiaohe', ${Number(place)}, ${picture!}, ${cover!}, ${words}, ${DRAWN_SIDE}, ${DRAWN_SIDE})`;
   }
 }

@@ -29,7 +29,7 @@ export function sendCode(
     change.run`DELETE FROM code_requests WHERE time <= ${now - DAY_MS}`;
     const today = change.row<{ count: number }>`SELECT count(*) AS count FROM code_requests WHERE target = ${target}`;
     if (today && today.count >= REQUESTS_A_DAY) throw new Refusal(FAILED, i18n.t("获取验证码过于频繁，请稍后再试"));
-    change.run`INSERT INTO code_requests VALUES (${target}, ${now})`;
+    change.run`INSERT INTO code_requests (target, time) VALUES (${target}, ${now})`;
   });
   const code = String(randomInt(1_000_000)).padStart(6, "0");
   session.codes.set(`${purpose} ${target}`, { code, until: now + VALID_MS, triesLeft: TRIES });

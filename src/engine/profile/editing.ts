@@ -70,7 +70,7 @@ export const editing: Handlers<Pick<PeopleCommands, EditingCommand>> = {
   "profile/changeColleagueRemark": ({ userId, remark, description }, { organisation, me }) =>
     organisation.commit((change) => {
       const changed = change.row`
-        INSERT INTO remarks VALUES (${me}, ${userId}, ${remark}, ${description})
+        INSERT INTO remarks (owner, person, name, description) VALUES (${me}, ${userId}, ${remark}, ${description})
         ON CONFLICT DO UPDATE SET name = excluded.name, description = excluded.description
           WHERE name <> excluded.name OR description <> excluded.description
         RETURNING person`;

@@ -185,7 +185,9 @@ function connect(change: Change, one: UserId, other: UserId): void {
     [one, other],
     [other, one],
   ] as const) {
-    const added = change.row`INSERT OR IGNORE INTO outside_contacts VALUES (${owner}, ${person}) RETURNING person`;
+    const added = change.row`
+      INSERT OR IGNORE INTO outside_contacts (owner, person)
+      VALUES (${owner}, ${person}) RETURNING person`;
     if (added) tellList(change, owner, person);
   }
 }

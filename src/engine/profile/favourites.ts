@@ -34,7 +34,7 @@ export const favourites: Handlers<FavouriteCommands> = {
       const asked = JSON.stringify(departmentIds);
       const changed = isAdd
         ? change.rows`
-            INSERT OR IGNORE INTO favourite_departments
+            INSERT OR IGNORE INTO favourite_departments (owner, department)
             SELECT ${me}, id FROM departments WHERE id IN (SELECT CAST(value AS INTEGER) FROM json_each(${asked}))
             RETURNING department`
         : change.rows`

@@ -124,7 +124,7 @@ function revealMobiles({ organisation, me }: Context, userIds: readonly UserId[]
       ORDER BY asked.key`;
     const mobileMap = asked.filter(({ userId }) => {
       change.run`
-        INSERT OR IGNORE INTO revealed_mobiles SELECT ${me}, ${userId}, ${day}
+        INSERT OR IGNORE INTO revealed_mobiles (owner, person, day) SELECT ${me}, ${userId}, ${day}
         WHERE (SELECT count(*) FROM revealed_mobiles WHERE owner = ${me} AND day = ${day}) < ${allowed}`;
       return change.row`SELECT 1 FROM revealed_mobiles WHERE owner = ${me} AND day = ${day} AND person = ${userId}`;
     });

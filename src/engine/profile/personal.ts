@@ -39,6 +39,6 @@ export function setPersonalValue<Name extends keyof PersonalValues>(
 ): void {
   organisation.commit(
     (change) => change.run`
-    INSERT OR REPLACE INTO personal_values VALUES (${me}, ${name}, ${JSON.stringify(value)})`,
+    INSERT OR REPLACE INTO personal_values (owner, key, value) VALUES (${me}, ${name}, ${JSON.stringify(value)})`,
   );
 }

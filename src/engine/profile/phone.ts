@@ -8,7 +8,7 @@ import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context } from "../context.ts";
-import type { Reader, Writer } from "../data/database.ts";
+import type { Reader, Version } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
 import { lastingAddress, realAddress, SITES } from "../sites/addresses.ts";
@@ -18,8 +18,8 @@ import { policy } from "./policies.ts";
 import { proceed } from "./signIn.ts";
 
 /** Computers that wait until somebody lets them in by phone. Whoever reads the file cannot do that. */
-export function addPhoneRequests(organisation: Writer): void {
-  organisation.run`
+export const phoneRequestTable: Version = {
+  tables: `
     CREATE TABLE phone_requests (
       fingerprint TEXT PRIMARY KEY,
       computer TEXT NOT NULL,
@@ -27,10 +27,12 @@ export function addPhoneRequests(organisation: Writer): void {
       person TEXT NOT NULL,
       /** In seconds. */
       runs_out INTEGER NOT NULL
-    ) STRICT, WITHOUT ROWID`;
-  organisation.run`INSERT INTO policies VALUES ('loginCodeSeconds', '120')`;
-  organisation.run`UPDATE policies SET value = json_set(value, '$.qrcode', json('true')) WHERE key = 'loginType'`;
-}
+    ) STRICT, WITHOUT ROWID;`,
+  fill(organisation) {
+    organisation.run`INSERT INTO policies (key, value) VALUES ('loginCodeSeconds', '120')`;
+    organisation.run`UPDATE policies SET value = json_set(value, '$.qrcode', json('true')) WHERE key = 'loginType'`;
+  },
+};
 
 /** What this client waits for, one thing at a time. */
 export interface PhoneRequest {
@@ -89,7 +91,9 @@ async function request(context: Context, person: UserId | "", picture?: string) 
   const seconds = policy(organisation, "loginCodeSeconds");
   organisation.commit((change) => {
     change.run`DELETE FROM phone_requests WHERE runs_out < unixepoch()`;
-    change.run`INSERT INTO phone_requests VALUES (${fingerprint}, ${hostname()}, ${person}, unixepoch() + ${seconds})`;
+    change.run`
+      INSERT INTO phone_requests (fingerprint, computer, person, runs_out)
+      VALUES (${fingerprint}, ${hostname()}, ${person}, unixepoch() + ${seconds})`;
   });
   const taskId = --taskCount; // downloads count upwards
   const end = setTimeout(() => runOut(context), seconds * 1000);

@@ -27,7 +27,7 @@ export function pictureFile(
 /** A picture never changes under its address: clients keep it by that. */
 export function addPicture(organisation: Writer, type: "png" | "svg", bytes: Uint8Array): string {
   const address = `picture:${randomUUID()}`;
-  organisation.run`INSERT INTO pictures VALUES (${address}, ${type}, ${bytes})`;
+  organisation.run`INSERT INTO pictures (address, type, bytes) VALUES (${address}, ${type}, ${bytes})`;
   return address;
 }
 

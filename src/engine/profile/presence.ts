@@ -52,7 +52,7 @@ export function setPresence(change: Change, userId: UserId, status: number): voi
     change.run`DELETE FROM presences WHERE person = ${userId}`;
     endTyping(change, userId);
   } else {
-    change.run`INSERT OR REPLACE INTO presences VALUES (${userId}, ${status}, ${Date.now()})`;
+    change.run`INSERT OR REPLACE INTO presences (person, status, seen) VALUES (${userId}, ${status}, ${Date.now()})`;
   }
   if (status !== before) change.announce("presenceChanged", { userId, status });
 }

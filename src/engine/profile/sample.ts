@@ -164,7 +164,7 @@ const policies: Omit<Policies, keyof ServicePolicies | "loginCodeSeconds" | "thi
 /** What a new organisation starts with: people to meet, and somebody for each way that a sign-in can go. */
 export function addSample(organisation: Writer): void {
   for (const [key, value] of Object.entries(policies)) {
-    organisation.run`INSERT INTO policies VALUES (${key}, ${JSON.stringify(value)})`;
+    organisation.run`INSERT INTO policies (key, value) VALUES (${key}, ${JSON.stringify(value)})`;
   }
   for (const { id, shortName, name, authType = 0, isAway = false, leastVersion = "" } of companies) {
     organisation.run`
@@ -255,18 +255,20 @@ function addAcquaintances(organisation: Writer): void {
     dingruoshui: "",
   };
   for (const [place, [account, job]] of Object.entries(team).entries()) {
-    organisation.run`INSERT INTO members VALUES (170, ${person(account)}, ${job}, 0, ${place})`;
+    organisation.run`
+      INSERT INTO members (department, person, job, is_main, place)
+      VALUES (170, ${person(account)}, ${job}, 0, ${place})`;
   }
   organisation.run`
     INSERT INTO remarks (owner, person, description) VALUES (${lin}, ${chen}, '迁移专项技术负责人，周三全天在 B 座')`;
   for (const favourite of [chen, zhou]) {
     organisation.run`INSERT INTO favourite_people (owner, person) VALUES (${lin}, ${favourite})`;
   }
-  organisation.run`INSERT INTO favourite_departments VALUES (${lin}, 170)`;
+  organisation.run`INSERT INTO favourite_departments (owner, department) VALUES (${lin}, 170)`;
 
   const [kang, mia] = organisation.rows<{ id: string }>`SELECT id FROM people WHERE company = ${kMvCorpId} ORDER BY id`;
   for (const contact of [ji, kang!.id]) {
-    organisation.run`INSERT INTO outside_contacts VALUES (${lin}, ${contact}), (${contact}, ${lin})`;
+    organisation.run`INSERT INTO outside_contacts (owner, person) VALUES (${lin}, ${contact}), (${contact}, ${lin})`;
   }
   organisation.run`
     INSERT INTO contact_applications (applicant, person, reason, source) VALUES

@@ -90,7 +90,7 @@ export function openSession(context: Context, { userId, account, method }: SignI
   const device = deviceOf(installation);
   const isNewDevice = organisation.commit((change) => {
     endSessions(change, userId, LogoutPushCode.OUT_BY_PC);
-    change.run`INSERT INTO sessions VALUES (${userId}, ${fingerprintOf(token)}, ${device})`;
+    change.run`INSERT INTO sessions (person, token, device) VALUES (${userId}, ${fingerprintOf(token)}, ${device})`;
     const known = change.row`SELECT 1 FROM devices WHERE person = ${userId} AND device = ${device} AND is_known`;
     change.run`
       INSERT INTO devices (person, device, is_known) VALUES (${userId}, ${device}, 1)

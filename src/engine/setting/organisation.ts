@@ -53,5 +53,7 @@ export function offeredUpdate({ organisation, version }: Context): VersionData {
 
 /** Nobody's name is kept with it. */
 export function countUse(change: Writer, kind: string): void {
-  change.run`INSERT INTO uses VALUES (date('now'), ${kind}, 1) ON CONFLICT DO UPDATE SET count = count + 1`;
+  change.run`
+    INSERT INTO uses (day, kind, count)
+    VALUES (date('now'), ${kind}, 1) ON CONFLICT DO UPDATE SET count = count + 1`;
 }

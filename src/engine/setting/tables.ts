@@ -1,7 +1,7 @@
 import type { MessageRestrictions, RestrictionRules, TabApp, WebWorkbench } from "../../bridge/commands/setting.ts";
 import type { TestEnvironment } from "../../bridge/commands/utils.ts";
 import type { VersionData } from "../../bridge/update.ts";
-import type { Writer } from "../data/database.ts";
+import type { Version, Writer } from "../data/database.ts";
 
 export interface ServicePolicies {
   tabApp: TabApp;
@@ -42,18 +42,20 @@ const policies: Omit<ServicePolicies, "mapPictures" | "testEnvironments" | "site
   update: null,
 };
 
-export function addServices(organisation: Writer): void {
-  organisation.run`
+export const useTable: Version = {
+  tables: `
     CREATE TABLE uses (
       day TEXT NOT NULL, kind TEXT NOT NULL, count INTEGER NOT NULL, PRIMARY KEY (day, kind)
-    ) STRICT, WITHOUT ROWID`;
-  for (const [key, value] of Object.entries(policies)) {
-    organisation.run`INSERT INTO policies VALUES (${key}, ${JSON.stringify(value)})`;
-  }
-}
+    ) STRICT, WITHOUT ROWID;`,
+  fill(organisation) {
+    for (const [key, value] of Object.entries(policies)) {
+      organisation.run`INSERT INTO policies (key, value) VALUES (${key}, ${JSON.stringify(value)})`;
+    }
+  },
+};
 
 export function addMapService(organisation: Writer): void {
-  organisation.run`INSERT INTO policies VALUES ('mapPictures', '""')`;
+  organisation.run`INSERT INTO policies (key, value) VALUES ('mapPictures', '""')`;
 }
 
 const testEnvironments: TestEnvironment[] = [
@@ -62,5 +64,5 @@ const testEnvironments: TestEnvironment[] = [
 ];
 
 export function addTestEnvironments(organisation: Writer): void {
-  organisation.run`INSERT INTO policies VALUES ('testEnvironments', ${JSON.stringify(testEnvironments)})`;
+  organisation.run`INSERT INTO policies (key, value) VALUES ('testEnvironments', ${JSON.stringify(testEnvironments)})`;
 }

@@ -101,7 +101,8 @@ export function addAnnouncements(organisation: Writer): void {
   for (const { id, daysAgo, title, summary, text } of written) {
     const picture = addFile(organisation, `${title}.png`, drawPicture(title, 720, 320), pictureFor(id));
     organisation.run`
-      INSERT INTO announcements VALUES (${id}, unixepoch() - ${daysAgo * DAY}, ${title}, ${summary}, ${text}, ${picture})`;
+      INSERT INTO announcements (id, time, title, summary, text, picture)
+      VALUES (${id}, unixepoch() - ${daysAgo * DAY}, ${title}, ${summary}, ${text}, ${picture})`;
   }
   // What was said before there was a site for it leads there from now on.
   organisation.run`

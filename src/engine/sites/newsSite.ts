@@ -44,7 +44,8 @@ function article(visit: Visit, visitor: Visitor, announcement: Announcement): Re
   const { id, title, time, summary, text, picture } = announcement;
   visit.organisation.commit((change) => {
     const isNew = change.row`
-      INSERT OR IGNORE INTO announcement_readers VALUES (${id}, ${visitor.person}) RETURNING person`;
+      INSERT OR IGNORE INTO announcement_readers (announcement, person)
+      VALUES (${id}, ${visitor.person}) RETURNING person`;
     if (isNew) change.announce("appsChanged", {});
   });
   const { readers } = visit.organisation.row<{ readers: number }>`

@@ -43,7 +43,7 @@ export function letIn(
   organisation.commit((change) => {
     change.run`DELETE FROM web_sign_ins WHERE runs_out < unixepoch()`;
     change.run`
-      INSERT INTO web_sign_ins VALUES (
+      INSERT INTO web_sign_ins (fingerprint, kind, host, person, session, runs_out) VALUES (
         ${fingerprintOf([secret, ...beside])}, ${kind}, ${host}, ${person}, ${session}, unixepoch() + ${SECONDS_VALID[kind]})`;
   });
   return secret;

@@ -7,7 +7,7 @@ const PORTS = { first: 20_000, count: 12_000 };
 export const newPort = (): number => PORTS.first + Math.floor(Math.random() * PORTS.count);
 
 export function addSites(organisation: Writer): void {
-  organisation.run`INSERT INTO policies VALUES ('sitesPort', ${String(newPort())})`;
+  organisation.run`INSERT INTO policies (key, value) VALUES ('sitesPort', ${String(newPort())})`;
   const help = JSON.stringify(lastingAddress("home", "/help"));
   organisation.run`UPDATE policies SET value = ${help} WHERE key = 'helpUrl' AND value = '""'`;
 }

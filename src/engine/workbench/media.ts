@@ -24,7 +24,7 @@ export async function keepMedia(context: Context, path: string): Promise<string>
   const { id } = await upload(context, path, basename(path), {
     accept: (findings) => conclude(context, { findings, messageId: "", isSend: 1, isAccepted: false }),
   });
-  context.organisation.commit((change) => change.run`INSERT INTO web_media VALUES (${id})`);
+  context.organisation.commit((change) => change.run`INSERT INTO web_media (file) VALUES (${id})`);
   return id;
 }
 

@@ -139,7 +139,7 @@ const CHOSEN = [SampleApp.rooms, SampleApp.attendance, 3003, 3002, 4009];
 export function addSampleApps(organisation: Writer): void {
   for (const { id, name, place } of groups) {
     organisation.run`
-      INSERT INTO app_groups VALUES (${id}, ${name}, ${place})
+      INSERT INTO app_groups (id, name, place) VALUES (${id}, ${name}, ${place})
       ON CONFLICT DO UPDATE SET name = excluded.name, place = excluded.place`;
   }
   const iconOf = ([sign, ground]: [Sign, number]) =>
@@ -157,7 +157,7 @@ export function addSampleApps(organisation: Writer): void {
     keepAnswers(organisation, id, answers);
   }
   organisation.run`
-    INSERT INTO common_apps SELECT people.id, chosen.value, chosen.key
+    INSERT INTO common_apps (person, app, place) SELECT people.id, chosen.value, chosen.key
     FROM people CROSS JOIN json_each(${JSON.stringify(CHOSEN)}) AS chosen
     WHERE people.id IN (SELECT person FROM accounts)`;
 }
@@ -171,7 +171,10 @@ function menuOf(answers: Answers): AppMenuItem[] {
 
 function keepAnswers(organisation: Writer, app: AppId, answers: Answers): void {
   for (const [key, answer] of Object.entries(answers)) {
-    if (typeof answer === "string") organisation.run`INSERT INTO app_answers VALUES (${app}, ${key}, ${answer})`;
-    else keepAnswers(organisation, app, answer);
+    if (typeof answer === "string") {
+      organisation.run`INSERT INTO app_answers (app, key, text) VALUES (${app}, ${key}, ${answer})`;
+    } else {
+      keepAnswers(organisation, app, answer);
+    }
   }
 }

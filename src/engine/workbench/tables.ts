@@ -1,5 +1,5 @@
 import { WorkbenchAppId } from "../../common/workbench.ts";
-import type { Writer } from "../data/database.ts";
+import type { Version } from "../data/database.ts";
 
 /** By which web applications begin calls. `accounts`: whom they want called, as JSON. */
 export const launchCodeTable = `
@@ -20,10 +20,9 @@ const apps = [
   { id: WorkbenchAppId.KELVOCalendar, name: "日程助手", description: "提醒即将开始的日程" },
 ];
 
-export function addApps(organisation: Writer): void {
-  organisation.run`
-    CREATE TABLE app_groups (id INTEGER PRIMARY KEY, name TEXT NOT NULL, place INTEGER NOT NULL) STRICT`;
-  organisation.run`
+export const firstAppTables: Version = {
+  tables: `
+    CREATE TABLE app_groups (id INTEGER PRIMARY KEY, name TEXT NOT NULL, place INTEGER NOT NULL) STRICT;
     CREATE TABLE apps (
       id INTEGER PRIMARY KEY,
       agent INTEGER NOT NULL UNIQUE,
@@ -34,12 +33,18 @@ export function addApps(organisation: Writer): void {
       /** A picture of the organisation's, or empty. */
       icon TEXT NOT NULL,
       home_url TEXT NOT NULL
-    ) STRICT`;
-  for (const { id, name } of groups) organisation.run`INSERT INTO app_groups VALUES (${id}, ${name}, ${id})`;
-  for (const [place, { id, name, description }] of apps.entries()) {
-    organisation.run`INSERT INTO apps VALUES (${id}, ${3_000_000 + id}, 1, ${place}, ${name}, ${description}, '', '')`;
-  }
-}
+    ) STRICT;`,
+  fill(organisation) {
+    for (const { id, name } of groups) {
+      organisation.run`INSERT INTO app_groups (id, name, place) VALUES (${id}, ${name}, ${id})`;
+    }
+    for (const [place, { id, name, description }] of apps.entries()) {
+      organisation.run`
+        INSERT INTO apps (id, agent, app_group, place, name, description, icon, home_url)
+        VALUES (${id}, ${3_000_000 + id}, 1, ${place}, ${name}, ${description}, '', '')`;
+    }
+  },
+};
 
 export const appTables = `
   /** Who may see and use an application that is not for all: people, and whoever works in a department or below it. */
@@ -91,16 +96,17 @@ export const appTables = `
     PRIMARY KEY (app, key)
   ) STRICT, WITHOUT ROWID;`;
 
-export function addAppDetails(organisation: Writer): void {
-  /** Known to the application's server alone: nothing that a page or a log gets may hold it. */
-  organisation.run`ALTER TABLE apps ADD COLUMN secret TEXT NOT NULL DEFAULT ''`;
-  /** Functions of the client that its pages may use besides those for all, as JSON. */
-  organisation.run`ALTER TABLE apps ADD COLUMN functions TEXT NOT NULL DEFAULT '["chooseImage","uploadImage","downloadImage"]'`;
-  /** 0 plain, 1 key figures, 2 a picture, 3 a list, 4 a web page */
-  organisation.run`ALTER TABLE apps ADD COLUMN style INTEGER NOT NULL DEFAULT 0`;
-  organisation.run`ALTER TABLE apps ADD COLUMN menu TEXT NOT NULL DEFAULT '[]'`;
-  /** One that is switched off keeps its name and picture in chats. */
-  organisation.run`ALTER TABLE apps ADD COLUMN is_on INTEGER NOT NULL DEFAULT 1`;
-  organisation.run`ALTER TABLE apps ADD COLUMN is_for_all INTEGER NOT NULL DEFAULT 1`;
-  organisation.run`UPDATE apps SET secret = lower(hex(randomblob(16)))`;
-}
+export const appDetailColumns: Version = {
+  tables: `
+    /** Known to the application's server alone: nothing that a page or a log gets may hold it. */
+    ALTER TABLE apps ADD COLUMN secret TEXT NOT NULL DEFAULT '';
+    /** Functions of the client that its pages may use besides those for all, as JSON. */
+    ALTER TABLE apps ADD COLUMN functions TEXT NOT NULL DEFAULT '["chooseImage","uploadImage","downloadImage"]';
+    /** 0 plain, 1 key figures, 2 a picture, 3 a list, 4 a web page */
+    ALTER TABLE apps ADD COLUMN style INTEGER NOT NULL DEFAULT 0;
+    ALTER TABLE apps ADD COLUMN menu TEXT NOT NULL DEFAULT '[]';
+    /** One that is switched off keeps its name and picture in chats. */
+    ALTER TABLE apps ADD COLUMN is_on INTEGER NOT NULL DEFAULT 1;
+    ALTER TABLE apps ADD COLUMN is_for_all INTEGER NOT NULL DEFAULT 1;`,
+  fill: (organisation) => organisation.run`UPDATE apps SET secret = lower(hex(randomblob(16)))`,
+};

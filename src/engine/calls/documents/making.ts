@@ -50,7 +50,9 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
   try {
     dropOwnDocument(context);
     current = making;
-    organisation.commit((change) => change.run`INSERT INTO shared_documents VALUES (${making.id}, ${room.id}, ${me})`);
+    organisation.commit((change) => {
+      change.run`INSERT INTO shared_documents (id, room, presenter) VALUES (${making.id}, ${room.id}, ${me})`;
+    });
     const pages = join(folder, "pages");
     await mkdir(pages, { recursive: true });
     const source = join(folder, `document${extname(file).toLowerCase()}`);
@@ -98,7 +100,9 @@ async function store({ organisation }: Context, { id, stopping }: Making, folder
   for (let page = 0; page < pageCount; page++) {
     const picture = await readFile(pageFile(folder, page));
     stopping.signal.throwIfAborted();
-    organisation.commit((change) => change.run`INSERT INTO document_pages VALUES (${id}, ${page}, ${picture})`);
+    organisation.commit((change) => {
+      change.run`INSERT INTO document_pages (document, page, picture) VALUES (${id}, ${page}, ${picture})`;
+    });
     organisation.settle();
   }
   return pageCount;

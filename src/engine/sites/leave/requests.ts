@@ -37,11 +37,11 @@ export const leaveTables = `
 
 export function addSuperiors(organisation: Writer): void {
   organisation.run`
-    INSERT OR IGNORE INTO leave_superiors
+    INSERT OR IGNORE INTO leave_superiors (department, person)
     SELECT department, person FROM members JOIN people ON people.id = person
     WHERE is_main AND position = '部门主任' AND status = 'member'`;
   organisation.run`
-    INSERT OR IGNORE INTO leave_superiors
+    INSERT OR IGNORE INTO leave_superiors (department, person)
     SELECT departments.id, people.id FROM people JOIN departments ON departments.company = people.company
     WHERE position = '院长' AND status = 'member' AND parent IS NULL`;
 }

@@ -1,35 +1,36 @@
 import { createHash, randomBytes } from "node:crypto";
-import type { Writer } from "../../data/database.ts";
+import type { Version } from "../../data/database.ts";
 import type { Organisation } from "../../data/organisation.ts";
 import { isPassword } from "../../profile/passwords.ts";
 import { lastingAddress } from "../addresses.ts";
 
 /** Another company tells who somebody is. It has accounts of its own, and a secret that it shares with the organisation. */
-export function addProvider(organisation: Writer): void {
-  organisation.run`
+export const providerTables: Version = {
+  tables: `
     CREATE TABLE provider_accounts (
       name TEXT PRIMARY KEY,
       password TEXT NOT NULL,
       /** What the organisation calls the person. */
       account TEXT NOT NULL
-    ) STRICT, WITHOUT ROWID`;
-  organisation.run`
-    INSERT INTO provider_accounts
-    SELECT account || '@id', password, account FROM accounts JOIN people ON people.id = person WHERE account <> ''`;
-  organisation.run`
+    ) STRICT, WITHOUT ROWID;
     CREATE TABLE provider_codes (fingerprint TEXT PRIMARY KEY, account TEXT NOT NULL, runs_out INTEGER NOT NULL)
-    STRICT, WITHOUT ROWID`;
-  const provider = {
-    thirdPartyLoginAppName: "统一认证",
-    thirdPartyLoginUrlName: "",
-    thirdPartyLoginScheme: "",
-    thirdPartyLoginH5Url: lastingAddress("provider", "/"),
-    thirdPartyLoginAppDownloadUrl: "",
-  };
-  organisation.run`INSERT INTO policies VALUES
-    ('thirdParty', ${JSON.stringify(provider)}), ('providerSecret', json_quote(lower(hex(randomblob(16)))))`;
-  organisation.run`UPDATE policies SET value = json_set(value, '$.thirdApp', json('true')) WHERE key = 'loginType'`;
-}
+    STRICT, WITHOUT ROWID;`,
+  fill(organisation) {
+    organisation.run`
+      INSERT INTO provider_accounts (name, password, account)
+      SELECT account || '@id', password, account FROM accounts JOIN people ON people.id = person WHERE account <> ''`;
+    const provider = {
+      thirdPartyLoginAppName: "统一认证",
+      thirdPartyLoginUrlName: "",
+      thirdPartyLoginScheme: "",
+      thirdPartyLoginH5Url: lastingAddress("provider", "/"),
+      thirdPartyLoginAppDownloadUrl: "",
+    };
+    organisation.run`INSERT INTO policies (key, value) VALUES
+      ('thirdParty', ${JSON.stringify(provider)}), ('providerSecret', json_quote(lower(hex(randomblob(16)))))`;
+    organisation.run`UPDATE policies SET value = json_set(value, '$.thirdApp', json('true')) WHERE key = 'loginType'`;
+  },
+};
 
 const SECONDS_VALID = 60;
 
@@ -41,7 +42,9 @@ export async function codeFor(organisation: Organisation, name: string, password
   const code = randomBytes(18).toString("base64url");
   organisation.commit((change) => {
     change.run`DELETE FROM provider_codes WHERE runs_out < unixepoch()`;
-    change.run`INSERT INTO provider_codes VALUES (${fingerprintOf(code)}, ${known.account}, unixepoch() + ${SECONDS_VALID})`;
+    change.run`
+      INSERT INTO provider_codes (fingerprint, account, runs_out)
+      VALUES (${fingerprintOf(code)}, ${known.account}, unixepoch() + ${SECONDS_VALID})`;
   });
   return code;
 }
