@@ -17,6 +17,7 @@ export default defineConfig({
       input: ["src/renderer/index.html", "src/renderer/menu.html", "src/renderer/capture.html"],
       // Many small files take longer than one: what all pages need from the start is one, what several need another.
       output: {
+        sourcemapExcludeSources: true,
         codeSplitting: {
           groups: [
             { name: "base", tags: ["$initial"], minShareCount: 2 },
@@ -34,6 +35,8 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // The content policy takes fonts and sounds from files only.
     assetsInlineLimit: 0,
+    // For `scripts/placeInCode.ts`. No page asks for them, and the client does not serve them.
+    sourcemap: "hidden",
     reportCompressedSize: false,
     chunkSizeWarningLimit: 1500,
   },

@@ -1,4 +1,7 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
+import { withPlacesInCode } from "../scripts/placeInCode.ts";
 import { field, messages, openChat, TOGETHER } from "./chatting.ts";
 import { eventually } from "./eventually.ts";
 import { signedIn } from "./situations.ts";
@@ -12,4 +15,20 @@ test("keys in the text box pack what the client has logged, as a file that can b
   await page.keyboard.press("Enter");
   await messages(page).filter({ hasText: name }).waitFor();
   await eventually(async () => expect(await field(page).innerText()).not.toMatch(name));
+});
+
+test("what goes wrong in a page is logged with its place in the code", async () => {
+  const { app, page } = await signedIn();
+  await openChat(page, TOGETHER);
+  await page.evaluate(() => {
+    HTMLElement.prototype.focus = () => {
+      throw new Error("no focus today");
+    };
+  });
+  await openChat(page, "FILEASSIST");
+  await eventually(() => {
+    const logged = readFileSync(join(app.dataDir, "log", "kelvo.log"), "utf8").split("\n");
+    const line = logged.find((line) => line.includes("no focus today"));
+    expect(withPlacesInCode(line ?? "")).toMatch(/src\/renderer\/\S+\.(ts|vue):\d+/);
+  });
 });

@@ -16,7 +16,7 @@ import { offerEditMenus } from "./lib/contextMenu.ts";
 import { tellFirstUse } from "./lib/firstUse.ts";
 import { keepRingsAsTheyWere } from "./lib/focusRing.ts";
 import { registGlobalHandler } from "./lib/links/clicks.ts";
-import { ipcWriteLog } from "./lib/log.ts";
+import { ipcWriteLog, logUncaughtFaults } from "./lib/log.ts";
 import { setTimeformat } from "./lib/times.ts";
 import { loadTranslations } from "./lib/translator.ts";
 import { getGeneralSetting } from "./lib/userSettingService.ts";
@@ -27,7 +27,7 @@ import { passOnSelectedWords } from "./store/selectedWords.ts";
 import { unitMixin } from "./store/unitMixin.ts";
 
 installPageHelpers(openPageChannel());
-addEventListener("error", ({ message, filename }) => ipcWriteLog(`[HTML_ERROR]:${message} [in] ${filename}`));
+logUncaughtFaults();
 addEventListener("popstate", () => ipcWriteLog(`[popstate] curr:${router.currentRoute.value.path}`));
 
 const app = createApp(App).use(pinia).use(router).directive("drag", drag);

@@ -24,6 +24,19 @@ export function errorSync(text: string): Promise<void> {
   return write(`[error]${text}`);
 }
 
+/** What has failed, and where in the code: of something thrown that is no error only its text is known. */
+export function logFault(what: string, cause: unknown): void {
+  ipcWriteLog(`${what}: ${(cause instanceof Error && cause.stack) || String(cause)}`, 4);
+}
+
+/** Faults that no code of this page has caught. */
+export function logUncaughtFaults(): void {
+  addEventListener("error", ({ message, filename, error }) =>
+    logFault(`[HTML_ERROR]:${message} [in] ${filename}`, error),
+  );
+  addEventListener("unhandledrejection", ({ reason }) => logFault("[unhandledRejection]", reason));
+}
+
 /** Whoever logs has troubles of its own: a lost line is none of them. */
 async function write(msg: string, level = 0): Promise<void> {
   await request("debug/writeLog", { logs: [{ level, msg }] }).catch(() => {});

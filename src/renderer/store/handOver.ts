@@ -1,5 +1,6 @@
 import { ipcGetGlobalAttr, ipcInvoke, ipcOn, ipcSetGlobalAttr } from "../../bridge/pageHelpers.ts";
 import { type CacheLog, conversation_cache } from "../lib/conversationCache.ts";
+import { logFault } from "../lib/log.ts";
 import { withListsOfEntries, withListsOfIds } from "./listsOfIds.ts";
 import { type RootState, replaceState, rootState, writeState } from "./rootState.ts";
 
@@ -74,8 +75,9 @@ export async function takeOverState({ onlyConversations = false, isNeeded = fals
     if (onlyConversations) return;
     const state: RootState = JSON.parse(found.state);
     if (state.User?.currUserInfo?.userId) replaceState(withListsOfEntries(state));
-  } catch {
-    // The main window's process ended before the browser had everything.
+  } catch (cause) {
+    // Expected when the main window's process ends before the browser has everything.
+    logFault("The main window's state could not be taken over", cause);
   }
 }
 

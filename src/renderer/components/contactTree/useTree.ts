@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowRef } from "vue";
 import type { Children, NodeConfig } from "../../lib/directory/nodes.ts";
+import { logFault } from "../../lib/log.ts";
 import { type Folder, pathOf, rowsOf, TOP, type TreeNode } from "./node.ts";
 
 /** What is quicker needs no word. */
@@ -65,7 +66,8 @@ export function useTree(loadTop: () => Promise<Children>) {
         // How far the whole directory is, its host shows.
         folder.note = folder.children || folder === top ? undefined : "loading";
       }
-    } catch {
+    } catch (cause) {
+      logFault("A folder of the directory could not be read", cause);
       folder.isOutdated = false;
       folder.note = "failed";
     }

@@ -9,6 +9,7 @@ import { isExternalConv } from "../../lib/conversation/rules.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { checkUsersPermission } from "../../lib/directory/contacts.ts";
 import { type ContactRecord, NodeKind } from "../../lib/directory/nodes.ts";
+import { logFault } from "../../lib/log.ts";
 import { ACTION, type Action } from "../../lib/permission/constant.ts";
 import { createQueue } from "../../lib/queue.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
@@ -44,7 +45,8 @@ export function usePicking(options: () => MemberPickerOptions) {
     running.value++;
     try {
       return await inTurn(work);
-    } catch {
+    } catch (cause) {
+      logFault("People to pick could not be worked out", cause);
       toast(t("加载失败，请重试"));
       return undefined;
     } finally {

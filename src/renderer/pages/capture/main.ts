@@ -4,10 +4,12 @@ import "../../styles/base.css";
 import { createApp } from "vue";
 import { openPageChannel } from "../../../bridge/pageChannel.ts";
 import { installPageHelpers } from "../../../bridge/pageHelpers.ts";
+import { logUncaughtFaults } from "../../lib/log.ts";
 import { loadTranslations, t } from "../../lib/translator.ts";
 import CapturePage from "./CapturePage.vue";
 
 installPageHelpers(openPageChannel());
+logUncaughtFaults();
 await loadTranslations(location.search);
 document.title = t("截图");
 createApp(CapturePage).mount("#app");

@@ -5,8 +5,10 @@ import "./menu.css";
 import { createApp } from "vue";
 import { openPageChannel } from "../../../bridge/pageChannel.ts";
 import { installPageHelpers } from "../../../bridge/pageHelpers.ts";
+import { logUncaughtFaults } from "../../lib/log.ts";
 import MenuPage from "./MenuPage.vue";
 
 installPageHelpers(openPageChannel());
+logUncaughtFaults();
 document.documentElement.lang = new URLSearchParams(location.search).get("lang") ?? "";
 createApp(MenuPage).mount("#app");
