@@ -1,7 +1,7 @@
 import type { Commands } from "../bridge/commands/index.ts";
 import { application } from "./application.ts";
 import { calls } from "./calls/commands.ts";
-import { media } from "./calls/media.ts";
+import { media } from "./calls/mediaNews.ts";
 import type { Handlers } from "./context.ts";
 import { conversation } from "./conversation/commands.ts";
 import { debug } from "./debug.ts";

@@ -10,7 +10,7 @@ import type { Change } from "../data/organisation.ts";
 import type { Sentence } from "../message/checking.ts";
 import { post } from "../message/posting.ts";
 import { timeOfRooms } from "../timekeeping.ts";
-import { type CallRoom, isGroupCall, isMeeting, isRemote, isVideo, memberList } from "./rooms.ts";
+import { type CallRoom, isGroupCall, isMeeting, isRemote, isVideo, memberList } from "./records.ts";
 
 /** Everybody in the group can join: their chat says so as long as it runs. */
 export const isOpenToGroup = ({ type, conversation }: CallRoom) => isGroupCall(type) && isGroup(conversation);

@@ -3,8 +3,9 @@ import type { MediaOrder } from "../../bridge/media.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { getReady, mediaOf, order } from "./media.ts";
+import { isVideo, ownRoom, roomWith } from "./records.ts";
 import { sendDesktop } from "./remoteHelp.ts";
-import { isVideo, ownRoom, roomWith, setTalking, setVideo, tellMembers } from "./rooms.ts";
+import { setTalking, setVideo, tellMembers } from "./rooms.ts";
 
 type DeviceCommand =
   | "voip/mute"

@@ -1,6 +1,7 @@
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import type { Hearing, Push } from "../events.ts";
-import { hearMediaMessage, type MediaMessage, settleMedia } from "./media.ts";
+import { type MediaMessage, settleMedia } from "./media.ts";
+import { hearMediaMessage } from "./mediaNews.ts";
 import { isMember } from "./reaching.ts";
 
 export interface CallEvents {

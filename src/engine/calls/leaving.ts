@@ -1,6 +1,7 @@
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import type { Context } from "../context.ts";
-import { leave, statusIn } from "./rooms.ts";
+import { statusIn } from "./records.ts";
+import { leave } from "./rooms.ts";
 
 /** All that this person has hung up or refused. Nobody stays in a call because the organisation was out of reach. */
 export function leaveRooms({ organisation, session }: Context): void {

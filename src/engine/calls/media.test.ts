@@ -4,7 +4,7 @@ import type { Pushes } from "../../bridge/pushes.ts";
 import type { Context } from "../context.ts";
 import type { Push } from "../events.ts";
 import { devices } from "./devices.ts";
-import { media } from "./media.ts";
+import { media } from "./mediaNews.ts";
 
 const ME = "1" as UserId;
 let roomId: string;

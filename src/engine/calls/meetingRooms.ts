@@ -4,8 +4,9 @@ import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/m
 import { i18n } from "../../common/translator.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
+import { isMeeting, isRemote, roomById, roomWith, statusIn, tell } from "./records.ts";
 import { ring } from "./ringing.ts";
-import { addRoom, closeRoom, enter, isMeeting, isRemote, roomById, roomWith, statusIn, tell } from "./rooms.ts";
+import { addRoom, closeRoom, enter } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
 /** Nobody could hear of it, or nobody did. */

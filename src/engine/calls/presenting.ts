@@ -1,16 +1,13 @@
 import type { CallCommands, DocumentPoint, DocumentStroke } from "../../bridge/commands/calls.ts";
 import type { UserId } from "../../bridge/ids.ts";
-import { VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import type { Reader } from "../data/database.ts";
-import type { Change } from "../data/organisation.ts";
-import type { Push } from "../events.ts";
 import { list, number, record, text } from "../forms.ts";
 import { carryOut } from "./devices.ts";
 import { mediaOf } from "./media.ts";
+import { documentShownTo, endPresentation, type PresentedDocument } from "./presentation.ts";
+import { type CallRoom, ownRoom, roomWith, tellOthers } from "./records.ts";
 import { offerDesktop } from "./remoteHelp.ts";
-import { type CallRoom, memberList, ownRoom, roomWith, tell } from "./rooms.ts";
 
 type PresentingCommand =
   | "voip/startShareDesktop"
@@ -22,15 +19,6 @@ type PresentingCommand =
   | "voip/docShareDrawLine";
 
 const SOMEBODY_PRESENTS = 46;
-
-/** What the others of a call may fetch the pages of. */
-export interface PresentedDocument {
-  id: string;
-  topic: string;
-  pageCount: number;
-  /** The one that is open. */
-  page: number;
-}
 
 /** One person at a time shows the others a screen or a document. */
 export const presenting: Handlers<Pick<CallCommands, PresentingCommand>> = {
@@ -116,14 +104,6 @@ const isTaken = ({ presenter }: CallRoom, me: UserId) => presenter !== null && p
 const isPage = (index: number, { pageCount }: PresentedDocument) =>
   Number.isInteger(index) && index >= 0 && index < pageCount;
 
-/** Refused to whoever is in no call in which somebody shows a document. */
-export function documentShownTo(organisation: Reader, me: UserId) {
-  const room = ownRoom(organisation, me);
-  if (!room.presenter || !room.document) throw new Refusal(FAILED);
-  const document: PresentedDocument = JSON.parse(room.document);
-  return { room, presenter: room.presenter, document };
-}
-
 /** Takes the place of what this person has shown before. When somebody else presents, this client hears why not. */
 export function presentDocument(context: Context, document: PresentedDocument): void {
   const { organisation, me } = context;
@@ -144,23 +124,4 @@ export function presentDocument(context: Context, document: PresentedDocument): 
 /** Clients have their own words for each code. They say the message in their place. */
 export function tellDocumentError({ push }: Pick<Context, "push">, code: number, message = ""): void {
   push({ eventName: "voip/docShareError", eventData: { code, data: { message } } });
-}
-
-/** Whatever this person shows. Does nothing when it is nothing. */
-export function endPresentation(change: Change, room: CallRoom, person: UserId): void {
-  if (room.presenter !== person) return;
-  change.run`UPDATE call_rooms SET presenter = NULL, document = NULL WHERE id = ${room.id}`;
-  const eventName = room.document ? "voip/docShareStopped" : "voip/shareDesktopEnd";
-  tellOthers(change, room, person, { eventName, eventData: {} });
-}
-
-function tellOthers(change: Change, { id }: CallRoom, person: UserId, push: Push): void {
-  const others = memberList(change, id).filter(
-    ({ userId, status }) => userId !== person && status === Status.kEnterStatus,
-  );
-  tell(
-    change,
-    others.map(({ userId }) => userId),
-    push,
-  );
 }

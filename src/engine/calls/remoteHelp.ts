@@ -5,7 +5,7 @@ import { areOperations } from "../../common/remoteOperations.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { controls, mediaOf, order } from "./media.ts";
-import { memberList, ownRoom, tell } from "./rooms.ts";
+import { memberList, ownRoom, tell } from "./records.ts";
 
 type HelpCommand = "voip/sendRemoteAssistOperations" | "voip/sendRemoteAssistQuality";
 

@@ -8,18 +8,8 @@ import { CloudService } from "../profile/permissions.ts";
 import { personalValue } from "../profile/personal.ts";
 import { timeOfRooms } from "../timekeeping.ts";
 import { writeBeginning } from "./chatLines.ts";
-import {
-  addRoom,
-  type CallRoom,
-  isMeeting,
-  isRemote,
-  leave,
-  memberList,
-  type NewRoom,
-  takePlace,
-  tell,
-  tellGroup,
-} from "./rooms.ts";
+import { type CallRoom, isMeeting, isRemote, memberList, tell } from "./records.ts";
+import { addRoom, leave, type NewRoom, takePlace, tellGroup } from "./rooms.ts";
 
 const RINGS_FOR_MS = 60_000;
 /** By then the window of the one who calls listens. */

@@ -14,25 +14,21 @@ import { isOpenToGroup } from "./chatLines.ts";
 import { leaveRooms } from "./leaving.ts";
 import { endMedia } from "./media.ts";
 import { homeOf, isMember, refuseUnreachable } from "./reaching.ts";
-import { endVainRingsSoon, openRoom, ring } from "./ringing.ts";
 import {
   type CallRoom,
-  enter,
-  growWithMembers,
   isGroupCall,
   isMeeting,
   isRemote,
   isVideo,
-  leave,
   memberList,
   recordOf,
-  refuseCrowd,
   roomById,
   roomWith,
   statusIn,
   tell,
-  tellMembers,
-} from "./rooms.ts";
+} from "./records.ts";
+import { endVainRingsSoon, openRoom, ring } from "./ringing.ts";
+import { enter, growWithMembers, leave, refuseCrowd, tellMembers } from "./rooms.ts";
 
 type TalkingCommand =
   | "voip/createVoipRoom"

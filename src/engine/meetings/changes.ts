@@ -12,27 +12,14 @@ import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { notify, rewriteCards } from "./notices.ts";
 import type { MeetingId } from "./records.ts";
+import { tellMeeting } from "./telling.ts";
 
 const { AppointMember, AppointDeleted } = MemberFlag;
-
-/** Who belongs to a meeting, those who were removed included: they learn of that too. */
-function everybodyIn(organisation: Reader, id: MeetingId): UserId[] {
-  const members = organisation.rows<{ person: UserId }>`
-    SELECT person FROM meeting_people WHERE meeting = ${id} ORDER BY place`;
-  return members.map(({ person }) => person);
-}
 
 export function invitedTo(organisation: Reader, id: MeetingId): UserId[] {
   const members = organisation.rows<{ person: UserId }>`
     SELECT person FROM meeting_people WHERE meeting = ${id} AND flag & ${GONE} = 0 ORDER BY place`;
   return members.map(({ person }) => person);
-}
-
-/** To be said after every change. */
-export function tellMeeting(change: Change, id: MeetingId, now: number): void {
-  change.run`UPDATE meetings SET updated = ${now} WHERE id = ${id}`;
-  const eventData = { meetingIdList: [String(id)] };
-  change.announce("pushTo", { userIds: everybodyIn(change, id), push: { eventName: "meeting/update", eventData } });
 }
 
 export function setStatus(change: Change, id: MeetingId, status: MeetingStatus, now: number): void {

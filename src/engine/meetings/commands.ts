@@ -15,13 +15,14 @@ import { roomOf, singleChatOf } from "../conversation/rooms.ts";
 import { upload } from "../message/files.ts";
 import { send } from "../message/sending.ts";
 import { policy } from "../profile/policies.ts";
-import { addMeeting, changeMeeting, invitedTo, setStatus, tellMeeting } from "./changes.ts";
+import { addMeeting, changeMeeting, invitedTo, setStatus } from "./changes.ts";
 import { checkedAppointment, checkedAttachments } from "./forms.ts";
 import { notify } from "./notices.ts";
 import { programAnswers } from "./programAnswers.ts";
 import { meetingRecords } from "./records.ts";
 import { openMeeting, ownMeeting, visibleMeeting } from "./rights.ts";
 import { closeRoomOf, enterMeeting, ringPeople, secondsNow } from "./taking.ts";
+import { tellMeeting } from "./telling.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
 const LARGEST_ATTACHMENT = 104_857_600;

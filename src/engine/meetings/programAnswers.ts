@@ -5,10 +5,11 @@ import { passHost, peopleInRoom } from "../calls/meetingRooms.ts";
 import type { Context, Handlers } from "../context.ts";
 import type { Change } from "../data/organisation.ts";
 import { membersOf } from "../profile/departments.ts";
-import { addPeople, tellMeeting } from "./changes.ts";
+import { addPeople } from "./changes.ts";
 import { requestFor } from "./programRequests.ts";
 import { type StoredMeeting, storedMeetings } from "./records.ts";
 import { ringPeople, secondsNow } from "./taking.ts";
+import { tellMeeting } from "./telling.ts";
 
 type AnswerCommand =
   | "meeting/kelvo_selectContacts"

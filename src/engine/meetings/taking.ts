@@ -20,10 +20,11 @@ import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { type TimedWork, timeOfRooms } from "../timekeeping.ts";
-import { invitedTo, setStatus, tellMeeting } from "./changes.ts";
+import { invitedTo, setStatus } from "./changes.ts";
 import { notify } from "./notices.ts";
 import { type MeetingId, storedMeetings } from "./records.ts";
 import { openMeeting } from "./rights.ts";
+import { tellMeeting } from "./telling.ts";
 
 const { Waiting, InProgress, Finished, Timeout, ReadyToProgress } = MeetingStatus;
 /** Somebody who has started a meeting at once comes into it only then. */

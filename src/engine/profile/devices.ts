@@ -1,6 +1,5 @@
 import { hostname, type as systemName } from "node:os";
 import type { CheckCommands, DeviceApplication } from "../../bridge/commands/profileSignIn.ts";
-import type { ConversationId, MessageId, UserId } from "../../bridge/ids.ts";
 import { BRIX_TEAM_TYPE, ContentType } from "../../common/codes/message.ts";
 import { ApplicationState } from "../../common/codes/signIn.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
@@ -9,27 +8,21 @@ import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { roomOf } from "../conversation/rooms.ts";
 import { seatAtOwnRooms, tellRoom } from "../conversation/seats.ts";
-import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
 import { post } from "../message/posting.ts";
 import { messagesById } from "../message/records.ts";
+import {
+  ADMINISTRATION,
+  type Application,
+  type ApplicationChange,
+  administratorsFor,
+  endApplications,
+  tellState,
+} from "./deviceApplications.ts";
 import { deviceOf } from "./session.ts";
 import { provenSignIn } from "./signIn.ts";
 
-const ADMINISTRATION = "ADMIN" as ConversationId;
-const SECONDS_OPEN = 24 * 60 * 60;
-
 type DeviceCommand = "profile/AskForAdminCheckDevice" | "message/getDeviceCheckStat" | "message/adminDeviceCheck";
-
-interface Application {
-  id: string;
-  person: UserId;
-  device: string;
-  state: number;
-}
-
-/** The message of it that each administrator has changes too. */
-export type ApplicationChange = Application & { messages: MessageId[] };
 
 /** Who cannot pass the check of a new device asks the administrators to let it in. */
 export const deviceApplications: Handlers<Pick<CheckCommands, DeviceCommand>> = {
@@ -102,26 +95,6 @@ export const deviceApplications: Handlers<Pick<CheckCommands, DeviceCommand>> = 
   },
 };
 
-/** Those that nobody has decided in a day. Every client looks now and then, and whenever it matters. */
-export function endApplications(change: Change): void {
-  const ended = change.rows<Application>`
-    UPDATE device_applications SET state = ${ApplicationState.expired}
-    WHERE state = ${ApplicationState.open} AND time < unixepoch() - ${SECONDS_OPEN}
-    RETURNING CAST(id AS TEXT) AS id, person, device, state`;
-  for (const application of ended) tellState(change, application);
-}
-
-function tellState(change: Change, application: Application): void {
-  const { id, person, state } = application;
-  const rooms = administratorsFor(change, person).map((administrator) => roomOf(ADMINISTRATION, administrator));
-  const messages = change.rows<{ id: MessageId }>`
-    UPDATE messages SET content = json_set(content, '$.state', ${state})
-    WHERE room IN (SELECT value FROM json_each(${JSON.stringify(rooms)})) AND kind = ${ContentType.BRIX_TEAM}
-      AND content ->> '$.id' = ${id}
-    RETURNING id`;
-  change.announce("applicationChanged", { ...application, messages: messages.map((message) => message.id) });
-}
-
 /** Administrators see it in their messages. */
 export function hearApplication(application: ApplicationChange, context: Context): Push[] {
   tellApplicant(application, context);
@@ -143,11 +116,6 @@ function tellApplicant({ person, device, state }: Application, { session, instal
 }
 
 type Asker = Pick<Context, "organisation" | "me">;
-
-const administratorsFor = (change: Change, person: UserId): UserId[] =>
-  change.rows<{ id: UserId }>`
-    SELECT id FROM people WHERE is_administrator AND status = 'member'
-      AND company = (SELECT company FROM people WHERE id = ${person})`.map(({ id }) => id);
 
 export function isAdministrator({ organisation, me }: Asker): boolean {
   return Boolean(organisation.row`SELECT 1 FROM people WHERE id = ${me} AND is_administrator`);

@@ -1,9 +1,10 @@
 import type { UserId } from "../../bridge/ids.ts";
 import type { Hearing, Push } from "../events.ts";
-import { type ApplicationChange, hearApplication } from "./devices.ts";
+import type { ApplicationChange } from "./deviceApplications.ts";
+import { hearApplication } from "./devices.ts";
 import { changePushes, type DirectoryChange } from "./directory.ts";
 import { hearInvitation, type Invitation } from "./permissions.ts";
-import { hearPhone, type PhoneAnswer } from "./phone.ts";
+import { hearPhone, type PhoneAnswer } from "./phoneAnswers.ts";
 import { hearPresence, type PresenceChange } from "./presence.ts";
 import { recordsOf } from "./records.ts";
 import { hearEnd, type SessionEnd } from "./session.ts";

@@ -6,16 +6,13 @@ import { renderSVG } from "uqr";
 import type { UserId } from "../../bridge/ids.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
 import { i18n } from "../../common/translator.ts";
-import { FAILED, Refusal, UNREACHABLE } from "../answers.ts";
+import { Refusal, UNREACHABLE } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Version } from "../data/database.ts";
 import type { Organisation } from "../data/organisation.ts";
-import type { Push } from "../events.ts";
 import { lastingAddress, realAddress, SITES } from "../sites/addresses.ts";
 import { recall } from "./facts.ts";
-import { pictureFile } from "./pictures.ts";
 import { policy } from "./policies.ts";
-import { proceed } from "./signIn.ts";
 
 /** Computers that wait until somebody lets them in by phone. Whoever reads the file cannot do that. */
 export const phoneRequestTable: Version = {
@@ -41,13 +38,6 @@ export interface PhoneRequest {
   /** The code on the screen, unless a known phone was asked. */
   picture?: string;
   end: NodeJS.Timeout;
-}
-
-/** What somebody has done on their phone. */
-export interface PhoneAnswer {
-  fingerprint: string;
-  step: "scanned" | "refused" | "allowed";
-  person: UserId;
 }
 
 let taskCount = 0;
@@ -173,35 +163,3 @@ const openRequest = (organisation: Reader, fingerprint: string, person: UserId) 
     WHERE fingerprint = ${fingerprint} AND person IN ('', ${person}) AND runs_out > unixepoch()`;
 
 const fingerprintOf = (secret: string) => createHash("sha256").update(secret).digest("base64url");
-
-/** Only the client that has shown this very code goes on. */
-export function hearPhone({ fingerprint, step, person }: PhoneAnswer, context: Context): Push[] {
-  const { session, organisation } = context;
-  if (session.phoneRequest?.fingerprint !== fingerprint) return [];
-  if (step === "scanned") {
-    const { name, avatar } = organisation.row<{ name: string; avatar: string }>`
-      SELECT name, avatar FROM people WHERE id = ${person}`!;
-    const imagePath = pictureFile(context, avatar);
-    const checked: Push = { eventName: "profile/qrcodeCheck", eventData: { userName: name } };
-    return imagePath ? [checked, { eventName: "profile/qrcodeCheckAvator", eventData: { imagePath } }] : [checked];
-  }
-  endRequest(context);
-  return step === "refused" ? [{ eventName: "profile/qrcodeRefuse", eventData: {} }] : letIn(context, person);
-}
-
-/** The open session tells of itself. */
-function letIn(context: Context, userId: UserId): Push[] {
-  const account = context.organisation.row<{ account: string }>`SELECT account FROM people WHERE id = ${userId}`!;
-  // Who holds the phone needs no other proof that this device is theirs.
-  context.session.signIn = { userId, ...account, method: "qrcode", isProven: true, isChecked: true };
-  try {
-    const { isNeedChangePassword, isUnlockResetPasswordKey } = proceed(context);
-    if (!isNeedChangePassword && !isUnlockResetPasswordKey) return [];
-    const message = i18n.t("请先用帐号和密码登录，并设置新密码");
-    return [{ eventName: "profile/finishLogining", eventData: { code: FAILED, data: { message } } }];
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    const { code, message, details } = error;
-    return [{ eventName: "profile/finishLogining", eventData: { code, data: { ...details, message } } }];
-  }
-}

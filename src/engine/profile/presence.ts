@@ -5,7 +5,7 @@ import type { Context, Handlers } from "../context.ts";
 import { endTyping } from "../conversation/typing.ts";
 import type { Change } from "../data/organisation.ts";
 import type { Push } from "../events.ts";
-import { endApplications } from "./devices.ts";
+import { endApplications } from "./deviceApplications.ts";
 
 export const Presence = { online: 1, offline: 2 } as const;
 

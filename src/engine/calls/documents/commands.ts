@@ -1,8 +1,9 @@
 import type { CallCommands } from "../../../bridge/commands/calls.ts";
 import { FAILED, Refusal } from "../../answers.ts";
 import type { Context, Handlers } from "../../context.ts";
-import { documentShownTo, endPresentation, presentDocument } from "../presenting.ts";
-import { ownRoom } from "../rooms.ts";
+import { documentShownTo, endPresentation } from "../presentation.ts";
+import { presentDocument } from "../presenting.ts";
+import { ownRoom } from "../records.ts";
 import { fetchPage } from "./keeping.ts";
 import { dropOwnDocument, makeDocument, ownDocument } from "./making.ts";
 
