@@ -1,9 +1,9 @@
 import { randomInt } from "node:crypto";
 import type { UserId } from "../../bridge/ids.ts";
 import type { MemberChange } from "../../bridge/pushes.ts";
-import { MOST_IN_CALL } from "../../common/callSize.ts";
 import { VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { MOST_IN_CALL } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";

@@ -1,8 +1,8 @@
 import type { CallCommands } from "../../bridge/commands/calls.ts";
 import type { ConversationId, UserId } from "../../bridge/ids.ts";
-import { MOST_IN_CALL } from "../../common/callSize.ts";
 import { VoipErrorType, VoipRoomType } from "../../common/codes/call.ts";
 import { ExitReason, VoipRoomMemberStatus as Status } from "../../common/codes/meeting.ts";
+import { MOST_IN_CALL } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";

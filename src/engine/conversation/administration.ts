@@ -3,6 +3,7 @@ import type { ConversationId, UserId } from "../../bridge/ids.ts";
 import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { type GroupRight, isNamedByManagers } from "../../common/groupRights.ts";
+import { LONGEST_GROUP_NAME, LONGEST_NICK_NAME, MOST_ADMINISTRATORS } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -30,9 +31,6 @@ type AdministrationCommand =
   | "conversation/openConversationNickName"
   | "conversation/forbidConversationModifyName";
 
-const MOST_ADMINISTRATORS = 3;
-const LONGEST_NAME = 50;
-const LONGEST_NICK_NAME = 25;
 /** Callers take it for a success. */
 const WAS_SO_ALREADY = 151;
 
@@ -82,7 +80,7 @@ export const administration: Handlers<Pick<GroupCommands, AdministrationCommand>
       if (isLarge && role === "member") throw forbidden();
       const conversationName = plainName(wanted);
       if (conversationName === "") throw new Refusal(FAILED, i18n.t("群名称不能为空"));
-      if (conversationName.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
+      if (conversationName.length > LONGEST_GROUP_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
       change.run`UPDATE rooms SET name = ${conversationName} WHERE id = ${room}`;
       const sentence = {
         text: "{name}修改群名为“{groupName}”",

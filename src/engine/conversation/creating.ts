@@ -6,6 +6,7 @@ import { ContentType } from "../../common/codes/message.ts";
 import { SERVER_ERROR } from "../../common/codes/serverError.ts";
 import { kMvCorpId } from "../../common/codes/user.ts";
 import { SERVICE_NOTIFICATIONS } from "../../common/conversationKind.ts";
+import { LONGEST_GROUP_NAME } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import { organisationTime } from "../clock.ts";
@@ -15,6 +16,7 @@ import type { Change } from "../data/organisation.ts";
 import { post } from "../message/posting.ts";
 import { plainName } from "../names.ts";
 import { chatRules, isAuthorised } from "../profile/permissions.ts";
+import { refuseTooLarge } from "./groupSize.ts";
 import { membersLine } from "./lines.ts";
 import { isInList, recordsOfRooms } from "./records.ts";
 import { isGroup, type RoomId, roomOf, singleChatOf } from "./rooms.ts";
@@ -31,7 +33,6 @@ type CreatingCommand =
 
 const MUST_BE_CREATED = 2;
 const ASKS_FIRST = 4;
-const LONGEST_NAME = 50;
 
 export const creating: Handlers<Pick<GroupCommands, CreatingCommand>> = {
   "conversation/createConversation": ({ userIds, conversationName, otherUserId }, context) => {
@@ -114,8 +115,9 @@ export function foundGroup(
 ): ConversationId {
   const name = plainName(wanted);
   const { me, session } = context;
-  if (name.length > LONGEST_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
+  if (name.length > LONGEST_GROUP_NAME) throw new Refusal(FAILED, i18n.t("群名称过长"));
   const outside = outsideOf(change, me, others);
+  refuseTooLarge(change, outside, others.length + 1, i18n.t("超过人数限制,无法创建群聊"));
   refuseUnlessConnected(context, outside);
   const conversationId = newGroupId(outside !== "none");
   const room = roomOf(conversationId, me);

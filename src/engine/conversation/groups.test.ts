@@ -448,6 +448,26 @@ test("a lively crowd is not told whole with each message, but its last record is
   expect(records().length).toBeLessThanOrEqual(4 * Math.ceil((Date.now() - start) / 500));
 }, 30_000);
 
+test("a group takes as many people as the organisation allows", async () => {
+  const crowded = createOrganisation();
+  const file = openOrganisation(crowded.file);
+  await addCrowd(file, 2000);
+  const owner = await crowded.signedIn("linxiaoyu");
+  const colleagues = file.rows<{ id: UserId }>`SELECT id FROM people ORDER BY id DESC LIMIT 2000`.map(({ id }) => id);
+  const [last] = colleagues.splice(-1);
+  const create = (userIds: UserId[]) => owner.ask("conversation/createConversation", { userIds, conversationName: "" });
+  const add = (conversationId: ConversationId) =>
+    owner.ask("conversation/addConversationMembers", { conversationId, userIds: [last!] });
+
+  expect(await create([...colleagues, last!])).toMatchObject({ code: 1, message: "超过人数限制,无法创建群聊" });
+  const { conversationId } = (await create(colleagues)).data;
+  expect(await add(conversationId)).toMatchObject({ code: 1, message: "人数达上限，无法邀请成员加入" });
+  file.commit((change) => change.run`UPDATE switches SET value = 'true' WHERE key = 'qz256_5000_crowd_chat'`);
+  expect(await add(conversationId)).toMatchObject({ code: 0 });
+  file.close();
+  await crowded.close();
+}, 30_000);
+
 test("a group has a name that can be read, in one line", async () => {
   const conversationId = await createGroup();
   const rename = (conversationName: string) =>

@@ -6,6 +6,7 @@ import { RoomFlag } from "../../common/codes/conversation.ts";
 import { ContentType, MessageFlag } from "../../common/codes/message.ts";
 import { UserType } from "../../common/codes/user.ts";
 import { mayRemove } from "../../common/groupRights.ts";
+import { LONGEST_INVITATION_REASON } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
@@ -15,6 +16,7 @@ import { readable } from "../message/checking.ts";
 import { post } from "../message/posting.ts";
 import { recordsOf } from "../profile/records.ts";
 import { foundGroup, invited, othersIn, outsideOf, refuseUnlessConnected } from "./creating.ts";
+import { refuseTooLarge } from "./groupSize.ts";
 import { membersLine } from "./lines.ts";
 import { forbidden, groupOf, type Standing, standingIn } from "./rights.ts";
 import { conversationOf, isGroup, type RoomId, roomOf } from "./rooms.ts";
@@ -33,7 +35,6 @@ type MembersCommand =
   | "profile/getConversationMembersEmail"
   | "conversation/getConversationMembersAccount";
 
-const LONGEST_REASON = 50;
 const FIRST_PLACE = 1_000_000;
 
 export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
@@ -72,7 +73,7 @@ export const members: Handlers<Pick<GroupCommands, MembersCommand>> = {
       const content: ControlContent = {
         contentType: ContentType.kContentRoomConfirmMsg,
         controlContent: "",
-        confirmAddMemberMessageInfo: { fromvid: me, memberList, reason: reason.slice(0, LONGEST_REASON) },
+        confirmAddMemberMessageInfo: { fromvid: me, memberList, reason: reason.slice(0, LONGEST_INVITATION_REASON) },
         ticket: randomUUID(),
       };
       const sentence = { text: "{name}邀请{count}人加入群聊", person: me, values: { count: memberList.length } };
@@ -184,6 +185,8 @@ function addPeople(
     return foundGroup(context, change, [...present.filter((userId) => userId !== me), ...added]);
   }
   if (added.length > 0) {
+    const future = comeFrom === "mvConv" ? comeFrom : outside;
+    refuseTooLarge(change, future, present.length + added.length, i18n.t("人数达上限，无法邀请成员加入"));
     if (comeFrom === "mvConv") change.run`UPDATE rooms SET outside = 'mvConv' WHERE id = ${room}`;
     seatPeople(change, room, added);
     const content = membersLine(change, ContentType.kAddRoomMember, added, { isShareHistoryMsg: true });

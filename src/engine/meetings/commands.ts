@@ -6,6 +6,7 @@ import type { MeetingAttachment } from "../../bridge/meetings.ts";
 import { GONE, MeetingAppoingType, MeetingStatus, MeetingType, MemberStatus } from "../../common/codes/meeting.ts";
 import { ContentType } from "../../common/codes/message.ts";
 import { customizationConfig } from "../../common/customizationConfig.ts";
+import { LARGEST_MEETING_ATTACHMENT } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { Beside, FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import { busyText, meetingRoomOf } from "../calls/meetingRooms.ts";
@@ -25,7 +26,6 @@ import { closeRoomOf, enterMeeting, ringPeople, secondsNow } from "./taking.ts";
 import { tellMeeting } from "./telling.ts";
 
 const { Waiting, InProgress, ReadyToProgress, Quit } = MeetingStatus;
-const LARGEST_ATTACHMENT = 104_857_600;
 const MOST_IN_ONE_PAGE = 100;
 const AN_HOUR = 3600;
 
@@ -165,7 +165,8 @@ export const meetings: Handlers<MeetingCommands> = {
   },
 
   "meeting/uploadAttachFile": async ({ file_path, file_name }, context) => {
-    if ((await stat(file_path)).size > LARGEST_ATTACHMENT) throw new PlainRefusal(i18n.t("不可添加超过100M的文件"));
+    if ((await stat(file_path)).size > LARGEST_MEETING_ATTACHMENT)
+      throw new PlainRefusal(i18n.t("不可添加超过100M的文件"));
     const { id, name, size } = await upload(context, file_path, file_name, {
       report: ({ current, total }) => {
         const percent = total > 0 ? Math.floor((100 * current) / total) : 100;

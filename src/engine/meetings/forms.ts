@@ -1,16 +1,18 @@
 import type { UserId } from "../../bridge/ids.ts";
 import type { Appointment, MeetingAttachment } from "../../bridge/meetings.ts";
 import { ReminderType } from "../../common/codes/meeting.ts";
+import {
+  LONGEST_MEETING_REMARK,
+  LONGEST_MEETING_TOPIC,
+  MOST_INVITED_TO_MEETING,
+  MOST_MEETING_ATTACHMENTS,
+} from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { PlainRefusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import { amount, type Form, list, oneOf, optional, record, text, truth, Unfit } from "../forms.ts";
 import { storedFile } from "../message/files.ts";
 
-const LONGEST_TOPIC = 20;
-const LONGEST_REMARK = 200;
-const MOST_PEOPLE = 300;
-const MOST_ATTACHMENTS = 5;
 const REMINDERS = [0, 300, 900, 3600, 86400] as const;
 
 const file = record({ file_id: text(200), file_name: text(1000), size: amount });
@@ -23,8 +25,8 @@ const attachment = record<MeetingAttachment>({
 });
 
 const appointment = record<Appointment>({
-  topic: text(LONGEST_TOPIC),
-  remark: text(LONGEST_REMARK),
+  topic: text(LONGEST_MEETING_TOPIC),
+  remark: text(LONGEST_MEETING_REMARK),
   beginTime: amount,
   endTime: amount,
   reminderType: oneOf(ReminderType.None, ReminderType.BeforeEvent),
@@ -42,7 +44,7 @@ export function checkedAppointment(organisation: Reader, given: unknown, now: nu
   // The page counts full minutes.
   if (read.beginTime < now - 60) throw new PlainRefusal(i18n.t("开始时间不可早于当前时间"));
   if (read.endTime <= read.beginTime) throw new PlainRefusal(i18n.t("开始时间不能大于结束时间"));
-  if (read.userIds.length + read.mv_idlist.length > MOST_PEOPLE) {
+  if (read.userIds.length + read.mv_idlist.length > MOST_INVITED_TO_MEETING) {
     throw new PlainRefusal(i18n.t("选择失败，参与人不可超过300人"));
   }
   return { ...read, attach_list: checkedAttachments(organisation, read.attach_list) };
@@ -51,7 +53,7 @@ export function checkedAppointment(organisation: Reader, given: unknown, now: nu
 /** Files that have arrived. The client's notes on their way stay behind. */
 export function checkedAttachments(organisation: Reader, given: unknown): MeetingAttachment[] {
   const attachments = fitting(list(attachment), given);
-  if (attachments.length > MOST_ATTACHMENTS) throw new PlainRefusal(i18n.t("最多可添加5个附件"));
+  if (attachments.length > MOST_MEETING_ATTACHMENTS) throw new PlainRefusal(i18n.t("最多可添加5个附件"));
   for (const { tarnfile, tarnvideo, image } of attachments) {
     const ids = [tarnfile?.file_id, tarnvideo?.file_id, image].filter((id) => id !== undefined);
     if (ids.length !== 1 || !storedFile(organisation, ids[0]!)) throw new PlainRefusal(i18n.t("上传失败"));

@@ -1,5 +1,6 @@
 import type { MessageCommands } from "../../bridge/commands/message.ts";
 import type { MessageId, UserId } from "../../bridge/ids.ts";
+import { LONGEST_RECALL } from "../../common/limits.ts";
 import { i18n } from "../../common/translator.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Handlers } from "../context.ts";
@@ -16,7 +17,6 @@ type RemovingCommand =
   | "message/deleteMessages"
   | "message/deleteConversationMessages";
 
-const LONGEST_MINUTES = 1440;
 const MINUTES_OUTSIDE = 2;
 
 export const removing: Handlers<Pick<MessageCommands, RemovingCommand>> = {
@@ -75,7 +75,7 @@ function revocable(organisation: Reader, me: UserId, messageId: MessageId): Room
     WHERE messages.id = ${messageId} AND sender = ${me} AND state = 'sent' AND counts`;
   if (!sent) return undefined;
   const set = Number(switchValue(organisation, "qz254_revoke_time_setting"));
-  const inside = set >= 1 && set <= LONGEST_MINUTES ? set : LONGEST_MINUTES;
+  const inside = set >= 1 && set <= LONGEST_RECALL ? set : LONGEST_RECALL;
   const minutes = sent.isOutside ? MINUTES_OUTSIDE : inside;
   return Date.now() / 1000 - sent.time <= minutes * 60 ? sent.room : undefined;
 }

@@ -1,4 +1,5 @@
 import { type CorpConfigKey, FeatureSwitchKey } from "../../common/codes/organisation.ts";
+import { MOST_IN_GROUP } from "../../common/limits.ts";
 import { type CorpConfigValue, corpConfig } from "./corpConfig.ts";
 
 /** What the organisation has set, as the main window knows it. */
@@ -14,5 +15,5 @@ export async function forceGetSwitch<Key extends CorpConfigKey>(key: Key): Promi
 
 /** How many members a group can have. */
 export async function getChatMaxCount(): Promise<number> {
-  return (await getSwitch(FeatureSwitchKey.supportMaxChatCount)) ? 5000 : 2000;
+  return (await getSwitch(FeatureSwitchKey.supportMaxChatCount)) ? MOST_IN_GROUP.large : MOST_IN_GROUP.inside;
 }

@@ -4,6 +4,7 @@ import type { FavoriteMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import { MessageSource } from "../../common/codes/message.ts";
 import { FeatureSwitchKey } from "../../common/codes/organisation.ts";
 import { inTime } from "../../common/inTime.ts";
+import { LONGEST_RECALL } from "../../common/limits.ts";
 import { agrees, ask, toast } from "../lib/appHelper.ts";
 import { copyText } from "../lib/clipboard.ts";
 import { isCurrConvOuter, isExternalConv, isSelfConversation } from "../lib/conversation/rules.ts";
@@ -24,7 +25,6 @@ import { useUser } from "./modules/User.ts";
 
 /** A menu waits for the answer, and people for the menu. */
 const MENU_WAITS_MS = 1000;
-const LONGEST_MINUTES = 1440;
 
 /** Whether its sender can take it back. As long as nobody says so, it can only be deleted. */
 export async function canRecallMsg(message: PageMessage): Promise<boolean> {
@@ -56,7 +56,7 @@ export async function recallMsg(message: PageMessage): Promise<void> {
 async function recallAdvice(message: PageMessage): Promise<string> {
   if (isExternalConv(getCurrConv(message))) return t("和外部联系人聊天，你可以撤回2分钟内发送的消息");
   const set = Number(await getSwitch(FeatureSwitchKey.revokeTimeSetting));
-  const minutes = set >= 1 && set <= LONGEST_MINUTES ? set : LONGEST_MINUTES;
+  const minutes = set >= 1 && set <= LONGEST_RECALL ? set : LONGEST_RECALL;
   const a = minutes < 60 ? tc("{a}分钟", minutes) : tc("{a}小时", minutes / 60);
   return t("你可以撤回{a}内发送的消息(部分旧版本不支持此功能)", { a });
 }

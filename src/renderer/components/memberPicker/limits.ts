@@ -1,6 +1,7 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { MemberPickerOptions, PickerType } from "../../../bridge/selectors.ts";
 import { UserType } from "../../../common/codes/user.ts";
+import { MOST_IN_GROUP, MOST_INVITED_TO_MEETING } from "../../../common/limits.ts";
 import type { ContactRecord } from "../../lib/directory/nodes.ts";
 import { t } from "../../lib/translator.ts";
 
@@ -41,7 +42,8 @@ export function overLimit(count: number, { options, largestGroup }: Situation): 
 }
 
 /** In a chat with other companies. */
-export const mostOutside = (hasMessengerUser: boolean): number => (hasMessengerUser ? 200 : 500);
+export const mostOutside = (hasMessengerUser: boolean): number =>
+  hasMessengerUser ? MOST_IN_GROUP.withConsumers : MOST_IN_GROUP.withOtherCompanies;
 
 /** Why these people cannot join those who are picked. */
 export function objectionTo(
@@ -60,6 +62,7 @@ export function objectionTo(
       return t("外部聊天暂仅支持500人");
   }
   if (options.pickerType === "notaroRemindType" && count > 20) return t("提醒人不能超过20人");
-  if (options.pickerType === "meetingInviteType" && count > 300) return t("选择失败，参与人不可超过299人");
+  if (options.pickerType === "meetingInviteType" && count > MOST_INVITED_TO_MEETING)
+    return t("选择失败，参与人不可超过299人");
   return undefined;
 }

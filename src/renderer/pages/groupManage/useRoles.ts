@@ -4,6 +4,7 @@ import { ipcCloseCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import type { Choice, StaticPickerResult } from "../../../bridge/selectors.ts";
 import { RoomFlag } from "../../../common/codes/conversation.ts";
 import { UserType } from "../../../common/codes/user.ts";
+import { MOST_ADMINISTRATORS } from "../../../common/limits.ts";
 import { agrees, ask } from "../../lib/appHelper.ts";
 import { isConversationForbiddenTalk } from "../../lib/conversation/rules.ts";
 import { userDisplayName } from "../../lib/conversation/userNames.ts";
@@ -13,8 +14,6 @@ import { unitMixin } from "../../store/unitMixin.ts";
 import { currentViewer } from "../../store/viewer.ts";
 import { choicesFor, PickedFor } from "./choices.ts";
 import { type Group, membersWith } from "./useGroup.ts";
-
-const MOST_ADMINISTRATORS = 3;
 
 interface OpenPicker {
   part: PickedFor;

@@ -1,9 +1,9 @@
 import type { VoipMember } from "../../../bridge/commands/calls.ts";
 import type { UserId } from "../../../bridge/ids.ts";
 import type { UserRecord } from "../../../bridge/people.ts";
-import { MOST_IN_CALL } from "../../../common/callSize.ts";
 import { ExitReason, VoipRoomMemberStatus } from "../../../common/codes/meeting.ts";
 import { kMvCorpId } from "../../../common/codes/user.ts";
+import { MOST_IN_CALL } from "../../../common/limits.ts";
 import type { CallMember } from "../../components/call/members.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { type CallState, isKindForTwo } from "./callState.ts";

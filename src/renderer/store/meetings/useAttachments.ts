@@ -3,6 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { MeetingAttachment } from "../../../bridge/meetings.ts";
 import { ipcInvoke } from "../../../bridge/pageHelpers.ts";
 import type { FavoriteMessage } from "../../../bridge/pageMessage.ts";
+import { LARGEST_MEETING_ATTACHMENT, MOST_MEETING_ATTACHMENTS } from "../../../common/limits.ts";
 import { toast } from "../../lib/appHelper.ts";
 import { selector } from "../../lib/filedialog.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
@@ -18,9 +19,6 @@ export interface ShownAttachment extends MeetingAttachment {
   fileStatus?: "uploading" | "uploadFinish";
   percentage?: number;
 }
-
-export const MOST_ATTACHMENTS = 5;
-const LARGEST = 104_857_600;
 
 export const identityOf = ({ file_id_tempt, tarnfile, tarnvideo, image }: ShownAttachment): string =>
   file_id_tempt || tarnfile?.file_id || tarnvideo?.file_id || image || "";
@@ -40,7 +38,7 @@ export type AttachmentNews = { arrived: MeetingAttachment } | { removed: ShownAt
  */
 export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: AttachmentNews) => void = () => {}) {
   const isChoosingFavourite = ref(false);
-  const isFull = computed(() => list.value.length >= MOST_ATTACHMENTS);
+  const isFull = computed(() => list.value.length >= MOST_MEETING_ATTACHMENTS);
 
   const at = (id: string) => list.value.findIndex((entry) => identityOf(entry) === id);
   const replace = (id: string, changes: Partial<ShownAttachment>) => {
@@ -58,7 +56,7 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
   }
 
   async function upload(path: string, file_name: string, size: number): Promise<void> {
-    if (size > LARGEST) return toast(t("不可添加超过100M的文件"));
+    if (size > LARGEST_MEETING_ATTACHMENT) return toast(t("不可添加超过100M的文件"));
     if (refusesMore()) return;
     const id = encodeURI(path);
     const entry: ShownAttachment = { file_id_tempt: id, file_name, size, fileStatus: "uploading", percentage: 0 };

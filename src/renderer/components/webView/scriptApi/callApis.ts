@@ -1,6 +1,6 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { UserInRow, UserRecord } from "../../../../bridge/people.ts";
-import { MOST_IN_CALL } from "../../../../common/callSize.ts";
+import { MOST_IN_CALL } from "../../../../common/limits.ts";
 import type { CheckResult } from "../../../lib/permission/checker.ts";
 import { $permission } from "../../../lib/permission/permission.ts";
 import { userPool } from "../../../lib/userPool.ts";
