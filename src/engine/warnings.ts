@@ -1,6 +1,7 @@
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
 import { troubleOf } from "../common/trouble.ts";
+import { damagedText } from "../fileSystem/damage.ts";
 import type { Context } from "./context.ts";
 import { isSound } from "./data/mending.ts";
 import { forget } from "./profile/facts.ts";
@@ -23,15 +24,6 @@ export function warn({ emit }: Pick<Context, "emit">, text: string): void {
 
 export function diskFullText(): string {
   return i18n.t("磁盘空间不足，无法保存。请清理磁盘后重试");
-}
-
-/** A file that all clients share: none of them may replace it. */
-export function damagedText(file: string): string {
-  const { appName } = customizationConfig[i18n.locale];
-  return i18n.t("{a}已损坏。请在退出{b}后用备份替换该文件；没有备份时将其移走，下次启动会新建一个", {
-    a: file,
-    b: appName,
-  });
 }
 
 /** Much is stored without anybody waiting for the outcome: a draft, a setting, a file on its way. */

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { copyFile, mkdir, opendir, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join } from "node:path";
 import type { FoundFile, KeptPicture } from "../bridge/hostRequests.ts";
-import { makeThumbnail } from "../engine/message/thumbnails.ts";
+import { makeThumbnail } from "../fileSystem/thumbnails.ts";
 import type { RequestTable } from "./requestTable.ts";
 
 const PICTURES = [".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp", ".tif", ".tiff"];

@@ -3,7 +3,7 @@ import type { Notice } from "../bridge/native.ts";
 import { customizationConfig } from "../common/customizationConfig.ts";
 import { i18n } from "../common/translator.ts";
 import type { Failure } from "../common/trouble.ts";
-import { damagedText } from "../engine/warnings.ts";
+import { damagedText } from "../fileSystem/damage.ts";
 import { showLastWords } from "../shell/desktopDialogs.ts";
 
 /** Why the client ends against its person's will. Started from the desktop it has no console that anybody reads. */

@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
 import { cp, readFile, realpath, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, sep } from "node:path";
-import { freePlace } from "../engine/message/files.ts";
-import { makeThumbnail } from "../engine/message/thumbnails.ts";
+import { freePlace } from "../fileSystem/places.ts";
+import { makeThumbnail } from "../fileSystem/thumbnails.ts";
 import { showInFileManager } from "../shell/desktopFiles.ts";
 import type { Shell, ShellWebViews } from "../shell/types.ts";
 import type { NativeBridge } from "./nativeBridge.ts";

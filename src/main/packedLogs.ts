@@ -10,7 +10,7 @@ const KEPT_MS = 7 * 86_400_000;
 export function servePackedLogs(table: RequestTable, logDir: string, folder: string): void {
   table.answer({
     async packLogs() {
-      const { pack } = await import("../engine/message/packing.ts"); // the start does without it
+      const { pack } = await import("../fileSystem/packing.ts"); // the start does without it
       await mkdir(folder, { recursive: true, mode: 0o700 });
       await removeOld(folder);
       const path = join(folder, `${manifest.name}_LOG_${Date.now() / 1000}.zip`);

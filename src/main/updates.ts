@@ -6,7 +6,7 @@ import type { UpdateOutcome } from "../bridge/hostRequests.ts";
 import type { VersionData } from "../bridge/update.ts";
 import { UPDATE_FOLDER, updatePackageName } from "../common/updatePackage.ts";
 import { isVersion } from "../common/versions.ts";
-import { isOfferedPackage } from "../engine/setting/updatePackage.ts";
+import { isOfferedPackage } from "../fileSystem/offeredPackage.ts";
 import { showInFolder } from "./localFiles.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 import { takes } from "./openExternal.ts";

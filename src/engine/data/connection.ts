@@ -1,6 +1,6 @@
 import { statSync } from "node:fs";
+import { hasContent } from "../../fileSystem/places.ts";
 import { isUnreachable, noConnection } from "../answers.ts";
-import { hasContent } from "./mending.ts";
 import type { Organisation } from "./organisation.ts";
 import { isOpenAnywhere, lookForReplacement } from "./replacement.ts";
 

@@ -1,13 +1,8 @@
-import { existsSync, renameSync, rmSync, statSync } from "node:fs";
+import { existsSync, renameSync, rmSync } from "node:fs";
 import { DatabaseSync, type SQLInputValue } from "node:sqlite";
 import { troubleOf } from "../../common/trouble.ts";
+import { hasContent } from "../../fileSystem/places.ts";
 import type { Reader } from "./database.ts";
-
-/** A power cut can leave a file without any. */
-export function hasContent(file: string): boolean {
-  const found = statSync(file, { throwIfNoEntry: false });
-  return found?.isFile() === true && found.size > 0;
-}
 
 export function isEmptied(file: string): boolean {
   return existsSync(file) && !hasContent(file);

@@ -4,17 +4,18 @@ import type { MessageId } from "../../bridge/ids.ts";
 import type { FileFindings } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { hasContent } from "../../fileSystem/places.ts";
+import { Cancelled, type Progress } from "../../fileSystem/progress.ts";
+import { makeThumbnail } from "../../fileSystem/thumbnails.ts";
 import { Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
-import { hasContent } from "../data/mending.ts";
 import { pictureFile } from "../profile/pictures.ts";
 import { downloadFolderOf } from "../profile/settings.ts";
 import { warnOfTrouble } from "../warnings.ts";
 import { conclude, isOnlyWarned } from "./fileCheck.ts";
-import { cachePlace, download, fileFor, keepPlace, localFile, safeName } from "./files.ts";
-import { Cancelled, Expired, type Progress } from "./moving.ts";
+import { cachePlace, download, fileFor, keepPlace, localFile, safeName, thumbnailPlace } from "./files.ts";
+import { Expired } from "./moving.ts";
 import { noteReceived } from "./receivedFiles.ts";
-import { makeThumbnail, thumbnailPlace } from "./thumbnails.ts";
 
 type DownloadingCommand =
   "message/getCachedFile" | "message/downloadFile" | "message/downloadDependFile" | "message/cancelDownload";

@@ -3,14 +3,15 @@ import { createReadStream, existsSync, mkdirSync, renameSync } from "node:fs";
 import { rm, stat } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import type { FileFindings } from "../../bridge/message.ts";
+import { freePlace, hasContent } from "../../fileSystem/places.ts";
+import type { Report } from "../../fileSystem/progress.ts";
 import type { Context } from "../context.ts";
 import type { Reader, Writer } from "../data/database.ts";
-import { hasContent } from "../data/mending.ts";
 import { driveFile, readableDriveFile } from "../drive/files.ts";
 import { plainName } from "../names.ts";
 import { pictureFile } from "../profile/pictures.ts";
 import { isCheckOn } from "./fileCheck.ts";
-import { moveFile, PART, type Report } from "./moving.ts";
+import { moveFile, PART } from "./moving.ts";
 import { expectRemains, removeUpload } from "./remains.ts";
 
 export interface StoredFile {
@@ -126,18 +127,14 @@ export function keepPlace({ installation }: Context, id: string, path: string): 
   installation.run`INSERT OR REPLACE INTO local_files VALUES (${id}, ${path})`;
 }
 
+/** A smaller copy of a picture. */
+export function thumbnailPlace({ dataDir, me }: Context, id: string): string {
+  return join(dataDir, "people", me, "thumbnails", `${safeName(id)}.webp`);
+}
+
 /** Names come from other people: none may lead out of the folder. */
 export function cachePlace({ dataDir, me }: Context, { id, name }: StoredFile): string {
   return join(dataDir, "people", me, "files", id, safeName(name));
-}
-
-/** This one, or a similar name when there is a file. */
-export function freePlace(wanted: string): string {
-  const extension = extname(wanted);
-  const stem = join(dirname(wanted), basename(wanted, extension));
-  let place = wanted;
-  for (let count = 1; existsSync(place); count++) place = `${stem}(${count})${extension}`;
-  return place;
 }
 
 /** In bytes. File systems take 255: there is room left for a number behind it. */

@@ -5,11 +5,11 @@ import type { MessageId } from "../../bridge/ids.ts";
 import type { FileContent, FileFindings, MessageContent, PictureContent, VideoContent } from "../../bridge/message.ts";
 import type { FileTransfer } from "../../bridge/pushes.ts";
 import { ContentType } from "../../common/codes/message.ts";
+import { pack } from "../../fileSystem/packing.ts";
+import type { Report } from "../../fileSystem/progress.ts";
 import type { Context } from "../context.ts";
 import { conclude } from "./fileCheck.ts";
 import { keepPlace, type StoredFile, upload } from "./files.ts";
-import type { Report } from "./moving.ts";
-import { pack } from "./packing.ts";
 
 type Uploaded = PictureContent | FileContent | VideoContent;
 

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { hasContent } from "../../fileSystem/places.ts";
 import type { Context } from "../context.ts";
 import type { Writer } from "../data/database.ts";
-import { hasContent } from "../data/mending.ts";
 
 /** Absolute path of the picture with this address, which then lies on this machine, or the empty text. */
 export function pictureFile(

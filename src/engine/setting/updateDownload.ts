@@ -4,10 +4,10 @@ import { basename, dirname, join, resolve } from "node:path";
 import type { FeaturesCommands, UpdatePackageRequest } from "../../bridge/commands/features.ts";
 import { UPDATE_FOLDER } from "../../common/updatePackage.ts";
 import { isOlder, isVersion } from "../../common/versions.ts";
+import { isOfferedPackage } from "../../fileSystem/offeredPackage.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context, Handlers } from "../context.ts";
 import { policy } from "../profile/policies.ts";
-import { isOfferedPackage } from "./updatePackage.ts";
 
 type DownloadCommand = "features/downloadUpdatePackage" | "features/silentDownloadUpdatePackage";
 /** `total` is 0 when nobody knows it. */

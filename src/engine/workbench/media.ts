@@ -1,10 +1,10 @@
 import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { i18n } from "../../common/translator.ts";
+import { hasContent } from "../../fileSystem/places.ts";
 import { FAILED, Refusal } from "../answers.ts";
 import type { Context } from "../context.ts";
 import type { Reader } from "../data/database.ts";
-import { hasContent } from "../data/mending.ts";
 import { conclude } from "../message/fileCheck.ts";
 import { cachePlace, download, type StoredFile, upload } from "../message/files.ts";
 

@@ -1,5 +1,5 @@
 import { request } from "../../bridge/ipcBridge.ts";
-import { createQueue } from "./queue.ts";
+import { createQueue } from "../../common/queue.ts";
 import { RecentMap } from "./recentMap.ts";
 
 /** Whose picture this is has none. */

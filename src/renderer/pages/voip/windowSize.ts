@@ -3,8 +3,8 @@ import type { UserId } from "../../../bridge/ids.ts";
 import { ipcGetGlobalAttr, ipcInvoke, ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
 import { VoipRoomType } from "../../../common/codes/call.ts";
 import { inTime } from "../../../common/inTime.ts";
+import { createQueue } from "../../../common/queue.ts";
 import type { CallMember } from "../../components/call/members.ts";
-import { createQueue } from "../../lib/queue.ts";
 import type { CallState } from "./callState.ts";
 import { isSame } from "./members.ts";
 

@@ -1,6 +1,6 @@
 import type { Meeting, MeetingAttachment } from "../../../bridge/meetings.ts";
+import { createQueue } from "../../../common/queue.ts";
 import { toast } from "../../lib/appHelper.ts";
-import { createQueue } from "../../lib/queue.ts";
 import { reasonOf, requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { getMeetingDetail } from "./meetingUtils.ts";

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
-import type { VersionData } from "../../bridge/update.ts";
+import type { VersionData } from "../bridge/update.ts";
 
 /** Whether the file is the package that the organisation offers, as far as the offer describes it. Fails without a file. */
 export async function isOfferedPackage(

@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs";
 import { open, readdir, stat } from "node:fs/promises";
 import { basename, join, relative } from "node:path";
 import { crc32 } from "node:zlib";
-import { Cancelled, type Report, reporter } from "./moving.ts";
+import { Cancelled, type Report, reporter } from "./progress.ts";
 
 /** What the plain form of a ZIP file can count. */
 const MOST_ENTRIES = 0xffff;

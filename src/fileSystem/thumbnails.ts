@@ -3,9 +3,8 @@ import { randomUUID } from "node:crypto";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
-import type { Context } from "../context.ts";
-import { hasContent } from "../data/mending.ts";
-import { safeName } from "./files.ts";
+import { createQueue } from "../common/queue.ts";
+import { hasContent } from "./places.ts";
 
 const MAKER = join(import.meta.dirname, "makeThumbnail.ts");
 const MADE_WITHIN_MS = 30_000;
@@ -14,17 +13,13 @@ const MADE_WITHIN_MS = 30_000;
 export type ThumbnailSize = "card" | "window";
 
 /** One at a time: each takes the memory of its whole picture. */
-let last: Promise<unknown> = Promise.resolve();
-
-export function thumbnailPlace({ dataDir, me }: Context, id: string): string {
-  return join(dataDir, "people", me, "thumbnails", `${safeName(id)}.webp`);
-}
+const inTurn = createQueue(1);
 
 /** A smaller copy in a format that every browser shows. Fails when the file is no picture. */
 export function makeThumbnail(source: string, target: string, size: ThumbnailSize = "card"): Promise<void> {
-  const made = last.then(() => (hasContent(target) ? undefined : make(source, target, size)));
-  last = made.catch(() => {});
-  return made;
+  return inTurn(async () => {
+    if (!hasContent(target)) await make(source, target, size);
+  });
 }
 
 async function make(source: string, target: string, size: ThumbnailSize): Promise<void> {
