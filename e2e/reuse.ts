@@ -126,7 +126,7 @@ export async function renewedApp(env: AppOptions["env"], fill: (dataDir: string)
       for (const [key, value] of shared) await ipcInvoke("set_global_attribute", key, value);
       await ipcInvoke("read_user_setting", true);
       ipcSend("configMenuWithLoginState", false);
-      const size = [width, height];
+      const size: [number, number] = [width, height];
       await ipcInvoke("invoke_main_window", { setResizable: true, setMinimumSize: size, setSize: size, center: [] });
       await ipcInvoke("invoke_main_window", "show");
       await ipcInvoke("prepare_window");

@@ -4,6 +4,7 @@ import type { CaptureSourceRequests } from "./captureSources.ts";
 import type { DialogQuestion, MainWindowDialog } from "./dialog.ts";
 import type { DialogCall, DialogResult, SaveDialogOptions, SaveDialogResult } from "./fileDialogs.ts";
 import type { Bounds, Display, Point, Size } from "./geometry.ts";
+import type { HostObjects, PageWindow } from "./hostObjects.ts";
 import type { HotKeyRequests } from "./hotKeys.ts";
 import type { WindowId } from "./ids.ts";
 import type { MenuItem, MenuOptions } from "./menu.ts";
@@ -37,9 +38,15 @@ export interface KeptPicture {
 
 export type BrowserChoice = "chrome" | "ie";
 
+/** Pages ask these by `ipcCall`, which knows the type of each answer. */
+type ObjectRequests = {
+  [Name in keyof HostObjects]: { args: [spec: CallSpec<HostObjects[Name]>]; answer: unknown };
+};
+
 /** What a page can ask the host and wait for: arguments and answer of each request. */
 export interface HostRequests
-  extends SettingsRequests,
+  extends ObjectRequests,
+    SettingsRequests,
     HotKeyRequests,
     ScreenshotRequests,
     CaptureSourceRequests,
@@ -80,25 +87,19 @@ export interface HostRequests
   get_cur_window: { args: []; answer: WindowId };
   set_cur_window_topbar_callback: { args: [change: "max"]; answer: void };
   get_current_window_bounds: { args: []; answer: Bounds };
-  invoke_main_window: { args: [spec: CallSpec]; answer: unknown };
   get_avatar_cache: { args: []; answer: false | undefined };
   set_avatar_cache: { args: WindowMessages["getAvatarCache"]; answer: void };
   get_screens: { args: []; answer: Display[] };
   get_allDisplayIds: { args: []; answer: number[] };
   get_screen_primarydisplay: { args: []; answer: Display };
-  invoke_screen: { args: [spec: CallSpec]; answer: unknown };
-  invoke_app: { args: [spec: CallSpec]; answer: unknown };
-  invoke_window: { args: [id: WindowId, spec: CallSpec]; answer: unknown };
+  invoke_window: { args: [id: WindowId, spec: CallSpec<PageWindow>]; answer: unknown };
   invoke_window_isDestroyed: { args: [id: WindowId]; answer: boolean };
-  invoke_current_window: { args: [spec: CallSpec]; answer: unknown };
   invoke_window_with_funcwarp: {
     args: [id: WindowId, call: { funcWarp: Pick<CallbackObject, "name">; resp: unknown }];
     answer: { msg: string } | undefined;
   };
   /** Opens and closes windows, one operation a kind. A show operation answers with the window's id under its own name. */
   invoke_window_manager: { args: [calls: WindowCalls]; answer: unknown };
-  /** Sizes, shows and closes the window with a person's card. */
-  invoke_profile_manager: { args: [spec: CallSpec]; answer: unknown };
   /** Tells the window of that type, which also gets the asking window's id. */
   invoke_window_with_type: {
     args: [type: WindowType, ...message: AnyWindowMessage];
@@ -122,8 +123,6 @@ export interface HostRequests
   mainWinId: { args: []; answer: WindowId | "" };
   /** The windows that are no workspace: the main window, the dialog window, those of a running screenshot. */
   mainWinIds: { args: []; answer: (WindowId | "" | null)[] };
-  /** `clearDefaultStorageData` removes what web apps keep in the browser. */
-  invoke_session_manager: { args: [spec: CallSpec]; answer: unknown };
   /** Forgets what web pages of the person who leaves have stored; answers before all of it is gone. */
   logoutUser: { args: []; answer: true };
   /** Fails when the address is of a kind that stays inside, or when no program takes it. */

@@ -119,3 +119,13 @@ test.each([
   Reflect.apply(globalThis.onkeydown!, globalThis, [event]);
   expect(event.defaultPrevented).toBe(held);
 });
+
+test("what pages ask of a window, and what it answers, is checked when it compiles", async () => {
+  // @ts-expect-error there is no such method
+  await helpers.ipcInvokeCurrentWindow("getBoundz");
+  // @ts-expect-error a size is two numbers
+  await helpers.ipcInvokeCurrentWindow({ setSize: 300 });
+  // @ts-expect-error the answer is true or false
+  const title: string | undefined = await helpers.ipcInvokeWindow(7, "isVisible");
+  expect(title).toBeUndefined();
+});

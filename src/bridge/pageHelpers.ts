@@ -1,7 +1,8 @@
 import { PUSH_CHANNEL } from "./broadcast.ts";
-import type { CallbackName, CallbackObject, CallSpec } from "./callSpec.ts";
+import type { CallAnswer, CallbackName, CallbackObject, CallSpec } from "./callSpec.ts";
 import type { HostChannel, PageListener } from "./channel.ts";
 import type { HostMessages } from "./hostMessages.ts";
+import type { HostObjects, PageWindow } from "./hostObjects.ts";
 import type { HostRequests } from "./hostRequests.ts";
 import type { WindowId } from "./ids.ts";
 import type { SharedPath, SharedValue } from "./sharedData.ts";
@@ -96,20 +97,36 @@ export async function ipcSendMsgByWinId<Name extends MessageName>(
   tellWindow(id, name, ...args);
 }
 
-export function ipcInvokeWindow(id: WindowId, spec: CallSpec): Promise<unknown> {
-  return ipcInvoke("invoke_window", id, spec);
+/** Asks one of the host's objects. */
+export function ipcCall<Name extends keyof HostObjects, const Spec extends CallSpec<HostObjects[Name]>>(
+  name: Name,
+  spec: Spec,
+): Promise<CallAnswer<HostObjects[Name], Spec>> {
+  return ipcInvoke(name, ...([spec] as Args<Name>)) as Promise<CallAnswer<HostObjects[Name], Spec>>;
+}
+
+/** Nothing when that window has gone. */
+export function ipcInvokeWindow<const Spec extends CallSpec<PageWindow>>(
+  id: WindowId,
+  spec: Spec,
+): Promise<CallAnswer<PageWindow, Spec> | undefined> {
+  return ipcInvoke("invoke_window", id, spec) as Promise<CallAnswer<PageWindow, Spec> | undefined>;
 }
 
 export function ipcInvokeWindowIsDestroyed(id: WindowId): Promise<boolean> {
   return ipcInvoke("invoke_window_isDestroyed", id);
 }
 
-export function ipcInvokeMainWindow(spec: CallSpec): Promise<unknown> {
-  return ipcInvoke("invoke_main_window", fittingScreen(spec));
+export function ipcInvokeMainWindow<const Spec extends CallSpec<PageWindow>>(
+  spec: Spec,
+): Promise<CallAnswer<PageWindow, Spec>> {
+  return ipcCall("invoke_main_window", fittingScreen(spec));
 }
 
-export function ipcInvokeCurrentWindow(spec: CallSpec): Promise<unknown> {
-  return ipcInvoke("invoke_current_window", spec);
+export function ipcInvokeCurrentWindow<const Spec extends CallSpec<PageWindow>>(
+  spec: Spec,
+): Promise<CallAnswer<PageWindow, Spec>> {
+  return ipcCall("invoke_current_window", spec);
 }
 
 export function ipcGetCurrentWinId(): Promise<WindowId> {
@@ -220,8 +237,8 @@ function sharedPath(path: string): string {
 }
 
 /** A smallest size beyond the screen could never be reached. */
-function fittingScreen(spec: CallSpec): CallSpec {
-  if (typeof spec !== "object" || Array.isArray(spec) || !Array.isArray(spec.setMinimumSize)) return spec;
+function fittingScreen<Spec extends CallSpec<PageWindow>>(spec: Spec): Spec {
+  if (typeof spec !== "object" || !("setMinimumSize" in spec) || !spec.setMinimumSize) return spec;
   const [width, height] = spec.setMinimumSize;
   return { ...spec, setMinimumSize: [Math.min(width, screen.availWidth), Math.min(height, screen.availHeight)] };
 }

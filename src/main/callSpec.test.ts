@@ -16,7 +16,7 @@ class Target {
   }
 }
 
-test.each<[string, CallSpec, unknown]>([
+test.each<[string, unknown, unknown]>([
   ["a method", "getSize", [300, 420]],
   ["a property", "title", "Chat"],
   ["a property that is false", "shown", undefined],
@@ -27,7 +27,7 @@ test.each<[string, CallSpec, unknown]>([
   ["nothing", "", undefined],
   ["the way out of the object", ["constructor", "__proto__", "toString"], [undefined, undefined, undefined]],
 ])("%s", async (_, spec, answer) => {
-  expect(await runCallSpec(new Target(), spec)).toEqual(answer);
+  expect(await runCallSpec(new Target(), spec as CallSpec<Target>)).toEqual(answer);
 });
 
 test("callbacks reach the page that gave them, while it is there", () => {

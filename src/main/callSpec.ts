@@ -2,7 +2,10 @@ import type { CallbackObject, CallSpec } from "../bridge/callSpec.ts";
 import type { ShellWindow } from "../shell/types.ts";
 
 /** Calls or reads the named members of a host object, one after the other. */
-export async function runCallSpec(target: object | undefined, spec: CallSpec | undefined): Promise<unknown> {
+export async function runCallSpec<Target extends object>(
+  target: Target | undefined,
+  spec: CallSpec<Target> | undefined,
+): Promise<unknown> {
   if (!target || !spec) return undefined;
   if (typeof spec === "string") return callMember(target, spec);
   if (Array.isArray(spec)) {
@@ -18,8 +21,11 @@ export async function runCallSpec(target: object | undefined, spec: CallSpec | u
 }
 
 export async function callMember(target: object, name: string, args: unknown[] = []): Promise<unknown> {
-  // What every object has, such as its constructor, leads out of the target: it is on offer nowhere.
-  if (!(name in target) || name in Object.prototype) return undefined;
+  // What every object has, such as its constructor, leads out of the target.
+  if (!(name in target) || name in Object.prototype) {
+    console.error(`A page has asked for "${name}", which is not there`);
+    return undefined;
+  }
   const member: unknown = Reflect.get(target, name);
   if (!member) return undefined;
   return typeof member === "function" ? Reflect.apply(member, target, args) : member;

@@ -13,7 +13,7 @@ import type { ProfileWindows } from "./profileWindowManager.ts";
 import { sharedObject } from "./sharedObject.ts";
 import type { WindowManager } from "./windowManager.ts";
 
-type Operations = {
+export type Operations = {
   [Name in keyof WindowOperations<() => void>]: (...args: WindowOperations<() => void>[Name]) => unknown;
 };
 

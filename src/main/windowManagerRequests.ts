@@ -1,3 +1,4 @@
+import type { CallSpec } from "../bridge/callSpec.ts";
 import type { Bounds } from "../bridge/geometry.ts";
 import { WindowType } from "../common/windowConfig.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
@@ -16,7 +17,7 @@ import { sharedObject } from "./sharedObject.ts";
 import { serveWindowEvents } from "./windowEvents.ts";
 import { serveWindowKeys } from "./windowKeys.ts";
 import { createWindowManager } from "./windowManager.ts";
-import { operationsFor } from "./windowManagerOperations.ts";
+import { type Operations, operationsFor } from "./windowManagerOperations.ts";
 import { trayListBounds } from "./windowManagerPlaces.ts";
 
 /** Where it stands, and how many conversations wait. */
@@ -63,7 +64,10 @@ export function serveWindows({ shell, table, bridge, settings, keepsReserve, cho
     invoke_set_position_on_mult_displays: ({ window }, x, y, placing) =>
       displays.setPositionOnMultDisplays(window, x, y, placing),
     invoke_window_manager: ({ window }, spec) =>
-      runCallSpec(operationsFor(window, { manager, cards, browsers }), unwrapIpcFunctions(spec, window) as typeof spec),
+      runCallSpec(
+        operationsFor(window, { manager, cards, browsers }),
+        unwrapIpcFunctions(spec, window) as CallSpec<Operations>,
+      ),
     invoke_profile_manager: (_, spec) => runCallSpec(cards.forPages, spec),
     invoke_window_with_type: ({ window }, type, name, ...args) => {
       const target = manager.windowOf(type);

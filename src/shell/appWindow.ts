@@ -56,7 +56,7 @@ export class AppWindow implements ShellWindow {
   isResizable = () => this.#resizable;
   isAlwaysOnTop = () => this.#alwaysOnTop;
   getBounds = () => this.#state.bounds;
-  getSize = () => [this.#state.bounds.width, this.#state.bounds.height];
+  getSize = (): [width: number, height: number] => [this.#state.bounds.width, this.#state.bounds.height];
   getPosition = () => [this.#state.bounds.x, this.#state.bounds.y];
   getTitle = () => this.#title;
   getURL = () => this.#url;

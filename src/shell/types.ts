@@ -1,6 +1,7 @@
 import type { CaptureSource } from "../bridge/captureSources.ts";
 import type { FileFilter, MessageBoxOptions } from "../bridge/fileDialogs.ts";
 import type { Bounds, Display, Edges, Point, Size } from "../bridge/geometry.ts";
+import type { PageWindow } from "../bridge/hostObjects.ts";
 import type { WindowKey } from "../bridge/hotKeys.ts";
 import type { WindowId } from "../bridge/ids.ts";
 import type { EditRole, MenuPlace } from "../bridge/menu.ts";
@@ -58,55 +59,21 @@ export interface WindowEvents {
 }
 
 /** A window with its one page. What it is like can be read at once; what it is told to do happens soon after. */
-export interface ShellWindow {
+export interface ShellWindow extends PageWindow {
   readonly id: WindowId;
   /** The operating system's process that shows the window. */
   getProcessId(): number;
   isDestroyed(): boolean;
-  isVisible(): boolean;
-  isFocused(): boolean;
-  isMinimized(): boolean;
-  isMaximized(): boolean;
-  isFullScreen(): boolean;
-  isNormal(): boolean;
-  isResizable(): boolean;
-  /** Whether the desktop has a place for minimised windows. */
-  isMinimizable(): Promise<boolean>;
   isAlwaysOnTop(): boolean;
   /** Windows are made one after the other, which takes long on a busy machine. */
   whenMade(): Promise<void>;
   /** False while its page hangs or when it has died. */
   isResponding(withinMs: number): Promise<boolean>;
-  getBounds(): Bounds;
-  getSize(): number[];
   getPosition(): number[];
-  getTitle(): string;
-  getURL(): string;
 
-  show(): void;
-  showInactive(): void;
   /** In the task bar only. Of a window that shows already nothing changes. */
   showMinimized(): void;
-  hide(): void;
-  focus(): void;
-  /** For a person who has asked for this window: hidden, minimised or on another workspace, it comes before them. */
-  present(): void;
-  minimize(): void;
-  maximize(): void;
-  unmaximize(): void;
   restore(): void;
-  setFullScreen(on: boolean): void;
-  /** On the primary display, unless its own is asked for. */
-  center(on?: "primary" | "own"): void;
-  setBounds(bounds: Partial<Bounds>): void;
-  setSize(width: number, height: number): void;
-  setPosition(x: number, y: number): void;
-  setMinimumSize(width: number, height: number): void;
-  setResizable(resizable: boolean): void;
-  /** For windows without a frame of their own; keeps their corners through every change of size. */
-  roundCorners(radius: number): void;
-  setAlwaysOnTop(on: boolean): void;
-  moveTop(): void;
   /** From now on it lies above that window, and both leave and come back together. */
   standAbove(owner: ShellWindow): void;
   setVisibleOnAllWorkspaces(): void;
@@ -116,16 +83,10 @@ export interface ShellWindow {
   followPointer(held: Point, edges?: Edges): void;
   /** The pointer carries the file to whatever program it is dropped on. */
   dragFile(file: DraggedFile): void;
-  loadURL(url: string): void;
-  reload(): void;
   /** PNG of a part of the page, or nothing when it cannot be taken. */
   capturePage(area: Bounds): Promise<Buffer | undefined>;
   /** The window's page loads this picture by `SCREEN_PATH`, once: of what this display shows, or a given one. */
   holdScreen(what: Display["id"] | Uint8Array): Promise<void>;
-  /** Asks first: a listener of "close" may refuse. */
-  close(): void;
-  /** Does not ask. */
-  destroy(): void;
 
   /** One-way message to the page. Messages sent before the page can hear wait for it. */
   send<Name extends keyof WindowMessages>(name: Name, ...args: WindowMessages[Name]): void;

@@ -79,7 +79,7 @@ export async function getWinBounds(key: "browserWinSize"): Promise<Partial<Bound
 
 /** Bounds of the given size in the middle of a window; nothing when the window has gone. */
 export async function buildBoundsOnBase(id: WindowId, width: number, height: number): Promise<Bounds | undefined> {
-  const base = (await ipcInvokeWindow(id, "getBounds")) as Bounds | undefined;
+  const base = await ipcInvokeWindow(id, "getBounds");
   if (!base) return undefined;
   const centred = (start: number, room: number, length: number) =>
     Math.max(0, Math.trunc(start + Math.max(0, room - length) / 2));

@@ -1,19 +1,19 @@
 import type { CallSpec } from "../../bridge/callSpec.ts";
-import type { WindowId } from "../../bridge/ids.ts";
-import { ipcInvoke } from "../../bridge/pageHelpers.ts";
+import type { CardWindow } from "../../bridge/hostObjects.ts";
+import { ipcCall, ipcInvoke } from "../../bridge/pageHelpers.ts";
 import type { UserRecord } from "../../bridge/people.ts";
 import type { CardHiding, CardSize, ProfileCard } from "../../bridge/profileCard.ts";
 import type { WindowType } from "../../common/windowConfig.ts";
 import { getUserAllDepartmentChains } from "./modules/user/departments.ts";
 
-const ask = (spec: CallSpec) => ipcInvoke("invoke_profile_manager", spec);
+const ask = <const Spec extends CallSpec<CardWindow>>(spec: Spec) => ipcCall("invoke_profile_manager", spec);
 
 /** The window with a person's card. There is one: asked for again it shows the next person. */
 export const windowProfileManager = {
-  isProfileWinShow: async () => (await ask("isProfileWinShow")) === true,
-  isProfileWinFocused: async () => (await ask("isProfileWinFocused")) === true,
-  getPreviousWinId: async () => (await ask("getPreviousWinId")) as WindowId | undefined,
-  getProfileWinId: async () => (await ask("getProfileWinId")) as WindowId | undefined,
+  isProfileWinShow: () => ask("isProfileWinShow"),
+  isProfileWinFocused: () => ask("isProfileWinFocused"),
+  getPreviousWinId: () => ask("getPreviousWinId"),
+  getProfileWinId: () => ask("getProfileWinId"),
   reSizeProfileWin: (size: CardSize) => ask({ reSizeProfileWin: size }),
   foucsOrblue: (isFocused: boolean) => ask({ foucsOrblue: isFocused }),
   hideDelay: (hiding: CardHiding = {}) => ask({ hideDelay: hiding }),

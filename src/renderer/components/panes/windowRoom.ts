@@ -1,6 +1,6 @@
 import { ref, watch } from "vue";
 import type { Bounds, Display } from "../../../bridge/geometry.ts";
-import { ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
+import { ipcCall, ipcInvoke, ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
 import { defaultValue } from "../../../common/layout.ts";
 import { ownWindow } from "../topBar/ownWindow.ts";
 
@@ -41,7 +41,7 @@ export function forgetRoom(): void {
 /** The main window as people have made it. */
 export async function ownBounds(): Promise<Bounds> {
   const { width: room, step } = ownWindow.isLarge ? { width: 0 } : lent; // as it is when the host is asked
-  const { x, y, width, height } = (await ipcInvokeMainWindow("getBounds")) as Bounds;
+  const { x, y, width, height } = await ipcInvokeMainWindow("getBounds");
   const own = Math.max(width - room, Math.min(width, defaultValue.minWinWidth));
   return { x: x === step?.to ? step.from : x, y, width: own, height };
 }
@@ -78,8 +78,7 @@ async function change(room: number): Promise<void> {
 }
 
 async function displayOf(bounds: Bounds): Promise<Display> {
-  const answer = await ipcInvoke("invoke_screen", { getDisplayMatching: [bounds] });
-  return (answer as { getDisplayMatching: Display }).getDisplayMatching;
+  return (await ipcCall("invoke_screen", { getDisplayMatching: [bounds] })).getDisplayMatching;
 }
 
 function resized(): Promise<void> {

@@ -13,7 +13,7 @@ export const ownWindow = reactive({
 });
 
 /** A call window keeps its size, yet fills the screen when asked to. */
-let fixedSize: number[] | undefined;
+let fixedSize: [width: number, height: number] | undefined;
 
 export async function followOwnWindow(): Promise<void> {
   ipcOn("windowScreenChange", (isLarge) => {
@@ -38,7 +38,7 @@ export async function toggleLarge(): Promise<void> {
     await ipcInvokeCurrentWindow("unmaximize");
   } else {
     const isFixed = (await ipcInvokeCurrentWindow("isResizable")) === false;
-    fixedSize = isFixed ? ((await ipcInvokeCurrentWindow("getSize")) as number[]) : undefined;
+    fixedSize = isFixed ? await ipcInvokeCurrentWindow("getSize") : undefined;
     if (isFixed) await ipcInvokeCurrentWindow({ setResizable: true });
     await ipcInvokeCurrentWindow("maximize");
     await ipcInvoke("set_cur_window_topbar_callback", "max");

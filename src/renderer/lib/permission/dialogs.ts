@@ -52,7 +52,7 @@ export function askHere<Asked extends Kind>(
 
 /** Where a dialog of this size is shown. The main window has room for all. */
 export async function placeFor(size: Size, display = 1): Promise<"here" | "main" | "own"> {
-  const { width, height } = (await ipcInvokeCurrentWindow("getBounds")) as Bounds;
+  const { width, height } = await ipcInvokeCurrentWindow("getBounds");
   const isSmall = size.width > width - MARGIN || size.height > height - MARGIN;
   if (display === 2 || (display !== 1 && isSmall)) return "own";
   return isSmall && !(await ipcGetCurrentIsMainWin()) ? "main" : "here";
@@ -66,9 +66,9 @@ export async function askInMain<Asked extends Kind>(
   return main && askInWindow(main, kind, options);
 }
 
-/** In the middle of another window, as far as that leaves it on the screen. */
+/** In the middle of that window, else of this page's own, as far as that leaves it on the screen. */
 export async function boundsInMiddle({ width, height }: Size, id?: WindowId): Promise<Bounds> {
-  const around = (await (id ? ipcInvokeWindow(id, "getBounds") : ipcInvokeCurrentWindow("getBounds"))) as Bounds;
+  const around = (id && (await ipcInvokeWindow(id, "getBounds"))) || (await ipcInvokeCurrentWindow("getBounds"));
   return {
     x: Math.max(0, Math.round(around.x + Math.max(0, around.width - width) / 2)),
     y: Math.max(0, Math.round(around.y + Math.max(0, around.height - height) / 2)),

@@ -1,5 +1,5 @@
 import type { DialogOptions, DialogResult } from "../../../bridge/dialog.ts";
-import type { Bounds, Size } from "../../../bridge/geometry.ts";
+import type { Size } from "../../../bridge/geometry.ts";
 import type { WindowId } from "../../../bridge/ids.ts";
 import { ipcInvokeCurrentWindow, ipcInvokeWindow } from "../../../bridge/pageHelpers.ts";
 import { appHelper, toast } from "../appHelper.ts";
@@ -17,8 +17,8 @@ export async function showPermissionDialog(
 ): Promise<void> {
   const { dialog, dialogBox } = appHelper.getContext();
   const shown: DialogOptions = { type: "info", ...options, title: options.title || t("提示"), partMount: true };
-  const there = (windowId && (await ipcInvokeWindow(windowId, "getBounds"))) as Bounds | undefined;
-  const { width, height } = there ?? ((await ipcInvokeCurrentWindow("getBounds")) as Bounds);
+  const there = windowId && (await ipcInvokeWindow(windowId, "getBounds"));
+  const { width, height } = there || (await ipcInvokeCurrentWindow("getBounds"));
   if (width < SMALLEST_FOR_DIALOG.width || height < SMALLEST_FOR_DIALOG.height) dialogBox.show(shown, callback);
   else dialog.show(shown, callback, there && windowId);
 }

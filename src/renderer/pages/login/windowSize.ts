@@ -1,10 +1,10 @@
-import type { Bounds, Size } from "../../../bridge/geometry.ts";
+import type { Size } from "../../../bridge/geometry.ts";
 import { ipcInvokeMainWindow } from "../../../bridge/pageHelpers.ts";
 import { SIGN_IN_SIZE } from "../../../common/layout.ts";
 
 /** Small, in the middle, and nothing that could change it. */
 export async function toSignInSize(size: Size = SIGN_IN_SIZE): Promise<void> {
-  const { width, height } = (await ipcInvokeMainWindow("getBounds")) as Bounds;
+  const { width, height } = await ipcInvokeMainWindow("getBounds");
   // From one step to the next it stays where its person has put it.
   if (width !== size.width || height !== size.height) await resize(size);
   await ipcInvokeMainWindow({ setResizable: false });

@@ -1,4 +1,3 @@
-import type { Bounds } from "../../../bridge/geometry.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { MeetingWish } from "../../../bridge/meetings.ts";
 import { ipcInvokeCurrentWindow } from "../../../bridge/pageHelpers.ts";
@@ -24,6 +23,6 @@ export const agreesToLeave = (): Promise<boolean> =>
 
 /** The main window asks, over the middle of this one. */
 export async function askPerson({ meeting }: Room, wish: MeetingWish): Promise<void> {
-  const over = (await ipcInvokeCurrentWindow("getBounds")) as Bounds;
+  const over = await ipcInvokeCurrentWindow("getBounds");
   if (meeting) await request("meeting/askPerson", { meetingId: meeting.id, wish, over, scale: devicePixelRatio });
 }

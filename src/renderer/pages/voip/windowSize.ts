@@ -59,7 +59,7 @@ async function leaveOwnPlace(): Promise<OwnPlace> {
     await ipcInvokeCurrentWindow("unmaximize");
     await inTime(smaller, SMALLER_WITHIN_MS);
   }
-  return { bounds: (await ipcInvokeCurrentWindow("getBounds")) as Bounds, isMaximized };
+  return { bounds: await ipcInvokeCurrentWindow("getBounds"), isMaximized };
 }
 
 /** A presentation begins, changes or ends. People make the window of a meeting as large as they like: only the panel has its size. */
@@ -114,7 +114,7 @@ const resizeWithMeetingType = (call: CallState): Promise<void> =>
   inTurn(async () => {
     const size = sizeOf(call);
     if (!size) return;
-    const [width, height] = (await ipcInvokeCurrentWindow("getSize")) as number[];
+    const [width, height] = await ipcInvokeCurrentWindow("getSize");
     if (width !== size.width || height !== size.height) await resize(size);
   });
 
@@ -122,7 +122,7 @@ const resizeWithMeetingType = (call: CallState): Promise<void> =>
 export async function resizeWinSize(call: CallState): Promise<void> {
   if (call.meeting) return;
   const isNormal = await ipcInvokeCurrentWindow("isNormal");
-  const [width] = (await ipcInvokeCurrentWindow("getSize")) as number[];
+  const [width] = await ipcInvokeCurrentWindow("getSize");
   if (isNormal && width !== screen.availWidth) return resizeWithMeetingType(call);
   addEventListener("resize", () => resizeWithMeetingType(call), { once: true });
 }
