@@ -114,8 +114,9 @@ export function createWindowLife({ devtools, system, requests, profileDir, permi
     Promise.all([
       devtools.send("Page.enable", {}, session),
       devtools.send("Page.setInterceptFileChooserDialog", { enabled: true }, session),
-      devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
+      // In this turn: a document that comes between the two would otherwise lack the binding, and its script fail.
       devtools.send("Runtime.enable", {}, session),
+      devtools.send("Runtime.addBinding", { name: TO_HOST }, session),
     ]).catch(() => {}); // the window has closed meanwhile
     const arriving = started && navigate(page, address);
     Promise.resolve(arriving) // until then the browser would tell when its own empty page was painted
