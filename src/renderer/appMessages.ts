@@ -6,7 +6,7 @@ import { showForOthers } from "./components/dialog/dialog.ts";
 import { toast } from "./lib/appHelper.ts";
 import { answerWindows } from "./lib/askingWindows.ts";
 import { openHelp } from "./lib/help.ts";
-import { openOtherMsg, quickLook } from "./lib/message/opening.ts";
+import { openOtherMsg, quickLook } from "./lib/messageAccess/opening.ts";
 import { authorise } from "./lib/permission/authorisation.ts";
 import { applyForChat } from "./lib/permission/chat.ts";
 import { writeRequest } from "./lib/permission/contacts.ts";

@@ -1,7 +1,7 @@
 import type { ConversationRecord } from "../../bridge/conversation.ts";
 import type { ConversationId } from "../../bridge/ids.ts";
+import { ipcGetConversationById } from "../lib/conversation/requests.ts";
 import { conversation_cache } from "../lib/conversationCache.ts";
-import { ipcGetConversationById } from "../lib/messageTool/conversations.ts";
 
 /** Also of a chat that no list of this page holds. */
 export const recordOfChat = async (id: ConversationId): Promise<ConversationRecord | undefined> =>

@@ -6,7 +6,7 @@ import { conversation_cache } from "../lib/conversationCache.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { hasFile } from "../lib/message/files.ts";
 import { isTextMsg, isVoiceMsg } from "../lib/message/kinds.ts";
-import { openOtherMsg } from "../lib/message/opening.ts";
+import { openOtherMsg } from "../lib/messageAccess/opening.ts";
 import { t } from "../lib/translator.ts";
 import { windowManager } from "../lib/windowManager.ts";
 import { chooseChats } from "./chatChoice.ts";

@@ -15,7 +15,7 @@ import { post } from "../../engine/message/posting.ts";
 import { contentWritten } from "../../engine/message/written.ts";
 import { type Client, createOrganisation } from "../../engine/testing/client.ts";
 import { type AppContext, appHelper } from "../lib/appHelper.ts";
-import { getMessagesByIds } from "../lib/messageTool/messages.ts";
+import { getMessagesByIds } from "../lib/messageAccess/messages.ts";
 import { chooseChats } from "./chatChoice.ts";
 import { forwardFile, forwardMessages } from "./forwarding.ts";
 import { useUser } from "./modules/User.ts";

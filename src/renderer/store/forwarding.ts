@@ -27,7 +27,7 @@ import {
   isP2pFile,
 } from "../lib/message/kinds.ts";
 import { linkBehind } from "../lib/message/linkBehind.ts";
-import { withWholeRecords } from "../lib/messageTool/wholeRecords.ts";
+import { withWholeRecords } from "../lib/messageAccess/wholeRecords.ts";
 import { requestInTime } from "../lib/requestInTime.ts";
 import { t } from "../lib/translator.ts";
 import { chooseChats } from "./chatChoice.ts";

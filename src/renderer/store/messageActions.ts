@@ -12,7 +12,7 @@ import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { collectedAs } from "../lib/message/keeping.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
 import { isSendFail } from "../lib/message/state.ts";
-import { fullPicture } from "../lib/messageTool/pictures.ts";
+import { fullPicture } from "../lib/messageAccess/pictures.ts";
 import { reasonOf } from "../lib/requestInTime.ts";
 import { getSwitch } from "../lib/switches.ts";
 import { t, tc } from "../lib/translator.ts";

@@ -1,8 +1,8 @@
 import type { PageForwardedMessage, PageMessage } from "../../bridge/pageMessage.ts";
 import { isSingleConversation } from "../lib/conversation/rules.ts";
-import { getForwardMsgTitle } from "../lib/message/briefs.ts";
 import { canPastDragBlueMsg } from "../lib/message/forwarding.ts";
 import { getCurrConv } from "../lib/message/rights.ts";
+import { getForwardMsgTitle } from "../lib/messageAccess/briefs.ts";
 import { useUser } from "./modules/User.ts";
 
 /** Of a message in a record: who said it is told apart from that. */

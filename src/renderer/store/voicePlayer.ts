@@ -6,7 +6,7 @@ import { toast } from "../lib/appHelper.ts";
 import { crosssNetworkManager } from "../lib/crossNetwork.ts";
 import { relativeToAbsolute } from "../lib/filePathUtil.ts";
 import { localSound } from "../lib/localPicture.ts";
-import { fileIdOf, ipcGetCachedFile } from "../lib/messageTool/files.ts";
+import { fileIdOf, ipcGetCachedFile } from "../lib/messageAccess/files.ts";
 import { t } from "../lib/translator.ts";
 import { useMessage } from "./modules/Message.ts";
 import type { Shown } from "./modules/message/downloading.ts";

@@ -1,6 +1,6 @@
 import { ref, watch } from "vue";
 import { replaceAdminIpOrDomain } from "../../lib/links/addresses.ts";
-import { imageLocalPath } from "../../lib/messageTool/pictures.ts";
+import { imageLocalPath } from "../../lib/messageAccess/pictures.ts";
 
 /** The picture at an address of the organisation's server, once it is on this machine. */
 export function useRemotePicture(address: () => string | undefined) {

@@ -3,7 +3,7 @@ import { request } from "../../../bridge/ipcBridge.ts";
 import type { AnyPush } from "../../../bridge/native.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { getEmotionData } from "../../lib/message/emotionData.ts";
-import { imageLocalPath } from "../../lib/messageTool/pictures.ts";
+import { imageLocalPath } from "../../lib/messageAccess/pictures.ts";
 import { useMessage } from "../../store/modules/Message.ts";
 import {
   type AddItem,

@@ -1,11 +1,11 @@
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { UserType } from "../../../common/codes/user.ts";
 import type { Viewer } from "../conversation/userNames.ts";
-import { buildBriefForForwardMsgs } from "../message/briefs.ts";
 import { getFileLocalPathFromMsg } from "../message/files.ts";
 import * as is from "../message/kinds.ts";
 import { linkBehind } from "../message/linkBehind.ts";
 import { isGroupNotice, isRevoke } from "../message/state.ts";
+import { buildBriefForForwardMsgs } from "../messageAccess/briefs.ts";
 import { t } from "../translator.ts";
 import type { Piece } from "./content.ts";
 import * as as from "./embeds.ts";

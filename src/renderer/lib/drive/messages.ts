@@ -5,7 +5,7 @@ import { appHelper, toast } from "../appHelper.ts";
 import { escapePortInUrl } from "../links/addresses.ts";
 import { error } from "../log.ts";
 import { isCaboraFileMsg, isNotaroMsg, type SomeMessage } from "../message/kinds.ts";
-import { imageLocalPath } from "../messageTool/pictures.ts";
+import { imageLocalPath } from "../messageAccess/pictures.ts";
 import { t } from "../translator.ts";
 import { windowManager } from "../windowManager.ts";
 import { caboraIpc } from "./caboraIpc.ts";

@@ -3,8 +3,8 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { AppId, WorkbenchApp } from "../../../bridge/workbench.ts";
 import { inTime } from "../../../common/inTime.ts";
 import { loadKeySearch } from "../conversation/peopleKeys.ts";
+import { ipcGetAppConversationsByIds } from "../conversation/requests.ts";
 import { getConversationTypeByConversationId, getCorpAppConversationIdFromAppId } from "../conversation/rules.ts";
-import { ipcGetAppConversationsByIds } from "../messageTool/conversations.ts";
 import { requestInTime } from "../requestInTime.ts";
 import { MOST, withoutRepeats } from "./merging.ts";
 

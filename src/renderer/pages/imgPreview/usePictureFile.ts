@@ -3,7 +3,7 @@ import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import type { WindowParams } from "../../../bridge/windowParams.ts";
 import { loadPicture, localPicture } from "../../lib/localPicture.ts";
 import { error } from "../../lib/log.ts";
-import { fullPicture } from "../../lib/messageTool/pictures.ts";
+import { fullPicture } from "../../lib/messageAccess/pictures.ts";
 
 /** Bytes. Up to here the full picture is there as soon as its thumbnail would be. */
 const QUICK = 1_024_000;

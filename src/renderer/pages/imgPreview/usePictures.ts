@@ -4,7 +4,7 @@ import type { WindowParams } from "../../../bridge/windowParams.ts";
 import { isImageMsg } from "../../lib/message/kinds.ts";
 import { compareIds } from "../../lib/message/order.ts";
 import { getMsgUniqid } from "../../lib/message/records.ts";
-import { ipcGetConversationFiles } from "../../lib/messageTool/files.ts";
+import { ipcGetConversationFiles } from "../../lib/messageAccess/files.ts";
 
 export type Direction = "left" | "right";
 

@@ -16,9 +16,9 @@ import { exitText, memberChangeIn, voipDisplayName } from "../../components/call
 import { whyNotRung } from "../../components/call/refusals.ts";
 import { playVoipSound, stopVoipSound, VoipSound } from "../../components/call/sounds.ts";
 import { toast } from "../../lib/appHelper.ts";
+import { getGroupMember } from "../../lib/conversation/requests.ts";
 import { usePushes } from "../../lib/listening.ts";
 import { error } from "../../lib/log.ts";
-import { getGroupMember } from "../../lib/messageTool/conversations.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { diffTime } from "../../lib/times.ts";
 import { t } from "../../lib/translator.ts";

@@ -4,7 +4,7 @@ import { toast } from "../../lib/appHelper.ts";
 import { relativeToAbsolute } from "../../lib/filePathUtil.ts";
 import { copyFile, isFileExist } from "../../lib/files.ts";
 import { getFileFilters, isImage } from "../../lib/message/fileTexts.ts";
-import { openFileCom } from "../../lib/message/opening.ts";
+import { openFileCom } from "../../lib/messageAccess/opening.ts";
 import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { forwardFile } from "../forwarding.ts";

@@ -9,7 +9,7 @@ import type { WorkbenchApp } from "../../../bridge/workbench.ts";
 import { withoutShareCode, withShareCode } from "../../lib/content/secrets.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { fileCache } from "../../lib/fileCache.ts";
-import { message_cache } from "../../lib/message/messageCache.ts";
+import { message_cache } from "../../lib/messageAccess/messageCache.ts";
 import { userPool } from "../../lib/userPool.ts";
 import { useContact } from "./Contact.ts";
 import { useMessage } from "./Message.ts";

@@ -7,6 +7,10 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { customizationConfig } from "../../../common/customizationConfig.ts";
 import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
 import { getConvDisplayName } from "../../lib/conversation/conversationNames.ts";
+import {
+  ipcGetConversationById,
+  ipcGetConversationUnreadCountByConversationId,
+} from "../../lib/conversation/requests.ts";
 import { isGroupConversation, isSingleConversation } from "../../lib/conversation/rules.ts";
 import { nickNameInConv, userDisplayName } from "../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
@@ -14,10 +18,6 @@ import { getIsControlMsg } from "../../lib/message/events.ts";
 import { isRedPacket } from "../../lib/message/kinds.ts";
 import { EVERYBODY } from "../../lib/message/richText.ts";
 import { isEnterNeedReadMode } from "../../lib/message/state.ts";
-import {
-  ipcGetConversationById,
-  ipcGetConversationUnreadCountByConversationId,
-} from "../../lib/messageTool/conversations.ts";
 import { playNewMessageSound } from "../../lib/newMessageSound.ts";
 import { i18n, t } from "../../lib/translator.ts";
 import { userPool } from "../../lib/userPool.ts";

@@ -1,11 +1,11 @@
 import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
+import { ipcClearConversationUnreadCountByConversationId } from "../../lib/conversation/requests.ts";
 import { isAppFolderConv, isExternalConv, isMeetingConversation, isOutterConv } from "../../lib/conversation/rules.ts";
 import { needClearAllRedPoint } from "../../lib/conversation/unread.ts";
 import { conversation_cache } from "../../lib/conversationCache.ts";
 import { Event } from "../../lib/event.ts";
-import { ipcClearConversationUnreadCountByConversationId } from "../../lib/messageTool/conversations.ts";
 import { ACTION, CODE } from "../../lib/permission/constant.ts";
 import { $permission } from "../../lib/permission/permission.ts";
 import { OpenSource, reportEnterApp } from "../appReports.ts";

@@ -9,7 +9,7 @@ import {
   findPicture,
   getImageNaturalSize,
   setImageNaturalSize,
-} from "../../../lib/messageTool/pictures.ts";
+} from "../../../lib/messageAccess/pictures.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { useUser } from "../../../store/modules/User.ts";
 

@@ -1,6 +1,6 @@
 import { computed, ref, watch } from "vue";
 import { localPicture } from "../../../lib/localPicture.ts";
-import { findCardPictures } from "../../../lib/messageTool/cardPictures.ts";
+import { findCardPictures } from "../../../lib/messageAccess/cardPictures.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import type { Shown } from "../../../store/modules/message/downloading.ts";
 import { useUser } from "../../../store/modules/User.ts";

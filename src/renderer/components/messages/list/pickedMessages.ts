@@ -1,6 +1,6 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { MessageSource } from "../../../../common/codes/message.ts";
-import { quickLook } from "../../../lib/message/opening.ts";
+import { quickLook } from "../../../lib/messageAccess/opening.ts";
 import { dragMessages } from "../../../store/dragging.ts";
 import type { Scene } from "../menu/messageMenu.ts";
 import { useCopying } from "./copying.ts";

@@ -22,9 +22,9 @@ import {
   isVoiceMsg,
   type MessageRule,
 } from "../../../lib/message/kinds.ts";
-import { addressOf } from "../../../lib/message/opening.ts";
 import { isSelectable } from "../../../lib/message/selectable.ts";
 import { isSendFail, isSending } from "../../../lib/message/state.ts";
+import { addressOf } from "../../../lib/messageAccess/opening.ts";
 import { isNotUploaded } from "../cards/fileState.ts";
 
 /** Where the menu is shown. */

@@ -4,7 +4,7 @@ import type { UserRecord } from "../../../../bridge/people.ts";
 import { nickNameInConv, userDisplayName } from "../../../lib/conversation/userNames.ts";
 import { isInviterInConversation } from "../../../lib/message/rights.ts";
 import { isMemberInviteConfirmed } from "../../../lib/message/state.ts";
-import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
+import { getMessagesByIds } from "../../../lib/messageAccess/messages.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { windowManager } from "../../../lib/windowManager.ts";
 import { currentViewer } from "../../../store/viewer.ts";

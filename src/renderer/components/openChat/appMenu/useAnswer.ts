@@ -6,7 +6,7 @@ import { urlCheck } from "../../../../common/urlHelper.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { openBrowser } from "../../../lib/browserWindows.ts";
 import { usePushes } from "../../../lib/listening.ts";
-import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
+import { createLocalMsg } from "../../../lib/message/notices.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";

@@ -2,7 +2,7 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { EmbedKind } from "../../../lib/content/content.ts";
 import { showMenu } from "../../../lib/contextMenu.ts";
 import { isFileExist } from "../../../lib/files.ts";
-import { openFile, openOtherMsg, openWindowsImg } from "../../../lib/message/opening.ts";
+import { openFile, openOtherMsg, openWindowsImg } from "../../../lib/messageAccess/opening.ts";
 import { t } from "../../../lib/translator.ts";
 import { saveMsgAs, showMsgInFolder } from "../../../store/fileActions.ts";
 import type { Box } from "./box.ts";

@@ -8,7 +8,7 @@ import { filePiece, picturePiece } from "../../../lib/content/embeds.ts";
 import { isExternalConv } from "../../../lib/conversation/rules.ts";
 import { selector } from "../../../lib/filedialog.ts";
 import { pathOfFile } from "../../../lib/files.ts";
-import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
+import { createLocalMsg } from "../../../lib/message/notices.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { type Shape, shapeOf } from "./attachments.ts";

@@ -1,6 +1,6 @@
 import { computed, type Ref, watch } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { messageIdOf, rowIdOf } from "../../messages/list/geometry.ts";
 import { usePickedMessages } from "../../messages/list/pickedMessages.ts";

@@ -1,8 +1,8 @@
 import { nextTick, onMounted, onScopeDispose, type Ref, readonly, ref, watch } from "vue";
 import type { ConversationId, MessageId } from "../../../../bridge/ids.ts";
 import { toast } from "../../../lib/appHelper.ts";
+import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../lib/conversation/places.ts";
 import { useBus } from "../../../lib/listening.ts";
-import { getConversationVisibleMsg, getVisibleMsgBottom } from "../../../lib/messageTool/places.ts";
 import { t } from "../../../lib/translator.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 import { distanceToEnd, messageIdOf, placeIn, rowsInSight } from "../../messages/list/geometry.ts";

@@ -1,7 +1,7 @@
 import type { MessageId } from "../../../../bridge/ids.ts";
 import { useBus } from "../../../lib/listening.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
 import { getMsgUniqid } from "../../../lib/message/records.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { downloadMsg, resendMsg } from "../../../store/fileActions.ts";
 import { useMessage } from "../../../store/modules/Message.ts";
 

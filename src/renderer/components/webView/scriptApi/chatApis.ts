@@ -5,7 +5,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcSend } from "../../../../bridge/pageHelpers.ts";
 import { agrees, ask } from "../../../lib/appHelper.ts";
 import { getConvName } from "../../../lib/conversation/conversationNames.ts";
-import { ipcGetConversationById } from "../../../lib/messageTool/conversations.ts";
+import { ipcGetConversationById } from "../../../lib/conversation/requests.ts";
 import { getChatMaxCount } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
 import { userPool } from "../../../lib/userPool.ts";

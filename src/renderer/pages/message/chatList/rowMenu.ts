@@ -7,6 +7,10 @@ import { may } from "../../../../common/groupRights.ts";
 import { agrees, toast } from "../../../lib/appHelper.ts";
 import { copyText } from "../../../lib/clipboard.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import {
+  ipcClearConversationUnreadCountByConversationId,
+  ipcMarkUnReadByConversationId,
+} from "../../../lib/conversation/requests.ts";
 import { isMaster, standingOf } from "../../../lib/conversation/rights.ts";
 import {
   conversationKind,
@@ -14,10 +18,6 @@ import {
   isExternalConv,
   isGroupConversation,
 } from "../../../lib/conversation/rules.ts";
-import {
-  ipcClearConversationUnreadCountByConversationId,
-  ipcMarkUnReadByConversationId,
-} from "../../../lib/messageTool/conversations.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import { t } from "../../../lib/translator.ts";
 import { windowManager } from "../../../lib/windowManager.ts";

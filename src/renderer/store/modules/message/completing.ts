@@ -14,8 +14,8 @@ import {
   isVoiceMsg,
 } from "../../../lib/message/kinds.ts";
 import { isRevoke } from "../../../lib/message/state.ts";
-import { findCardPictures } from "../../../lib/messageTool/cardPictures.ts";
-import { fileIdOf, ipcGetCachedFile } from "../../../lib/messageTool/files.ts";
+import { findCardPictures } from "../../../lib/messageAccess/cardPictures.ts";
+import { fileIdOf, ipcGetCachedFile } from "../../../lib/messageAccess/files.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useUser } from "../User.ts";
 import type { DownloadActions, Shown } from "./downloading.ts";

@@ -12,7 +12,7 @@ import { type AppContext, appHelper } from "../../../lib/appHelper.ts";
 import { displayText, type Piece } from "../../../lib/content/content.ts";
 import { filePiece, forwardPiece } from "../../../lib/content/embeds.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 
 const MB = 1024 * 1024;
 

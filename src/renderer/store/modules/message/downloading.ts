@@ -6,8 +6,8 @@ import { isCaboraFileHasPermission } from "../../../lib/drive/messages.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import { error } from "../../../lib/log.ts";
 import { isFileMsg, isVideoMsg, isVoiceMsg } from "../../../lib/message/kinds.ts";
-import { autoDownloadLimit, fileIdOf, ipcGetCachedFile } from "../../../lib/messageTool/files.ts";
-import { findPicture } from "../../../lib/messageTool/pictures.ts";
+import { autoDownloadLimit, fileIdOf, ipcGetCachedFile } from "../../../lib/messageAccess/files.ts";
+import { findPicture } from "../../../lib/messageAccess/pictures.ts";
 import type { TransferActions } from "./transfers.ts";
 import type { UpdateActions } from "./updates.ts";
 

@@ -1,15 +1,15 @@
 import { shallowRef } from "vue";
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { asLines, type Content, displayText, readContent } from "../../../lib/content/content.ts";
-import { Event } from "../../../lib/event.ts";
-import { escapeHTML } from "../../../lib/markup.ts";
 import {
   deleteConversationExtInfoFromDb,
   getConversationExtInfoFromDb,
   onDraftElsewhere,
   restoreConversationExtInfos,
   setConversationExtInfoToDb,
-} from "../../../lib/messageTool/drafts.ts";
+} from "../../../lib/conversation/drafts.ts";
+import { Event } from "../../../lib/event.ts";
+import { escapeHTML } from "../../../lib/markup.ts";
 import { useUser } from "../User.ts";
 
 export interface Draft {

@@ -3,7 +3,7 @@ import { request } from "../../../../bridge/ipcBridge.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { fileInLocal } from "../../../lib/filePathUtil.ts";
 import type { EmotionTable } from "../../../lib/message/emotionData.ts";
-import { imageLocalPath } from "../../../lib/messageTool/pictures.ts";
+import { imageLocalPath } from "../../../lib/messageAccess/pictures.ts";
 import { t } from "../../../lib/translator.ts";
 import type { MessageState } from "./state.ts";
 

@@ -5,7 +5,7 @@ import type { FavoriteMessage } from "../../../../bridge/pageMessage.ts";
 import { type CollectionType, MessageSource } from "../../../../common/codes/message.ts";
 import { error } from "../../../lib/log.ts";
 import { disposFavoriteMessages } from "../../../lib/message/records.ts";
-import { processMessages } from "../../../lib/messageTool/processing.ts";
+import { processMessages } from "../../../lib/messageAccess/processing.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { currentViewer } from "../../viewer.ts";
 import type { HistoryState } from "./history.ts";

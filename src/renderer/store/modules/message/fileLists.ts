@@ -2,8 +2,8 @@ import type { FileEntry } from "../../../../bridge/message.ts";
 import type { ArgsOf } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
-import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
-import { processMessages } from "../../../lib/messageTool/processing.ts";
+import { getMessagesByIds } from "../../../lib/messageAccess/messages.ts";
+import { processMessages } from "../../../lib/messageAccess/processing.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { currentViewer } from "../../viewer.ts";
 

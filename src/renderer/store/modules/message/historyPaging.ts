@@ -1,7 +1,7 @@
 import type { ConversationId } from "../../../../bridge/ids.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
-import { getConversationMessages, PAGE_SIZE } from "../../../lib/messageTool/messages.ts";
-import { processMessages } from "../../../lib/messageTool/processing.ts";
+import { getConversationMessages, PAGE_SIZE } from "../../../lib/messageAccess/messages.ts";
+import { processMessages } from "../../../lib/messageAccess/processing.ts";
 import { currentViewer } from "../../viewer.ts";
 import type { completingActions } from "./completing.ts";
 import type { HistoryState, historyMutations } from "./history.ts";

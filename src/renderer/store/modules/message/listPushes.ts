@@ -10,7 +10,7 @@ import { type LastMessageEvent, lastMessageCache } from "../../../lib/conversati
 import { nickNameInConv } from "../../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { peopleWrittenIn } from "../../../lib/message/events.ts";
-import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
+import { getMessagesByIds } from "../../../lib/messageAccess/messages.ts";
 import { currentViewer } from "../../viewer.ts";
 import type { ListMutations } from "./lists.ts";
 import type { loadingActions } from "./loading.ts";

@@ -1,11 +1,11 @@
 import { computed, shallowRef } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage, TemplateMessage } from "../../../../bridge/pageMessage.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
+import { isLocalNotice } from "../../../lib/message/notices.ts";
 import { createTemplateMessage, getMsgUniqid } from "../../../lib/message/records.ts";
-import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
-import { isOutdated } from "../../../lib/messageTool/processing.ts";
-import { followSilence } from "../../../lib/messageTool/sendTimes.ts";
+import { followSilence } from "../../../lib/message/sendTimes.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
+import { isOutdated } from "../../../lib/messageAccess/processing.ts";
 
 /** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
 export type MessageEntry = Readonly<TemplateMessage>;

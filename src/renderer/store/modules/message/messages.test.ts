@@ -11,8 +11,8 @@ import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import type { UserRecord } from "../../../../bridge/people.ts";
 import { ContentType, MessageFlag, MessageSource } from "../../../../common/codes/message.ts";
 import { type Client, createOrganisation } from "../../../../engine/testing/client.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
-import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
+import { createLocalMsg } from "../../../lib/message/notices.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 
 /** The page of one client; others act from outside. */
 const page = vi.hoisted(() => ({
@@ -40,7 +40,7 @@ vi.mock("../../../../bridge/pageHelpers.ts", async (original) => ({
 const { useMessage } = await import("../Message.ts");
 const { useUser } = await import("../User.ts");
 const { currentViewer } = await import("../../viewer.ts");
-const { processMessages } = await import("../../../lib/messageTool/processing.ts");
+const { processMessages } = await import("../../../lib/messageAccess/processing.ts");
 const organisation = createOrganisation();
 const [LIN, CHEN, ZHOU] = ["20000001", "20000002", "20000003"] as [UserId, UserId, UserId];
 const HEIGHT = 580;

@@ -1,8 +1,8 @@
 import { computed } from "vue";
 import type { MessageId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { getMessagesByIds } from "../../../lib/messageTool/messages.ts";
-import { processMessages, type ShownIn } from "../../../lib/messageTool/processing.ts";
+import { getMessagesByIds } from "../../../lib/messageAccess/messages.ts";
+import { processMessages, type ShownIn } from "../../../lib/messageAccess/processing.ts";
 import { currentViewer } from "../../viewer.ts";
 import { chatPushes } from "./chatPushes.ts";
 import { completingActions } from "./completing.ts";

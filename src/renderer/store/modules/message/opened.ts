@@ -4,6 +4,7 @@ import type { ConversationId, UserId } from "../../../../bridge/ids.ts";
 import { request } from "../../../../bridge/ipcBridge.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { createMemberListInfoForDisplay, type MemberRow } from "../../../lib/conversation/memberOrder.ts";
+import { getGroupMember } from "../../../lib/conversation/requests.ts";
 import {
   isDismissGroupConversation,
   isGroupConversation,
@@ -12,7 +13,6 @@ import {
 import { nickNameInConv } from "../../../lib/conversation/userNames.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { isGroupDissmissedByMsg } from "../../../lib/message/kinds.ts";
-import { getGroupMember } from "../../../lib/messageTool/conversations.ts";
 import { currentViewer } from "../../viewer.ts";
 import { useUser } from "../User.ts";
 import type { ListMutations } from "./lists.ts";

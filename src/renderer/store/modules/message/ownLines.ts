@@ -4,7 +4,7 @@ import type { ArgsOf } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { toast } from "../../../lib/appHelper.ts";
 import { isGroupConversation } from "../../../lib/conversation/rules.ts";
-import { createLocalMsg } from "../../../lib/messageTool/notices.ts";
+import { createLocalMsg } from "../../../lib/message/notices.ts";
 import { t } from "../../../lib/translator.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { pagingActions } from "./paging.ts";

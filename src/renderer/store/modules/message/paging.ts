@@ -1,8 +1,8 @@
 import type { MessageId } from "../../../../bridge/ids.ts";
+import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/conversation/places.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
-import { getConversationMessages, getMessagesByIds, PAGE_SIZE } from "../../../lib/messageTool/messages.ts";
-import { isLocalNotice } from "../../../lib/messageTool/notices.ts";
-import { getConversationVisibleMsg, setConversationVisibleMsg } from "../../../lib/messageTool/places.ts";
+import { isLocalNotice } from "../../../lib/message/notices.ts";
+import { getConversationMessages, getMessagesByIds, PAGE_SIZE } from "../../../lib/messageAccess/messages.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";
 

@@ -4,7 +4,7 @@ import type { NativeResult } from "../../../../bridge/native.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import type { ChatTarget } from "../../../../bridge/relayedMessages.ts";
 import { error } from "../../../lib/log.ts";
-import type { SendMessagePayload } from "../../../lib/messageTool/messages.ts";
+import type { SendMessagePayload } from "../../../lib/messageAccess/messages.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { useUser } from "../User.ts";
 

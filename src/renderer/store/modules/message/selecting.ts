@@ -1,9 +1,9 @@
 import { computed, ref, shallowReactive, shallowRef, watch } from "vue";
 import type { AnyPush } from "../../../../bridge/native.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
 import { messageSort } from "../../../lib/message/order.ts";
 import { isSelectable } from "../../../lib/message/selectable.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";
 

@@ -1,14 +1,14 @@
 import { request } from "../../../../bridge/ipcBridge.ts";
 import { forgetShareCodes } from "../../../lib/content/secrets.ts";
 import { lastMessageCache } from "../../../lib/conversation/lastMessages.ts";
+import { forgetVisibleMessages } from "../../../lib/conversation/places.ts";
 import { conversation_cache } from "../../../lib/conversationCache.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { forgetDecodedPictures } from "../../../lib/decodedPictures.ts";
 import { fileCache } from "../../../lib/fileCache.ts";
-import { clearForwardMsgsBriefFromCache } from "../../../lib/message/briefs.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
-import { forgetVisibleMessages } from "../../../lib/messageTool/places.ts";
+import { clearForwardMsgsBriefFromCache } from "../../../lib/messageAccess/briefs.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { userPool } from "../../../lib/userPool.ts";
 import { useContact } from "../Contact.ts";
 import { useUser } from "../User.ts";

@@ -8,8 +8,8 @@ import type { Pushes } from "../../../../bridge/pushes.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 import { corpConfig } from "../../../lib/corpConfig.ts";
 import { Event } from "../../../lib/event.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
 import { needShowDownloadProgress } from "../../../lib/message/transferTasks.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { useMessage } from "../Message.ts";
 
 vi.mock("../../../../bridge/ipcBridge.ts");

@@ -8,7 +8,6 @@ import { FeatureSwitchKey } from "../../../../common/codes/organisation.ts";
 import { Event } from "../../../lib/event.ts";
 import { getErrMsgByErrCode } from "../../../lib/message/fileTexts.ts";
 import { isFileMsg, type SomeMessage } from "../../../lib/message/kinds.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
 import { getMsgUniqid } from "../../../lib/message/records.ts";
 import {
   percentOf,
@@ -28,7 +27,8 @@ import {
   type TransferKind,
   withoutScene,
 } from "../../../lib/message/transferTasks.ts";
-import { fileIdOf, ipcGetCachedFile } from "../../../lib/messageTool/files.ts";
+import { fileIdOf, ipcGetCachedFile } from "../../../lib/messageAccess/files.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { getSwitch } from "../../../lib/switches.ts";
 import type { MessageState } from "./state.ts";
 import type { UpdateActions } from "./updates.ts";

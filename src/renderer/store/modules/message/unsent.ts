@@ -1,6 +1,6 @@
 import { computed, shallowReactive } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
-import { type OnItsWay, outbox } from "../../../lib/messageTool/outbox.ts";
+import { type OnItsWay, outbox } from "../../../lib/messageAccess/outbox.ts";
 import { useUser } from "../User.ts";
 
 /**

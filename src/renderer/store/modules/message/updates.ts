@@ -7,8 +7,8 @@ import type { MsgKvsUpdate, PageFile, PageMessage } from "../../../../bridge/pag
 import { MessageSource, RetryState } from "../../../../common/codes/message.ts";
 import { crosssNetworkManager } from "../../../lib/crossNetwork.ts";
 import { Event } from "../../../lib/event.ts";
-import { message_cache } from "../../../lib/message/messageCache.ts";
 import { getMsgUniqid } from "../../../lib/message/records.ts";
+import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { type Rewrite, rewriteLists } from "./historyLists.ts";
 import type { OpenMessages } from "./openMessages.ts";
 import type { MessageState } from "./state.ts";

@@ -5,12 +5,12 @@ import type { UserRecord } from "../../../bridge/people.ts";
 import { getUserIdFromSingleConv } from "../conversation/conversationNames.ts";
 import { isGroupConversation, isSingleConversation } from "../conversation/rules.ts";
 import { inConversation, userShowName, type Viewer } from "../conversation/userNames.ts";
+import * as is from "../message/kinds.ts";
+import { getAtagContent } from "../message/plainText.ts";
+import { formatMsgItem } from "../message/records.ts";
+import { EVERYBODY, nameMentions, plainText } from "../message/richText.ts";
 import { t } from "../translator.ts";
 import { userPool } from "../userPool.ts";
-import * as is from "./kinds.ts";
-import { getAtagContent } from "./plainText.ts";
-import { formatMsgItem } from "./records.ts";
-import { EVERYBODY, nameMentions, plainText } from "./richText.ts";
 
 export interface Brief {
   from: string;

@@ -1,5 +1,5 @@
 import type { PageMessage, TemplateMessage } from "../../../bridge/pageMessage.ts";
-import { createTemplateMessage, getMsgUniqid } from "./records.ts";
+import { createTemplateMessage, getMsgUniqid } from "../message/records.ts";
 
 const messages = new Map<string, PageMessage>();
 

@@ -3,10 +3,10 @@ import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { DataOf } from "../../../bridge/native.ts";
 import { FILE_ASSISTANT, SERVICE_NOTIFICATIONS } from "../../../common/conversationKind.ts";
-import { getConvName } from "../conversation/conversationNames.ts";
 import { conversation_cache } from "../conversationCache.ts";
 import { error } from "../log.ts";
 import { requestInTime } from "../requestInTime.ts";
+import { getConvName } from "./conversationNames.ts";
 
 type Members = DataOf<"profile/getGroupMembersDisplayInfo">["users"];
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { PageMessage, TemplateMessage } from "../../../bridge/pageMessage.ts";
+import { createTemplateMessage, disposFavoriteMessages, getMsgUniqid } from "../message/records.ts";
 import { message_cache as cache, pushNewMessageToState, updateMessageKvs } from "./messageCache.ts";
-import { createTemplateMessage, disposFavoriteMessages, getMsgUniqid } from "./records.ts";
 
 const message = (messageId: string, fields = {}) => ({ messageId, conversationId: "R:1", ...fields }) as PageMessage;
 

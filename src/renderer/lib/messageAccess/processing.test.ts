@@ -3,9 +3,9 @@ import type { UserId } from "../../../bridge/ids.ts";
 import type { PageMessage } from "../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../common/codes/message.ts";
 import { getMessageAbstract } from "../conversation/abstracts.ts";
+import { followSilence } from "../message/sendTimes.ts";
 import { calculateMsgItemSize } from "./pictures.ts";
 import { processMessages } from "./processing.ts";
-import { followSilence } from "./sendTimes.ts";
 
 test.each([
   ["the first page", [0, 10, 311, 320, 700], [], "0 311 700"],

@@ -14,12 +14,7 @@ import { openDriveLink, tellFailure } from "../links/clicks.ts";
 import { openLocationMessage } from "../links/location.ts";
 import { checkUrlHost, isLink } from "../links/rules.ts";
 import { error } from "../log.ts";
-import { pellix } from "../pellix.ts";
-import { ACTION, CODE } from "../permission/constant.ts";
-import { $permission } from "../permission/permission.ts";
-import { t } from "../translator.ts";
-import { windowManager } from "../windowManager.ts";
-import { isImage } from "./fileTexts.ts";
+import { isImage } from "../message/fileTexts.ts";
 import {
   isAppTextCardMsg,
   isArticleMsg,
@@ -32,8 +27,13 @@ import {
   isNotaroMsg,
   isVideoMsg,
   type SomeMessage,
-} from "./kinds.ts";
-import { linkBehind } from "./linkBehind.ts";
+} from "../message/kinds.ts";
+import { linkBehind } from "../message/linkBehind.ts";
+import { pellix } from "../pellix.ts";
+import { ACTION, CODE } from "../permission/constant.ts";
+import { $permission } from "../permission/permission.ts";
+import { t } from "../translator.ts";
+import { windowManager } from "../windowManager.ts";
 
 /** Explains why nobody more can join an external group. */
 const FULL_GROUP_PAGE = "/kelvo_admin/external_room/join/exceed";

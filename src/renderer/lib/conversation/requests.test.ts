@@ -3,7 +3,7 @@ import type { ConversationRecord } from "../../../bridge/conversation.ts";
 import type { ConversationId } from "../../../bridge/ids.ts";
 import { request } from "../../../bridge/ipcBridge.ts";
 import { conversation_cache } from "../conversationCache.ts";
-import * as messageTool from "./conversations.ts";
+import * as requests from "./requests.ts";
 
 vi.mock("../../../bridge/ipcBridge.ts");
 vi.mock("../log.ts");
@@ -16,11 +16,11 @@ beforeEach(() => {
 });
 
 test.each([
-  ["records", () => messageTool.ipcGetConversationsByIds([id]), []],
-  ["one record", () => messageTool.ipcGetConversationById(id), undefined],
-  ["members", () => messageTool.getGroupMember(id), { users: [], conversationId: id }],
-  ["the unread count", () => messageTool.ipcGetConversationUnreadCountByConversationId(id), 0],
-  ["the unread mark", () => messageTool.ipcMarkUnReadByConversationId(id), false],
+  ["records", () => requests.ipcGetConversationsByIds([id]), []],
+  ["one record", () => requests.ipcGetConversationById(id), undefined],
+  ["members", () => requests.getGroupMember(id), { users: [], conversationId: id }],
+  ["the unread count", () => requests.ipcGetConversationUnreadCountByConversationId(id), 0],
+  ["the unread mark", () => requests.ipcMarkUnReadByConversationId(id), false],
 ])("when the engine refuses %s, callers get an empty answer", async (_, ask, expected) => {
   vi.mocked(request).mockResolvedValue({ code: 4, data: {} } as never);
   expect(await ask()).toEqual(expected);
@@ -28,22 +28,22 @@ test.each([
 });
 
 test("no ids are no question", async () => {
-  expect(await messageTool.ipcGetConversationsByIds([])).toEqual([]);
+  expect(await requests.ipcGetConversationsByIds([])).toEqual([]);
   expect(request).not.toHaveBeenCalled();
 });
 
 test("marked as unread, then read, as the engine is told", async () => {
   vi.mocked(request).mockResolvedValue({ code: 0, data: {} } as never);
-  expect(await messageTool.ipcMarkUnReadByConversationId(id)).toBe(true);
+  expect(await requests.ipcMarkUnReadByConversationId(id)).toBe(true);
   expect(conversation_cache.getConv(id)?.markUnRead).toBe(true);
-  messageTool.ipcClearConversationUnreadCountByConversationId(id);
+  requests.ipcClearConversationUnreadCountByConversationId(id);
   expect(conversation_cache.getConv(id)).toMatchObject({ markUnRead: false, unreadCount: 0 });
   expect(request).toHaveBeenLastCalledWith("conversation/clearConversationUnreadCount", { conversationId: id });
 });
 
 test("what the engine could not mark as read is unread again, for another try", async () => {
   vi.mocked(request).mockResolvedValue({ code: 4, data: {} } as never);
-  await messageTool.ipcClearConversationUnreadCountByConversationId(id);
+  await requests.ipcClearConversationUnreadCountByConversationId(id);
   expect(conversation_cache.getConv(id)?.unreadCount).toBe(3);
 });
 
@@ -57,7 +57,7 @@ test.each([
     if (command === "conversation/getConversations") return { code: 0, data: { conversations } } as never;
     return { code: JSON.stringify(args) === '{"appid":"1"}' ? 0 : 1, data: { appId: 1, appName: "Travel" } } as never;
   });
-  const found = await messageTool.ipcGetAppConversationsByIds(ids, tag);
+  const found = await requests.ipcGetAppConversationsByIds(ids, tag);
   expect(found.map(({ conversationId }) => conversationId)).toEqual(kept);
   expect(found[0]?.appInfo?.appName).toBe("Travel");
 });
