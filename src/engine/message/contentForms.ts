@@ -313,6 +313,9 @@ const forms: Forms = {
   }),
 };
 
+/** Every kind of message that there can be in a conversation. */
+export const messageKinds = Object.keys(forms).map(Number) as MessageContent["contentType"][];
+
 const formOfKind = new Map<unknown, Form<object>>(Object.entries(forms).map(([kind, form]) => [Number(kind), form]));
 
 function fieldsOfKind(kind: unknown, given: unknown): object {

@@ -1,0 +1,67 @@
+import { expect, test, vi } from "vitest";
+import type { UserId } from "../../../bridge/ids.ts";
+import type { PageMessage } from "../../../bridge/pageMessage.ts";
+import { ContentType as Kind } from "../../../common/codes/message.ts";
+import { messageKinds } from "../../../engine/message/contentForms.ts";
+import { getMessageAbstract } from "../../lib/conversation/abstracts.ts";
+import { getIsControlMsg } from "../../lib/message/events.ts";
+import { linkBehind } from "../../lib/message/linkBehind.ts";
+import { bodyOf } from "../favourites/bodies.ts";
+import BriefCard from "./cards/BriefCard.vue";
+import { cardOf } from "./cards/cards.ts";
+import { messageMenu, Scene } from "./menu/messageMenu.ts";
+
+vi.mock("../../../bridge/ipcBridge.ts");
+
+const nameOf = new Map<number, string>(Object.entries(Kind).map(([name, kind]) => [kind, name]));
+const message = (contentType: Kind) =>
+  ({
+    ...{ messageId: "1", conversationId: "S:7_8", sender: "8", flag: 0, contentType },
+    ...{ isForwardableMessage: true, cabora: { storeId: "1" }, articles: [{ title: "a" }] },
+  }) as PageMessage;
+/** What a conversation tells of itself, such as a new name, is a line without card and menu. */
+const sent = messageKinds.filter((kind) => !getIsControlMsg(kind));
+const namesOf = (kinds: Kind[]) => kinds.map((kind) => nameOf.get(kind)).sort();
+
+test("every kind of message has its line", async () => {
+  const viewer = { user: { userId: "7" as UserId, name: "Ann" }, isEnglishNameFirst: false };
+  const lines = await Promise.all(messageKinds.map((kind) => getMessageAbstract(message(kind), viewer)));
+  expect(namesOf(messageKinds.filter((_, at) => lines[at]?.text === "[暂不支持此消息类型]"))).toEqual([]);
+});
+
+test("every kind that is sent has a card, apart from what cannot be read", () => {
+  const withoutCard = sent.filter((kind) => cardOf(message(kind)) === BriefCard);
+  expect(namesOf(withoutCard)).toEqual(["UNREADABLE"]);
+});
+
+test("every kind that is sent has a menu, apart from cards of meetings, the drive and the service", () => {
+  const withoutMenu = sent.filter((kind) => messageMenu(message(kind), Scene.message).length === 0);
+  expect(namesOf(withoutMenu)).toEqual([
+    "ADMIN",
+    "BRIX_TEAM",
+    "kChatPermissionsApply",
+    "kContentCloudServiceOpenTips",
+    "kDiskPermissionApplyCard",
+    "kDiskPermissionReplyCard",
+    "kDocAssistantAtCard",
+    "kDocPermissionApplyCard",
+    "kDocPermissionReplyCard",
+    "kVoipMeetingAttach",
+    "kVoipMeetingMisscallCard",
+    "kVoipMeetingTextCard",
+    "kVoipMeetingVideoMisscallCard",
+    "kVoipMeetingVideoTextCard",
+    "kVoipTovanaMisscallCard",
+    "kVoipTovanaTextCard",
+    "kZOQCloudDiskMessageV2",
+  ]);
+});
+
+test("whatever can be kept as a favourite is shown as one", () => {
+  const kept = sent.filter((kind) =>
+    messageMenu(message(kind), Scene.message).some((one) => one.action === "favorite"),
+  );
+  // Applications' cards are kept as the link behind them.
+  const unknown = kept.filter((kind) => !bodyOf(message(kind)) && !linkBehind(message(kind)));
+  expect(namesOf(unknown)).toEqual([]);
+});
