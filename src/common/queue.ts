@@ -1,5 +1,10 @@
-/** Runs so many tasks at a time. The others wait in the order in which they came. */
-export function createQueue(places: number) {
+export type Queue = <Result>(task: () => Promise<Result>) => Promise<Result>;
+
+/**
+ * Runs so many tasks at a time. The others wait in the order in which they came. Whether a task fails is told to whoever
+ * has given it, and changes nothing for the next.
+ */
+export function createQueue(places: number): Queue {
   const waiting: (() => void)[] = [];
   let free = places;
 

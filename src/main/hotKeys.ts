@@ -1,5 +1,6 @@
 import type { HotKeyAction, HotKeyResult, HotKeys } from "../bridge/hotKeys.ts";
 import { acceleratorText } from "../common/accelerator.ts";
+import { createQueue } from "../common/queue.ts";
 import type { Shell, ShellWindow } from "../shell/types.ts";
 import type { RequestTable } from "./requestTable.ts";
 import { sharedObject } from "./sharedObject.ts";
@@ -23,14 +24,8 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   let recording: ShellWindow | undefined;
   /** Both sides of remote help have one. */
   const remoteWindows = new Set<ShellWindow>();
-  let lastChange: Promise<unknown> = Promise.resolve();
-
-  /** One after the other: the frame and the settings may speak at the same time. */
-  function inOrder<T>(change: () => Promise<T>): Promise<T> {
-    const changed = lastChange.then(change);
-    lastChange = changed.catch(() => {});
-    return changed;
-  }
+  /** The frame and the settings may ask for changes at the same time. */
+  const inTurn = createQueue(1);
 
   async function isFree(keys: string): Promise<boolean> {
     if ([...bound.values()].includes(keys) || !(await hotKeys.bind(keys))) return false;
@@ -68,7 +63,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   }
 
   function hold(window: ShellWindow | undefined): Promise<void> {
-    return inOrder(async () => {
+    return inTurn(async () => {
       if (recording === window) return;
       recording?.off("blur", giveBack);
       recording?.off("closed", giveBack);
@@ -101,25 +96,25 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   });
 
   table.listen({
-    bindHotKeys: (_, wanted) => void inOrder(() => change(onlyKeys(wanted))),
+    bindHotKeys: (_, wanted) => void inTurn(() => change(onlyKeys(wanted))),
     holdHotKeys: ({ window }, isHeld) => void hold(isHeld ? window : undefined),
   });
   table.answer({
-    bindUserSettingHotKeys: (_, { hotKeys }) => inOrder(() => change(onlyKeys(hotKeys))),
-    tryBindUserSettingHotKey: (_, { editkey, hotKey }) => inOrder(() => change(onlyKeys({ [editkey]: hotKey }))),
+    bindUserSettingHotKeys: (_, { hotKeys }) => inTurn(() => change(onlyKeys(hotKeys))),
+    tryBindUserSettingHotKey: (_, { editkey, hotKey }) => inTurn(() => change(onlyKeys({ [editkey]: hotKey }))),
     invoke_globalShortcut: (_, { isRegistered: keys }) =>
-      inOrder(async () => ({ isRegistered: !(await isFree(acceleratorText(keys))) })),
+      inTurn(async () => ({ isRegistered: !(await isFree(acceleratorText(keys))) })),
   });
 
   return {
     /** Until it closes, the window's page hears "CloseRemote". */
     endRemoteFrom(window: ShellWindow): void {
       remoteWindows.add(window);
-      inOrder(() => hotKeys.bind(END_REMOTE));
+      inTurn(() => hotKeys.bind(END_REMOTE));
       window.once("closed", () => {
         remoteWindows.delete(window);
         const isOver = () => remoteWindows.size === 0 && ![...bound.values()].includes(END_REMOTE);
-        inOrder(async () => isOver() && hotKeys.release(END_REMOTE));
+        inTurn(async () => isOver() && hotKeys.release(END_REMOTE));
       });
     },
   };

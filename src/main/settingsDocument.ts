@@ -1,6 +1,7 @@
 import type { SettingsDocument } from "../bridge/settings.ts";
 import type { SettingsChange } from "../bridge/settingsRequests.ts";
 import { inTime } from "../common/inTime.ts";
+import { createQueue } from "../common/queue.ts";
 import type { NativeBridge } from "./nativeBridge.ts";
 
 const STORED_KEY = "ELECTRON_userSetting";
@@ -38,7 +39,7 @@ export function createSettings({ store, publish, log }: Surroundings): HostSetti
   let live: SettingsDocument | undefined;
   let stored: SettingsDocument | undefined;
 
-  const inTurn = queue();
+  const inTurn = createQueue(1);
 
   const save = newestOnly(async () => {
     if (live === stored) return;
@@ -135,23 +136,15 @@ function withValue<T extends object>(record: T, key: string, value: unknown): T 
   return { ...record, [key]: value };
 }
 
-function queue() {
-  let last: Promise<unknown> = Promise.resolve();
-  return <T>(task: () => Promise<T>): Promise<T> => {
-    const result = last.then(task);
-    last = result.catch(() => {});
-    return result;
-  };
-}
-
 /** One run at a time. Who asks during a run shares the next one, which takes the newest state. */
 function newestOnly(run: () => Promise<void>): () => Promise<void> {
-  const inTurn = queue();
+  const inTurn = createQueue(1);
   let next: Promise<void> | undefined;
   return () => {
-    next ??= inTurn(() => {
+    next ??= inTurn(async () => {
+      await null; // the first run begins at once, before `next` is set
       next = undefined;
-      return run();
+      await run();
     });
     return next;
   };

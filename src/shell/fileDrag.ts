@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import type { Shape, XClient, XDisplay, XEvent } from "x11";
 import type { Bounds, Point } from "../bridge/geometry.ts";
+import { createQueue } from "../common/queue.ts";
 import { INPUT, SET } from "./corners.ts";
 import { atomsOf, give, type Offers, packed, SELECTION_REQUEST } from "./offers.ts";
 import { readPointer } from "./pointer.ts";
@@ -59,7 +60,7 @@ export class FileDrags {
   #offers: Offers = new Map();
   #target: Target | undefined;
   #isGivenUp = false;
-  #last = Promise.resolve();
+  readonly #inTurn = createQueue(1);
 
   static async connect(): Promise<FileDrags> {
     const display = await connectToDisplay();
@@ -91,9 +92,7 @@ export class FileDrags {
 
   /** Until the button is up, or the person has given up. A late target may still owe the last drag an answer. */
   drag(window: XWindow, file: DraggedFile): Promise<void> {
-    const ended = this.#last.then(() => this.#carry(window, file));
-    this.#last = ended.catch(() => {});
-    return ended;
+    return this.#inTurn(() => this.#carry(window, file));
   }
 
   async #carry(window: XWindow, { path, area, marks }: DraggedFile): Promise<void> {

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from "node:util";
 import type { XClient, XDisplay } from "x11";
+import { createQueue } from "../common/queue.ts";
 import { heldModifiers, type Keyboard, LOCKS, readChord, readKeyboard } from "./keyboard.ts";
 import { ask, connectToDisplay } from "./xConnection.ts";
 
@@ -20,8 +21,7 @@ export class HotKeys {
   /** Those of another layout may be taken: then they wait for the next one. */
   readonly #bound = new Set<string>();
   readonly #places = new Map<string, Place>();
-  /** One change after the other. */
-  #order: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = createQueue(1);
 
   static async connect(pressed: (accelerator: string) => void): Promise<HotKeys> {
     const display = await connectToDisplay();
@@ -43,14 +43,14 @@ export class HotKeys {
         const accelerator = isHeld ? undefined : this.#acceleratorAt({ keycode, modifiers: heldModifiers(buttons) });
         if (accelerator) pressed(accelerator);
       } else if (type === EVENT.mappingChanged) {
-        this.#inOrder(() => this.#followKeyboard());
+        this.#inTurn(() => this.#followKeyboard());
       }
     });
   }
 
   /** False when another program has these keys, or the keyboard lacks them. */
   bind(accelerator: string): Promise<boolean> {
-    return this.#inOrder(async () => {
+    return this.#inTurn(async () => {
       const isFree = await this.#take(accelerator);
       if (isFree) this.#bound.add(accelerator);
       return isFree;
@@ -58,16 +58,10 @@ export class HotKeys {
   }
 
   release(accelerator: string): Promise<void> {
-    return this.#inOrder(async () => {
+    return this.#inTurn(async () => {
       this.#bound.delete(accelerator);
       this.#letGo(accelerator);
     });
-  }
-
-  #inOrder<T>(change: () => Promise<T>): Promise<T> {
-    const changed = this.#order.then(change);
-    this.#order = changed.catch(() => {});
-    return changed;
   }
 
   #acceleratorAt({ keycode, modifiers }: Place): string | undefined {

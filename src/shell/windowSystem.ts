@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from "node:util";
 import x11, { type RandR, type ScreenSaver, type Shape, type XClient, type XDisplay, type Xinerama } from "x11";
 import type { Bounds, Edges, Point, Size } from "../bridge/geometry.ts";
+import { createQueue, type Queue } from "../common/queue.ts";
 import { BOUNDING, rounded, SET } from "./corners.ts";
 import { type Monitor, readMonitors } from "./monitors.ts";
 import { NewWindows } from "./newWindows.ts";
@@ -53,8 +54,8 @@ interface Dressed {
   maximum?: Size;
   /** Radius of the corners that are cut out of it. */
   corner?: number;
-  /** Showing and hiding take a few steps with the window manager: one after the other. */
-  order: Promise<void>;
+  /** Showing, hiding and moving take a few steps with the window manager, and the next has to wait for the last. */
+  inTurn: Queue;
   /** Whether the window manager has it in its hands, as far as that has said so. */
   isManaged: boolean;
   managedRead?: () => void;
@@ -162,7 +163,7 @@ export class WindowSystem {
       shown: false,
       home: this.#limbo,
       wantedStates: new Set(),
-      order: Promise.resolve(),
+      inTurn: createQueue(1),
       isManaged: false,
     };
     this.#windows.set(window, dressed);
@@ -174,7 +175,7 @@ export class WindowSystem {
   show(window: XWindow, how: Showing) {
     this.#inOrder(window, async (known) => {
       if (known.shown) return;
-      if (known.owner) await this.#windows.get(known.owner)?.order; // window managers look for it only now
+      if (known.owner) await this.#allDone(known.owner); // window managers look for it only now
       await this.#writeFirstState(window, how === "minimized" ? ICONIC : NORMAL);
       // From here on its place is taken for the one on the screen: nothing may come between.
       known.shown = true;
@@ -243,8 +244,12 @@ export class WindowSystem {
 
   /** Until the display has done all that was ordered for the window. */
   async settled(window: XWindow) {
-    await this.#windows.get(window)?.order;
+    await this.#allDone(window);
     await this.cursor(); // answered after that
+  }
+
+  async #allDone(window: XWindow) {
+    await this.#windows.get(window)?.inTurn(async () => {});
   }
 
   /** On a busy machine the window manager may have heard of a new window before it was hidden, and fetches it. */
@@ -269,7 +274,8 @@ export class WindowSystem {
 
   #inOrder(window: XWindow, step: (known: Dressed) => Promise<void>) {
     const known = this.#windows.get(window);
-    if (known) known.order = known.order.then(() => step(known));
+    // Nobody waits for the outcome, and a rejection that nobody hears would end the thread of all windows.
+    known?.inTurn(() => step(known)).catch((error) => console.error("An order to a window has failed:", error));
   }
 
   focus(window: XWindow) {

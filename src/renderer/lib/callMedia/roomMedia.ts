@@ -1,5 +1,6 @@
 import type { UserId } from "../../../bridge/ids.ts";
 import type { ConnectionReport, MediaCommands, MediaOrder, Signal } from "../../../bridge/media.ts";
+import { createQueue } from "../../../common/queue.ts";
 import { type Device, fitCamera, isPluggedIn, openDevice, openScreen } from "./devices.ts";
 import { type Picture, readFrames } from "./frames.ts";
 import type { LostDevice } from "./lostDevice.ts";
@@ -48,7 +49,7 @@ export class RoomMedia {
   #looking: ReturnType<typeof setInterval> | undefined;
   #lookingForDevices: ReturnType<typeof setInterval> | undefined;
   /** A device that is being opened has to be there before it can be closed. */
-  #lastChange: Promise<unknown> = Promise.resolve();
+  #changes = createQueue(1);
   /** Counts the rooms: what was begun for one that is over is let go at once. */
   #room = 0;
 
@@ -89,12 +90,10 @@ export class RoomMedia {
 
   #inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
     const room = this.#room;
-    const changed = this.#lastChange.then(() => {
+    return this.#changes(async () => {
       if (room !== this.#room) throw new Error("The room is over");
       return change();
     });
-    this.#lastChange = changed.catch(() => {});
-    return changed;
   }
 
   // ---------- Devices ----------
@@ -258,6 +257,6 @@ export class RoomMedia {
     this.#looking = this.#lookingForDevices = undefined;
     this.#isMuted = this.#isLow = this.#isTalking = this.#isScreenSent = false;
     this.#volume = 100;
-    this.#lastChange = Promise.resolve();
+    this.#changes = createQueue(1); // the next room does not wait for a device that this one is still opening
   }
 }
