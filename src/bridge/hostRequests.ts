@@ -30,6 +30,11 @@ export interface FoundFile {
   isFolder: boolean;
 }
 
+export interface WeighedFile extends FoundFile {
+  /** A folder holds more than could be counted in time. */
+  isLarger?: true;
+}
+
 export interface KeptPicture {
   path: string;
   /** What a page shows for it: the browser knows no TIFF. */
@@ -139,8 +144,8 @@ export interface HostRequests
   copy_file: { args: [source: string, destination: string, sparesOthers?: boolean]; answer: void };
   /** Without those that are gone or cannot be read. */
   look_at_files: { args: [paths: string[]]; answer: FoundFile[] };
-  /** The same, and a folder has the size of all files beneath it. */
-  weigh_files: { args: [paths: string[]]; answer: FoundFile[] };
+  /** The same, and a folder has the size of all files beneath it, as far as they can be counted within so many ms. */
+  weigh_files: { args: [paths: string[], within: number]; answer: WeighedFile[] };
   /** Of a file that the page holds out under this number. Empty when it lies on no disk. */
   path_of_file: { args: [file: number]; answer: string };
   /** Does in the asking window what the keys for it do. */

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { HostRequests, KeptPicture } from "../bridge/hostRequests.ts";
+import type { HostRequests, KeptPicture, WeighedFile } from "../bridge/hostRequests.ts";
 import { serveAttachments } from "./attachments.ts";
 import { fakeWindow } from "./fakeShell.ts";
 import { createRequestTable } from "./requestTable.ts";
@@ -45,7 +45,11 @@ test("a folder weighs what the files beneath it weigh", async () => {
   mkdirSync(join(path, "里"), { recursive: true });
   for (const name of ["a", "里/b"]) writeFileSync(join(path, name), "12345");
   symlinkSync(folder, join(path, "回"));
-  expect(await ask("weigh_files", [path])).toEqual([{ path, size: 10, isFolder: true }]);
+  expect(await ask("weigh_files", [path], 60_000)).toEqual([{ path, size: 10, isFolder: true }]);
+  // Who cannot wait learns that it is not empty.
+  const [unfinished] = (await ask("weigh_files", [path], -1)) as WeighedFile[];
+  expect(unfinished).toMatchObject({ isFolder: true, isLarger: true });
+  expect(unfinished!.size).toBeGreaterThan(0);
 });
 
 test.each(["图.txt", "没有.png"])("%s is kept nowhere", async (name) => {

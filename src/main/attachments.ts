@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
-import { copyFile, mkdir, opendir, stat, writeFile } from "node:fs/promises";
+import { copyFile, mkdir, readdir, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join } from "node:path";
-import type { FoundFile, KeptPicture } from "../bridge/hostRequests.ts";
+import type { FoundFile, KeptPicture, WeighedFile } from "../bridge/hostRequests.ts";
 import { makeThumbnail } from "../fileSystem/thumbnails.ts";
 import type { RequestTable } from "./requestTable.ts";
 
@@ -36,28 +36,37 @@ export function serveAttachments(table: RequestTable, folder: string): void {
   table.answer({
     keep_picture: (_, source) => keepPicture(source),
     look_at_files: async (_, paths) => (await Promise.all(paths.map(lookAt))).flat(),
-    weigh_files: async (_, paths) => Promise.all((await Promise.all(paths.map(lookAt))).flat().map(weigh)),
+    weigh_files: async (_, paths, within) =>
+      Promise.all((await Promise.all(paths.map(lookAt))).flat().map((found) => weigh(found, within))),
   });
 }
 
-/** Somebody may paste the name of a whole disk: what is counted by then has to do. */
-const LONGEST_WEIGHING_MS = 3000;
+/** The disk is asked for so many files at a time. */
+const AT_ONCE = 500;
 
 /** Links are not followed, and what cannot be read weighs nothing. */
-async function weigh(found: FoundFile): Promise<FoundFile> {
+async function weigh(found: FoundFile, within: number): Promise<WeighedFile> {
   if (!found.isFolder) return found;
-  const until = performance.now() + LONGEST_WEIGHING_MS;
-  const folders = [found.path];
+  const until = performance.now() + within;
   let size = 0;
-  for (const folder of folders) {
-    for await (const entry of await opendir(folder).catch(() => [])) {
-      if (performance.now() > until) return { ...found, size };
-      const path = join(folder, entry.name);
-      if (entry.isDirectory()) folders.push(path);
-      else if (entry.isFile()) size += (await lookAt(path))[0]?.size ?? 0;
-    }
+  for await (const paths of filesBelow(found.path)) {
+    // Without any size it would pass for an empty one.
+    if (performance.now() > until) return { ...found, size: size || found.size, isLarger: true };
+    for (const file of (await Promise.all(paths.map(lookAt))).flat()) size += file.size;
   }
   return { ...found, size };
+}
+
+/** Also tells of folders without files, so that whoever counts can stop there too. */
+async function* filesBelow(top: string): AsyncGenerator<string[]> {
+  const folders = [top];
+  for (const folder of folders) {
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const pathsOf = (inside: typeof entries) => inside.map(({ name }) => join(folder, name));
+    folders.push(...pathsOf(entries.filter((entry) => entry.isDirectory())));
+    const files = pathsOf(entries.filter((entry) => entry.isFile()));
+    for (let at = 0; at === 0 || at < files.length; at += AT_ONCE) yield files.slice(at, at + AT_ONCE);
+  }
 }
 
 async function lookAt(path: string): Promise<FoundFile[]> {

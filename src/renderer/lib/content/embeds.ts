@@ -26,11 +26,11 @@ interface File {
   /** or what the server calls it. */
   fileId?: string;
   messageId?: MessageId;
-  /** The server has it packed. */
+  /** The server has it packed. On this machine it may be too large to know its size. */
   isFolder?: boolean;
 }
 
-export function filePiece({ name, size = 0, path, fileId, messageId, isFolder }: File): Piece {
+export function filePiece({ name, path, fileId, messageId, isFolder, size = isFolder ? undefined : 0 }: File): Piece {
   const contentType = isFolder ? ContentType.CONTENT_FLODER : ContentType.CONTENT_FILE;
   return embed("file", { contentType, title: name, size, url: path || "./", fileId, messageId });
 }

@@ -1,15 +1,21 @@
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
 import type { EmbedData, EmbedKind } from "../../../lib/content/content.ts";
+import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
+import { t } from "../../../lib/translator.ts";
 
 /** The message that something in the text box would be. */
 export function recordOf(kind: EmbedKind, data: EmbedData): Partial<PageMessage> {
   const { title, desc, address, url, path, latitude, longitude, zoom, message } = data as Record<string, string>;
+  const { contentType, size } = data;
   switch (kind) {
     case "image":
       return { contentType: ContentType.CONTENT_IMAGEE, fileLocalPath: url };
     case "file":
-      return { contentType: ContentType.CONTENT_FILE, name: title, fileLocalPath: url === "./" ? "" : url };
+      return {
+        ...{ contentType: Number(contentType) as ContentType, name: title, fileLocalPath: url === "./" ? "" : url },
+        fileSizeStr: size === undefined ? t("文件夹") : readablizeBytes(size),
+      };
     case "video":
       return { contentType: ContentType.VIDEO, name: path?.split("/").at(-1), fileLocalPath: path };
     case "location":

@@ -3,8 +3,10 @@ import Quill from "quill/core";
 import { type EmbedData, type EmbedKind, type EmbedValue, embedKinds } from "../../../lib/content/content.ts";
 import { localPicture } from "../../../lib/localPicture.ts";
 import { readablizeBytes } from "../../../lib/message/fileTexts.ts";
+import { isFolderMsg } from "../../../lib/message/kinds.ts";
 import { t } from "../../../lib/translator.ts";
 import { charactersOf } from "./characters.ts";
+import { recordOf } from "./embedRecords.ts";
 
 const TAGS: Record<EmbedKind, string> = {
   image: "IMG-BLOT",
@@ -113,18 +115,23 @@ const SIGNS: Partial<Record<EmbedKind, string>> = {
   video: "M7 4l13 8-13 8Z",
   forward: "M21 15a2 2 0 0 1-2 2H7l-4 4V5a2 2 0 0 1 2-2h14a2 2 0 0 1 2 2ZM7 8h10M7 12h6",
 };
+const FOLDER = "M3 6a2 2 0 0 1 2-2h5l2 3h7a2 2 0 0 1 2 2v9a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2Z";
 const SHEET = "M15 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V7ZM14 2v6h6M8 13h8M8 17h8";
 
-function card(kind: EmbedKind, { title = "", ext = "", size, desc }: Fields): HTMLElement {
+function card(kind: EmbedKind, fields: Fields): HTMLElement {
+  const { title = "", ext = "", size, desc } = fields;
+  const record = recordOf(kind, fields);
+  const isFolder = isFolderMsg(record);
   const isFile = kind === "file" || kind === "Cabora";
   const letters = charactersOf(title + ext);
   const end = isFile ? letters.splice(-ENDING).join("") : "";
   const name = element("span", "name");
   name.title = title + ext;
   name.append(element("span", "start", letters.join("")), element("span", "end", end));
-  const about = size === undefined ? desc || t("文档") : readablizeBytes(size);
+  const about = record.fileSizeStr ?? (size === undefined ? desc || t("文档") : readablizeBytes(size));
   const type = element("span", "type");
-  type.append((isFile && /\.(\w{1,4})$/.exec(title)?.[1]?.toUpperCase()) || sign(SIGNS[kind] ?? SHEET));
+  const ending = isFile && !isFolder && /\.(\w{1,4})$/.exec(title)?.[1];
+  type.append(ending ? ending.toUpperCase() : sign(isFolder ? FOLDER : (SIGNS[kind] ?? SHEET)));
   const box = element("span", "card");
   box.append(name, element("span", "about", about), type);
   return box;

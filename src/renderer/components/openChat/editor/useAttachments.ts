@@ -1,5 +1,5 @@
 import type { ConversationRecord } from "../../../../bridge/conversation.ts";
-import type { FoundFile } from "../../../../bridge/hostRequests.ts";
+import type { WeighedFile } from "../../../../bridge/hostRequests.ts";
 import { ipcInvoke } from "../../../../bridge/pageHelpers.ts";
 import { ContentType } from "../../../../common/codes/message.ts";
 import { toast } from "../../../lib/appHelper.ts";
@@ -81,8 +81,11 @@ export function useAttachments(insertSoon: InsertSoon) {
   };
 }
 
-async function weigh(paths: string[]): Promise<FoundFile[]> {
-  const files = await ipcInvoke("weigh_files", paths);
+/** Until it stands in the box it is no draft, and a kill would lose it: no folder is counted for longer. */
+const LONGEST_WEIGHING_MS = 200;
+
+async function weigh(paths: string[]): Promise<WeighedFile[]> {
+  const files = await ipcInvoke("weigh_files", paths, LONGEST_WEIGHING_MS);
   if (files.length === 0) throw new Error("None of the files is there");
   return files;
 }
@@ -91,8 +94,9 @@ async function pictureOf(source: string): Promise<Piece> {
   return picturePiece(await ipcInvoke("keep_picture", source));
 }
 
-function cardOf({ path, size }: FoundFile): Piece {
-  return filePiece({ name: path.split("/").findLast(Boolean) ?? path, size, path });
+function cardOf({ path, size, isFolder, isLarger }: WeighedFile): Piece {
+  const name = path.split("/").findLast(Boolean) ?? path;
+  return filePiece({ name, path, isFolder, size: isLarger ? undefined : size });
 }
 
 function dataAddress(file: File): Promise<string> {

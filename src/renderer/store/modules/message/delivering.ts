@@ -30,10 +30,12 @@ interface Leaving {
 
 /** Until then nothing stands in for a message that has left the text box. */
 const MISSED_AFTER_MS = 300;
+/** Somebody may send a whole disk: what is counted by then has to do. */
+const LONGEST_WEIGHING_MS = 3000;
 
 const lookups: Lookups = {
   measurePicture: (path) => ipcInvoke("parseImageWH", path),
-  lookAtFile: async (path) => (await ipcInvoke("weigh_files", [path]))[0],
+  lookAtFile: async (path) => (await ipcInvoke("weigh_files", [path], LONGEST_WEIGHING_MS))[0],
   async lookAtDriveFile(fileId) {
     const { code, data } = await requestInTime("cabora/fetchForwardInfo", { fileId });
     return code === 0 ? data : undefined;
