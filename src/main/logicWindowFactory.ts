@@ -118,6 +118,7 @@ export function createLogicWindowFactory({ shell, table, displays, log, keepsRes
   }
 
   function tellComponent({ window, shows }: PooledWindow): void {
+    // No page of ours reads `aa`. It belongs to the form of this message, which stays as it is.
     if (shows) window.send("customComponent", { ...shows, aa: 1 });
   }
 

@@ -7,9 +7,9 @@ import { isForInputMethod, released } from "./lib/keyboard.ts";
 import { t } from "./lib/translator.ts";
 import { useSetting } from "./store/modules/Setting.ts";
 
-/** Where a menu bar would begin. */
+/** Where the application menu opens by key: at the left end of the title bar. */
 const MENU_PLACE = { x: 8, y: 8 };
-/** What else they would do in a browser is kept from them before any page is loaded. */
+/** The client's own shortcuts. Browser shortcuts on the same keys are switched off before a page is loaded. */
 const WINDOW_KEYS: Record<string, WindowKey> = {
   "Ctrl+w": "close",
   F5: "reload",
@@ -23,13 +23,13 @@ const PASSED_KEYS: Record<PassedKey, KeyboardEventInit> = {
   newChat: { key: "n", code: "KeyN", ctrlKey: true },
   appMenu: { key: "F10", code: "F10" },
 };
-/** What lies over the page goes first, and by itself or by `useEscapeAnywhere`. Some pages stay open whatever is pressed. */
+/** Open dialogs and popovers, which take Escape before the window does. Some pages never close by Escape. */
 const TAKES_ESCAPE = ":modal, :popover-open:not([role=status], [data-steps-back]), select:open, [data-takes-escape]";
 
-/** Whoever uses another computer means that one with every key. */
+/** In a window that controls another computer, all keys are meant for that computer. */
 const TAKES_KEYS = "[data-takes-keys]";
 
-/** Keys that every window knows. */
+/** Shortcuts that work in every window. */
 export function installAppKeys(): void {
   addEventListener(
     "keydown",
@@ -58,13 +58,16 @@ export function installAppKeys(): void {
   listenToEscape();
 }
 
-/** One step back at a time. Whoever has a use for the key prevents its default, and only the last step leaves the window. */
+/**
+ * Escape takes back one step at a time. A component that uses the key prevents its default; what is left closes the
+ * window.
+ */
 function listenToEscape(): void {
   let isTaken = false;
   const look = (event: KeyboardEvent) => {
     isTaken = isForInputMethod(event) || document.querySelector(`${TAKES_ESCAPE}, ${TAKES_KEYS}`) !== null;
   };
-  addEventListener("keydown", look, { capture: true }); // before anything closes by it
+  addEventListener("keydown", look, { capture: true }); // in the capture phase, before a dialog has closed by the key
   addEventListener("keydown", async (event) => {
     if (event.key !== "Escape" || event.repeat || event.defaultPrevented || isTaken || stepBack()) return;
     const isReleased = released(event);

@@ -41,7 +41,7 @@ offerEditMenus();
 passOnSelectedWords();
 tellFirstUse();
 
-// Drawn once: with its page, texts and state.
+// Mounted only when route, texts and state are there, so that the page is drawn once.
 await Promise.all([loadTranslations(location.search), openStore(), router.isReady()]);
 app.mount("#app");
 

@@ -25,22 +25,22 @@ export const router = createRouter({
           redirect: "/home/message",
           component: loadFrame,
           props: { pages: tabPages },
-          // The frame shows their pages itself: a router would take down the one that is left.
+          // The frame shows the tabs' pages itself: a router view would unmount the page that is left.
           children: Object.keys(tabPages).map((tab) => ({ path: tab, name: tab, components: {} })),
         },
       ],
     },
     { path: "/new", component: () => import("../pages/window/ChildWindowHost.vue"), props: { pages: windowPages } },
     { path: "/dialog", component: () => import("../pages/dialog/DialogWin.vue") },
-    /** Nothing but the title bar. */
+    /** A window that has only a title bar. */
     { path: "/browsertopbar", name: "browsertopbar", component: { render: () => null } },
   ],
 });
 
-/** With the page that it opens on: that would be asked for only when the frame is drawn. */
+/** Loads the page that the frame opens on together with the frame, not after it. */
 async function loadFrame() {
   const [frame] = await Promise.all([import("../pages/home/SideNav.vue"), loadMessagePage()]);
-  // Once nothing else is going on, so that the first click on it need not wait.
+  // Later, when the page is idle: then the first click on the workbench need not wait for its code.
   setTimeout(() => requestIdleCallback(loadWorkbench), LOADED_AHEAD_AFTER_MS);
   return frame;
 }

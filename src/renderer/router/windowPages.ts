@@ -7,7 +7,7 @@ type PageOf<Route extends WindowRoute> = Component & {
 };
 interface PageModule<Route extends WindowRoute> {
   default: PageOf<Route>;
-  /** Begins with what takes long, while the window still takes over the client's state. */
+  /** Starts what takes long, such as loading a picture, while the window still takes over the client's state. */
   prepare?: (params: WindowParams[Route]) => void;
 }
 export type WindowPages = { [Route in WindowRoute]?: () => Promise<PageModule<Route>> };

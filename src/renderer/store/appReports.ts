@@ -21,7 +21,7 @@ export function reportAppClick({ appId, groupId }: App): void {
   if (appId) request("workbench/reportAppClick", { isCommonApp: Number(groupId) === COMMON_GROUP ? 1 : 0 });
 }
 
-/** Going back to what was open is no new use, unless a page's script does it. */
+/** Returning to an application that is open already does not count as a use, unless a page's script returns to it. */
 export function reportAppOpen(app: App, source: OpenSource = OpenSource.workbench): void {
   const { appId } = app;
   if (!appId) return;
@@ -34,7 +34,9 @@ export function reportAppOpen(app: App, source: OpenSource = OpenSource.workbenc
   request("workbench/reportAppEvent", { eventType: 3, appId: Number(appId), landingType });
 }
 
-/** A chat opens among the messages. That of an application is a use of it. */
+/**
+ * Reports that a chat was opened in the page of messages. For an application's chat that is a use of the application.
+ */
 export async function reportEnterApp(chat: Readonly<ConversationRecord>, source: OpenSource): Promise<void> {
   const appId = isAppConversation(chat) ? getAppIdFromAppConv(chat) : 0;
   const app = await useWorkbench().getCorpAppInfo({ appId });

@@ -11,13 +11,16 @@ import { useWorkbench } from "./modules/Workbench.ts";
 import { openPageOf, type TabPlace } from "./openPages.ts";
 import { failUnanswered } from "./unanswered.ts";
 
-/** Moves a tab into a window of its own. It stays where it is when there are too many windows. */
+/** Moves a tab into a window of its own. The tab stays where it is when there are too many windows. */
 export async function openBrowserWithTag({ tag, workbench }: TabPlace): Promise<void> {
   const id = await withPages(workbench, [tag], ([tag]) => openBrowser({ tag, from: BrowserFromType.workbenchTag }));
   if (id !== undefined) await removeBrowserTag({ tag, workbench });
 }
 
-/** What somebody has written in the pages of these tabs goes along, and stays where no other window takes it. */
+/**
+ * Moves the pages of these tabs with all that is written in them. They stay where they are when no other window takes
+ * them.
+ */
 async function withPages<Answer>(
   workbench: WorkbenchType,
   tags: WorkbenchTag[],
@@ -35,7 +38,7 @@ async function withPages<Answer>(
 
 let isAsking = false;
 
-/** Pages that have something to lose want their person asked, who sees the first of them meanwhile. */
+/** Asks about pages that would lose something, and shows the first of them meanwhile. */
 async function mayClose(workbench: WorkbenchType, tags: WorkbenchTag[]): Promise<boolean> {
   if (isAsking) return false;
   const asks = await Promise.all(
@@ -54,12 +57,12 @@ async function mayClose(workbench: WorkbenchType, tags: WorkbenchTag[]): Promise
   return mayGo;
 }
 
-/** Somebody closes a tab. */
+/** Closes a tab for a person, who may be asked first. */
 export async function closeTab(place: TabPlace): Promise<void> {
   if (await mayClose(place.workbench, [place.tag])) await removeBrowserTag(place);
 }
 
-/** The first tab of a workbench stays too. */
+/** Closes all tabs but this one and the first one of a workbench. */
 export async function closeOtherTabs({ tag, workbench }: TabPlace): Promise<void> {
   const store = useWorkbench();
   const others = (store.workbenchTagsMap[workbench] ?? []).filter(
@@ -68,29 +71,29 @@ export async function closeOtherTabs({ tag, workbench }: TabPlace): Promise<void
   if (await mayClose(workbench, others)) store.removeOtherTag({ type: workbench, tag });
 }
 
-/** Somebody closes the window with all that is in it. */
+/** Closes this window with all its tabs for a person, who may be asked first. */
 export async function closeBrowserWindow(workbench: WorkbenchType): Promise<void> {
   if (await mayClose(workbench, useWorkbench().workbenchTagsMap[workbench] ?? [])) closeAtOnce();
 }
 
-/** Nobody is asked. */
+/** Closes the window without a question. */
 function closeAtOnce(): void {
   failUnanswered();
   ipcSend("decidesClosing", false);
   ipcCloseCurrentWindow();
 }
 
-/** The last tab takes its window along; the main window is only put away. */
+/** Closing the last tab closes its window too; the main window is only hidden. */
 export async function removeBrowserTag({ tag, workbench }: TabPlace): Promise<void> {
   const store = useWorkbench();
   const tags = store.workbenchTagsMap[workbench] ?? [];
   if (tags.length > 1 && !tag.isAppHome) store.removeTag({ type: workbench, tag });
   else if (await ipcGetCurrentIsMainWin()) ipcSend("closeWindowFromMainWin");
   else if (workbench === WorkbenchType.default) closeAtOnce();
-  else ipcCloseCurrentWindow(); // which brings the workbench back
+  else ipcCloseCurrentWindow(); // closing the window brings the workbench back into the main window
 }
 
-/** Applications that this person may use no longer do not stay open. */
+/** Closes the tabs of applications that this person may no longer use. */
 export async function closeLostTabs(type: WorkbenchType): Promise<void> {
   const store = useWorkbench();
   for (const tag of store.workbenchTagsMap[type] ?? []) {

@@ -11,10 +11,12 @@ export interface OpenChatQuestion extends ChatQuestion {
   answer(chats?: readonly ConversationRecord[]): void;
 }
 
-/** For the picker that lies over this page. */
+/** The question that the picker over this page shows. */
 export const openChatQuestion = shallowRef<OpenChatQuestion>();
 
-/** Has somebody choose chats: over the main window, for all others in a window of its own. None when they would not. */
+/**
+ * Lets somebody choose chats, over the main window or in a window of its own for all others. Empty when they cancel.
+ */
 export async function chooseChats(question: ChatQuestion): Promise<readonly ConversationRecord[]> {
   return (await ipcGetCurrentIsMainWin()) ? chooseHere(question) : chooseInWindow(question);
 }

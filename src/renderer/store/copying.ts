@@ -21,32 +21,32 @@ import { voiceTextOf } from "./voiceTexts.ts";
  * windows; other programs get its words. Once something else is copied, wherever that is, the mark has gone.
  */
 
-/** Stands on the clipboard beside the plain text, and only as long as nothing else was copied. */
+/** The mark beside the plain text that names the copied message. It goes when anything else is copied. */
 export const COPY_MARK = "application/x-kelvo-copy";
 
 const COPIED_WITHIN_MS = 1000;
 
-/** Keeps the message for whoever pastes it. */
+/** Has the host keep the message for the window in which it is pasted. */
 export function markOf(message: PageMessage): Record<string, string> {
   const key = crypto.randomUUID();
   ipcSetGlobalAttr("copied", { key, message }).catch((cause) => error(`[copying] ${cause}`));
   return { [COPY_MARK]: key };
 }
 
-/** Nothing when it was copied in another client, or before this one was started. */
+/** The message that was copied. Nothing when another client has copied it, or this one before its last start. */
 export async function copiedMessage(key: string): Promise<PageMessage | undefined> {
   const copied = await ipcGetGlobalAttr("copied");
   return copied?.key === key ? copied.message : undefined;
 }
 
-/** The browser hands on no marks beside a file: it is told by its place on this machine. */
+/** The browser drops marks that stand beside a file, so the message is found by the file's path. */
 export async function copiedWithFile(file: File): Promise<PageMessage | undefined> {
   const [path, copied] = await Promise.all([pathOfFile(file), ipcGetGlobalAttr("copied")]);
   const own = copied && relativeToAbsolute(getFileLocalPathFromMsg(copied.message) ?? "");
   return path && path === own ? copied?.message : undefined;
 }
 
-/** For the event of the browser that asks what is to be copied. */
+/** Puts messages on the clipboard during the browser's event for copying. */
 export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMessage[]): void {
   const [first, second] = messages;
   if (!first || !event.clipboardData) return;
@@ -60,7 +60,7 @@ export function putOnClipboard(event: ClipboardEvent, messages: readonly PageMes
     for (const [type, key] of Object.entries(markOf(whole))) event.clipboardData.setData(type, key);
 }
 
-/** Nobody could send it on. */
+/** Messages that are copied as words only, because a text box could not send them. */
 const isOnlyWords = (message: PageMessage) => isVoiceMsg(message) || isUnreadableMsg(message);
 
 function wordsOf(message: PageMessage): string {
@@ -72,14 +72,14 @@ function wordsOf(message: PageMessage): string {
   return (isLocationMsg(message) ? message.title : addressOf(message)) || (message.originalStr ?? "");
 }
 
-/** Applications write with markup. */
+/** Applications write their texts with markup. */
 function spokenWords(message: PageMessage): string {
   const { originalStr = "", senderType = UserType.kNormal } = message;
   const words = senderType >= UserType.kApp ? getAtagContent(originalStr) : originalStr;
   return isGroupNotice(message) ? t("群公告\n{a}", { a: words }) : words;
 }
 
-/** As the keys for copying do: only then does the browser take marks of ours. */
+/** Copies by the browser's own command: only then does it accept our marks. */
 export async function copyMessages(messages: readonly PageMessage[]): Promise<void> {
   const put = (event: ClipboardEvent) => {
     event.stopImmediatePropagation();

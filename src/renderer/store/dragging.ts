@@ -22,13 +22,13 @@ import { asOne } from "./severalMessages.ts";
  */
 
 const MESSAGE = "application/x-kelvo-message";
-/** What the text box is left with goes nowhere else. */
+/** Marks what is dragged out of a text box. */
 const OF_TEXT_BOX = "application/x-kelvo-text";
 
-/** A blocked file stays where it is. An expired one can be dragged, to learn by its drop that it is gone. */
+/** A blocked file cannot be dragged. An expired one can: when it is dropped, the person learns that it is gone. */
 export function dragMessage(event: DragEvent, message: PageMessage): void {
   const { target, dataTransfer } = event;
-  // Links and selected words go by themselves.
+  // Links and selected words are dragged by the browser itself.
   if (!dataTransfer || !(target instanceof Element) || target.getAttribute("draggable") !== "true") return;
   if (message.checkFileResultType || crosssNetworkManager.checkIsLimitedInCache({ message })) {
     event.preventDefault();
@@ -39,7 +39,7 @@ export function dragMessage(event: DragEvent, message: PageMessage): void {
   carry(event, { [MESSAGE]: keep(message) }, path);
 }
 
-/** All that are picked, by one of them. Other programs take their words. */
+/** Drags all selected messages when one of them is dragged. Other programs get their words. */
 export function dragMessages(event: DragEvent, messages: readonly PageMessage[]): void {
   const { target, dataTransfer } = event;
   if (!dataTransfer || !(target instanceof Element) || target.getAttribute("draggable") !== "true") return;
@@ -54,7 +54,7 @@ export function dragMessages(event: DragEvent, messages: readonly PageMessage[])
   carry(event, { [MESSAGE]: keep(record) });
 }
 
-/** For whoever it is dropped on. Gives the name by which the drag knows it. */
+/** Keeps the message until it is dropped. Answers the number by which the drag names it. */
 function keep(message: PageMessage): string {
   const draggingId = Date.now();
   ipcSetGlobalAttr("dragdrop", {
@@ -68,12 +68,12 @@ function keep(message: PageMessage): string {
   return String(draggingId);
 }
 
-/** `path`: of a file that it stands for. */
+/** `path`: where the dragged file lies, if it is one. */
 export function dragOutOfTextBox(event: DragEvent, path?: string): void {
   carry(event, { [OF_TEXT_BOX]: "" }, path);
 }
 
-/** A file that lies on this machine is carried by the host: then it can also be dropped on other programs. */
+/** The host drags a file that lies on this machine, because only the host can hand files to other programs. */
 function carry(event: DragEvent, marks: Record<string, string>, path = ""): void {
   const file = relativeToAbsolute(path);
   const [found] = file ? ipcInvokeSync("look_at_files", [file]) : [];
@@ -84,7 +84,7 @@ function carry(event: DragEvent, marks: Record<string, string>, path = ""): void
   } else for (const [type, text] of Object.entries(marks)) event.dataTransfer?.setData(type, text);
 }
 
-/** Without what its list cuts off above and below. */
+/** The part of an element that is in sight, without what its list cuts off above and below. */
 function seenPartOf(element: Element): Bounds {
   const { x, width, top, bottom } = element.getBoundingClientRect();
   let list = element.parentElement;
@@ -96,21 +96,21 @@ function seenPartOf(element: Element): Bounds {
 
 export const isOfTextBox = ({ dataTransfer }: DragEvent): boolean => dataTransfer?.types.includes(OF_TEXT_BOX) ?? false;
 
-/** The browser gives it away only while the event lasts. */
+/** What was dropped. The browser hands it out only during the event. */
 export interface Dropped {
-  /** Names a message of ours. */
+  /** The number of a dragged message. */
   draggingId: number;
   files: File[];
   text: string;
-  /** The text names faces. */
+  /** Faces stand in the text by their names. */
   hasFaces: boolean;
-  /** Of something that lies in the drive. */
+  /** The card of a file in the drive. */
   driveCard: string;
 }
 
 export function readDrop(event: DragEvent): Dropped {
   event.preventDefault();
-  // What comes from another program comes for somebody who goes on writing here.
+  // Whoever drops something from another program wants to write on in this window.
   ipcInvokeCurrentWindow("focus");
   const data = event.dataTransfer;
   return {
@@ -122,7 +122,7 @@ export function readDrop(event: DragEvent): Dropped {
   };
 }
 
-/** Nothing when something else has been dragged since. */
+/** The dragged message. Nothing when something else has been dragged since. */
 export async function droppedMessage(id: number): Promise<PageMessage | undefined> {
   const { draggingId, dragPayload } = await ipcGetGlobalAttr("dragdrop");
   return draggingId === id && dragPayload ? dragPayload : undefined;

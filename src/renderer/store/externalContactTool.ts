@@ -11,10 +11,10 @@ type OnChecked = (isAllowed: boolean) => void;
 
 /** People of other companies, and their applications. */
 export const externalContactTool = {
-  /** Callers say nothing of this one: the person is asked to authorise anew. */
+  /** For this code callers show no error, because the person is already being asked to authorise again. */
   ErrorCode,
 
-  /** Nothing when it is not allowed; the person has been told why. */
+  /** Nothing when the operation is not allowed; the person has been told why. */
   async doExternalPermissionOperation(
     operation: Operation,
     params: CheckParams,
@@ -22,7 +22,7 @@ export const externalContactTool = {
     callback?: OnChecked,
   ): Promise<Outcome | undefined> {
     if (params.action === ACTION.addContact) {
-      // The check's last step is the adding itself.
+      // The last step of the permission check has already sent the application.
       const { openId = params.openId, corpanyId } = operation;
       if (needsCheck) await externalContactTool.doExternalCheckPermission({ ...params, openId, corpanyId }, callback);
       return undefined;

@@ -4,10 +4,10 @@ import { ACTION, CODE } from "../lib/permission/constant.ts";
 import { $permission } from "../lib/permission/permission.ts";
 import { useMessage } from "./modules/Message.ts";
 
-/** The list in which somebody looks into the folder of other companies. */
+/** Where the folder of other companies is open: in the list of chats or in a picker. */
 type Place = "chat" | "picker";
 
-/** The permission's check explains a refusal itself. */
+/** Enters the folder if the person may. Otherwise the permission check says why not. */
 export function enterExternalFolder(place: Place, entered = () => {}): void {
   $permission.checkPermission({ action: ACTION.externalConv }, ({ code }) => {
     if (code !== CODE.success) return;

@@ -13,7 +13,7 @@ import { chooseChats } from "./chatChoice.ts";
 import { openMsg } from "./fileActions.ts";
 import { currentViewer } from "./viewer.ts";
 
-/** By the main window: this one may close before it has arrived. */
+/** Has the main window forward it, because this window may close before the message has arrived. */
 export async function forwardFavourite(forwardMessage: PageMessage): Promise<void> {
   const items = await chooseChats({ messages: [forwardMessage], option: { filterDismissedGroup: true } });
   if (items.length === 0) return;

@@ -37,13 +37,13 @@ import { useUser } from "./modules/User.ts";
 
 type How = "oneByOne" | "asOne";
 
-/** What goes to a chat as one message, under a name by which the engine knows it again. */
+/** Sends one message to a chat. The engine recognises the message by `clientId`. */
 type Parcel = (chat: ConversationRecord, clientId: string) => Promise<NativeResult>;
 
 interface Failure {
   chat: ConversationRecord;
   reason: string;
-  /** The organisation's rules would say no again. */
+  /** The organisation's rules forbid it: trying again is of no use. */
   isFinal?: boolean;
 }
 
@@ -82,7 +82,7 @@ export async function forwardMessages(
   return deliver(chats, parcels, joining, how);
 }
 
-/** What was said earlier comes to new members as one record. Whether it has. */
+/** Sends earlier messages to new members as one record. Answers whether it was sent. */
 export async function shareHistory(messages: readonly PageMessage[], target: ConversationRecord): Promise<boolean> {
   const joining = messages.filter((message) => mayJoinRecord(message) && canForwardMsg(message, () => true));
   const isWhole = joining.length === messages.length;
@@ -90,7 +90,7 @@ export async function shareHistory(messages: readonly PageMessage[], target: Con
   return joining.length === 0 || deliver([target], [recordOf(joining, { isShareHistory: true })], joining, "asHistory");
 }
 
-/** A picture that may be out of a record, and then has no message of its own. */
+/** Forwards a picture that may come out of a record, and then has no message of its own. */
 export async function forwardPicture(message: PageMessage, path: string): Promise<boolean> {
   const { width = 0, height = 0 } = message;
   const [file] = await ipcInvoke("look_at_files", [path]);
@@ -99,7 +99,7 @@ export async function forwardPicture(message: PageMessage, path: string): Promis
   return deliver(chats, [sending({ image: { path, width, height } })]);
 }
 
-/** One that the organisation has, and that belongs to no message. */
+/** Forwards a file that the organisation has, and that belongs to no message. */
 export async function forwardFile(file: OutgoingFile): Promise<boolean> {
   return deliver(await chooseChats({ option: { filterDismissedGroup: true } }), [sending({ file })]);
 }
@@ -107,7 +107,7 @@ export async function forwardFile(file: OutgoingFile): Promise<boolean> {
 export const sendLink = async (targets: readonly ChatTarget[], link: OutgoingLink): Promise<boolean> =>
   deliver(await chatsOf(targets), [sendingLink(link)]);
 
-/** Another window has had the chats chosen. As long as it is open, the person is told there. */
+/** Forwards to chats that were chosen in another window. As long as that window is open, it shows the result. */
 export async function forwardTo(
   { items, forwardMessage, ...given }: ForwardingToChats,
   asker?: WindowId,
@@ -116,7 +116,7 @@ export async function forwardTo(
   return deliver(await chatsOf(items), [parcelOf(message, given)], [message], "oneByOne", asker);
 }
 
-/** Somebody without a chat gets one. */
+/** The conversations of these targets. For a person without a chat one is created. */
 async function chatsOf(targets: readonly ChatTarget[]): Promise<ConversationRecord[]> {
   const me = useUser().currUserInfo.userId!;
   const chats: ConversationRecord[] = [];
@@ -130,7 +130,7 @@ async function chatsOf(targets: readonly ChatTarget[]): Promise<ConversationReco
   return chats;
 }
 
-/** A window that closed now would cut off what is on its way. */
+/** How many deliveries are running. Closing the window now would cut them off. */
 export const runningDeliveries = ref(0);
 
 async function deliver(...delivery: Parameters<typeof deliverAll>): Promise<boolean> {
@@ -140,7 +140,9 @@ async function deliver(...delivery: Parameters<typeof deliverAll>): Promise<bool
   });
 }
 
-/** One chat after the other. Whatever did not arrive is named, and can be tried again without anything coming twice. */
+/**
+ * Delivers to one chat after the other. Chats that did not get everything are named; trying again sends nothing twice.
+ */
 async function deliverAll(
   chats: readonly ConversationRecord[],
   parcels: readonly Parcel[],
@@ -173,7 +175,9 @@ async function deliverAll(
   }
 }
 
-/** What may not go outside can stand anywhere in a record. One that has gone is refused by the engine. */
+/**
+ * The messages with the whole content of large records: something that may not go outside can stand anywhere in them.
+ */
 const allOf = (messages: readonly PageMessage[]): Promise<PageMessage[]> =>
   Promise.all(messages.map(async (message) => (await withWholeRecords(message)) ?? message));
 
@@ -181,8 +185,8 @@ const CUT_OFF = "forwardingCutOff";
 const REMEMBERED_MS = 60 * 60 * 1000;
 
 /**
- * A name for all that goes out together. When the client was killed meanwhile, whoever passes the same messages on again
- * gets the same name: chats that have them already are not sent them twice.
+ * An id for everything that is forwarded together. Whoever forwards the same messages again after the client was killed
+ * gets the same id, so chats that already have them do not get them twice.
  */
 async function beginDelivery(messages: readonly PageMessage[], how: string): Promise<string> {
   const what = [useUser().currUserInfo.userId, how, ...messages.map(({ messageId }) => messageId)].join();
@@ -204,7 +208,7 @@ function objectionTo(chat: ConversationRecord, messages: readonly PageMessage[])
   return undefined;
 }
 
-/** Nothing overtakes a message that did not arrive. */
+/** Stops at the first message that fails, so that the order is kept. */
 async function deliverTo(
   chat: ConversationRecord,
   parcels: readonly Parcel[],
@@ -218,7 +222,7 @@ async function deliverTo(
   return undefined;
 }
 
-/** For chats that did not get what was chosen for them. */
+/** What the person is told about chats that did not get everything. */
 export const wordsForMissed = (missed: readonly { name: string; reason: string }[]): string =>
   [t("以下聊天未收到转发的消息"), ...missed.map(({ name, reason }) => `${name}: ${reason}`)].join("\n");
 
@@ -260,7 +264,7 @@ function parcelOf(message: PageMessage & Partial<FavoriteMessage>, origin: Origi
     });
   if (!link) return passOn;
   const sendLink = sendingLink(link, { namesSite: isArticleMsg(message) });
-  // What is a link already stays as it is, unless its address has to be one that others can reach.
+  // A link is sent as it is, unless people outside need another address for it.
   return (chat, clientId) => (isLinkMsg(message) && !isExternalConv(chat) ? passOn : sendLink)(chat, clientId);
 }
 
@@ -287,7 +291,7 @@ const sending =
   ({ conversationId }, clientId) =>
     requestInTime("message/sendMessage", { conversationId, clientId, ...content });
 
-/** What has no description may say at least where it leads. */
+/** With `namesSite` a link without a description shows the name of its site. */
 function sendingLink(link: OutgoingLink, { namesSite = false } = {}): Parcel {
   return async (chat, clientId) => {
     const url = isExternalConv(chat) && link.url ? await addressOutside(link.url) : link.url;
@@ -296,12 +300,12 @@ function sendingLink(link: OutgoingLink, { namesSite = false } = {}): Parcel {
   };
 }
 
-/** People outside do not reach the organisation's inner addresses. */
+/** The organisation's inner addresses do not work outside, so they are replaced. */
 async function addressOutside(url: string): Promise<string> {
   return (await request("utils/replaceAdminIpOrDomainForExternal", { url })).url || url;
 }
 
-/** Notices and articles belong to their application: on their way to others they are links. */
+/** Notices and articles can only be sent by their application. Others send a link to them. */
 function linkOf(message: PageMessage): OutgoingLink | undefined {
   if (isArticleMsg(message) || isEmergencyMsg(message)) return linkBehind(message);
   if (!isLinkMsg(message)) return undefined;
@@ -309,7 +313,7 @@ function linkOf(message: PageMessage): OutgoingLink | undefined {
   return { title, description, imageUrl, url };
 }
 
-/** An application writes under many names. */
+/** One application can write under many names. */
 function nameOf(message: PageMessage): string {
   const source = conversation_cache.peekConv(message.conversationId);
   if (isAppConversation(source) && !message.isSelf) return nameOfSource(message);

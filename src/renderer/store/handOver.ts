@@ -14,17 +14,17 @@ interface HandOver {
 type PageMessage = { handOver: HandOver } | { wanted: string } | { isSessionOver: true };
 
 const FOUND_WITHIN_MS = 1000;
-/** A window that knows no state at all would belong to nobody. It rather waits for a busy main window. */
+/** A window without any state cannot show anything, so it waits longer for a busy main window. */
 const FIRST_FOUND_WITHIN_MS = 10_000;
 /** Few enough to be written between two frames. */
 const CONVERSATIONS_AT_A_TIME = 100;
-/** A busy machine may never be idle. */
+/** A busy page may never become idle: after this time it writes all the same. */
 const IDLE_WITHIN_MS = 500;
 
 /**
- * The host knows only which hand-over is the latest: on its road a megabyte takes a tenth of a second, and a busy
- * person's conversations are fifteen. The browser passes them from page to page at once. Every page keeps the latest,
- * so that windows can open while the main window hangs.
+ * The state goes from page to page by the browser. Through the host a megabyte takes a tenth of a second, and a busy
+ * person has fifteen. The host only knows the id of the latest hand-over. Every page keeps the latest one, so that
+ * windows can open while the main window hangs.
  */
 const pages = new BroadcastChannel("hand-over");
 let latest: HandOver | undefined;
@@ -34,26 +34,26 @@ export function serveHandOver(): void {
     if ("handOver" in data) latest = data.handOver;
     else if ("wanted" in data && data.wanted === latest?.id) pages.postMessage({ handOver: latest });
   });
-  // Only the main window is asked. The host may have stopped waiting.
+  // Only the main window is asked. By now the host may have stopped waiting for the answer.
   ipcOn("update_vuex", (reply) => {
     const id = handOver();
     ipcInvoke(reply, id, id).catch(() => {});
   });
 }
 
-/** Makes this window's state the one that others begin with. */
+/** Makes this window's state the one that new windows begin with. */
 export function saveState(): void {
   const id = handOver();
   ipcSetGlobalAttr("CHANNEL_DATA", JSON.stringify({ state: id, convCache: id }));
 }
 
-/** While nothing else is to do. Else the first window would wait for all of it, and get nothing if this page hangs. */
+/** Writes the conversations while the page is idle. Otherwise the first new window would wait for all of them. */
 export function saveStateAhead(): void {
   const step = () => (conversation_cache.shareAhead(CONVERSATIONS_AT_A_TIME) ? saveStateAhead() : saveState());
   requestIdleCallback(step, { timeout: IDLE_WITHIN_MS });
 }
 
-/** Windows that wait out of sight hear no pushes. They hold what they have begun with, and the latest hand-over. */
+/** Hidden windows in reserve get no pushes, so they are told here to forget the person's data. */
 export function tellSessionOver(): void {
   saveState();
   pages.postMessage({ isSessionOver: true });
@@ -70,7 +70,7 @@ export async function takeOverState({ onlyConversations = false, isNeeded = fals
     const record = await ipcGetGlobalAttr("CHANNEL_DATA");
     const found = record && (await find(JSON.parse(record).state, isNeeded));
     if (!found) return;
-    // Lists are drawn from the full records: these come first.
+    // The lists are drawn from the full records, so these come first.
     await conversation_cache.takeOver(found.conversations);
     if (onlyConversations) return;
     const state: RootState = JSON.parse(found.state);
@@ -91,7 +91,7 @@ function handOver(): string {
   return latest.id;
 }
 
-/** When nobody has it any more, the latest that this page knows has to do. */
+/** Finds a hand-over by its id. When no page has it any more, the latest one that this page knows is used. */
 function find(id: string, isNeeded: boolean): Promise<HandOver | undefined> {
   if (latest?.id === id) return Promise.resolve(latest);
   return new Promise((resolve) => {

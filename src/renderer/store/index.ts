@@ -10,14 +10,17 @@ const STATE_BEFORE_RELOAD = "storeState";
 let loads = 0;
 const postponed: (() => void)[] = [];
 
-/** Once, before the first component is drawn. A window begins like the main window, a reloaded one goes on. */
+/**
+ * Runs once, before the first component is drawn. A new window takes over the main window's state, a reloaded one its
+ * own.
+ */
 export async function openStore(): Promise<void> {
   serveHandOver();
   addEventListener("beforeunload", keepConversationsForReload);
   addEventListener("pagehide", keepStateForReload);
   const kept = sessionStorage.getItem(STATE_BEFORE_RELOAD);
   sessionStorage.removeItem(STATE_BEFORE_RELOAD);
-  // A window in reserve may be opened when somebody else, or nobody, is signed in: it only reads ahead.
+  // A window in reserve may be opened later for another person, or for nobody: it only loads the records ahead.
   const isInReserve = !kept && location.hash === pageHash.pooled;
   await load(async () => {
     await takeOverState({ onlyConversations: isInReserve });
@@ -25,12 +28,14 @@ export async function openStore(): Promise<void> {
   });
 }
 
-/** Takes over the state saved last. Without one, and when nobody is signed in there, the window keeps its own. */
+/**
+ * Takes over the state that was saved last. Without one, or when nobody is signed in there, the window keeps its own.
+ */
 export function loadState(): Promise<void> {
   return load(() => takeOverState({ isNeeded: true }));
 }
 
-/** For news: they are newer than a state that is on its way, which would undo them. */
+/** Runs `act` after a state that is being loaded is there. Otherwise that older state would undo the news. */
 export function onceLoaded(act: () => void): void {
   if (loads > 0) postponed.push(act);
   else act();
@@ -46,7 +51,10 @@ async function load(state: () => Promise<void>): Promise<void> {
   }
 }
 
-/** They are more than a session's storage holds: other windows keep them. Later than now they would not get them. */
+/**
+ * Conversations are too large for session storage, so other windows keep them. They have to be sent now, before the
+ * page goes.
+ */
 function keepConversationsForReload(): void {
   if (location.hash.includes("/home")) saveState();
 }
@@ -55,7 +63,7 @@ function keepStateForReload(): void {
   sessionStorage.setItem(STATE_BEFORE_RELOAD, writeState());
 }
 
-/** A page that cannot go on where it was still has to start. */
+/** A page whose stored state cannot be read starts without it. */
 function restoreState(text: string): void {
   try {
     const kept: RootState = JSON.parse(text);

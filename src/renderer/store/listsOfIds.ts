@@ -5,12 +5,13 @@ import { createTemplateConversation } from "../lib/templateConversation.ts";
 import { type ConversationEntry, listNames } from "./modules/message/state.ts";
 import type { RootState } from "./rootState.ts";
 
-// Entries of conversations are nearly all of a busy person's state, and follow from the records that go beside it.
+// Entries of conversations make up nearly all of a busy person's state. They are left out, because they can be made
+// again from the records that are handed over too.
 
 export const withListsOfIds = (state: RootState) =>
   withLists(state, (entries: ConversationEntry[]) => entries.map(({ conversationId }) => conversationId));
 
-/** Once the records are in the cache. */
+/** Needs the conversations' records in the cache. */
 export const withListsOfEntries = (state: RootState) =>
   withLists(state, (ids: ConversationId[]) =>
     ids.flatMap((id) => {

@@ -21,12 +21,12 @@ import { tellExpired } from "./fileActions.ts";
 import { useMessage } from "./modules/Message.ts";
 import { useUser } from "./modules/User.ts";
 
-/* What can be done with a message itself. `fileActions.ts` is about its file. */
+/* Actions for a message itself. Those for its file are in `fileActions.ts`. */
 
-/** A menu waits for the answer, and people for the menu. */
+/** The menu opens only after the answer, and the person waits for the menu. */
 const MENU_WAITS_MS = 1000;
 
-/** Whether its sender can take it back. As long as nobody says so, it can only be deleted. */
+/** Whether its sender can recall it. While that is not known, it can only be deleted. */
 export async function canRecallMsg(message: PageMessage): Promise<boolean> {
   const { userId } = useUser().currUserInfo;
   if (userId && isSelfConversation(getCurrConv(message), userId)) return false;
@@ -38,13 +38,13 @@ export async function canRecallMsg(message: PageMessage): Promise<boolean> {
 const FRESH_FOR_S = 300;
 const FRESH_OUTSIDE_FOR_S = 120;
 
-/** By oneself, and no longer ago than one may find a slip. */
+/** Whether this person has written it so recently that they may still correct it. */
 export function isJustWritten(message: PageMessage, now = Date.now()): boolean {
   if (!message.isSelf || isSendFail(message)) return false;
   return now / 1000 - message.sendTime <= (isCurrConvOuter(getCurrConv(message)) ? FRESH_OUTSIDE_FOR_S : FRESH_FOR_S);
 }
 
-/** The first time, people learn how long they can do it. */
+/** The first time, people are told for how long a message can be recalled. */
 export async function recallMsg(message: PageMessage): Promise<void> {
   if (!(await getItem("isRevokeFuncUsed"))) {
     await ask({ message: await recallAdvice(message), buttons: [t("我知道了")] });
@@ -73,26 +73,26 @@ export async function favoriteMsg(message: PageMessage, source: MessageSource = 
   }
   const answer = await useMessage().collectMessages(collectedAs([message]));
   if (answer.code !== 0) toast(reasonOf(answer, t("收藏失败")));
-  // The chat says it beside the message.
+  // The chat shows the result beside the message, other lists need a toast.
   else if (source === MessageSource.main)
     useMessage().setFavoriteMsg({ msg: message, type: "favorite", msgStr: t("已收藏") });
   else toast(t("已收藏"));
 }
 
-/** Of the list of favourites. */
+/** Removes a favourite from the list of favourites. */
 export async function unFavoriteMsg({ collectionId }: Partial<FavoriteMessage>): Promise<void> {
   if (!collectionId) return;
   const answer = await useMessage().removeFavoriteMessage(collectionId);
   if (answer.code !== 0) toast(reasonOf(answer, t("操作失败,请重试!")));
 }
 
-/** By which whoever looks for a fault finds the message in logs and stores. */
+/** Copies ids of the message, for finding it in logs and stores. */
 export async function copyNames(message: PageMessage, ...names: (keyof PageMessage)[]): Promise<void> {
   await copyText(names.map((name) => `${name}:${message[name] ?? ""}`).join(";"));
   toast(t("复制成功"));
 }
 
-/** It is the first of several that something will be done with. */
+/** Starts selecting several messages with this one. */
 export function selectMsg(message: PageMessage): void {
   const store = useMessage();
   store.setShowMultiSelectCheckbox(true);
@@ -101,7 +101,7 @@ export function selectMsg(message: PageMessage): void {
   if (message.isFileExpired) tellExpired();
 }
 
-/** Keeps its picture among the person's own stickers. */
+/** Adds its picture to the person's own stickers. */
 export async function collectPicture(message: PageMessage) {
   const path = relativeToAbsolute(await fullPicture(message));
   const { width = 0, height = 0 } = message;

@@ -27,7 +27,7 @@ export const REMINDERS = [
 ];
 export const CLOCK_TIMES = Array.from({ length: (24 * HOUR) / STEP }, (_, at) => clockText(at * 5));
 
-/** What somebody fills in. A moment is a day and a time of its own: either can be chosen first. */
+/** What somebody fills in to book a meeting. Day and time are separate, so that either can be chosen first. */
 export interface Draft {
   topic: string;
   isVideo: boolean;
@@ -47,7 +47,7 @@ function clockText(minutes: number): string {
   return [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, "0")).join(":");
 }
 
-/** Meetings begin at full five minutes. Just before midnight that is on the next day. */
+/** The next full five minutes. Just before midnight that is on the next day. */
 function nextStep(time: number): [day: Date, clock: string] {
   const day = new Date(Math.ceil(time / STEP) * STEP);
   return [day, clockText(day.getHours() * 60 + day.getMinutes())];
@@ -82,31 +82,31 @@ export function draftOf(meeting: Meeting): Draft {
   });
 }
 
-/** By the names that the meeting has. Those who were removed would be invited again. */
+/** Who is invited, by the names in the meeting. Removed people are left out, or they would be invited again. */
 function invitedTo({ members, creator, mvIdList }: Meeting): Draft["people"] {
   const invited = members.filter(({ userId, memberFlag }) => userId !== creator && !(memberFlag & GONE));
   const guests = mvIdList.map((userId) => ({ userId, name: "", userType: UserType.kOuterUser }));
   return [...invited.map(({ userId, name }) => ({ userId, name })), ...guests];
 }
 
-/** Another start takes the end with it: the meeting stays as long as it was. */
+/** Moves the end together with the start, so that the meeting keeps its length. */
 export function setStart(draft: Draft, day: Date, clock: string): void {
   const length = momentOf(draft.endDay, draft.endTime) - momentOf(draft.startDay, draft.startTime);
   [draft.startDay, draft.startTime] = [day, clock];
   [draft.endDay, draft.endTime] = nextStep(momentOf(day, clock) + length);
 }
 
-/** As long as nobody has chosen one, so that it still lies ahead when the rest is filled in. */
+/** Moves a start that nobody has chosen forward, so that it is still ahead when the form is filled in. */
 export function suggestStart(draft: Draft, now = Date.now()): void {
   setStart(draft, ...nextStep(now + MINUTE));
 }
 
-/** From the duration to an end of one's own: it begins an hour after the start. */
+/** Changes from a duration to an end of one's own, an hour after the start. */
 export function setCustomEnd(draft: Draft): void {
   [draft.endDay, draft.endTime] = nextStep(momentOf(draft.startDay, draft.startTime) + HOUR);
 }
 
-/** What the engine is asked for, or why it need not be asked. */
+/** The request for the engine, or the text that says what is wrong with the form. */
 export function checkAppointInfo(draft: Draft, now = Date.now()): { param: Appointment } | { tips: string } {
   const begin = momentOf(draft.startDay, draft.startTime);
   const end = draft.duration === CUSTOM_END ? momentOf(draft.endDay, draft.endTime) : begin + draft.duration * MINUTE;

@@ -9,12 +9,12 @@ import { requestInTime } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { forwardFile } from "../forwarding.ts";
 
-/** What can be done with a file that has arrived: it is fetched first, unless it lies on this machine. */
+/** Actions for a file that is attached to a meeting. Each downloads the file first if it is not on this machine. */
 
 const nameOf = ({ tarnfile, tarnvideo, file_name }: MeetingAttachment) =>
   tarnfile?.file_name || tarnvideo?.file_name || file_name;
 
-/** Nothing as long as it is on its way up. */
+/** Nothing while the file is still being uploaded. */
 const idOf = ({ tarnfile, tarnvideo, image }: MeetingAttachment) => (tarnfile ?? tarnvideo)?.file_id ?? image;
 
 async function localCopy(attachment: MeetingAttachment): Promise<string> {
@@ -26,7 +26,7 @@ async function localCopy(attachment: MeetingAttachment): Promise<string> {
   return downloadFile(fileId, nameOf(attachment), attachment.size);
 }
 
-/** The absolute path, or nothing when it could not be had. */
+/** The absolute path, or nothing when the download failed. */
 export async function downloadFile(fileId: string, fileName: string, fileSize: number): Promise<string> {
   const { code, data } = await requestInTime("message/downloadFile", {
     index: 0,

@@ -9,7 +9,7 @@ export interface EnterOptions {
   isOpenVideo: boolean;
 }
 
-// The meeting program knows these by name. The place in each list is the number.
+// The names that the meeting program knows. Their place in each list is the number.
 const ENTER_TYPES = ["CreateNew", "EnterNew", "EnterOld", "JsapiNew", "ConferenceAdd"];
 const STATUSES = ["Waiting", "InProgress", "Finished", "Timeout", "Quit", "ReadyToProgress", "Fake_Progress"];
 const ANSWERS = ["Unknow", "Accept", "NotSure", "Refuse"];
@@ -17,7 +17,7 @@ const SILENT_MODES = [undefined, "SilentOpen", "SilentClose"];
 const MEETING_TYPES = ["Unknow", "StartNow", "StartFuture"];
 const REMINDER_TYPES = ["None", "BeforeEvent"];
 
-/** A value without a name leaves its field out. */
+/** A field with the name of a value. Without a name there is no field. */
 const named = <Field extends string>(field: Field, name: string | undefined) =>
   (name === undefined ? {} : { [field]: name }) as { [Name in Field]?: string };
 

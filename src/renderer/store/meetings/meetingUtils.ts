@@ -13,14 +13,14 @@ import { type EnterOptions, EnterType, launchRecordOf } from "./launchRecord.ts"
 
 export type Participant = Partial<UserRecord> & Pick<UserRecord, "userId" | "name"> & Partial<MeetingMemberInfo>;
 
-/** With what is known of its people. */
+/** A meeting with the records of its people. */
 export interface MergedMeeting extends Omit<Meeting, "members"> {
   members: (Participant & MeetingMemberInfo)[];
-  /** Whom views list: neither the creator nor anybody who was removed. */
+  /** The people that views list: without the creator and those who were removed. */
   membersWithMv: Participant[];
 }
 
-/** What cards know of a meeting is enough. */
+/** The fields that are needed of a meeting: cards in chats have no more. */
 type Gathering = Pick<Meeting, "mvIdList" | "creator"> & { members: Pick<MeetingMemberInfo, "userId" | "name">[] };
 type Merged<Given extends Gathering> = Given & Pick<MergedMeeting, "membersWithMv">;
 
@@ -29,7 +29,10 @@ interface Outcome {
 }
 const REFUSED: Outcome = { code: 1 };
 
-/** Every button that leads into a meeting comes here: while one is on its way, the next click is the same wish. */
+/**
+ * The start or entry that is running. Every button that leads into a meeting comes here, and a second click means the
+ * same.
+ */
 let entering: Promise<Outcome> | undefined;
 
 function once(enter: () => Promise<Outcome>): Promise<Outcome> {
@@ -39,7 +42,7 @@ function once(enter: () => Promise<Outcome>): Promise<Outcome> {
   return entering;
 }
 
-/** A new meeting with these people, or a finished one anew. */
+/** Starts a new meeting with these people, or a finished one again. */
 export function startImmediately(
   isVideo: boolean,
   userIds: UserId[],
@@ -86,7 +89,7 @@ async function isBusy(): Promise<boolean> {
   return true;
 }
 
-/** Says why not. Without an id a new meeting is meant. */
+/** Whether this person may enter, or begin a meeting when no id is given. Says why not. */
 export function mayMeet(meetingId = ""): Promise<boolean> {
   const { promise, resolve } = Promise.withResolvers<boolean>();
   $permission.checkPermission({ action: $permission.ACTION.meeting, meetingId }, ({ code }) => resolve(code === 0));
@@ -108,7 +111,7 @@ export async function preHandleMembers<Given extends Gathering>(meeting: Given):
   return mergeMembers(meeting, await usersOf([meeting]));
 }
 
-/** The people of all these meetings, asked for at once. Nobody when that fails: the engine's names are there. */
+/** The people of all these meetings, read together. Empty when that fails: the meetings themselves have names too. */
 export async function usersOf(meetings: readonly Gathering[]): Promise<UsersById> {
   const userIds = new Set(
     meetings.flatMap(({ members, mvIdList }) => [...members.map(({ userId }) => userId), ...mvIdList]),

@@ -6,10 +6,13 @@ import { t } from "../../lib/translator.ts";
 import { getMeetingDetail } from "./meetingUtils.ts";
 import { type AttachmentNews, identityOf } from "./useAttachments.ts";
 
-/** Each change starts from the list as it is stored by then: several files may arrive at once, and the view may be gone. */
+/**
+ * Changes run one after the other, and each reads the stored list first: several files may arrive together, and the
+ * view may be closed.
+ */
 const inTurn = createQueue(1);
 
-/** Whether it is stored. If not, the person has been told. */
+/** Whether the change is stored. If not, the person has been told. */
 export function saveAttachments(meetingId: string, news: AttachmentNews): Promise<boolean> {
   return inTurn(async () => {
     const meeting = await getMeetingDetail(meetingId);
@@ -24,14 +27,14 @@ export function saveAttachments(meetingId: string, news: AttachmentNews): Promis
   });
 }
 
-/** The files that somebody has left in a form, and those that have reached the meeting since it was opened. */
+/** The files in a form that somebody has left, with those that were uploaded since it was opened. */
 export async function withArrived(chosen: MeetingAttachment[], opened: Meeting): Promise<MeetingAttachment[]> {
   const known = new Set([...opened.attach_list, ...chosen].map(identityOf));
   const now = await inTurn(() => getMeetingDetail(opened.meetingId));
   return [...chosen, ...(now?.attach_list ?? []).filter((file) => !known.has(identityOf(file)))];
 }
 
-/** A file that has just arrived is known by where it came from, and stored by its id. */
+/** A file that has just been uploaded is found by its path; stored ones have ids. */
 function changed(list: readonly MeetingAttachment[], news: AttachmentNews): MeetingAttachment[] {
   if ("arrived" in news) return [...list, news.arrived];
   const { file_id_tempt, ...stored } = news.removed;

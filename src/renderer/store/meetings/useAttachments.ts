@@ -12,9 +12,9 @@ import { reasonOf } from "../../lib/requestInTime.ts";
 import { t } from "../../lib/translator.ts";
 import { downloadFile } from "./attachedFiles.ts";
 
-/** One that has arrived, or is on its way up. */
+/** An attached file, uploaded or still being uploaded. */
 export interface ShownAttachment extends MeetingAttachment {
-  /** Where it comes from: so it is known while it has no other id. */
+  /** The file's path on this machine, by which it is known until it has an id. */
   file_id_tempt?: string;
   fileStatus?: "uploading" | "uploadFinish";
   percentage?: number;
@@ -24,7 +24,7 @@ export const identityOf = ({ file_id_tempt, tarnfile, tarnvideo, image }: ShownA
   file_id_tempt || tarnfile?.file_id || tarnvideo?.file_id || image || "";
 const nameIn = (path: string) => path.split(/[\\/]/).at(-1) ?? "";
 export const isUploading = ({ fileStatus }: ShownAttachment): boolean => fileStatus === "uploading";
-/** Without the notes on its way. */
+/** The attachments as they are stored, without the fields about the upload. */
 export const stored = (list: readonly ShownAttachment[]): MeetingAttachment[] =>
   list
     .filter((entry) => !isUploading(entry))
@@ -62,7 +62,7 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
     const entry: ShownAttachment = { file_id_tempt: id, file_name, size, fileStatus: "uploading", percentage: 0 };
     list.value = [...list.value, entry];
     const uploaded = await request("meeting/uploadAttachFile", { file_path: path, file_name, file_size: size });
-    if (at(id) < 0) return; // taken out meanwhile
+    if (at(id) < 0) return; // it was removed during the upload
     if (uploaded.code === 0) {
       replace(id, { ...uploaded.data, fileStatus: "uploadFinish", percentage: 100 });
       changed({ arrived: uploaded.data });
@@ -73,11 +73,11 @@ export function useAttachments(list: Ref<ShownAttachment[]>, changed: (news: Att
   }
 
   async function addLocal(): Promise<void> {
-    const paths = await selector().catch(() => []); // somebody has changed their mind
+    const paths = await selector().catch(() => []); // the person has cancelled
     for (const { path, size, isFolder } of await ipcInvoke("look_at_files", paths)) {
       if (isFolder || at(encodeURI(path)) >= 0) continue;
       void upload(path, nameIn(path), size);
-      await nextTick(); // then the owner has the longer list
+      await nextTick(); // so that the owner has the longer list
     }
   }
 

@@ -10,14 +10,14 @@ const PAGE = 50;
 const WANTED = 20;
 const MOST_FURTHER_PAGES = 5;
 
-/** The meetings to come and those that run, the next first. They follow every change. */
+/** The running and coming meetings, the next one first. The list follows every change. */
 export function useComingMeetings() {
   const meetings = shallowRef<MergedMeeting[]>([]);
   const hasHistory = ref(false);
   const state = ref<"reading" | "failed" | "read">("reading");
   let offset = 0;
   let hasMore = true;
-  /** Counted up when everything is read anew: what was asked for before is not mixed with it. */
+  /** Counted up when the list is read anew: answers to older requests are dropped. */
   let reading = 0;
   let isRunning = false;
   let isDue = false;
@@ -30,7 +30,7 @@ export function useComingMeetings() {
     return data.meetings.toReversed().map((meeting) => mergeMembers(meeting, {}) as MergedMeeting);
   }
 
-  /** The engine's names are there at once. What else is known of people follows. */
+  /** Adds the records of the people. Until then the engine's names are shown. */
   async function addPeople(): Promise<void> {
     const own = reading;
     const users = await usersOf(meetings.value);
@@ -38,7 +38,7 @@ export function useComingMeetings() {
     meetings.value = meetings.value.map((meeting) => mergeMembers(meeting, users) as MergedMeeting);
   }
 
-  /** More pages, until there is enough to see. */
+  /** Reads pages until there are enough meetings to show. */
   async function read(from: MergedMeeting[]): Promise<void> {
     const own = reading;
     let found = from;
@@ -49,7 +49,7 @@ export function useComingMeetings() {
         state.value = "failed";
         return toast(t("获取会议列表失败"));
       }
-      // Meetings that begin or end meanwhile move the others to another page.
+      // Meetings that begin or end in between move others to another page, so some come twice.
       const known = new Set(found.map(({ meetingId }) => meetingId));
       found = [...found, ...more.filter(({ meetingId }) => !known.has(meetingId))];
       if (found.length >= from.length + WANTED) break;
@@ -59,7 +59,7 @@ export function useComingMeetings() {
     await addPeople();
   }
 
-  /** What changes while it runs is read once more afterwards. */
+  /** Reads the list again. A change during the reading is read once more afterwards. */
   async function refresh(): Promise<void> {
     isDue = true;
     if (isRunning) return;

@@ -12,7 +12,7 @@ const startState = () => ({
   caboraName: "Cabora",
   notaroName: "Notaro",
 
-  // Asking for the right to a file or a document.
+  // The dialogs in which somebody asks for access to a file or a document.
   docPermissionApplyInWindowMsg: { isOpen: false, message: {} as Message },
   isPermissionApplyEntryDialog: false,
   isPermissionApplyingDialog: false,
@@ -25,7 +25,7 @@ interface Asking {
   applyInfo?: Partial<CaboraApplyInfo>;
 }
 
-/** The cloud drive and its documents, as far as every page shows them. */
+/** What every page needs of the cloud drive and its documents. */
 export const useCabora = defineStore("Cabora", () => {
   const state = reactive(startState());
 
@@ -33,7 +33,7 @@ export const useCabora = defineStore("Cabora", () => {
     state.shouldShowCaboraApp = isOpen;
   }
 
-  /** Texts of this page name the two so from now on. They also come with the state of another window. */
+  /** Texts of this page use these two names. They can also change with the state of another window. */
   function nameInTexts(): void {
     globalThis._caboraName = state.caboraName;
     globalThis._notaroName = state.notaroName;
@@ -60,7 +60,7 @@ export const useCabora = defineStore("Cabora", () => {
       SET_CUSTOM_NAME({});
     },
 
-    /** The message stays while its card fades. */
+    /** The message is kept when the dialog closes, because its card still shows it while it fades. */
     OPEN_DOCPERMISSIONAPPLY_INWINDOW({ isOpen, message = {} }: { isOpen: boolean; message?: Message }): void {
       state.docPermissionApplyInWindowMsg.isOpen = isOpen;
       if (isOpen) state.docPermissionApplyInWindowMsg.message = message;
@@ -90,7 +90,7 @@ export const useCabora = defineStore("Cabora", () => {
 
     getCustomCaboraName,
 
-    /** The organisation has switched the drive on or off. */
+    /** Called when the organisation has switched the drive on or off. */
     hearState(isOpen: boolean): void {
       SET_SHOULD_SHOW_CABORA_APP(isOpen);
       if (isOpen) getCustomCaboraName();

@@ -10,15 +10,15 @@ import { fileCache } from "../../lib/fileCache.ts";
 import { fileInLocal } from "../../lib/filePathUtil.ts";
 import { getSwitch } from "../../lib/switches.ts";
 
-/** What a person keeps and awaits in the directory. Its rows come from `lib/directory`. */
+/** A person's applications and choices in the directory. The rows of the directory come from `lib/directory`. */
 export const useContact = defineStore("Contact", () => {
   const newApplyUsers = ref<ExternalApplyRecord[]>([]);
-  /** Of the row that the directory has been asked for and does not show yet. */
+  /** Key of a row that the directory has been asked to show and does not show yet. */
   const jumpToContactKey = ref("");
   /** The organisation puts English names first. */
   const nameRules = ref(false);
 
-  /** What was added to the same person's earlier application stays. */
+  /** Fields that were added to the same person's earlier application are kept. */
   function SET_APPLY_USERS(applications: ExternalApplyRecord[]): void {
     const known = new Map(newApplyUsers.value.map((application) => [application.userId, application]));
     newApplyUsers.value = applications.map((application) => {
@@ -27,10 +27,10 @@ export const useContact = defineStore("Contact", () => {
     });
   }
 
-  /** Counted up for the next person: what was asked for before is not theirs. */
+  /** Counted up when somebody signs out: answers to what was asked before are dropped. */
   let session = 0;
 
-  /** After the sign-in, and whenever the organisation may have changed it. */
+  /** Read after the sign-in, and whenever the organisation may have changed it. */
   async function getNameRules(): Promise<void> {
     nameRules.value = Boolean(await getSwitch(FeatureSwitchKey.isNickNameHasPriority));
   }
@@ -48,7 +48,7 @@ export const useContact = defineStore("Contact", () => {
     return code === 0;
   }
 
-  /** First as it comes, then with the pictures. */
+  /** Lists the applications at once, and adds the pictures when they are there. */
   async function getApplyList(): Promise<void> {
     const asked = session;
     const { code, data } = await request("profile/getAllExternalApplys");
@@ -70,7 +70,7 @@ export const useContact = defineStore("Contact", () => {
     return code === 0 ? data : [];
   }
 
-  /** What the codes mean is for the caller to say. */
+  /** The caller says what the answer's code means. */
   function doExternalConatctOperation(operation: {
     uid?: UserId;
     openId?: string;

@@ -46,7 +46,7 @@ export const useMessage = defineStore("Message", () => {
     ...sessionActions(state, pushes, forgetTransfers),
     ...attentionMutations(state),
     ...emotionMutations(state),
-    /** Every push comes in here, once in each window. */
+    /** Every push enters the store here, once in each window. */
     handlePush(push: AnyPush): void {
       handleListPush(push);
       handleChatPush(push);

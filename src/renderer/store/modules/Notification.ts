@@ -27,7 +27,7 @@ import { currentViewer } from "../viewer.ts";
 import { useUser } from "./User.ts";
 import { useWorkbench } from "./Workbench.ts";
 
-/** What comes in meanwhile is told together: a flood of messages is no flood of notices and sounds. */
+/** What comes within this time is told together, so that many messages do not cause many notices and sounds. */
 const TELLS_EVERY_MS = 1000;
 
 type Conversation = Readonly<ConversationRecord>;
@@ -36,7 +36,7 @@ type Conversation = Readonly<ConversationRecord>;
 export const useNotification = defineStore("Notification", () => {
   let arrived: PageMessage[] = [];
   let isTelling = false;
-  /** Those in which somebody has been told of something unread. */
+  /** Conversations with an unread message that the person has been told of. */
   const told = new Set<ConversationId>();
 
   async function showMsgNotification({ messages }: { messages: PageMessage[] }): Promise<void> {
@@ -52,7 +52,7 @@ export const useNotification = defineStore("Notification", () => {
     isTelling = false;
   }
 
-  /** Of each conversation the latest message that somebody wants to hear of. Whether there was any. */
+  /** Tells of the latest message of each conversation that may disturb the person. Answers whether there was one. */
   async function tell(messages: PageMessage[]): Promise<boolean> {
     if (await isWindowInUse()) return false;
     const heard = await withoutDisturbing(messages);
@@ -67,7 +67,7 @@ export const useNotification = defineStore("Notification", () => {
     const calls = await Promise.all([...latest.values()].map((told) => callTo(...told)));
     for (const { notice, entry } of calls) {
       const { conversationId } = entry;
-      if (!told.has(conversationId)) continue; // read in the meantime
+      if (!told.has(conversationId)) continue; // it was read in the meantime
       ipcSend("pushNotification", { ...notice, silent: true }, conversationId);
       ipcSend("addTrayMessage", entry);
     }
@@ -75,7 +75,7 @@ export const useNotification = defineStore("Notification", () => {
     return true;
   }
 
-  /** Here or on another device. */
+  /** Takes back the notices of conversations that were read here or on another device. */
   function conversationsChanged(conversations: Pick<ConversationRecord, "conversationId" | "unreadCount">[]): void {
     for (const { conversationId, unreadCount } of conversations) {
       if (unreadCount === 0 && told.delete(conversationId)) ipcSend("addTrayMessage", { conversationId, unreadCount });
@@ -104,8 +104,7 @@ async function isWindowInUse(): Promise<boolean> {
 }
 
 /**
- * Events and own words from elsewhere are no news, nor is a call that somebody has taken; during a break only important
- * contacts are heard.
+ * Leaves out events, the person's own messages and answered calls. During a break only important contacts are told of.
  */
 async function withoutDisturbing(messages: PageMessage[]): Promise<PageMessage[]> {
   const { currUserInfo, isResting } = useUser();

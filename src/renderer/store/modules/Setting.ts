@@ -15,7 +15,7 @@ export const useSetting = defineStore("Setting", () => {
   const fontSize = ref<GeneralSetting["fontSize"]>(0);
   const debugMode = ref(false);
 
-  /** Nothing when the engine refuses: callers keep what they had. */
+  /** Answers nothing when the engine refuses: then callers keep the old value. */
   async function operationMsgPushSetting(change: {
     opt: MessageSetting["operation"];
     changeKey?: "isShowTips" | "isShowSummary";
@@ -39,7 +39,7 @@ export const useSetting = defineStore("Setting", () => {
     return result;
   }
 
-  /** Every window reads the list from the host. */
+  /** The list goes to the host, from which every window reads it. */
   async function operationImportantContacts({
     opt,
     userIds,

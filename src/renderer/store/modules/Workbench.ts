@@ -15,7 +15,7 @@ export const useWorkbench = defineStore("Workbench", () => {
     RESET_WORKBENCH_STATE(): void {
       Object.assign(state, startState());
     },
-    /** For another person: what applications look like stays. */
+    /** For the next person. The icons of applications are kept. */
     CLEAR_ALLAPPS(): void {
       Object.assign(state, withoutApps());
     },

@@ -2,7 +2,7 @@ import { defineStore } from "pinia";
 import { request } from "../../../bridge/ipcBridge.ts";
 import type { ReportStringType } from "../../../common/codes/statistics.ts";
 
-/** What the client does regularly while somebody uses it. Both tell whether it is done. */
+/** Tasks that run regularly while the client is used. Each answers whether it is done. */
 export const useWakeupManeger = defineStore("wakeupManeger", () => {
   async function statisticReport(reportStringType: ReportStringType): Promise<boolean> {
     const { code } = await request("statistic/report", { reportStringType });

@@ -1,6 +1,6 @@
 import type { MessageState } from "./state.ts";
 
-/** Whether somebody is there, and what the list may count. */
+/** Whether somebody uses the window, and which conversations count as unread. */
 export function attentionMutations(state: MessageState) {
   return {
     SET_APP_STATUS(isActive: boolean): void {

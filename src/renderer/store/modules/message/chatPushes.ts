@@ -11,7 +11,7 @@ import type { OpenMessages } from "./openMessages.ts";
 import type { pagingActions } from "./paging.ts";
 import type { MessageState } from "./state.ts";
 
-/** The one place where pushes reach the open conversation's messages. */
+/** Applies pushes to the messages of the open conversation. */
 export function chatPushes(
   state: MessageState,
   messages: OpenMessages,
@@ -25,7 +25,7 @@ export function chatPushes(
     if (own.length > 0) messages.take(async () => own, add);
   }
 
-  /** Whoever reads older messages is not disturbed: new ones are counted. */
+  /** New messages are only counted while somebody reads older ones. */
   function receive(received: PageMessage[]): void {
     const { haveMoreNew, newMessageIds, arrivedIds } = messages;
     const isAtEnd = !haveMoreNew.value && !getConversationVisibleMsg(received[0]!.conversationId);
@@ -41,12 +41,13 @@ export function chatPushes(
   }
 
   /**
-   * Whoever writes wants to see it, wherever they were reading. Between the list's end and the new message others may
-   * be missing: then the newest are read. The end of a long upload leads nobody away.
+   * Shows a message that this person has just sent, wherever they were reading. When messages may be missing between
+   * the end of the list and the new one, the newest are loaded. The end of a long upload does not move the list.
    */
   function takeOwn(sent: PageMessage[], isJustWritten: boolean): void {
     const hasGap = messages.haveMoreNew.value;
-    // An upload takes its place when it ends: behind the gap. Pages that were read on from it would leave the gap out.
+    // A message gets its final place when its upload ends, which may be behind messages that are not loaded. Pages
+    // loaded after it would leave those out.
     const moved = sent.filter(hasMoved);
     if (hasGap) messages.DEL_MESSAGES(moved.map(({ messageId }) => messageId));
     const isSentAgain = isJustWritten && moved.length > 0;
@@ -58,7 +59,7 @@ export function chatPushes(
     if (hasGap) showNewest();
   }
 
-  /** The push says only that something about them has changed. */
+  /** The push only says that these messages have changed, so they are read again. */
   function reread(conversationId: ConversationId, ids: MessageId[]): void {
     const listed = () => ids.filter((messageId) => isListed({ conversationId, messageId }));
     messages.take(() => getMessagesByIds(listed()), messages.RENEW_MESSAGES);
@@ -85,7 +86,7 @@ export function chatPushes(
     messages.setMoreNew(false);
   }
 
-  /** Pushes about other things are left alone. */
+  /** Ignores pushes about other things. */
   function handleChatPush({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
       case "message/sending":
@@ -128,7 +129,7 @@ function hasMoved({ uniqid = "", sequence }: PageMessage): boolean {
   return sequence > (message_cache.getMessage(uniqid)?.sequence ?? sequence);
 }
 
-/** A transfer that was stopped differs from one that failed by the push's own code. */
+/** Only the push's code tells a cancelled transfer from a failed one. */
 function withReason({ messages, code }: Pushes["message/sendEnd"]): PageMessage[] {
   return code ? messages.map((message) => ({ ...message, msgErrorCode: code })) : messages;
 }

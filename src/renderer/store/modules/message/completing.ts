@@ -21,13 +21,13 @@ import { useUser } from "../User.ts";
 import type { DownloadActions, Shown } from "./downloading.ts";
 import type { UpdateActions } from "./updates.ts";
 
-/** The server may need a moment until it knows somebody from another company. */
+/** The server may need a moment before it knows somebody from another company. */
 const ASKED_AGAIN_AFTER_MS = 2000;
 
 const hasFile = (message: PageMessage) =>
   [isFileMsg, isVoiceMsg, isVideoMsg, isCaboraFileMsg].some((is) => is(message));
 
-/** Messages are listed at once. What only the engine can tell about them follows. */
+/** Adds to listed messages what only the engine knows, such as where their files are. */
 export function completingActions({ updateShown }: UpdateActions, { checkAutoDownload }: DownloadActions) {
   async function complete(shown: Shown): Promise<void> {
     const { message } = shown;
@@ -35,7 +35,7 @@ export function completingActions({ updateShown }: UpdateActions, { checkAutoDow
     if (isRevoke(message) || crosssNetworkManager.checkIsLimited({ message })) return;
     if (hasFile(message) && !message.fileStatus) checkAutoDownload(shown);
     if (isPersonalCardMsg(message) && message.vid && !message.userInfo) setPersonalMsgUserInfo(shown, message.vid);
-    if (isVideoMsg(message)) return; // its card fetches its picture once it is in sight
+    if (isVideoMsg(message)) return; // its card fetches its picture when it comes into sight
     const pictures = await findCardPictures(message);
     if (Object.keys(pictures).length > 0) updateShown(shown, pictures);
   }
@@ -55,7 +55,7 @@ export function completingActions({ updateShown }: UpdateActions, { checkAutoDow
     }
   }
 
-  /** Only what is on this machine already: here files are fetched when somebody wants them. */
+  /** Looks only for files that are on this machine: here nothing is downloaded without being asked for. */
   async function completeFromDisk(shown: Shown): Promise<void> {
     const { message } = shown;
     if (message.isNetworkLimited !== false) return;

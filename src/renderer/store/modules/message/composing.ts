@@ -2,7 +2,7 @@ import { shallowRef } from "vue";
 import type { UserId } from "../../../../bridge/ids.ts";
 import type { PageMessage } from "../../../../bridge/pageMessage.ts";
 
-/** Messages that somebody wants to answer or to write anew, people to mention. The text box takes them out of here. */
+/** Messages to answer or to write again, and people to mention, until the text box takes them. */
 export function composingMutations() {
   const quotedMessage = shallowRef<PageMessage>();
   const reditMsgs = shallowRef<readonly PageMessage[]>([]);

@@ -20,7 +20,7 @@ import { type Objection, objectionToSending, objectionToWriting } from "./object
 import type { OwnLines } from "./ownLines.ts";
 import { type Fate, outboxFates } from "./unsent.ts";
 
-/** Unknown: the engine went away, or did not answer in time. */
+/** "unknown": the engine has ended, or did not answer in time. */
 type Outcome = "sent" | "refused" | "unknown";
 
 interface Leaving {
@@ -28,7 +28,7 @@ interface Leaving {
   outcome: Outcome | Promise<Outcome>;
 }
 
-/** Until then nothing stands in for a message that has left the text box. */
+/** Most messages are accepted within this time. Only after it is a message shown as being sent. */
 const MISSED_AFTER_MS = 300;
 /** Somebody may send a whole disk: what is counted by then has to do. */
 const LONGEST_WEIGHING_MS = 3000;
@@ -45,8 +45,8 @@ const lookups: Lookups = {
 const signedIn = () => useUser().currUserInfo.userId;
 
 /**
- * What was written becomes messages, one after the other. What is refused goes back to its writer, and what
- * does not reach the engine stays as failed.
+ * Sends what was written, one message after the other. Refused messages go back into the draft; those that do not reach
+ * the engine are kept as failed.
  */
 export function deliveringActions(
   { isOpen, canSendSessionMessage, tellWhy, sendControlMessage }: OwnLines,
@@ -57,7 +57,7 @@ export function deliveringActions(
     entries.filter((entry) => fates.includes(fateOf(entry)));
   const inTurn = createQueue(1);
 
-  /** Done when each of its messages is accepted, refused or has failed. */
+  /** Resolves when each of its messages is accepted, refused or has failed. */
   async function deliver(conversationId: ConversationId, { content, needConfirmMsg }: Draft): Promise<void> {
     const userId = signedIn();
     if (!userId) return;
@@ -68,7 +68,10 @@ export function deliveringActions(
     await follow(userId, entries, "refused", () => begin(userId, conversationId, entries, kept));
   }
 
-  /** Failed ones of one conversation. The engine may have got some after all. Refused, they stay apart as they are. */
+  /**
+   * Sends failed messages of one conversation again, except those that the engine has after all. Refused ones stay in
+   * the list of failed messages.
+   */
   async function sendAgain(chosen: OnItsWay[]): Promise<void> {
     const [userId, entries] = [signedIn(), those(chosen, "failed")];
     const id = entries[0]?.conversationId;
@@ -80,7 +83,7 @@ export function deliveringActions(
     });
   }
 
-  /** What the engine has got after all stays as it was sent. */
+  /** Puts failed messages back into the text box, except those that the engine has after all. */
   async function editAgain(chosen: OnItsWay[]): Promise<void> {
     const [userId, entries] = [signedIn(), those(chosen, "failed")];
     if (!userId || entries.length === 0) return;
@@ -88,13 +91,13 @@ export function deliveringActions(
     else toast(t("服务器没有响应，请稍后重试"));
   }
 
-  /** Failed ones that nobody wants any more. What the engine has got after all shows as it was sent. */
+  /** Removes failed messages. Those that the engine has after all are shown as sent. */
   function discard(chosen: OnItsWay[]): void {
     const userId = signedIn();
     if (userId) takeOut(userId, those(chosen, "failed"));
   }
 
-  /** Sees messages through what `start` begins. Those that come to no other end have failed. */
+  /** Follows messages from `start` to their end. Without an answer they count as failed. */
   async function follow(
     userId: UserId,
     entries: OnItsWay[],
@@ -102,10 +105,10 @@ export function deliveringActions(
     start: () => Promise<Leaving[]>,
   ): Promise<void> {
     const open = () => those(entries, "leaving", "slow");
-    mark(those(entries, "failed", "refused"), "slow"); // these are in sight already
+    mark(those(entries, "failed", "refused"), "slow"); // they are in sight already
     mark(those(entries, undefined), "leaving");
     const timer = setTimeout(() => mark(open(), "slow"), MISSED_AFTER_MS);
-    // The engine takes messages in the order in which they come: the next ones do not wait for its answers.
+    // The engine keeps the order in which it gets messages, so the next one need not wait for the answer.
     const endings = (await inTurn(start)).map(async ({ entry, outcome }) => {
       const ending = await outcome;
       if (!fateOf(entry)) return;
@@ -118,7 +121,7 @@ export function deliveringActions(
     giveBackRefused(userId);
   }
 
-  /** One after the other leaves for the engine. */
+  /** Hands the messages to the engine one after the other. */
   async function begin(
     userId: UserId,
     id: ConversationId,
@@ -130,7 +133,7 @@ export function deliveringActions(
     const leaving: Leaving[] = [];
     for (const entry of entries) {
       const message = isAllowed && (await prepare(entry).catch(failed));
-      // What the engine has must not be in the draft any more, whenever the program ends.
+      // From here on the draft must not hold them any more, even if the program is killed.
       await kept;
       leaving.push({ entry, outcome: message && signedIn() === userId ? send(message) : "refused" });
     }
@@ -175,12 +178,15 @@ export function deliveringActions(
       if (!isTold || !isOpen(message)) toast(reason || t("发送失败，请重试"));
       return "refused";
     }
-    // A new try fails so fast then that nobody would see it was made.
+    // Without a network this fails at once, and nobody would notice that it was tried.
     if (useUser().isNetWorkUnavailable) toast(t("网络不可用，请稍后再试"));
     return "unknown";
   }
 
-  /** Each comes before what the draft holds: to keep their order, none goes back while a later one still may. */
+  /**
+   * Puts refused messages before the rest of the draft. To keep their order, it waits while a later one may still be
+   * refused.
+   */
   function giveBackRefused(userId: UserId): void {
     for (const entries of Map.groupBy(outbox.read(userId), (entry) => entry.conversationId).values()) {
       const lastOpen = those(entries, "leaving", "slow").at(-1);
@@ -188,7 +194,10 @@ export function deliveringActions(
     }
   }
 
-  /** Of one conversation. Whoever has signed out meanwhile finds them as failed after signing in again. */
+  /**
+   * Puts messages of one conversation back into its draft. After a sign-out they are found as failed at the next
+   * sign-in.
+   */
   function giveBack(userId: UserId, entries: OnItsWay[]): void {
     if (signedIn() !== userId || !entries[0]) return;
     const ops = entries.flatMap(({ pieces }) => pieces);
@@ -197,13 +206,13 @@ export function deliveringActions(
     takeOut(userId, entries);
   }
 
-  /** An answer may be late or lost: a message that the engine tells of is the engine's. */
+  /** The answer may be late or lost: a push about a message also proves that the engine has it. */
   function noteAccepted(messages: Pick<OnItsWay, "clientId">[]): void {
     const userId = signedIn();
     if (userId) takeOut(userId, messages.filter(fateOf));
   }
 
-  /** Whether the engine has said which of these it has. */
+  /** Removes those that the engine has. Answers whether the engine could be asked. */
   async function takeOutAccepted(userId: UserId, entries: OnItsWay[]): Promise<boolean> {
     const clientIds = entries.map(({ clientId }) => clientId);
     const { code, data } = await requestInTime("message/findSent", { clientIds });
@@ -212,7 +221,7 @@ export function deliveringActions(
     return true;
   }
 
-  /** After signing in: whatever ended the program, what was written is a draft, a message or a failed one. */
+  /** After a sign-in, restores what was written before the program ended: as drafts, or as failed messages. */
   async function recoverWriting(): Promise<void> {
     await inTurn(restoreDrafts);
     const userId = signedIn();
@@ -220,7 +229,7 @@ export function deliveringActions(
     await regain(userId, those(outbox.read(userId), undefined, "refused", "failed"));
   }
 
-  /** Another window has closed, in which somebody wrote there: what it had on its way is this one's. */
+  /** Takes over what another window had not finished sending in this conversation when it closed. */
   async function takeOverWriting(id: ConversationId): Promise<void> {
     const userId = signedIn();
     if (!userId) return;
@@ -231,7 +240,7 @@ export function deliveringActions(
     );
   }
 
-  /** What the engine does not have has failed. */
+  /** Messages that the engine does not have are listed as failed. */
   async function regain(userId: UserId, left: OnItsWay[]): Promise<void> {
     if (left.length > 0) await follow(userId, left, "failed", () => takeOutAccepted(userId, left).then(() => []));
   }

@@ -13,32 +13,32 @@ import type { UpdateActions } from "./updates.ts";
 
 export type DownloadActions = ReturnType<typeof downloadActions>;
 
-/** `isForwardChatPermission`: whoever gets it can answer the application in it. */
+/** `isForwardChatPermission`: whoever gets the message can answer the application in it. */
 export type PassOn = (asked: { message: PageMessage; isForwardChatPermission?: boolean }) => unknown;
 
-/** A message in the list that shows it. */
+/** A message, and the list that shows it. */
 export interface Shown {
   message: PageMessage;
   source?: MessageSource;
-  /** Those to which a picture leads on in its window, where these are not the conversation's. */
+  /** The pictures to which its window can go on, when these are not the conversation's. */
   pictures?: () => PageMessage[];
-  /** Where its window has a way of its own to pass messages on. */
+  /** Given where the picture's window has a way of its own to forward messages. */
   forward?: PassOn;
 }
 
-/** How the files and pictures of messages come to this machine. */
+/** Downloads files and pictures of messages. */
 export function downloadActions(
   { updateShown }: UpdateActions,
   { beginDownload, endDownload, cancelDownload }: TransferActions,
 ) {
-  /** What a card shows. It is fetched when the card comes into sight, and again when the file is gone. */
+  /** Finds the picture that a card shows. Called when the card comes into sight, and again when the file has gone. */
   async function imageCheckAndDownload({ isUnreadable, ...shown }: Shown & { isUnreadable?: boolean }) {
     const kvs = await findPicture(shown.message, isUnreadable);
     updateShown(shown, kvs);
     return kvs.imageLocalPath ?? "";
   }
 
-  /** Finds the file of a message on this machine, and fetches it where nobody has to be asked. */
+  /** Finds the file of a message on this machine, and downloads it if that needs no question. */
   async function checkAutoDownload(shown: Shown): Promise<void> {
     const { message } = shown;
     const id = fileIdOf(message);
@@ -47,7 +47,7 @@ export function downloadActions(
     else if (id && (await comesUnasked(message))) await ipcDownloadFile(shown);
   }
 
-  /** The local address, or the empty text. Every window learns how it has ended. */
+  /** The local address, or an empty text. All windows are told how the download ended. */
   function ipcDownloadFile(shown: Shown): Promise<string> {
     const { message } = shown;
     const { messageId, fileIndex = 0, name = "", size = 0 } = message;
@@ -61,7 +61,7 @@ export function downloadActions(
     );
   }
 
-  /** The person takes the file in spite of a warning. */
+  /** Downloads the file although the safety check has warned of it. */
   function acceptDownload(shown: Shown): Promise<string> {
     const { messageId, fileCheckMesasgeId = messageId } = shown.message;
     return follow(shown, () => request("message/downloadDependFile", { messageId: fileCheckMesasgeId }));
@@ -87,7 +87,7 @@ export function downloadActions(
     await request("message/cancelDownload", { messageId: message.messageId, fileId: fileIdOf(message) });
   }
 
-  /** It can be sent again. */
+  /** Stops the upload. The message can be sent again. */
   async function ipcCancelUpload({ messageId }: PageMessage): Promise<void> {
     await request("message/cancelUpload", { messageId });
   }
@@ -107,12 +107,16 @@ export function downloadActions(
   };
 }
 
-/** A video from another company cannot be played before it is here. */
+/**
+ * Whether the file is downloaded without a click. A video from another company is: it can only be played from this
+ * machine.
+ */
 async function comesUnasked(message: PageMessage): Promise<boolean> {
   if (message.isFileExpired) return false;
   if (isVoiceMsg(message)) return true;
   if (message.onlyOnlinePreview) return false;
   const limit = isVideoMsg(message) && message.isSaasMessage ? Number.POSITIVE_INFINITY : await autoDownloadLimit();
-  // A file of the drive that is refused waits until somebody wants it: only then is there anything to say.
+  // A file of the drive is never downloaded unasked: a refusal would have to be explained to somebody who did not want
+  // it.
   return limit !== undefined && (message.size ?? 0) <= limit && isCaboraFileHasPermission(message);
 }

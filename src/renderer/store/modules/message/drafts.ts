@@ -14,17 +14,17 @@ import { useUser } from "../User.ts";
 
 export interface Draft {
   content: Content;
-  /** Its readers shall confirm it. */
+  /** Readers are asked to confirm the message. */
   needConfirmMsg: boolean;
 }
 
-/** What whoever is signed in has begun to write in each conversation. */
+/** Drafts of the person who is signed in, one for each conversation. */
 export function draftActions() {
-  /** What was put before a draft from outside the text box. A box that shows this draft does the same. */
+  /** Text that was put before a draft from outside the text box. The box that shows this draft has to add it too. */
   const givenBack = shallowRef<Draft & { conversationId: ConversationId }>();
-  /** Grows when drafts were brought back whole: boxes read theirs again. */
+  /** Grows when drafts were restored: text boxes then read theirs again. */
   const draftsRestored = shallowRef(0);
-  /** The latest that has changed in another window. */
+  /** The conversation whose draft was last changed in another window. */
   const draftElsewhere = shallowRef<{ conversationId: ConversationId }>();
 
   function readDraft(conversationId: ConversationId): Draft {
@@ -34,7 +34,7 @@ export function draftActions() {
     return { content: readContent(stored.draftContents), needConfirmMsg: stored.needConfirmMsg === true };
   }
 
-  /** Without a word in it there is none. */
+  /** A draft without any content is removed. */
   function updateConversationDraft(conversationId: ConversationId, { content, needConfirmMsg }: Draft): void {
     const { userId } = useUser().currUserInfo;
     if (!userId) return;
@@ -52,7 +52,7 @@ export function draftActions() {
     },
   );
 
-  /** It could not be sent, and stands before what was written since. */
+  /** Puts back a message that could not be sent, before what was written since. */
   function giveBackToDraft(conversationId: ConversationId, given: Draft): void {
     const draft = readDraft(conversationId);
     updateConversationDraft(conversationId, {

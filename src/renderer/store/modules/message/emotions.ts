@@ -34,7 +34,7 @@ interface Item {
 }
 
 export type StickerItem = Sticker & Item & { type?: undefined };
-/** Stands first among the collected stickers and adds another. */
+/** The first entry of the collected stickers, which adds another one. */
 export type AddItem = Item & { type: "add"; emoPath: string };
 
 export const StickerStatus = { unknown: 0, downloading: 1, ready: 2, nothingToDownload: 3 } as const;
@@ -45,7 +45,7 @@ export type EmotionPannel = BuiltInPannel | StickerPannel;
 export interface Emotions {
   pannelsPath: string;
   pannelList: readonly EmotionPannel[];
-  /** Where the picture behind an address lies on this machine. */
+  /** Local files, by the address of each picture. */
   filePathMap: Readonly<Record<string, string>>;
 }
 
@@ -78,13 +78,15 @@ export const isStickerPannel = (pannel: EmotionPannel | undefined): pannel is St
 export const numbered = <Entry extends object>(emotions: Entry[]): (Entry & { index: number })[] =>
   emotions.map((emotion, index) => ({ ...emotion, index }));
 
-/** What the picker shows. */
+/** The tabs of the picker, with their faces and stickers. */
 export function emotionMutations(state: MessageState) {
   const change = (part: Partial<Emotions>) => {
     state.emotions = { ...state.emotions, ...part };
   };
 
-  /** A package that could not be read leaves a gap: a place in the list says nothing about a panel's number. */
+  /**
+   * A package that could not be read is missing from the list, so a tab is found by its number and not by its place.
+   */
   function changeStickers(isMeant: (pannel: StickerPannel) => boolean, part: (of: StickerPannel) => object) {
     const pannelList = state.emotions.pannelList.map((pannel) =>
       isStickerPannel(pannel) && isMeant(pannel) ? { ...pannel, ...part(pannel) } : pannel,
@@ -141,7 +143,7 @@ export function emotionMutations(state: MessageState) {
     );
   }
 
-  /** Keeps a picture among the person's own stickers. */
+  /** Adds a picture to the person's own stickers. */
   async function addCollectionEmotion({ path, size, width, height, isStatic }: Picture): Promise<Collected> {
     const bytes = size ?? (await ipcInvoke("look_at_files", [path]))[0]?.size ?? 0;
     if (bytes > LARGEST_FILE) return { errorSize: true };

@@ -11,16 +11,16 @@ import { currentViewer } from "../../viewer.ts";
 import type { HistoryState } from "./history.ts";
 
 interface Kinds {
-  /** Without it all. */
+  /** All kinds when it is left out. */
   filter_type?: CollectionType[];
 }
 
 type FavouritesChange =
   { type: "loadMore" | "news" | "search"; messages: FavoriteMessage[] } | { type: "remove"; collectionId: string };
 
-/** What somebody has kept for themselves. Each window has its own list, and hears what becomes of the others. */
+/** The person's favourites. Each window has its own list, and hears of changes in the others. */
 export function favouriteActions(state: HistoryState) {
-  /** A favourite of several messages goes as a whole. */
+  /** A favourite of several messages is removed as a whole. */
   function UPDATE_FAVORITE_MESSAGES(change: FavouritesChange): void {
     const { favoriteMessages: listed, searchFavoriteMessages: found } = state.favoriteData;
     if (change.type === "remove") {
@@ -32,7 +32,7 @@ export function favouriteActions(state: HistoryState) {
       const keptAt = ({ collectionId, collectionTime }: FavoriteMessage) => `${collectionId} ${collectionTime}`;
       const known = new Set(listed.map(keptAt));
       const added = change.messages.filter((one) => !known.has(keptAt(one)));
-      // What is kept once more stands where it belongs now.
+      // A message that is kept again moves to its new place.
       const moved = new Set(added.map(({ collectionId }) => collectionId));
       const others = listed.filter(({ collectionId }) => !moved.has(collectionId));
       const favoriteMessages = change.type === "news" ? [...added, ...others] : [...others, ...added];
@@ -45,7 +45,10 @@ export function favouriteActions(state: HistoryState) {
     request("conversation/closeCollectionsWindow", {});
   }
 
-  /** Those older than `time`, 0 for the newest. Nothing when they cannot be read: an empty page is the end. */
+  /**
+   * Favourites that are older than `time`; 0 for the newest. Nothing when they cannot be read, as an empty page would
+   * mean the end.
+   */
   const fetchFavoriteMessages = (asked: Kinds & { time: number }) =>
     readyFrom(requestInTime("conversation/fetchCollections", asked));
 

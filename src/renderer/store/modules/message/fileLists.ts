@@ -7,15 +7,16 @@ import { processMessages } from "../../../lib/messageAccess/processing.ts";
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { currentViewer } from "../../viewer.ts";
 
-/** The file may have come to this machine since. */
+/** The list may know a path that the message does not have yet. */
 function withPath(message: PageMessage | undefined, { fileLocalPath }: FileEntry<string>): PageMessage | undefined {
   return message && fileLocalPath && !message.fileLocalPath ? { ...message, fileLocalPath } : message;
 }
 
-/** The entries with all that their messages tell. Those whose message is gone are left out. */
+/** The entries with the fields of their messages. Entries whose message is gone are left out. */
 async function processFiles(files: FileEntry<string>[]): Promise<PageMessage[] | undefined> {
   const records = await getMessagesByIds(files.map(({ messageId }) => messageId));
-  if (records.length === 0 && files.length > 0) return undefined; // the engine has just listed them
+  // the engine has just listed them, so this is a failure
+  if (records.length === 0 && files.length > 0) return undefined;
   const messages = await processMessages(records, currentViewer(), { source: MessageSource.history });
   const byId = new Map(messages.map((message) => [message.messageId, message]));
   return files.flatMap((file) => {
@@ -25,8 +26,8 @@ async function processFiles(files: FileEntry<string>[]): Promise<PageMessage[] |
 }
 
 /**
- * Files or pictures of a conversation. Nothing when they cannot be read. Of those that are `known` the messages are not
- * asked for again.
+ * Files or pictures of a conversation; nothing when they cannot be read. Messages of `known` entries are not read
+ * again.
  */
 export async function ipcGetConversationFilesByMatchConditions(
   asked: ArgsOf<"message/getConversationFilesByMatchConditions">,

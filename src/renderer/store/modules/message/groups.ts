@@ -23,10 +23,10 @@ type Loading = Pick<ReturnType<typeof loadingActions>, "refreshConversationById"
 type Opened = Pick<ReturnType<typeof openedConversation>, "setCurrConversation" | "SET_CURRENT_LEVEL">;
 
 interface NewConversation {
-  /** Alone in it, or one other person: the same chat each time. */
+  /** The other members. With one other person, or none, there is only one such chat, which is opened again. */
   userIds: UserId[];
   conversationName?: string;
-  /** When a chat of two grows into a group: the second of the two. */
+  /** The other person of a chat of two that grows into a group. */
   otherUserId?: UserId;
   isSetCurrent?: boolean;
   jumpTo?: boolean;
@@ -34,7 +34,10 @@ interface NewConversation {
 
 const isDone = ({ code }: NativeResult) => code === 0;
 
-/** What people do to their conversations. The lists follow by the engine's pushes; each answer says whether it worked. */
+/**
+ * Creates, changes and leaves conversations. The lists follow by the engine's pushes; each answer says whether it
+ * worked.
+ */
 export function groupActions(
   lists: ListMutations,
   { refreshConversationById }: Loading,
@@ -59,7 +62,7 @@ export function groupActions(
     return conversation;
   }
 
-  /** The id that was asked for, when they are in. */
+  /** Answers the conversation's id when the people were added. */
   async function addConversationMembers({
     conversationId,
     userIds,
@@ -91,7 +94,7 @@ export function groupActions(
     if (isSetCurrent) await setCurrConversation(conversation.conversationId);
   }
 
-  /** It is among their latest from then on. */
+  /** Moves a conversation up among the latest ones. */
   async function moveUp(id: ConversationId): Promise<void> {
     const folder = isExternalConv(conversation_cache.getConv(id)) ? [EXTERNAL_FOLDER] : [];
     await updateConversationTime({ conversationIds: [id, ...folder] });
@@ -119,7 +122,7 @@ export function groupActions(
     return true;
   }
 
-  /** What was half written in it is there again when it is opened. */
+  /** Its draft is kept, and is there when it is opened again. */
   async function removeConversation(conversationId: ConversationId): Promise<boolean> {
     if (!isDone(await requestInTime("conversation/removeConversation", { conversationId }))) return false;
     lists.REMOVE_CONVERSATION(conversationId);
@@ -151,7 +154,7 @@ export function groupActions(
   };
 }
 
-/** A refusal is shown. */
+/** A refusal is shown to the person. */
 async function removeConversationMembers(change: ArgsOf<"conversation/removeConversationMembers">): Promise<boolean> {
   const answer = await requestInTime("conversation/removeConversationMembers", change);
   if (!isDone(answer)) explain(answer, t("操作失败"));
@@ -170,7 +173,7 @@ async function deleteConversationMessages(conversationId: ConversationId): Promi
   return requestInTime("message/deleteConversationMessages", { conversationId }).then(isDone);
 }
 
-/** Asks again once the person has authorised it. Nothing when they do not. */
+/** Asks again after the person has authorised it. Nothing when they do not. */
 async function authorised<Answer extends NativeResult>(ask: () => Promise<Answer>): Promise<Answer | undefined> {
   const answer = await ask();
   if (answer.code !== SERVER_ERROR.QZErrQZMVNeedRefreshToken) return answer;
@@ -179,7 +182,7 @@ async function authorised<Answer extends NativeResult>(ask: () => Promise<Answer
   return code === CODE.success ? ask() : undefined;
 }
 
-/** One refusal leads on, the others are shown. */
+/** Shows why something was refused. One refusal leads to an authorisation instead. */
 function explain(answer: NativeResult, fallback: string): void {
   const { $dialog } = appHelper.getContext();
   if (answer.code === SERVER_ERROR.QZErrQZMVOutRoomNotRealName) {

@@ -4,7 +4,7 @@ import type { FavoriteMessage, PageMessage } from "../../../../bridge/pageMessag
 /** Lists of messages beside the open conversation. They hold full records, which are replaced, never changed. */
 export interface HistoryState {
   favoriteData: { favoriteMessages: FavoriteMessage[]; searchFavoriteMessages: FavoriteMessage[] };
-  /** What can be shown to new members. */
+  /** Messages that can be shown to new members. */
   shareHistoryMessages: PageMessage[];
 }
 
@@ -19,7 +19,7 @@ export function historyMutations(state: HistoryState) {
       state.shareHistoryMessages = conversationMessages;
     },
 
-    /** `isChecked` is how the message was when it was clicked. */
+    /** `isChecked` is the state before the click. */
     SET_SHARE_HISTORY_MSG_CHECKED({ messageId, isChecked }: { messageId: MessageId; isChecked?: boolean }): void {
       state.shareHistoryMessages = state.shareHistoryMessages.map((message) =>
         message.messageId === messageId ? { ...message, isChecked: !isChecked } : message,

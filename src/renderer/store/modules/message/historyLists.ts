@@ -2,12 +2,12 @@ import type { PageFile } from "../../../../bridge/pageMessage.ts";
 import { MessageSource } from "../../../../common/codes/message.ts";
 import type { HistoryState } from "./history.ts";
 
-/** Answers the entry itself when it stays as it is, and nothing when it goes. */
+/** Answers the same entry when nothing changes, and nothing when the entry is to be removed. */
 export type Rewrite = <Entry extends PageFile>(entry: Entry) => Entry | undefined;
 
 const { history, favorite, shareHistoryMsg } = MessageSource;
 
-/** Belongs to a view. Says whether something in it has changed. */
+/** A list that belongs to a view. It answers whether something in it has changed. */
 export interface ViewList {
   source: MessageSource;
   rewrite(rewrite: Rewrite): boolean;
@@ -15,15 +15,15 @@ export interface ViewList {
 
 const viewLists = new Set<ViewList>();
 
-/** From now on whatever becomes of a message reaches this list too. Ends with what is answered. */
+/** Has this list follow every change of a message. Answers the function that ends it. */
 export function followRewrites(list: ViewList): () => void {
   viewLists.add(list);
   return () => viewLists.delete(list);
 }
 
 /**
- * Goes through the lists beside the open conversation: those of one source, or all; "history" stands for all of views.
- * Only lists in which something has changed are replaced; the answer says whether there was one.
+ * Changes the lists beside the open conversation: those of one source or all; "history" stands for all lists of views.
+ * Only lists with a change are replaced. Answers whether there was one.
  */
 export function rewriteLists(state: HistoryState, rewrite: Rewrite, source?: MessageSource): boolean {
   let hasChanged = false;

@@ -8,13 +8,13 @@ import type { HistoryState, historyMutations } from "./history.ts";
 
 const source = MessageSource.shareHistoryMsg;
 
-/** What was said in a conversation, for those who may show it to new members. */
+/** Earlier messages of a conversation, to be shown to new members. */
 export function historyPagingActions(
   state: HistoryState,
   { SET_SHARE_HISTORY_MESSAGES }: ReturnType<typeof historyMutations>,
   { completeMessages }: ReturnType<typeof completingActions>,
 ) {
-  /** Lists what came before the first message that is listed, or the newest. Whether there was anything. */
+  /** Adds the messages before the first one that is listed, or the newest. Answers whether there were any. */
   async function loadHistoryMessages(conversationId: ConversationId, count: number = PAGE_SIZE): Promise<boolean> {
     const viewer = currentViewer();
     const firstMessageId = state.shareHistoryMessages[0]?.messageId;

@@ -25,14 +25,14 @@ const messageEvents = {
   "message/didRevoked": "didRevoked",
 } as const;
 
-/** The one place where pushes reach the lists. */
+/** Applies pushes to the lists of conversations. */
 export function listPushes(
   state: MessageState,
   { beforeUpdateConvKvs }: ListMutations,
   loading: ReturnType<typeof loadingActions>,
   pushes: PushOrder,
 ) {
-  /** The rows show what these messages say. */
+  /** Updates the last message in the rows. */
   async function updateLastMsgWhenPush({
     eventType,
     messages,
@@ -45,7 +45,7 @@ export function listPushes(
     if (isSessionOver()) return;
     for (const [conversationId, lastMessage] of news) {
       const { messageId: lastMessageId, sendStatus: lastMessageStatus, lastMessageText } = lastMessage;
-      // Something newer may have been pushed with the conversation itself.
+      // The conversation's own push may have brought a newer message.
       const known = conversation_cache.peekConv(conversationId)?.lastMessageId;
       if (known && bigIntMoreThanOther(lastMessageId, known) === -1) continue;
       const kvs = { lastMessageId, lastMessageStatus, lastMessageText, lastMessage };
@@ -53,14 +53,14 @@ export function listPushes(
     }
   }
 
-  /** A row shows whether its last message was heard. */
+  /** A row shows whether its last voice message was heard. */
   async function updateVoiceMessageReadStatus(id: ConversationId, heard: MessageId[]): Promise<void> {
     const last = lastMessageCache.get(id)?.messageId;
     if (!last || !heard.includes(last)) return;
     await updateLastMsgWhenPush({ eventType: "", messages: await getMessagesByIds([last]) });
   }
 
-  /** Rows in sight read their last message at once, the others when they are shown. */
+  /** Rows in sight read their last message again at once, others when they are shown. */
   function renewLastMessages(isOutdated: Parameters<typeof lastMessageCache.forget>[0]): void {
     const kvs = { lastMessage: undefined, lastMessageText: undefined, lastMessageStatus: undefined };
     for (const conversationId of lastMessageCache.forget(isOutdated)) beforeUpdateConvKvs({ conversationId, kvs });
@@ -76,13 +76,13 @@ export function listPushes(
     () => renewLastMessages((message) => peopleWrittenIn(message).length > 0),
   );
 
-  /** The folder's row begins with the name of the group that it tells of. */
+  /** The row of a folder begins with the name of the group whose message it shows. */
   function isRenamedInFolder({ conversationId, name }: ConversationRecord): boolean {
     const isTold = lastMessageCache.get(EXTERNAL_FOLDER)?.conversationId === conversationId;
     return isTold && conversation_cache.peekConv(conversationId)?.name !== name;
   }
 
-  /** A mention stands in the row under the nickname that the person had then. */
+  /** The row shows a mention under the nickname that the person had at that time, so it has to be renewed. */
   function hasNewNickname(group: ConversationRecord): boolean {
     const { conversationId: id } = group;
     const shown = [lastMessageCache.get(id), lastMessageCache.get(EXTERNAL_FOLDER)];
@@ -101,7 +101,7 @@ export function listPushes(
     if (isFolderOutdated) renewLastMessages((_, shownIn) => shownIn === EXTERNAL_FOLDER);
   }
 
-  /** Pushes about other things are left alone. */
+  /** Ignores pushes about other things. */
   function handleListPush({ eventName, eventData }: AnyPush): void {
     switch (eventName) {
       case "conversation/initBatchUpdate":

@@ -10,11 +10,11 @@ import type { ListName, MessageState } from "./state.ts";
 
 export type ListMutations = ReturnType<typeof listMutations>;
 
-/** The full record goes into the cache first, so that a row finds it as soon as its entry has changed. */
+/** The full record is put into the cache first, because a row reads it as soon as its entry has changed. */
 export function listMutations(state: MessageState) {
   const places = conversationPlaces(state);
 
-  /** Takes the place of one list. */
+  /** Replaces one list. */
   function SET_CONVERSATIONS({
     conversationKey,
     conversations,
@@ -28,7 +28,7 @@ export function listMutations(state: MessageState) {
     );
   }
 
-  /** Takes in what the engine has pushed. */
+  /** Applies conversations that the engine has pushed. */
   function UPDATE_CONVERSATIONS({ conversations }: { conversations: ConversationRecord[] }): void {
     const changes = new Map<ConversationId, Place | undefined>();
     for (const record of conversations) {
@@ -39,14 +39,14 @@ export function listMutations(state: MessageState) {
         (status === ConversationStatusEnum.kConversationDeadStatus && !isListed);
       changes.set(id, isGone ? undefined : keep(record));
       if (!isGone) continue;
-      // Taken out of the list elsewhere: whoever is reading or writing in it here goes on.
+      // It was removed from the list in another client: whoever reads or writes in it here can go on.
       if (id === state.currentConversationId) keep(record);
       else conversation_cache.deleteConv(id);
     }
     places.move(changes);
   }
 
-  /** Also one that has been taken out of the lists: somebody opens it again. */
+  /** Also adds a conversation that was removed from the lists and is opened again. */
   function ADD_OR_UPDATE_CONVERSATION(record: ConversationRecord): void {
     places.move([[record.conversationId, keep(record)]]);
   }
@@ -58,7 +58,7 @@ export function listMutations(state: MessageState) {
     if (id === state.currentConversationId) state.currentConversationId = "";
   }
 
-  /** What this client has learnt about a conversation. Its row is drawn again. */
+  /** Changes fields that only this client knows, and redraws the row. */
   function beforeUpdateConvKvs({
     conversationId,
     kvs,
@@ -70,7 +70,7 @@ export function listMutations(state: MessageState) {
     if (record) UPDATE_TEMP_CONVERSATION(record);
   }
 
-  /** The record in the cache has changed. */
+  /** Redraws the row of a conversation whose record in the cache has changed. */
   function UPDATE_TEMP_CONVERSATION(record: ConversationRecord): void {
     if (places.entryOf(record.conversationId)) places.move([[record.conversationId, placeFor(record)]]);
   }
@@ -86,7 +86,7 @@ export function listMutations(state: MessageState) {
   };
 }
 
-/** What pages have learnt stays in the record. */
+/** Fields that only pages know are kept in the new record. */
 function keep(record: ConversationRecord): Place {
   if (!conversation_cache.updateConvKvs(record.conversationId, record)) conversation_cache.setConv(record);
   return placeFor(record);

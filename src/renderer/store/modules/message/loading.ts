@@ -16,12 +16,12 @@ import type { ListName, MessageState } from "./state.ts";
 
 const FILTERS = { conversations: "allActive", outerconvs: "outerActive", hiddenAppConvs: "hiddenApp" } as const;
 const FOLDERS = [APP_FOLDER, EXTERNAL_FOLDER];
-/** The folder's marks shall be seen before they go. */
+/** For this long the marks in a folder stay in sight before they are removed. */
 const MARKS_STAY_MS = 100;
 
-/** How the lists are filled, and follow the engine. */
+/** Reads the lists of conversations and keeps them up to date. */
 export function loadingActions(state: MessageState, lists: ListMutations, pushes: PushOrder) {
-  /** What lies in folders comes later: nobody waits for it. */
+  /** Resolves when the main list is there. The folders are read afterwards. */
   async function getConversations(): Promise<void> {
     state.listReading = "running";
     if (await load("conversations")) fillFolders(FOLDERS);
@@ -41,7 +41,7 @@ export function loadingActions(state: MessageState, lists: ListMutations, pushes
   const fetchHiddenAppConversations = () => load("hiddenAppConvs");
   const fetchOuterConversations = () => load("outerconvs");
 
-  /** Whether the list has been read. If not, it stays as it is. */
+  /** Answers whether the list was read. If not, the old list stays. */
   async function load(name: ListName): Promise<boolean> {
     const { isSessionOver, isPushedSince } = pushes.beforeQuestion();
     const { code, data } = await requestInTime("conversation/getConversations", { filterType: FILTERS[name] });
@@ -53,7 +53,7 @@ export function loadingActions(state: MessageState, lists: ListMutations, pushes
     }
     if (name === "conversations") state.listReading = "done";
     const answered = data.conversations.filter((record) => listOf(record) === name);
-    // Without the cloud service the engine knows of none.
+    // Without the cloud service the engine lists none: the old list stays.
     if (name === "outerconvs" && answered.length === 0) return true;
     const pushed = state[name].flatMap(({ conversationId: id }) => (isPushedSince(id) ? recordOf(id) : []));
     const current = answered.filter(({ conversationId }) => !isPushedSince(conversationId));
@@ -70,7 +70,7 @@ export function loadingActions(state: MessageState, lists: ListMutations, pushes
     lists.UPDATE_CONVERSATIONS({ conversations: records.filter((record) => !isPushedSince(record.conversationId)) });
   }
 
-  /** The newest that is known of it then, or nothing when there is no such conversation. */
+  /** The newest record that is known afterwards, or nothing when there is no such conversation. */
   async function refreshConversationById(id: ConversationId): Promise<ConversationRecord | undefined> {
     const { isSessionOver, isPushedSince } = pushes.beforeQuestion();
     const record = await ipcGetConversationById(id);
@@ -83,12 +83,12 @@ export function loadingActions(state: MessageState, lists: ListMutations, pushes
     if (lists.entryOf(EXTERNAL_FOLDER)) await refreshConversationById(EXTERNAL_FOLDER);
   }
 
-  /** The engine has pushed these. */
+  /** Handles conversations that the engine has pushed. */
   function conversationUpdate(conversations: ConversationRecord[]): void {
     for (const { conversationId } of conversations) pushes.note(conversationId);
     const absent = FOLDERS.filter((folder) => !lists.entryOf(folder));
     lists.UPDATE_CONVERSATIONS({ conversations });
-    // A folder that comes back holds more than the one conversation that has brought it.
+    // A folder that appears again holds more than the conversation that has brought it back.
     if (state.listReading === "done") fillFolders(absent);
     if (state.currentLevel.chat === 1) conversations.forEach(clearFolderConvRedTips);
   }
@@ -110,7 +110,7 @@ function recordOf(id: ConversationId): ConversationRecord[] {
   return record ? [record] : [];
 }
 
-/** Whoever looks into the folder has seen them. */
+/** Removes the marks of a folder that somebody opens. */
 function clearFolderConvRedTips(folder: ConversationRecord | undefined): void {
   if (!folder || !isOutterConv(folder) || !needClearAllRedPoint(folder)) return;
   const { conversationId } = folder;

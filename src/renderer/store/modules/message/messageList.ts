@@ -7,16 +7,16 @@ import { followSilence } from "../../../lib/message/sendTimes.ts";
 import { message_cache } from "../../../lib/messageAccess/messageCache.ts";
 import { isOutdated } from "../../../lib/messageAccess/processing.ts";
 
-/** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
+/** Never changed, only replaced: so a row can tell by the entry whether it has to be drawn again. */
 export type MessageEntry = Readonly<TemplateMessage>;
 
 /**
- * The messages of the open conversation, the oldest first. It is no part of the state that new windows are given: they
+ * The messages of the open conversation, the oldest first. New windows do not get them with the state, because they
  * have no full records to draw the rows from.
  */
 export function messageMutations() {
   const entries = shallowRef<readonly MessageEntry[]>([]);
-  /** A recall may come before its message. */
+  /** Recalls that came before their message. */
   const early = new Map<string, PageMessage>();
 
   function CLEAR_CURR_MESSAGES(): void {
@@ -25,19 +25,19 @@ export function messageMutations() {
     if (entries.value.length > 0) entries.value = [];
   }
 
-  /** Takes the place of the whole list. */
+  /** Replaces the whole list. */
   function SET_CONVERSATIONMESSAGE(messages: PageMessage[]): void {
     message_cache.reset();
     entries.value = withTimes(messages, [], "top").map(keep);
   }
 
-  /** Only those that are listed, now or later. */
+  /** Updates the records of those that are listed now or later. */
   function RENEW_MESSAGES(messages: PageMessage[]): void {
     for (const message of messages) if (!isListed(message)) early.set(getMsgUniqid(message), message);
     ADD_MESSAGES(messages.filter(isListed));
   }
 
-  /** Those that are listed have their rows drawn again. */
+  /** Messages that are listed already are drawn again. */
   function ADD_MESSAGES(messages: PageMessage[], side: "top" | "bottom" = "bottom"): void {
     const known = new Map<string, PageMessage>();
     const added = new Map<string, PageMessage>();
@@ -68,7 +68,7 @@ export function messageMutations() {
     entries.value = list;
   }
 
-  /** Messages that are not listed are none of this list's business. */
+  /** Ignores messages that are not listed. */
   function UPDATE_MSG_KVS(updates: { uniqid: string; kvs: Partial<PageMessage> }[]): void {
     const changed = new Map<string, MessageEntry>();
     for (const { uniqid, kvs } of updates) {
@@ -110,9 +110,9 @@ function keep(message: PageMessage): MessageEntry {
 const isOnItsWay = ({ sendStatus }: MessageEntry) => sendStatus === "sending" || sendStatus === "compressFile";
 
 /**
- * Everybody sees messages in the order of their numbers, though one's own are heard sooner than those of others. What is
- * on its way gets a greater number when it arrives: it moves below what has overtaken it, but not below what waits for
- * it. Lines that this page alone knows have no number, and stay where they came.
+ * Sorts messages by their numbers, so that everybody sees the same order. A message that is being uploaded gets a
+ * greater number when it arrives: then it moves below those that have overtaken it, but not below those that still
+ * wait. Lines that only this page knows have no number, and stay where they were added.
  */
 function putInOrder(list: MessageEntry[], from: number): void {
   const entry = list[from]!;
@@ -129,7 +129,9 @@ function putInOrder(list: MessageEntry[], from: number): void {
   }
 }
 
-/** Where a message stands when it comes decides whether it shows its time. Later neighbours must not move the rows. */
+/**
+ * Decides once, when a message is added, whether it shows its time. If later neighbours changed that, rows would move.
+ */
 function withTimes(messages: PageMessage[], list: readonly MessageEntry[], side: "top" | "bottom"): PageMessage[] {
   const marks = followSilence(messages, list, side);
   return messages.map((message, at) => ({

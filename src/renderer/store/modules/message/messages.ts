@@ -25,8 +25,8 @@ import { transferActions } from "./transfers.ts";
 import { updateActions } from "./updates.ts";
 
 /**
- * The messages of the open conversation. None of this is part of the state that new windows are given: they have no
- * full records to draw the rows from.
+ * Actions for the messages of the open conversation. New windows do not get this state, because they have no full
+ * records to draw the rows from.
  */
 export function messageActions(state: MessageState) {
   const messages = openMessages(state, (listed) => completing.completeMessages(listed));

@@ -15,7 +15,7 @@ import { useUser } from "../User.ts";
 /** Why something is not sent, as a line in the chat. */
 export interface Objection {
   text: string;
-  /** The line stays in the chat. Others go when it is left. */
+  /** The line is stored with the chat. Others disappear when the chat is left. */
   isSaved?: boolean;
 }
 
@@ -23,7 +23,7 @@ const MB = 1024 * 1024;
 const LARGEST_FILE_OUTSIDE = 100 * MB;
 const LARGEST_VIDEO_OUTSIDE = 20 * MB;
 
-/** What the page knows itself. The engine has more reasons. */
+/** Reasons that the page can check itself. The engine may refuse for others. */
 export async function objectionToWriting(conversation?: ConversationRecord): Promise<Objection | undefined> {
   if (isDepartmentGroupConversation(conversation) && isDepartmentGroupConversationClosed(conversation)) {
     return { text: t("部门群已关闭") };
@@ -36,7 +36,7 @@ export async function objectionToWriting(conversation?: ConversationRecord): Pro
   return peer?.isUserDeleted ? { text: t("对方已离职, 无法发送消息") } : undefined;
 }
 
-/** Files have limits, and closer ones on their way to other companies. What lies in the drive does not go there. */
+/** Checks the limits for files, which are lower for other companies. Files of the drive cannot be sent there. */
 export async function objectionToSending(
   message: Outgoing | Unsendable,
   isOutside: boolean,
@@ -57,7 +57,7 @@ export async function objectionToSending(
   return { text };
 }
 
-/** Its address opens it to whoever has it. */
+/** The file's address opens it for everybody who has the address. */
 const isOfDrive = (item: Outgoing | OutgoingRecordItem): boolean =>
   "forwardMessages" in item ? item.forwardMessages.some(isOfDrive) : "cabora" in item || "notaro" in item;
 

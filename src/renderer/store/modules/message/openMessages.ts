@@ -12,11 +12,11 @@ import { messageMutations } from "./messageList.ts";
 import type { MessageState } from "./state.ts";
 import { createTurns } from "./turns.ts";
 
-/** What is unread in a conversation. */
+/** What was unread when the conversation was opened. */
 export interface News {
   count: number;
   firstId?: MessageId;
-  /** Messages that call for this person, the oldest first. */
+  /** Messages that mention this person, the oldest first. */
   mentionIds: readonly MessageId[];
   hasReceipt: boolean;
 }
@@ -30,19 +30,21 @@ function newsIn({ unreadCount, firstUnreadId, mentionIds, hasRecieptMessage }: C
 
 export type OpenMessages = ReturnType<typeof openMessages>;
 
-/** The messages of the open conversation, and how far they reach. */
+/** The messages of the open conversation, and which part of it is loaded. */
 export function openMessages(state: MessageState, onListed: (messages: PageMessage[]) => void) {
   const list = messageMutations();
   const turns = createTurns();
-  /** What somebody sees counts as read at once: what was new in it is known only at the moment when they come. */
+  /** Seen messages count as read at once, so what was new is noted when they are loaded. */
   const news = shallowRef<News>(NO_NEWS);
-  /** The list ends before the conversation does. */
+  /** There are newer messages than those in the list. */
   const haveMoreNew = ref(false);
-  /** What has come while somebody read older messages. It is not listed yet. */
+  /** Messages that have come while somebody read older ones. They are not listed yet. */
   const newMessageIds = shallowRef<readonly MessageId[]>([]);
-  /** Of these the latest, or what was listed at once: whoever draws the list knows whether it is in sight. */
+  /**
+   * The latest of these, or messages that were listed at once: the view of the list knows whether they are in sight.
+   */
   const arrivedIds = shallowRef<readonly MessageId[]>([]);
-  /** Somebody has just written: whoever draws the list shows its end. */
+  /** Set when somebody has just written: the view then scrolls to the end. */
   const scrollToBottomAuto = ref(false);
 
   function setMoreNew(isMore: boolean): void {
@@ -64,12 +66,12 @@ export function openMessages(state: MessageState, onListed: (messages: PageMessa
     scrollToBottomAuto.value = false;
   }
 
-  // Also when somebody signs out.
+  // Also runs when somebody signs out.
   watch(() => state.currentConversationId, change, { flush: "sync" });
 
   /**
-   * Gives `commit` the messages ready to be shown, when it is their turn. The answer is false when there are none to be
-   * had, and nothing when the conversation has been left meanwhile.
+   * Prepares messages and gives them to `commit` when it is their turn. Answers false when they cannot be had, and
+   * nothing when the conversation has been left meanwhile.
    */
   function take(
     read: () => Promise<PageMessage[] | undefined>,
@@ -90,18 +92,18 @@ export function openMessages(state: MessageState, onListed: (messages: PageMessa
     );
   }
 
-  /** For what needs nothing but its turn. */
+  /** Runs `act` after whatever is being handled. */
   function inTurn(act: () => void): void {
     turns.take(async () => {}, act);
   }
 
-  /** Texts are shown before the names of all whom they mention are known. */
+  /** Reads the names of mentioned people. The texts are shown before. */
   async function nameStrangers(messages: PageMessage[]): Promise<void> {
     const mentioning = messages.filter((message) => strangersIn(message).length > 0);
     if (mentioning.length === 0) return;
     await userPool.getsByUserIdArr(mentioning.flatMap(strangersIn));
     const conversation = conversation_cache.getConv(mentioning[0]!.conversationId);
-    // Some may have been revoked since.
+    // Some may have been recalled since.
     const known = mentioning.flatMap(({ uniqid = "" }) => message_cache.getMessage(uniqid) ?? []);
     const updates = known.map(async (message) => ({
       uniqid: message.uniqid ?? "",

@@ -21,15 +21,15 @@ import type { MessageState } from "./state.ts";
 
 type Loading = Pick<ReturnType<typeof loadingActions>, "refreshConversationById">;
 
-/** The conversation that is open, and what views ask about any. */
+/** The open conversation, and questions about any conversation. */
 export function openedConversation(state: MessageState, lists: ListMutations, { refreshConversationById }: Loading) {
-  /** What was asked for last: a late answer must not open what somebody has left again. */
+  /** The conversation that was asked for last: an answer for another one comes too late and is dropped. */
   let wanted: ConversationId | undefined;
 
   const currentConversationEntry = computed(
     () => (state.currentConversationId && lists.entryOf(state.currentConversationId)) || null,
   );
-  /** The record lies beside the store: its entry tells when it has changed. */
+  /** The record is not reactive; the entry in the list tells when it has changed. */
   const currentConversation = computed(() => {
     const id = currentConversationEntry.value?.conversationId ?? state.currentConversationId;
     return id ? conversation_cache.peekConv(id) : undefined;
@@ -52,14 +52,14 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
     if (found && wanted === id) state.currentConversationId = id;
   }
 
-  /** None is open: somebody looks into a folder. */
+  /** Closes the conversation, because somebody opens a folder. */
   function CLEAR_CURRENTINFO(): void {
     wanted = undefined;
     state.currentWorkbenchConversationId = "";
     state.currentConversationId = "";
   }
 
-  /** The page of messages may have the same one open: what is new in it is counted anew. */
+  /** The page of messages may have the same one open, so what is new in it is counted again. */
   async function setCurrentWorkbenchConversationId(id: ConversationId): Promise<void> {
     CLEAR_CURRENTINFO();
     wanted = id;
@@ -67,7 +67,7 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
     await open(id);
   }
 
-  /** Those of the open conversation, unless another is named. */
+  /** Members of the open conversation, unless another one is named. */
   async function getCurrConvUsers({
     convId = state.currentConversationId,
   }: {
@@ -89,14 +89,17 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
     CLEAR_CURRENTINFO,
     setCurrConversation,
     setCurrentWorkbenchConversationId,
-    /** The workbench shows something else. What has been opened for the page of messages meanwhile stays. */
+    /**
+     * Called when the workbench shows something else. A conversation that was opened for the page of messages meanwhile
+     * stays open.
+     */
     CLEAR_WORKBENCHINFO(): void {
       if (state.currentWorkbenchConversationId) CLEAR_CURRENTINFO();
     },
     savePreconvId(id: ConversationId | ""): void {
       state.preConversationId = id;
     },
-    /** The page of messages goes on with it when it is shown again. */
+    /** Notes the open conversation for when the page of messages is shown again. */
     rememberOpenConversation(): void {
       if (!state.currentWorkbenchConversationId) state.preConversationId = state.currentConversationId;
     },
@@ -113,7 +116,7 @@ export function openedConversation(state: MessageState, lists: ListMutations, { 
   };
 }
 
-/** Whether whoever is signed in is a member. */
+/** Whether the person who is signed in is a member. */
 function isMyBelongConv(
   conversation: ConversationRecord | undefined,
   members: Pick<ConversationMember, "userId">[] = conversation?.memberList ?? [],
@@ -122,7 +125,7 @@ function isMyBelongConv(
   return members.some((member) => member.userId === userId);
 }
 
-/** Nobody is left whom one could write to. */
+/** Whether all others have left. */
 function isConvTotalDismissedByMemberList(conversation: ConversationRecord): boolean {
   if (!isGroupConversation(conversation)) return false;
   const [first, second] = conversation_cache.getConv(conversation.conversationId)?.memberList ?? [];

@@ -12,17 +12,17 @@ import type { MessageState } from "./state.ts";
 
 export type OwnLines = ReturnType<typeof ownLines>;
 
-/** Lines in a chat that only whoever is signed in sees: mostly why something was not sent. */
+/** Lines in a chat that only this person sees: mostly why something was not sent. */
 export function ownLines(
   state: Pick<MessageState, "currentConversationId">,
   messages: OpenMessages,
   { showNewest }: Pick<ReturnType<typeof pagingActions>, "showNewest">,
 ) {
-  /** Lines are read there and nowhere else. */
+  /** Only the open conversation shows lines. */
   const isOpen = ({ conversationId }: { conversationId: ConversationId }) =>
     conversationId === state.currentConversationId;
 
-  /** Lines that this page adds to the open conversation itself. For one that was left they come too late. */
+  /** Adds lines to the open conversation. They are dropped when it has been left. */
   async function addLocalControlMessages(given: PageMessage[]): Promise<void> {
     const notices = given.filter(isOpen);
     if (notices.length === 0) return;
@@ -36,18 +36,18 @@ export function ownLines(
     );
   }
 
-  /** Why something was not sent. Whoever has gone on to another chat hears of it too. */
+  /** Says why something was not sent, by a toast when the person has gone to another chat. */
   async function tellWhy(line: Parameters<typeof createLocalMsg>[0]): Promise<void> {
     if (isOpen(line)) await addLocalControlMessages([createLocalMsg(line)]);
     else toast(line.controlContent);
   }
 
-  /** A line in the chat that stays, for nobody but whoever is signed in. */
+  /** Adds a line that is stored, and that only this person sees. */
   async function sendControlMessage(line: ArgsOf<"conversation/saveModelMessageAndNotify">): Promise<void> {
     await request("conversation/saveModelMessageAndNotify", line);
   }
 
-  /** Where a group does not take messages, a line in the chat says why. */
+  /** Whether the group accepts messages. If not, a line in the chat says why. */
   async function canSendSessionMessage(conversationId: ConversationId): Promise<boolean> {
     if (!isGroupConversation({ conversationId })) return true;
     const answer = await request("message/canSendSessionMessage", { conversationId });

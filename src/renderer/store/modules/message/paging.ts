@@ -13,19 +13,19 @@ const READ_ONES_ABOVE = 5;
 const TALL = 800;
 
 /**
- * Which part of the open conversation is listed. Actions answer false when the engine refuses, and nothing when the
- * conversation has been left meanwhile.
+ * Loads parts of the open conversation. Actions answer false when the engine refuses, and nothing when the conversation
+ * has been left meanwhile.
  */
 export function pagingActions(state: MessageState, messages: OpenMessages) {
   let height = 0;
 
-  /** Shows the open conversation where it was left, or its newest messages. */
+  /** Loads the open conversation where it was left, else its newest messages. */
   async function selectConversation(heightForMessages: number): Promise<boolean | undefined> {
     const id = state.currentConversationId;
     if (!id) return undefined;
     height = heightForMessages;
     messages.begin();
-    // Tried again, there may be more of them.
+    // On another try there may be more unread messages.
     if ((conversation_cache.peekConv(id)?.unreadCount ?? 0) > messages.news.value.count) messages.noteNews();
     const unreadCount = messages.news.value.count;
     const place = unreadCount === 0 && getConversationVisibleMsg(id);
@@ -33,7 +33,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     return isShown === false ? showNewest(unreadCount) : isShown;
   }
 
-  /** From wherever somebody reads. */
+  /** Loads the newest messages, wherever somebody reads. */
   async function showNewest(unreadCount = 0): Promise<boolean | undefined> {
     const id = state.currentConversationId;
     if (!id) return undefined;
@@ -48,7 +48,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     );
   }
 
-  /** Shows a message among those around it. */
+  /** Loads a message with those around it. */
   async function loadMsgItemCurrMessageById(messageId: MessageId): Promise<boolean | undefined> {
     const id = state.currentConversationId;
     if (!id) return undefined;
@@ -72,7 +72,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     );
   }
 
-  /** Adds the next page above or below what is listed, and answers how many it has brought. */
+  /** Adds the next page above or below, and answers how many messages it has brought. */
   async function loadConversationMessage(direction: "top" | "bottom"): Promise<number | false | undefined> {
     const id = state.currentConversationId;
     if (!id) return undefined;
@@ -95,13 +95,13 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
     return isRead && count;
   }
 
-  /** For whoever is at the end. */
+  /** Shortens the list to its newest messages. Only for a view that is at the end. */
   function keepNewest(count: number): void {
     const older = messages.currMessages.value.slice(0, -count);
     messages.DEL_MESSAGES(older.map(({ messageId }) => messageId));
   }
 
-  /** Where somebody reads: the first message in sight, or nothing at the end of the conversation. */
+  /** Notes where somebody reads: the first message in sight, or nothing at the end of the conversation. */
   function rememberPlace(messageId: MessageId | undefined, bottom?: number): void {
     if (state.currentConversationId) setConversationVisibleMsg(state.currentConversationId, messageId, bottom);
   }
@@ -116,7 +116,7 @@ export function pagingActions(state: MessageState, messages: OpenMessages) {
   };
 }
 
-/** Fills the place for messages, and begins above the unread ones. */
+/** Enough messages to fill the view and to begin above the unread ones. */
 function firstPageSize(height: number, unreadCount: number): number {
   const fitting = Math.ceil(height / ROW_HEIGHT) || FEWEST;
   const unread = Math.min(unreadCount, MOST_UNREAD);

@@ -8,7 +8,7 @@ import type { SendMessagePayload } from "../../../lib/messageAccess/messages.ts"
 import { requestInTime } from "../../../lib/requestInTime.ts";
 import { useUser } from "../User.ts";
 
-/** A picture, file or film out of a record of forwarded messages. */
+/** A picture, file or video out of a record of forwarded messages. */
 interface Medium extends Omit<ForwardedFile, "messageType" | "videoSize"> {
   messageType: number;
   fileIdWithownerId?: string;
@@ -30,7 +30,10 @@ interface Needs {
   setCurrConversation(id: ConversationId): unknown;
 }
 
-/** What nobody has to write first. It comes into the chats by the engine's pushes, like all that is sent. */
+/**
+ * Sends what is not written in a text box, such as forwarded files. The chats get it by the engine's pushes, like
+ * everything that is sent.
+ */
 export function passingOnActions({ openId, sendMessage, createConversation, setCurrConversation }: Needs) {
   async function forwardMessage({ src, messageId, senderName = "", ...given }: Forward): Promise<NativeResult> {
     const { isCombinedAsSingleMessage = false, isShareHistory = false, isForwardChatPermission, clientId } = given;
@@ -45,7 +48,10 @@ export function passingOnActions({ openId, sendMessage, createConversation, setC
     return answer;
   }
 
-  /** One file to several chats. The open one gets it first; of the others the first chosen ends up on top. */
+  /**
+   * Sends one file to several chats. The open chat gets it first; the others follow in reverse, so that the one chosen
+   * first ends up on top of the list.
+   */
   async function sendLogMessage({ items, path }: { items: ChatTarget[]; path: string }): Promise<void> {
     const { userId: me } = useUser().currUserInfo;
     if (!me) return;

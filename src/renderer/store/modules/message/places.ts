@@ -7,12 +7,12 @@ export interface Place {
   entry: ConversationEntry;
 }
 
-/** Keeps the lists in order, and each conversation in one of them at most. */
+/** Keeps the lists sorted, and each conversation in one list at most. */
 export function conversationPlaces(state: ConversationLists) {
   const places = new Map<ConversationId, Place>();
   let known: Partial<ConversationLists> = {};
 
-  /** The lists may have come from another window since. */
+  /** The lists may have been replaced by the state of another window. */
   function current(): Map<ConversationId, Place> {
     if (listNames.every((name) => state[name] === known[name])) return places;
     places.clear();
@@ -24,7 +24,10 @@ export function conversationPlaces(state: ConversationLists) {
     return places;
   }
 
-  /** Those without a new place leave the lists. The work grows with the changes, not with the lists. */
+  /**
+   * Moves conversations. Those without a new place are removed. The work depends on the number of changes, not on the
+   * length of the lists.
+   */
   function move(changes: Iterable<readonly [ConversationId, Place | undefined]>): void {
     const oldPlaces = current();
     const drafts = new Map<ListName, ConversationEntry[]>();
@@ -65,7 +68,7 @@ export function conversationPlaces(state: ConversationLists) {
   };
 }
 
-/** Before its equals: what has just happened is the newest of its second. */
+/** Inserts before entries with the same time: what has just happened is the newest. */
 function insert(list: ConversationEntry[], entry: ConversationEntry): void {
   let [from, to] = [0, list.length];
   while (from < to) {

@@ -2,10 +2,10 @@ import type { ConversationId } from "../../../../bridge/ids.ts";
 
 export type PushOrder = ReturnType<typeof createPushOrder>;
 
-/** Answers and pushes overtake each other, and somebody may sign out while an answer is on its way. */
+/** Tells whether an answer of the engine is older than a push, or belongs to a session that has ended. */
 export function createPushOrder() {
   let count = 0;
-  /** When each conversation was last pushed. Every session has its own. */
+  /** When each conversation was last pushed, in this session. */
   let last = new Map<ConversationId, number>();
 
   return {
@@ -23,7 +23,7 @@ export function createPushOrder() {
       const [session, asked] = [last, count];
       return {
         isSessionOver: () => session !== last,
-        /** What has been pushed since is newer than the answer. */
+        /** True when a push has come since the question: then the answer is older. */
         isPushedSince: (id: ConversationId) => (session.get(id) ?? 0) > asked,
       };
     },

@@ -20,13 +20,13 @@ import type { UpdateActions } from "./updates.ts";
 
 type MessageKey = Pick<PageMessage, "conversationId" | "messageId" | "uniqid">;
 
-/** What whoever sits in front of the open conversation has seen. */
+/** Marks messages of the open conversation as read, heard or confirmed. */
 export function readStateActions(
   state: MessageState,
   { currMessages }: Pick<OpenMessages, "currMessages">,
   { updateMsgKvsBroadcast }: Pick<UpdateActions, "updateMsgKvsBroadcast">,
 ) {
-  /** Opening a conversation that was marked as unread does not make it read. */
+  /** A conversation that was marked as unread by hand keeps the mark when it is opened. */
   function clearSelectConvUnreadCount(): void {
     const conversation = state.currentConversationId && conversation_cache.peekConv(state.currentConversationId);
     if (!conversation) return;
@@ -37,7 +37,7 @@ export function readStateActions(
     if (folder && folder.unreadCount > 0) ipcClearConversationUnreadCountByConversationId(APP_FOLDER);
   }
 
-  /** For rows that somebody sees. Senders learn it of those that ask for it, and of each once. */
+  /** Confirms messages that were seen, each once, to senders who have asked for it. */
   async function confirmMessage(entries: readonly MessageEntry[]): Promise<void> {
     const isMarkedUnread = ({ conversationId }: MessageEntry) =>
       conversation_cache.peekConv(conversationId)?.markUnRead;
@@ -51,14 +51,17 @@ export function readStateActions(
     if (code !== 0) mark(false);
   }
 
-  /** Playback of a voice message has begun, or a missed call was seen. The row in the list follows the engine's push. */
+  /**
+   * Called when a voice message is played or a missed call was seen. The conversation's row follows by the engine's
+   * push.
+   */
   async function refreshRedPointStatus({ message }: { message: MessageKey }): Promise<void> {
     const { conversationId, messageId, uniqid = getMsgUniqid(message) } = message;
     updateMsgKvsBroadcast({ uniqid, messageId, conversationId, kvs: { hasRead: 1 } });
     await request("conversation/sendReadState", { messageId });
   }
 
-  /** Whoever opens a conversation has seen the calls they missed in it. */
+  /** Opening a conversation marks its missed calls as seen. */
   function clearRedPointInConv(id: ConversationId): void {
     for (const { conversationId, uniqid } of currMessages.value) {
       const message = conversationId === id ? message_cache.getMessage(uniqid) : undefined;
@@ -80,7 +83,7 @@ export function readStateActions(
   };
 }
 
-/** Nobody, when one of the two lists cannot be had. */
+/** Empty when one of the two lists cannot be read. */
 async function getMessageReadInfo(messageId: MessageId): Promise<{ readers: UserRecord[]; unreadUsers: UserRecord[] }> {
   const [read, unread] = await Promise.all([
     request("message/getConfirmMessageReaders", { messageId }),

@@ -18,14 +18,14 @@ interface MessageTips {
   msgStr: string;
 }
 
-/** Several messages are picked to do something with all of them. */
+/** Selects several messages for a common action. */
 export function selectingActions(state: MessageState, messages: Pick<OpenMessages, "currMessages">) {
   const showMultiSelectCheckbox = ref(false);
-  /** Those that were clicked last, with the kind of list in which they stand. */
+  /** The messages that were clicked last, with the kind of list in which they are. */
   const clickOnMessage = shallowRef<readonly Clicked[]>([]);
-  /** Shown at a message after something was done with it. */
+  /** A short text that is shown at a message after an action. */
   const messageTips = shallowRef<MessageTips>();
-  /** They stay, wherever somebody reads meanwhile: the list need not hold them any more. */
+  /** The selected messages. They are kept here, because the list may not hold them any more. */
   const checked = shallowReactive(new Map<string, PageMessage>());
 
   /** In the order of the conversation. */
@@ -43,12 +43,12 @@ export function selectingActions(state: MessageState, messages: Pick<OpenMessage
 
   function setMessageItemChecked({ uniqid = "" }: { uniqid?: string }, isChecked: boolean): void {
     const message = isChecked && message_cache.getMessage(uniqid);
-    // What can be done with several messages needs their files.
+    // Actions on several messages need their files, so expired ones cannot be selected.
     if (message && isSelectable(message) && !message.isFileExpired) checked.set(uniqid, message);
     else checked.delete(uniqid);
   }
 
-  /** What is gone cannot be passed on. All others stay picked. */
+  /** Removes recalled and deleted messages from the selection. */
   function handleSelectionPush({ eventName, eventData }: AnyPush): void {
     const gone: readonly string[] =
       eventName === "message/didRevoked"

@@ -10,13 +10,16 @@ import { t } from "../../../lib/translator.ts";
 import type { MessageEntry } from "./messageList.ts";
 import type { OpenMessages } from "./openMessages.ts";
 
-/** What people do with messages. The list follows by the engine's pushes; each answer says whether it worked. */
+/**
+ * Sends again, recalls and deletes messages. The list follows by the engine's pushes; each answer says whether it
+ * worked.
+ */
 export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESSAGES">) {
   async function sendMessage(payload: SendMessagePayload): Promise<boolean> {
     return !isEmptyText(payload) && (await handToEngine(payload)).code === 0;
   }
 
-  /** One that failed. It stays where it is until the engine has taken it. */
+  /** Sends a failed message again. It keeps its place until the engine has accepted it. */
   async function resendMessage({ messageId }: Pick<MessageEntry, "messageId">): Promise<boolean> {
     const answer = await requestInTime("message/resendMessage", { messageId });
     if (answer.code === 0) return true;
@@ -25,7 +28,7 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
     return false;
   }
 
-  /** Its time may have run out since somebody was offered it. */
+  /** The time for it may have run out since the menu was opened. */
   async function revokeMessage({ messageId }: Pick<MessageEntry, "messageId">): Promise<boolean> {
     const answer = await requestInTime("message/revokeMessage", { messageId });
     if (answer.code === 0) return true;
@@ -34,7 +37,7 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
     return false;
   }
 
-  /** For whoever is signed in: the others keep theirs. */
+  /** Deletes messages for this person only. */
   async function deleteMessages(
     entries: readonly Pick<MessageEntry, "conversationId" | "messageId">[],
   ): Promise<boolean> {
@@ -44,13 +47,13 @@ export function sendingActions(messages: Pick<OpenMessages, "inTurn" | "DEL_MESS
     for (const { conversationId: id, messageId } of entries) {
       if (lastMessageCache.get(id)?.messageId === messageId) lastMessageCache.deleteWithConvId(id);
     }
-    // The engine tells of the others.
+    // Lines that only this page knows are removed here; the engine tells of the others.
     const notices = entries.filter(isLocalNotice).map(({ messageId }) => messageId);
     if (notices.length > 0) messages.inTurn(() => messages.DEL_MESSAGES(notices));
     return true;
   }
 
-  /** An administrator's answer to somebody who wants to sign in on a new device. Whether it was taken. */
+  /** An administrator's answer to somebody who wants to sign in on a new device. Answers whether it was accepted. */
   async function adminDeviceCheck(answer: ArgsOf<"message/adminDeviceCheck">): Promise<boolean> {
     return (await request("message/adminDeviceCheck", answer)).code === 0;
   }

@@ -16,13 +16,13 @@ import { useWorkbench } from "../Workbench.ts";
 import type { PushOrder } from "./pushOrder.ts";
 import { type MessageState, startState } from "./state.ts";
 
-/** The end of a session: nothing of the person may outlast it. */
+/** Ends a session and removes all data of the person. */
 export function sessionActions(state: MessageState, pushes: PushOrder, forgetTransfers: () => void) {
   function RESET_STATE(): void {
     Object.assign(state, startState());
   }
 
-  /** With what this window remembers beside the store. */
+  /** Also clears what this window keeps outside the store. */
   function LOGOUT(): void {
     RESET_STATE();
     pushes.forget();
@@ -40,14 +40,14 @@ export function sessionActions(state: MessageState, pushes: PushOrder, forgetTra
     forgetDecodedPictures();
   }
 
-  /** After a sign-in no list stands open that was opened before. */
+  /** After a sign-in no list is open that the last person had opened. */
   function RESET_CONVERSATION_HISTORY_STATE(): void {
     for (const list of ["conversations", "outerconvs"] as const) {
       state[list] = state[list].map((entry) => ({ ...entry, showHistoryPicker: false }));
     }
   }
 
-  /** Whether the session is over. When the engine refuses, everything stays. */
+  /** Answers whether the session has ended. When the engine refuses, everything stays. */
   async function logout(reason?: object): Promise<boolean> {
     const { code } = await request("profile/logout", reason);
     if (code !== 0) return false;
@@ -55,7 +55,7 @@ export function sessionActions(state: MessageState, pushes: PushOrder, forgetTra
     return true;
   }
 
-  /** The next start asks for the password again. */
+  /** After this, the next start asks for the password. */
   async function clearAccountInfo(): Promise<boolean> {
     const { code } = await request("profile/clearAccountInfo");
     return code === 0;

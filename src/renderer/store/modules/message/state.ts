@@ -7,15 +7,15 @@ import { type Emotions, noEmotions } from "./emotions.ts";
 import { type HistoryState, noHistory } from "./history.ts";
 import type { RetryTask } from "./updates.ts";
 
-/** Replaced, never changed: a row sees by the entry alone whether it has to be drawn again. */
+/** Never changed, only replaced: so a row can tell by the entry whether it has to be drawn again. */
 export type ConversationEntry = Readonly<TemplateConversation>;
 export type ConversationList = readonly ConversationEntry[];
 
 export interface ConversationLists {
   conversations: ConversationList;
-  /** Inside the folder of people from other companies. */
+  /** Conversations in the folder of other companies. */
   outerconvs: ConversationList;
-  /** Inside the folder of applications. */
+  /** Conversations in the folder of applications. */
   hiddenAppConvs: ConversationList;
 }
 
@@ -24,23 +24,23 @@ export const listNames: ListName[] = ["conversations", "outerconvs", "hiddenAppC
 
 export interface MessageState extends ConversationLists, HistoryState {
   currentConversationId: ConversationId | "";
-  /** The open one, as long as it is the workbench that shows it: a window has one chat open at a time. */
+  /** The open conversation while the workbench shows it: a window has one chat open at a time. */
   currentWorkbenchConversationId: ConversationId | "";
-  /** Where to go on when the person comes back to the chats. */
+  /** The conversation that is opened when the person comes back to the chats. */
   preConversationId: ConversationId | "";
-  /** 1: inside a folder. */
+  /** 1 while a folder is open. */
   currentLevel: { chat: number; picker: number };
-  /** The cloud service is authorised: conversations with other companies count among the unread ones. */
+  /** The cloud service is authorised, so conversations with other companies count as unread too. */
   saasServiceSucess: boolean;
-  /** Of the main list. What was read once stays when it cannot be read again. */
+  /** How far the main list is read. It stays when it cannot be read again. */
   listReading: "running" | "done" | "failed";
-  /** Reading it whole keeps the engine and this page busy for a while. */
+  /** Reading the whole list would keep engine and page busy for a while. */
   isLongList: boolean;
   isFetchingConvsFirstly: boolean;
   isFetchingMessagesFirstly: boolean;
   appstatus: boolean;
   winIsFocused: boolean;
-  /** This person has never signed in here before. */
+  /** This person has not signed in here before. */
   firstLoginAccount: boolean;
   emotions: Emotions;
   retryTaskMap: readonly RetryTask[];
@@ -73,12 +73,12 @@ export function startState(): MessageState {
   };
 }
 
-/** A message changes its list two or three times. Nobody reads a list that changes more than ten times a second. */
+/** A message changes its list two or three times. Views are told at most ten times a second. */
 const REDRAWING = { everyMs: 100, atOnce: 6 };
 
 /**
- * A list for views. It is always the present one, but under a flood of pushes they are not told of each change: work
- * on thousands of entries would leave no time for the person's keys.
+ * A list for views. Its value is always current, but views are not told of each change when many pushes come: drawing
+ * thousands of entries each time would block the page.
  */
 function listRef(state: ConversationLists, name: ListName): Ref<ConversationList> {
   return customRef((track, trigger) => {
@@ -88,7 +88,8 @@ function listRef(state: ConversationLists, name: ListName): Ref<ConversationList
         track();
         return toRaw(state)[name];
       },
-      // A new window is given lists whose every entry is wrapped to be watched: that makes them several times slower.
+      // Entries that come from another window are wrapped to be reactive, which makes lists several times slower:
+      // unwrap them.
       set(list) {
         state[name] = toRaw(list);
       },
@@ -109,7 +110,7 @@ export function listViews(state: ConversationLists) {
         (a, b) => b.modifyTime - a.modifyTime,
       ),
     ),
-    /** What `calcUnreadCountFromConversations` counts. */
+    /** The lists that `calcUnreadCountFromConversations` counts. */
     getUnreadCountConversations: computed(() => [...conversations.value, ...outerconvs.value]),
   };
 }

@@ -37,17 +37,20 @@ export type TransferActions = ReturnType<typeof transferActions>;
 
 const CANCELLED = 2;
 const EXPIRED = 15;
-/** A file is in its place a moment after the engine has told of its end. */
+/** The engine tells the end of a download slightly before the file has its final place. */
 const SETTLED_AFTER_MS = 400;
-/** Until the engine tells the first bytes, the bar of an upload creeps: it can take a while to begin. */
+/**
+ * Until the engine reports the first bytes, the progress of an upload grows slowly by itself, because the start can
+ * take a while.
+ */
 const CREEPING = { everyMs: 1100, by: 0.1 };
 const FAR_ENOUGH = 10;
-/** Files with this in their id are done when the safety check says so. */
+/** Files with this in their id are finished only when the safety check has ended. */
 const CHECKED = "!=!=:";
 
 /**
- * The files that are on their way, one task for each. A card follows its own task: what the engine tells redraws one
- * card, however many there are.
+ * The transfers that are running, one task for each file. A card follows only its own task, so that a progress push
+ * redraws one card.
  */
 export function transferActions(
   state: Pick<MessageState, "currentConversationId">,
@@ -64,7 +67,7 @@ export function transferActions(
     tasks[getTaskKeyFromQueue(task.message, task.type)] = task;
   };
 
-  /** "removeScene": the task's first list stops showing the transfer with the task's message. */
+  /** "removeScene": the list that began the task no longer shows the transfer for the task's message. */
   function UPDATE_FILE_MESSAGE_TO_QUEUE({
     operation,
     task,
@@ -82,7 +85,7 @@ export function transferActions(
     }
   }
 
-  /** For every list that shows the transfer, in every window. */
+  /** Changes the message in every list that shows the transfer, in every window. */
   function mark(task: FileLoad, kvs: Partial<PageMessage>): void {
     for (const [tag, message] of Object.entries(task.messageTags)) {
       const { messageId, conversationId, uniqid = getMsgUniqid(message) } = message;
@@ -93,7 +96,7 @@ export function transferActions(
 
   // Downloads
 
-  /** Answers the task's number, by which its end is told. */
+  /** Answers the task's number, which names it when it ends. */
   function beginDownload(message: PageMessage, source: MessageSource): number {
     const task = createFileLoad(message, source, FileStatus.downloading);
     UPDATE_FILE_MESSAGE_TO_QUEUE({ operation: "add", task });
@@ -101,7 +104,7 @@ export function transferActions(
     return find(message)?.serial ?? task.serial;
   }
 
-  /** Whoever learns of the end first tells it to all who wait. */
+  /** Ends a task once, and tells all who wait for it. */
   function endDownload(
     message: SomeMessage,
     serial: number | undefined,
@@ -121,8 +124,8 @@ export function transferActions(
   }
 
   /**
-   * Whether the engine is to stop it. It goes on for other messages with the same file, and for lists that do not show
-   * the same messages.
+   * Answers whether the engine has to stop. It must go on for other messages with the same file, and for lists that do
+   * not show the same messages.
    */
   function cancelDownload(message: PageMessage, source: MessageSource): boolean {
     const task = find(message);
@@ -139,14 +142,14 @@ export function transferActions(
     return false;
   }
 
-  /** Another window fetches the file: lists of this one show it too. */
+  /** Shows a download that another window has begun. */
   function watch(report: Reported): void {
     if (!report.messageId || !report.fileId || find(report as SomeMessage)) return;
     const message = report as Pick<PageMessage, "messageId" | "fileId"> as PageMessage;
     keep({ ...createFileLoad(message, MessageSource.main, FileStatus.downloading), isWatched: true });
   }
 
-  // A hidden window does not hear how they end.
+  // A hidden window gets no pushes, so it would miss the end of these downloads.
   globalThis.document?.addEventListener("visibilitychange", () => {
     for (const [key, { isWatched }] of Object.entries(tasks)) if (isWatched) delete tasks[key];
   });
@@ -191,7 +194,7 @@ export function transferActions(
     delete tasks[messageId];
   }
 
-  /** Somebody may have come to the chat, or to this window, while the transfer was running. */
+  /** The chat or this window may have been opened while the upload was running. */
   function joinUpload({ messageId, isP2p }: Reported, type: "upload" | "compress"): void {
     const conversationId = state.currentConversationId;
     const message =
@@ -217,7 +220,7 @@ export function transferActions(
       stopCreeping(messageId);
       keep(withCheck(task));
     }
-    // What is sent comes back as failed, with all that was found.
+    // A message that is blocked while it is sent comes back as failed, with all findings.
     else if (isSend !== 0) {
       if (!task.isWatched) conclude(task, found);
       settle({ messageId, fileId: fileIdOf(task.message), isSuccess: true });
@@ -318,7 +321,7 @@ export function transferActions(
   };
 }
 
-/** Once the message shows what was found. */
+/** Runs after the message shows what was found. */
 function tellSoon(name: "sendMessageCheckFileResult" | "downloadMessageCheckFileResult", id: MessageId): void {
   setTimeout(() => Event.$emit(name, id), SETTLED_AFTER_MS);
 }

@@ -1,6 +1,6 @@
 /**
- * What happens to the open conversation happens one after the other: a push that comes while a page is read is newer
- * than the page, and must not be lost to it. When the conversation is left, whatever still waits is dropped.
+ * Runs changes of the open conversation one after the other. A push that comes while a page is loaded is newer than the
+ * page, so it is applied afterwards. When the conversation is left, waiting changes are dropped.
  */
 export function createTurns() {
   let current: { last: Promise<unknown> } | undefined;
@@ -14,7 +14,9 @@ export function createTurns() {
       current = undefined;
     },
 
-    /** `find` may take its time. Nothing when the conversation is left before `act` could be called. */
+    /**
+     * Runs `find`, then `act` with its result. Answers nothing when the conversation is left before `act` is called.
+     */
     async take<Found, Result>(find: () => Promise<Found>, act: (found: Found) => Result): Promise<Result | undefined> {
       const mine = current;
       if (!mine) return undefined;

@@ -4,8 +4,8 @@ import { type OnItsWay, outbox } from "../../../lib/messageAccess/outbox.ts";
 import { useUser } from "../User.ts";
 
 /**
- * Leaving: the engine usually has it before anybody could miss it. Slow: it has not, and may still.
- * Refused: it waits to go back to the draft. Failed: it waits for its writer to send it again.
+ * "leaving": handed to the engine a moment ago, not shown yet. "slow": shown as being sent. "refused": about to go back
+ * to the draft. "failed": waits until its writer sends it again.
  */
 export type Fate = "leaving" | "slow" | "refused" | "failed";
 
@@ -15,12 +15,15 @@ export interface UnsentMessage extends OnItsWay {
 
 const NONE: readonly UnsentMessage[] = [];
 
-/** How far each message in the outbox has come. */
+/** The state of each message in the outbox. */
 export function outboxFates() {
   const fates = shallowReactive(new Map<string, Fate>());
   const isShown = (fate?: Fate) => fate !== undefined && fate !== "leaving";
 
-  /** What has left the text box and is not the engine's, in the order in which it was written. */
+  /**
+   * Messages that have left the text box and that the engine does not have yet, in the order in which they were
+   * written.
+   */
   const unsentMessages = computed(() => {
     const { userId } = useUser().currUserInfo;
     if (!userId || ![...fates.values()].some(isShown)) return NONE;

@@ -25,7 +25,7 @@ const MOST_RETRIES = 2;
 const RETRY_AFTER_MS = 1000;
 const SOURCES: readonly unknown[] = Object.values(MessageSource);
 
-/** Messages change after they are shown. Each change finds its way to the lists that show the message. */
+/** Applies later changes of messages to all lists that show them. */
 export function updateActions(state: MessageState, messages: Pick<OpenMessages, "UPDATE_MSG_KVS" | "inTurn">) {
   let retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -36,7 +36,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     if (other) feed(other);
   }
 
-  /** What has been found out about a message in one list. */
+  /** Changes a message in the list that shows it. */
   function updateShown(
     { message, source }: { message: PageMessage; source?: MessageSource },
     kvs: Partial<PageMessage>,
@@ -45,7 +45,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     beforeUpdateMsgKvs({ uniqid, messageId, conversationId, source, kvs });
   }
 
-  /** The message may be in a page or a push that waits for its turn. */
+  /** The message may be in a page or a push that has not been applied yet. */
   function updateOpen(given: MsgKvsUpdate[]): void {
     const updates = given.map((update) => ({ uniqid: uniqidOf(update), kvs: update.kvs }));
     messages.UPDATE_MSG_KVS(updates);
@@ -53,7 +53,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     if (early.length > 0) messages.inTurn(() => messages.UPDATE_MSG_KVS(early));
   }
 
-  /** Those that have waited go first: they are older, and must not undo what is newer. */
+  /** Updates that have waited are applied first: they are older, and must not undo newer ones. */
   function feed(updates: MsgKvsUpdate[]): void {
     const waiting = state.retryTaskMap.map(({ task, retryCount }) => ({ task, retryCount: retryCount + 1 }));
     const tasks = [...waiting, ...updates.map((task) => ({ task, retryCount: 0 }))];
@@ -73,7 +73,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     if (state.retryTaskMap.length > 0) feed([]);
   }
 
-  /** For every list of every window. */
+  /** Changes the message in every list of every window. */
   function updateMsgKvsBroadcast(update: MsgKvsUpdate): void {
     if (!update.isWatcher) {
       broadcast({ eventName: "renderSync/updateMsgKvsBroadcast", eventData: update, pushSeq: Date.now() });
@@ -87,12 +87,12 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     rewriteLists(state, (entry) => (isMeant(entry) ? { ...entry, ...kvs } : entry));
   }
 
-  /** Favourites are copies: they stay. */
+  /** Favourites are not removed: they are copies. */
   function removeFromHistories(ids: MessageId[]): void {
     rewriteLists(state, (entry) => (ids.includes(entry.messageId) && !("collectionId" in entry) ? undefined : entry));
   }
 
-  /** What has become of an application. The open conversation has its own way to take it. */
+  /** Applies the decision about an application. The open conversation gets it by another push. */
   function decideInHistories(messages: MessageRecord[]): void {
     const changes = new Map(messages.map((message) => [message.messageId, message]));
     rewriteLists(state, (entry) => {
@@ -104,7 +104,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
     });
   }
 
-  /** Marks hold for the rules under which they were made. */
+  /** The marks that limit messages in this network are made again when its rules change. */
   watch(crosssNetworkManager.version, () => {
     const updates = message_cache.getAllcurrentMessages().flatMap((message) => {
       const isNetworkLimited = crosssNetworkManager.markOf(message);
@@ -134,7 +134,7 @@ export function updateActions(state: MessageState, messages: Pick<OpenMessages, 
   };
 }
 
-/** Updates come from other windows too: a source that is none means the open conversation. */
+/** Updates come from other windows too. An unknown source stands for the open conversation. */
 function roadOf({ source }: MsgKvsUpdate): "main" | "forward" | "other" {
   if (source === MessageSource.main || !SOURCES.includes(source)) return "main";
   return source === MessageSource.forward ? "forward" : "other";

@@ -6,7 +6,7 @@ import type { UserMutations, UserState, WatermarkInfo, WatermarkKey } from "./st
 
 const LARGEST_FILE = 2 ** 31;
 
-/** What the organisation allows and marks. */
+/** Limits and watermarks of the organisation. */
 export function organisationActions(state: UserState, mutations: UserMutations) {
   async function getCorpMaxTransferFileSize(): Promise<number> {
     const { code, data } = await requestInTime("profile/getCorpInfo", { corpInfo_key: "maxTransferFileSize" });
@@ -16,7 +16,7 @@ export function organisationActions(state: UserState, mutations: UserMutations) 
     return largest;
   }
 
-  /** Readers ask again for what is missing. */
+  /** Values that could not be read are missing, and are asked for again when they are needed. */
   async function getWatermarkInfo({ infoKey }: { infoKey: WatermarkKey }): Promise<WatermarkInfo | undefined> {
     if (!infoKey) return void error("getWatermarkInfo invalid param");
     const value = await readWatermark(infoKey);

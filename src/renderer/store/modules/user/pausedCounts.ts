@@ -1,22 +1,22 @@
 import { error } from "../../../lib/log.ts";
 
-/** A countdown that waits while its page is left. Both are 0 when none runs. */
+/** A countdown that is paused while its page is left. Both fields are 0 when none runs. */
 export interface PausedCount {
   /** When it was paused, in milliseconds. */
   time: number;
-  /** The seconds it still had. */
+  /** How many seconds were left. */
   count: number;
 }
 
 const keyFor = (isPhone: boolean) => (isPhone ? "verifyPhonePausedPayload" : "verifyMailPausedPayload");
 
-/** Before another code can be asked for. One for phones, one for mail. */
+/** The time until another code can be requested: one countdown for phones, one for mail. */
 export const pausedCounts = {
   saveVerifyPausedPayload({ isPhone, payload }: { isPhone: boolean; payload: PausedCount }): void {
     try {
       sessionStorage.setItem(keyFor(isPhone), JSON.stringify(payload));
     } catch {
-      // The countdown begins anew then.
+      // The countdown starts again.
     }
   },
 

@@ -11,10 +11,10 @@ import type { UserMutations, UserState } from "./state.ts";
 
 type ManyUsersQuery = UserQuery & { userIds: UserId[] };
 
-/** What the engine reads at once. */
+/** How many people the engine reads at once. */
 const LARGEST_BATCH = 500;
 
-/** The one road to people's records. Pages mostly take it by way of the user pool. */
+/** Reads people's records. Most pages ask `userPool` instead, which calls this. */
 export function peopleActions(state: UserState, { SET_CURRUSER, SEARCH_USERS }: UserMutations) {
   function setCurrUserInfo(user: UserRecord | undefined): void {
     if (!user) {
@@ -146,7 +146,7 @@ async function getExternalUser(userIds: UserId[]): Promise<SaasUserRecord[]> {
   return (code === 0 && data?.userInfos) || [];
 }
 
-/** What this person shows to other companies. */
+/** Which fields this person shows to other companies. */
 async function getExternalFieldSetting(userId: UserId): Promise<ExternalFieldSetting> {
   const [user] = await getExternalUser([userId]);
   if (!user) {

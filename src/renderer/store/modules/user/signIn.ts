@@ -4,11 +4,11 @@ import { kvname } from "../../../lib/kvname.ts";
 import * as kvtool from "../../../lib/kvtool.ts";
 import type { UserMutations, UserState } from "./state.ts";
 
-/** Another system's password cannot be changed here. */
+/** The password belongs to another system and cannot be changed here. */
 const OTHER_SYSTEM = 1;
 
 export function signInActions(state: UserState, mutations: UserMutations) {
-  /** `answer`: for those who have asked the engine already. */
+  /** `answer`: given by callers that have already asked the engine. */
   async function getAdminLoginConfig(answer?: ResultOf<"profile/getAdminServerConfig">): Promise<void> {
     const { code, data } = answer ?? (await request("profile/getAdminServerConfig"));
     if (code === 0) mutations.SET_ADMIN_CONFIG(data);
@@ -44,7 +44,7 @@ export function signInActions(state: UserState, mutations: UserMutations) {
     return curAuthType !== OTHER_SYSTEM && (account || dynamicVerifyCode);
   }
 
-  /** Of the last session. Nothing when the server knows neither it nor the organisation. */
+  /** The configuration of the last session. Nothing when the server knows neither the session nor the organisation. */
   async function invokeLoginConfig(
     setCorp: boolean,
     queryCanAutoLogin = false,

@@ -8,7 +8,7 @@ import type { UsersById } from "../../../lib/userPool.ts";
 
 export type SignInForm = "qrcodeLogin" | "accountLogin" | "phoneLogin" | "thirdLogin";
 export type WatermarkKey = keyof typeof WatermarkScene | CorpInfoKey;
-/** Under the scene's name, or as the organisation has it. */
+/** Values under the name of a scene, or under the organisation's own key. */
 export type WatermarkInfo = Partial<Record<keyof typeof WatermarkScene, boolean>> & DataOf<"profile/getCorpInfo">;
 
 export interface UserState {
@@ -18,7 +18,7 @@ export interface UserState {
     isOpenAdAuth: boolean;
     isOpenHttpAuth: boolean;
     thirdAuthModifyPwdUrl: string | null;
-    /** 1: the password is another system's. */
+    /** 1 when the password belongs to another system. */
     curAuthType: number | null;
   };
   agencyInfo: Partial<DataOf<"profile/getAgency">>;
@@ -28,7 +28,7 @@ export interface UserState {
   corpName: string | null;
   helpUrl: string | null;
   agencyname: string;
-  /** What somebody typed last to sign in. */
+  /** What somebody last typed in the sign-in form. */
   tempInputAccount: { loginType?: SignInForm; userName?: string };
   /** Bytes. */
   maxTransferFileSize: number | null;
@@ -36,9 +36,9 @@ export interface UserState {
   searchUserResult: UserRecord[];
   isNetWorkUnavailable: boolean;
   isResting: boolean;
-  /** Names show the unit of people from other units. */
+  /** Names of people from other units show their unit. */
   isOpenUnitSwitch: boolean;
-  /** Programs that links may open. */
+  /** Schemes of programs that links may open. */
   protocolWhitelist: string[];
   currUserCorpany: Partial<CorpRecord>;
 }
@@ -80,7 +80,7 @@ export function mutationsOf(state: UserState) {
     (value: UserState[Field]): void => {
       state[field] = value;
     };
-  /** For what comes from answers: when it is missing, the old stays. */
+  /** For values out of answers: when one is missing, the old value stays. */
   const setGiven =
     <Field extends keyof UserState>(name: string, field: Field) =>
     (value: UserState[Field] | undefined): void => {
@@ -130,7 +130,7 @@ export function mutationsOf(state: UserState) {
       state.corpName = corp.corpShortName;
     },
 
-    /** The next person finds nothing of this one. The help page belongs to the organisation. */
+    /** Removes all data of the person. The help page stays, because it belongs to the organisation. */
     RESET_USER_STATE(): void {
       Object.assign(state, startState(), { helpUrl: state.helpUrl });
     },

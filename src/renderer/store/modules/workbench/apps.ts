@@ -11,7 +11,7 @@ import type { AppGroup, WorkbenchState } from "./state.ts";
 
 type Icon = Pick<WorkbenchApp, "appId" | "iconUrl" | "iconRealUrl">;
 
-/** Which applications there are, and how they look. */
+/** The list of applications, with their icons. */
 export function appActions(state: WorkbenchState) {
   const isSignedIn = () => Boolean(useUser().currUserInfo.userId);
 
@@ -33,10 +33,10 @@ export function appActions(state: WorkbenchState) {
     if (isSignedIn()) await request("workbench/syncCorpApp");
   }
 
-  /** What has been fetched before is there at once. */
+  /** The local file of an icon that was fetched before. */
   const iconOf = ({ iconUrl, iconRealUrl }: WorkbenchApp) => fileInLocal(iconRealUrl) ?? state.iconMaps[iconUrl] ?? "";
 
-  /** `withIcons`: also fetches the pictures that are not on this machine yet; nobody waits for them. */
+  /** `withIcons`: also fetches missing icons, without waiting for them. */
   async function getWorkbenchApps(withIcons = false): Promise<void> {
     if (!isSignedIn()) return;
     const { code, data } = await request("workbench/getWorkbenchApps", {});
@@ -76,7 +76,7 @@ export function appActions(state: WorkbenchState) {
     state.corpAppInfoMap[corpAppInfo.appId] = { ...corpAppInfo, menu, tagId: corpAppInfo.appId };
   }
 
-  /** Also of an application that the workbench does not list. Nothing when the organisation has none such. */
+  /** Also finds an application that the workbench does not list. Nothing when the organisation does not have it. */
   async function getCorpAppInfo({
     appId,
     isForeReload = false,
@@ -92,7 +92,7 @@ export function appActions(state: WorkbenchState) {
     return state.corpAppInfoMap[appId];
   }
 
-  /** The one that somebody is reading may have changed. */
+  /** Reads the application of the open conversation again, because it may have changed. */
   async function updateCurrAppInfo(): Promise<void> {
     const appId = state.currentWorkbench && Number(state.currentTagMap[state.currentWorkbench]?.appId);
     if (appId) await getCorpAppInfo({ appId, isForeReload: true });
@@ -118,12 +118,12 @@ export function appActions(state: WorkbenchState) {
   };
 }
 
-/** Empty when there is none: views draw their own then. */
+/** Empty when there is no picture: views then draw their own. */
 async function findLocalAvatarPath(iconUrl: string): Promise<string> {
   return fileInLocal(await fileCache.getAvatarFromCache(iconUrl, false)) ?? "";
 }
 
-/** An application of several groups is known by its own, not as one of those used most. */
+/** Applications by id. One that is in several groups is taken from its own group, not from the most used ones. */
 function byId({ [COMMON_GROUP]: common = [], ...others }: WorkbenchState["appGroupMap"]): WorkbenchState["appMap"] {
   return Object.fromEntries([...common, ...Object.values(others).flat()].map((app) => [app.appId, app]));
 }

@@ -9,7 +9,7 @@ export interface AppGroup extends WorkbenchGroup {
 
 export interface WorkbenchState {
   appGroupList: AppGroup[];
-  /** By group. */
+  /** The applications of each group, by the group's id. */
   appGroupMap: Record<string, WorkbenchApp[]>;
   appMap: Record<AppId, WorkbenchApp>;
   /** The local address of each icon that has been fetched. */
@@ -17,10 +17,10 @@ export interface WorkbenchState {
   corpAppInfoMap: Record<AppId, WorkbenchApp>;
   currentWorkbench: WorkbenchType | null;
   currentTagMap: Partial<Record<WorkbenchType, WorkbenchTag | null>>;
-  /** One for each, no history. */
+  /** The tab that was closed last, one for each workbench. */
   justCloseTagMap: Partial<Record<WorkbenchType, WorkbenchTag | null>>;
   workbenchTagsMap: Partial<Record<WorkbenchType, WorkbenchTag[]>>;
-  /** Inside the main window unless told otherwise. */
+  /** Where each workbench is shown: in the main window unless set here. */
   workbenchModeMap: Partial<Record<WorkbenchType, WorkbenchMode>>;
 }
 

@@ -12,7 +12,7 @@ interface At {
 
 const MOST_TABS = 10;
 
-/** Tabs are the same when their ids are: callers pass copies. */
+/** Tabs are compared by id, because callers pass copies. */
 export function tabMutations(state: WorkbenchState) {
   const tagsOf = ({ type = WorkbenchType.default }: At) => state.workbenchTagsMap[type] ?? [];
 
@@ -29,20 +29,20 @@ export function tabMutations(state: WorkbenchState) {
     if (tag) Object.assign(tag, told);
   }
 
-  /** One that is open already takes what is new and keeps its place. */
+  /** A tab that is open already gets the new fields and keeps its place. */
   function ADD_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): void {
     const open = tagsOf(at).find(({ tagId }) => tagId === tag.tagId);
     if (open) Object.assign(open, tag);
     else UPDATE_TAGS({ ...at, tags: [...tagsOf(at), tag] });
   }
 
-  /** The tab to be shown instead, when the one removed was shown: the next one, else the one before. */
+  /** Answers the tab to show when the removed one was in front: the next one, else the one before. */
   function REMOVE_TAG({ tag, ...at }: At & { tag: WorkbenchTag }): WorkbenchTag | undefined {
     const { type = WorkbenchType.default } = at;
     const tags = tagsOf(at);
     const place = tags.findIndex(({ tagId }) => tagId === tag.tagId);
     if (place < 0 || tags[place]?.isAppHome) return undefined;
-    // A page that another one has written cannot be had again.
+    // A page that was written by another page cannot be loaded again.
     if (!/^(?:about|blob):/.test(addressOf(tag))) state.justCloseTagMap[type] = tag;
     UPDATE_TAGS({ type, tags: tags.toSpliced(place, 1) });
     return state.currentTagMap[type]?.tagId === tag.tagId ? (tags[place + 1] ?? tags[place - 1]) : undefined;
@@ -56,7 +56,7 @@ export function tabMutations(state: WorkbenchState) {
     state.justCloseTagMap[type] = null;
   }
 
-  /** Opens a tab, or shows the one that is open already. False when there are too many: the person is told. */
+  /** Opens a tab, or shows the one that is open already. Answers false when there are too many; the person is told. */
   function setCurrTag({ tag, ...at }: At & { tag: WorkbenchTag }): boolean {
     const isOpen = tagsOf(at).some(({ tagId }) => tagId === tag.tagId);
     if (!isOpen && tagsOf(at).length >= MOST_TABS) {
@@ -99,7 +99,10 @@ export function tabMutations(state: WorkbenchState) {
     UPDATE_TAG_REACHED({ url, ...tab }: Parameters<typeof update>[0] & { url: string }): void {
       update(tab, { reachedUrl: url });
     },
-    /** Its page has them. Opened anew, it must not place an order twice, and finds no other page to go on with. */
+    /**
+     * Removes what a tab was opened with, such as a posted form, after the page was loaded. Otherwise opening it again
+     * would send the form twice.
+     */
     FORGET_TAG_START(tab: Parameters<typeof update>[0]): void {
       update(tab, { post: undefined, storage: undefined, page: undefined });
     },
@@ -121,7 +124,7 @@ export function tabMutations(state: WorkbenchState) {
 
     REMOVE_JUSTCLOSE_TAG,
 
-    /** The one closed last: there is no history of them. */
+    /** Opens the tab that was closed last. Older ones are not kept. */
     reopenJustCloseTag({ type = WorkbenchType.default }: At): void {
       const tag = state.justCloseTagMap[type];
       if (tag && setCurrTag({ type, tag })) REMOVE_JUSTCLOSE_TAG({ type });

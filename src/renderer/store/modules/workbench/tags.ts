@@ -4,24 +4,24 @@ import { t } from "../../../lib/translator.ts";
 
 type Tag = Partial<WorkbenchTag>;
 
-/** What an application opens as. A key figure with an address of its own has a tab beside that of its application. */
+/** The tab of an application. A key figure with an address of its own opens in a tab beside the application's. */
 export function buildTag(app: WorkbenchApp | WorkbenchTag, keyFigure?: { jumpUrl: string }): WorkbenchTag {
   const { tagId = app.appId!, ...tag } = app;
   if (!app.customStyleType || !keyFigure?.jumpUrl) return { ...tag, tagId };
   return { ...tag, subApp: { ...keyFigure }, tagId: `${app.appId}$&&$${keyFigure.jumpUrl}` };
 }
 
-/** The first tab of a workbench: the organisation's application there, or else all that it has. */
+/** The first tab of a workbench: the application that the organisation has put there, else the list of all. */
 export function homeTagOf(app?: WorkbenchApp): WorkbenchTag {
   const { KELVOAPPHome } = WorkbenchAppId;
   if (app) return { ...app, tagId: app.appId, isAppHome: true };
   return { tagId: KELVOAPPHome, appId: KELVOAPPHome, appName: t("工作台"), isAppHome: true };
 }
 
-/** Empty for what is no web page. */
+/** Empty for a tab that is no web page. */
 export const addressOf = ({ subApp, homeUrl }: Tag): string => subApp?.jumpUrl || homeUrl || "";
 
-/** With what a web page wants told to the application that it opens. */
+/** Adds parameters that a web page passes to the application it opens. */
 export function extendedAddress(homeUrl: string, further: string): string {
   return homeUrl && further ? `${homeUrl}${homeUrl.includes("?") ? "" : "?"}${further}` : homeUrl;
 }
