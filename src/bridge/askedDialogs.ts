@@ -9,7 +9,7 @@ import type {
   ContactRequest,
 } from "./permissionWindows.ts";
 
-/** Dialogs that the host, or one window, has another window show: what they are shown with, and how they end. */
+/** Dialogs that one window, or the host, opens in another window: their options and their result. */
 export interface AskedDialogs {
   showDialog: { options: DialogOptions; answer: DialogResult };
   showAuthDialog: { options: AuthorisationOptions; answer: Code };
@@ -17,7 +17,7 @@ export interface AskedDialogs {
   showContactAddDialog: { options: ContactRequest; answer: AddResult };
 }
 
-/** Under these names the asking window hears the answer, with its own request beside it. */
+/** The message by which the asking window gets the result, together with its own request. */
 export const answerNames = {
   showDialog: "onDialogResult",
   showAuthDialog: "onAuthCallback",

@@ -4,31 +4,33 @@ import type { ConversationId } from "./ids.ts";
 export interface MessageNotice {
   title: string;
   body: string;
-  /** The desktop makes no sound of its own: the page plays ours. */
+  /** The desktop plays no sound, because the page plays one. */
   silent: true;
 }
 
-/** A conversation in which somebody was told of a message and has not read it. */
+/** A conversation with an unread message that the person was told of. */
 export interface TrayMessage
   extends Pick<ConversationRecord, "conversationId" | "unreadCount">,
     Partial<Pick<ConversationRecord, "conversationType" | "externalType" | "hasAtMe" | "hasAtAll">>,
     Pick<MessageNotice, "title" | "body"> {}
 
-/** How the main window has the host call for somebody who does not look at it. */
+/** Messages by which the main window has the host notify a person who does not look at it. */
 export interface AttentionMessages {
   /** One notice stands for each conversation. A click on it opens the conversation. */
   pushNotification: [notice: MessageNotice, id: ConversationId];
-  /** In place of the one for the same conversation, which goes when nothing in it is unread. */
+  /**
+   * Replaces the entry of the same conversation. Without a message the entry is removed, because everything is read.
+   */
   addTrayMessage: [entry: TrayMessage | { conversationId: ConversationId; unreadCount: 0 }];
-  /** Nothing calls for anybody any more. */
+  /** Removes all entries. */
   clearTrayMessage: [];
   getTrayMessage: [];
 }
 
-/** What the list beside the tray's icon hears. */
+/** Messages for the list beside the tray's icon. */
 export interface TrayListMessages {
   getTrayMessage: [waiting: TrayMessage[]];
   updateTrayMessage: [waiting: TrayMessage[]];
-  /** Its window is shown again. */
+  /** The window of the list is shown again. */
   show: [];
 }

@@ -1,8 +1,8 @@
-/** Asks an object of the host for methods by name: one, several without arguments, or each with its arguments. */
+/** Calls methods of one of the host's objects by name: one, several without arguments, or each with its arguments. */
 export type CallSpec<Target> =
   Method<Target> | Method<Target>[] | { [Name in Method<Target>]?: Given<Parameters<FunctionOf<Target, Name>>> };
 
-/** What the methods return, in the form in which they were asked for. */
+/** The results, in the form in which the methods were named. */
 export type CallAnswer<Target, Spec> =
   Spec extends Method<Target>
     ? Returned<Target, Spec>
@@ -19,7 +19,7 @@ type Given<Args extends unknown[]> =
 
 export type CallbackName = `ipc_callback_${string}`;
 
-/** Functions cannot cross to the host: this takes their place, and is good for one call. */
+/** Stands for a page's function in a message to the host. The function can be called once. */
 export interface CallbackObject {
   name: CallbackName;
   type: "IPC_FUNCTION_TYPE";

@@ -4,10 +4,10 @@ import type { ConversationRecord } from "./conversation.ts";
 import type { ConversationId, UserId } from "./ids.ts";
 import type { UserRecord } from "./people.ts";
 
-/** Whoever the engine has no record of goes by the room's name. */
+/** A person without a record in the engine is known only by the room's name. */
 type Inviter = UserRecord | { name: string; avatarLocalPath: string };
 
-/** Calls the others, or shows a call that the person has entered already. */
+/** What the window of a call is opened with: a call to begin, or one that the person has entered. */
 export type CallParams = CallToBegin | EnteredCall | EnteredMeeting;
 
 interface CallToBegin {
@@ -27,7 +27,7 @@ interface EnteredCall {
   isChangeToVoice?: boolean;
 }
 
-/** People meet as in a call of many. */
+/** A meeting is shown like a call of many people. */
 export interface EnteredMeeting extends EnteredCall {
   meeting: { id: string; topic: string; isMuted: boolean };
 }
@@ -48,24 +48,27 @@ export interface RemoteInvitation extends CallInvitation {
   currentConversation: ConversationRecord | undefined;
 }
 
-/** Waits for the other side: 2 asks to control, 3 to be controlled, 1 has accepted either. */
+/**
+ * The window of somebody who waits for the other side. `type`: 2 asks to control, 3 asks to be controlled, 1 the
+ * request was accepted.
+ */
 export type RemoteCalling =
   | { type: 2 | 3; currUserInfo: Partial<UserRecord>; currentConversation: ConversationRecord }
   | {
       type: 1;
       roomId: string;
       roomType: VoipRoomType;
-      /** Of whoever has asked. */
+      /** The person who has asked. */
       currUserInfo: Inviter;
       userName: string;
       currentConversation: ConversationRecord;
     };
 
-/** 2 controls, 3 is controlled. */
+/** 2: this person controls the other computer. 3: this computer is controlled. */
 export interface RemoteSession<Type extends 2 | 3> {
   type: Type;
   roomId: string;
-  /** Of the other side. */
+  /** The name of the other person. */
   userName: string;
   userInfo: UserRecord;
 }

@@ -1,17 +1,17 @@
 /**
- * The page's end of the road to the host. The shell puts the real one into every page of ours;
- * tests use a small one of their own. Nothing but plain values survives the way.
+ * The page's connection to the host. The shell puts the real one into every page of the client; tests use a small
+ * replacement. Only plain data can be sent.
  */
 export interface HostChannel {
-  /** One way: nobody answers. Messages arrive in the order they were sent. */
+  /** Sends a message without an answer. Messages arrive in the order in which they were sent. */
   send(name: string, ...args: unknown[]): void;
-  /** Answered. Fails with the host's error text. */
+  /** Sends a request. Rejects with the text of the host's error. */
   invoke(name: string, ...args: unknown[]): Promise<unknown>;
-  /** The page stands still until the host has answered. */
+  /** Blocks the page until the host has answered. */
   invokeSync(name: string, ...args: unknown[]): unknown;
   on(name: string, listener: PageListener): void;
   once(name: string, listener: PageListener): void;
-  /** Without a listener every listener of the name goes. */
+  /** Without a listener, all listeners of this name are removed. */
   off(name: string, listener?: PageListener): void;
 }
 

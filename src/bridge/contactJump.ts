@@ -1,15 +1,18 @@
 import type { UserId } from "./ids.ts";
 import type { DepartmentId } from "./people.ts";
 
-/** Where the directory shall lead: to a folder or somebody in it, to a department, or to a person in theirs. */
+/**
+ * The place that the directory shall show: a folder, somebody in a folder, a department, or a person in their
+ * department.
+ */
 export interface ContactJump {
-  /** A folder's number. */
+  /** The number of the folder. */
   type?: number;
   userId?: UserId;
   isJumpToDepartment?: boolean;
-  /** From the top down. */
+  /** From the top department down. */
   departmentIds?: DepartmentId[];
-  /** The names on that way, joined by "/", and the part of them that the directory shows. */
+  /** The names of these departments, joined by "/", and the part that the directory shows. */
   departmentChain?: string;
   departmentChainDesc?: string;
 }

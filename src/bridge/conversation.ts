@@ -5,24 +5,24 @@ import type { MessageAbstract, PageMessage } from "./pageMessage.ts";
 /** A conversation as one person sees it. Times are seconds. */
 export interface ConversationRecord {
   conversationId: ConversationId;
-  /** Only groups that somebody has named have one. All other titles are made from `titleIdList`. */
+  /** Empty unless somebody has named the group. All other titles are made from `titleIdList`. */
   name: string;
   isDefaultName: boolean;
   titleIdList: UserId[];
   status: ConversationStatusEnum;
   memberList: ConversationMember[];
   count: number;
-  /** The owner of a group; of an application's conversation the application. */
+  /** The owner of a group, or the application of an application's conversation. */
   creatorId: UserId;
   /** Bits of `RoomFlag`. */
   flag: number;
-  /** 1: the owner has put the members in order. */
+  /** 1: the owner has sorted the members. */
   orderType: number;
   externalType: "none" | "outerConv" | "mvConv";
   isHiddenApp: boolean;
   modifyTime: number;
   unreadCount: number;
-  /** Absent when none is. */
+  /** Absent when everything is read. */
   firstUnreadId?: MessageId;
   markUnRead: boolean;
   isStickied: boolean;
@@ -33,10 +33,12 @@ export interface ConversationRecord {
   notice: { type: "text"; content: string }[];
   noticeTime: number;
   noticeUserid: UserId;
-  /** Important contacts who have unread messages here. */
+  /** Important contacts with unread messages in this conversation. */
   importantUsers: UserId[];
   hasAtMe: boolean;
-  /** Unread messages that call for this person, by name or with everybody, the oldest first. Of very many the latest. */
+  /**
+   * Unread messages that mention this person or everybody, the oldest first. If there are very many, only the latest.
+   */
   mentionIds: MessageId[];
   hasAtAll: boolean;
   hasRecieptMessage: boolean;
@@ -45,20 +47,20 @@ export interface ConversationRecord {
   isNotInConversation: boolean;
   isAlreadyExitGroupConversation: boolean;
 
-  // Only of an application's conversation.
+  // Only for an application's conversation.
 
   appId?: string;
   iconUrl?: string;
   iconRealUrl?: string;
   homeUrl?: string;
 
-  // What pages add as they learn it.
+  // Added by pages when they know it.
 
   conversationType?: ConversationType;
   lastMessage?: PageMessage;
   lastMessageText?: MessageAbstract;
   lastMessageStatus?: PageMessage["sendStatus"];
-  /** What stands in the row for each important contact who has written. */
+  /** What the row shows for each important contact who has written. */
   vipInfos?: string[] | null;
   appInfo?: { appId: string; appOpenId?: number; appName: string; iconUrl: string; iconRealUrl: string };
   avatars?: string;
@@ -73,8 +75,8 @@ export interface ConversationRecord {
 }
 
 /**
- * What a row shows of a conversation. Of thousands of members it has only those who are in the picture or the title;
- * `count` is right all the same, but for applications and robots: these are left out of both.
+ * What a row shows of a conversation. Of a large group it holds only the members in the picture and the title. `count`
+ * is the number of all members without applications and robots.
  */
 export interface ConversationInRow
   extends Pick<
@@ -101,14 +103,16 @@ export interface ConversationMember {
   userId: UserId;
   nickName: string;
   isAdmin: boolean;
-  /** 1: muted. 2: may speak although everybody is muted. */
+  /** 1: may not write. 2: may write although everybody else is muted. */
   gagType: 0 | 1 | 2;
   userType: number;
   isUserDeleted: boolean;
   isMaster?: boolean;
 }
 
-/** What lists sort and count by. `chanaged` is new whenever anything about the conversation is. */
+/**
+ * The fields by which lists are sorted and counted. `chanaged` gets a new value with every change of the conversation.
+ */
 export interface TemplateConversation
   extends Pick<
     ConversationRecord,

@@ -1,47 +1,50 @@
 import type { CallbackObject } from "./callSpec.ts";
 import type { Size } from "./geometry.ts";
 
-/** Web apps say it in words. */
+/** Web applications pass a text instead of a boolean. */
 type Flag = boolean | "true";
 
-/** What a dialog shows. All of it may cross to another window. */
+/** The content of a dialog. It can be sent to another window. */
 export interface DialogOptions {
-  /** Other than "none", the row of the check box has its place whether there is a box or not. */
+  /** With any type but "none" there is room for a check box, even if there is no box. */
   type?: "none" | "info" | "warning";
   title?: string;
   message?: string;
-  /** A second line that can be clicked. */
+  /** A second line, which can be clicked. */
   subMessage?: string;
   buttons?: readonly string[];
-  /** The one button that stands out; else it follows from their number. */
+  /** The number of the highlighted button. Without it the number of buttons decides. */
   defaultId?: number;
-  /** True disables the button of the same place. */
+  /** True disables the button at the same place. */
   buttonsOptions?: readonly boolean[];
-  /** What confirming does cannot be undone. */
+  /** The action behind the dialog cannot be undone. */
   isDangerous?: boolean;
   checkText?: string;
   showClose?: Flag;
   showMask?: Flag;
-  /** Stays on the screen after an answer. */
+  /** The dialog stays open after an answer. */
   forceVisible?: Flag;
-  /** A dialog of its own: no other takes its place. Gone with all others, it counts as closed by the person. */
+  /**
+   * The dialog is not replaced by the next one. When all dialogs are closed together, this counts as cancelled by the
+   * person.
+   */
   partMount?: Flag;
-  /** Shown in the dialog window, for windows that are too small. */
+  /** Shown in the dialog window, because the asking window is too small. */
   needWin?: boolean;
   isHideFooter?: boolean;
   theme?: "light" | "dark";
   dialogWrapperClass?: string;
-  /** The answer comes as the outcome of `show`. */
+  /** `show` returns a promise of the answer. */
   needPromise?: boolean;
 
-  // Only dialogs that stand in a view's own template have a size of their own.
+  // Only for dialogs in a view's own template.
   width?: string;
   height?: string;
   noMargin?: boolean;
   minHeight?: string;
   maxHeight?: string;
   bdColor?: string;
-  /** The usual size all the same. */
+  /** The dialog keeps the usual size. */
   isFileCheckInfo?: boolean;
   dialogBtnwrapStyle?: string;
 }
@@ -51,25 +54,25 @@ export type DialogResult =
   | { close: true }
   | { subMessageClick: true };
 
-/** Has the dialog window ask a person; `answer` comes without a result when nobody was asked. */
+/** A question for the dialog window. `answer` is called without a result when nobody was asked. */
 export interface DialogQuestion {
   options: DialogOptions;
   answer: CallbackObject;
 }
 
-/** What the main window says to the person on behalf of others. */
+/** What the main window shows on behalf of other windows. */
 export type MainWindowDialog = { type: "toast"; tips: string } | { type?: undefined; param: DialogOptions };
 
 /** What pages hear of dialogs. */
 export interface DialogPageMessages {
-  /** For the dialog window's page: the next question, with its number. */
+  /** For the page of the dialog window: the next question, with its number. */
   showDialogWin: [id: number, options: DialogOptions];
   show_common_dailog_in_main: [dialog: MainWindowDialog];
 }
 
-/** From the dialog window's page. `id` is that of the question, as "showDialogWin" has brought it. */
+/** From the page of the dialog window. `id` is the number that "showDialogWin" has given. */
 export interface DialogWindowMessages {
-  /** The page can be told what to show. */
+  /** The page is loaded and can show a question. */
   dialogWinReady: [];
   /** The dialog is drawn and needs this much room. */
   dialogWinDrawn: [id: number, size: Size];

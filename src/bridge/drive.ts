@@ -5,13 +5,13 @@ export type CaboraAuth =
   0 /* unknown */ | 1 /* download */ | 2 /* edit */ | 3 /* manage */ | 4 /* look */ | 255 /* nothing */;
 
 export interface CaboraSpace {
-  /** Its root folder goes by the same id. */
+  /** Also the id of its root folder. */
   spaceId: string;
   name: string;
   auth: CaboraAuth;
   /** Not 0 when it is pinned. */
   topTime: number;
-  /** 100000 comes before all others. */
+  /** The position in the list; 100000 is the first. */
   pos: number;
 }
 
@@ -19,16 +19,16 @@ export interface CaboraItem {
   /** Ends with "_d" for a folder, "_w2" for a text document, "_e2" for a sheet. */
   fileId: string;
   spaceId: string;
-  /** The space's id at its top. */
+  /** At the top of a space this is the id of the space. */
   fatherId: string;
   name: string;
-  /** 1 is a folder, 2 all else. */
+  /** 1: a folder, 2: anything else. */
   fileType: number;
   size: number;
-  /** When it was changed last, in seconds, and by whom. */
+  /** Time of the last change in seconds, and who made it. */
   mtime: number;
   updateUserName: string;
-  /** These three are empty unless it is an online document. */
+  /** These three are only set for an online document. */
   docId: string;
   shareCode: string;
   docUrl: string;
@@ -50,16 +50,16 @@ export interface NotaroDocItem {
 export interface CaboraApplyInfo {
   fileId: string;
   name: string;
-  /** With a title the person may ask for the file. */
+  /** With a title, the person can ask for access. */
   applyInitInfo: { iconUrl: string; title: string; description: string; btnText: string; applyReason: string };
-  /** With tips they have asked already. */
+  /** With tips, the person has already asked for access. */
   applyTipInfo: { navTitle: string; iconUrl: string; applyTips: string; applyDesc: string };
 }
 
-/** Of a message in a chat. */
+/** A file of a message that is saved to the drive. */
 export interface DriveSaving {
   messageId: MessageId;
-  /** Of a video its own id, of a picture its address. */
+  /** The id of a video, or the address of a picture. */
   fileId: string;
 }
 
@@ -68,21 +68,23 @@ interface ScreenPoint {
   positionY: number;
 }
 
-/** What the drive's program asks of the person, by the name of its push. The answer is a command of the same name. */
+/**
+ * Questions of the drive's program to the person, by the name of the push. The answer is a command with the same name.
+ */
 export interface DriveQuestions {
-  /** To be named in a document. `type` "auth": whole departments too. */
+  /** People to mention in a document. With `type` "auth" whole departments can be chosen too. */
   "cabora/kelvo_selectContacts": {
     asked: Partial<ScreenPoint> & { selectedContacts: UserId[]; type: string };
     answer: { selectedUserIds: UserId[]; selectedDepartmentIds: string[]; selectedConversationIds: [] };
   };
-  /** To share something with. */
+  /** People to share something with. */
   "cabora/kelvo_selectContactsForMVDrive": {
     asked: Partial<ScreenPoint> & { disabledUserIds: UserId[]; title?: string };
     answer: { selectedUserIds: UserId[]; selectedDepartmentIds: string[] };
   };
-  /** Chats for several documents. */
+  /** Chats to which several documents are sent. */
   "cabora/kelvo_forwardDocumentsToKelvo": { asked: object; answer: { selectedConversations: string[] } };
-  /** Chats for one. `from` "headerbar": asked from the top of its page. */
+  /** Chats to which one document is sent. `from` "headerbar": the person has clicked at the top of its page. */
   "cabora/kelvo_showForwardDialogForNotaros": {
     asked: ScreenPoint & { from: string; docId: string };
     answer: { selectedConversations: string[] };
@@ -91,21 +93,21 @@ export interface DriveQuestions {
 
 export type DriveQuestion = keyof DriveQuestions;
 
-/** The push as it was: it goes back whole as `request_data`, so that the program knows which question is answered. */
+/** The push as it came. It goes back as `request_data`, by which the program knows the question. */
 export interface DriveRequest<Name extends DriveQuestion = DriveQuestion> {
   data: DriveQuestions[Name]["asked"] & { requestId: string };
 }
 
-/** A chat that did not get what was chosen for it. */
+/** A chat that did not get everything. */
 export interface MissedChat {
   conversationId: ConversationId;
   reason: string;
 }
 
-/** What the drive's program wants shown. Nobody answers. */
+/** What the drive's program wants to have shown. It gets no answer. */
 export interface DriveWishes {
   "cabora/kelvo_closeDiscussWindow": { data: { docId?: string; conversationId?: string } };
-  /** As closing, but each window is told of as minimised. */
+  /** Like closing, but the program is told that each window was minimised. */
   "cabora/kelvo_hideDiscussWindow": { data: { docId?: string; conversationId?: string } };
   "cabora/kelvo_openDiscussWindow": {
     data: ScreenPoint & { isBottomRightPosition: boolean; conversationId: string; docId: string };
@@ -113,7 +115,7 @@ export interface DriveWishes {
   "cabora/kelvo_openDiscussWindows": {
     data: ScreenPoint & { isBottomLeftPosition: boolean; docId: string; conversationIds: string[] };
   };
-  /** Nothing comes of it. */
+  /** Ignored by this client. */
   "cabora/kelvo_openDiscussWindowWithUser": { data: unknown };
   "cabora/kelvo_showToast": { data: { message: string; missed?: MissedChat[] } };
   "cabora/kelvo_viewProfile": { data: Partial<ScreenPoint> & { vid: string } };

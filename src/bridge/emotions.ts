@@ -1,6 +1,6 @@
 import type { Sticker } from "./commands/stickers.ts";
 
-/** A face or an emoji: its picture and its name or character. */
+/** A face or an emoji, with its picture and its name or character. */
 export interface FaceChoice {
   key: string;
   value: string;
@@ -11,7 +11,7 @@ export interface FaceChoice {
 export type FaceGroup = "pindo_emotion" | "emoji";
 
 export interface StickerChoice extends Sticker {
-  /** Where full picture and cover lie on this machine. */
+  /** Paths of the full picture and of its preview on this machine. */
   srcDyna: string;
   srcCove: string;
   type: string;

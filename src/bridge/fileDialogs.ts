@@ -1,12 +1,12 @@
 export interface FileFilter {
   name: string;
-  /** Without dots. */
+  /** Extensions without a dot. */
   extensions: string[];
 }
 
 export interface SaveDialogOptions {
   title?: string;
-  /** The name offered, with or without a folder. */
+  /** The suggested name, with or without a folder. */
   defaultPath?: string;
   filters?: FileFilter[];
 }
@@ -24,7 +24,7 @@ export interface MessageBoxOptions {
 
 export interface SaveDialogResult {
   canceled: boolean;
-  /** Empty when nothing was chosen. */
+  /** Empty when the person has cancelled. */
   filePath: string;
 }
 
@@ -33,7 +33,7 @@ export interface OpenDialogResult {
   filePaths: string[];
 }
 
-/** A dialog of the desktop, by the name that pages call it by. */
+/** One of the desktop's dialogs, by the name under which pages ask for it. */
 export type DialogCall =
   | { mothed: "showOpenDialog"; param: OpenDialogOptions }
   | { mothed: "showSaveDialog"; param: SaveDialogOptions }
@@ -46,6 +46,6 @@ export interface FileDialogPageMessages {
 }
 
 export interface DialogMessages {
-  /** The first chosen path comes back as "selected-directory"; no path when nothing was chosen. */
+  /** The first chosen path comes as the message "selected-directory", without a path when the person has cancelled. */
   "open-directory-dialog": [property: "openFile" | "openDirectory", defaultPath?: string];
 }

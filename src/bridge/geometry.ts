@@ -13,12 +13,12 @@ export interface Bounds extends Point, Size {}
 export interface Display {
   id: number;
   bounds: Bounds;
-  /** `bounds` without panels and docks. */
+  /** `bounds` without the desktop's panels. */
   workArea: Bounds;
   scaleFactor: number;
 }
 
-/** Sides of a window that follow the pointer. */
+/** The edges of a window that are being dragged. */
 export interface Edges {
   left?: boolean;
   right?: boolean;

@@ -14,7 +14,7 @@ import type { WebViewMessages } from "./webView.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 import type { RemoteTip } from "./windowMessages.ts";
 
-/** One-way messages of pages that the host hears, with their arguments. */
+/** Messages from pages to the host, with their arguments. None has an answer. */
 export interface HostMessages
   extends TitleBarMessages,
     SignInMessages,
@@ -27,42 +27,45 @@ export interface HostMessages
     ScreenshotMessages,
     WindowOrderMessages,
     WebViewMessages {
-  /** The engine's answer comes back as a one-way message named `reply`. */
+  /** The engine's answer comes as a message with the name `reply`. */
   "ipc-channel-renderer-2-main": [reply: CommandReply, command: Command, args: ArgsOf<Command>, number: number];
-  /** The pointer went down on the window's own frame, at this point of the page: the window, or these edges, follow it. */
+  /**
+   * The person has pressed the mouse button on the title bar or an edge: the window, or these edges, follow the
+   * pointer.
+   */
   followPointer: [held: Point, edges?: Edges];
-  /** A page from the pool can be told what to show. */
+  /** A page from the pool is ready to be told what to show. */
   [created: `window-created-${number}`]: [id: WindowId];
   /** The page component that the window was opened for has been drawn. */
   componentPainted: [];
-  /** What a person's card needs. Its window shows itself in that size. */
+  /** The size that a person's card needs. Its window is then shown in that size. */
   resizeProfileWin: [size: Size];
-  /** Somebody points or types in the window for the first time. */
+  /** The person uses the window for the first time. */
   windowUsed: [];
-  /** While true, whoever closes the page's window only makes the page hear "onWinClose": there is something to lose. */
+  /** While true, closing the window only sends "onWinClose" to its page, because something would be lost. */
   decidesClosing: [decides: boolean];
-  /** Whether something stands in the page that is lost when the client or the session ends. */
+  /** Whether the page holds something that would be lost when the client or the session ends. */
   hasUnsaved: [hasUnsaved: boolean];
-  /** The page's window has done its part and only says how it ended: whoever asks for one of its kind gets a new one. */
+  /** The window only shows a result now. The next request for a window of its kind opens a new one. */
   retireWindow: [];
-  /** The main window's page follows links of the app scheme from now on, until nobody is signed in. */
+  /** The main window's page can now follow links of the app scheme, until the person signs out. */
   sideNavListenerReady: [];
   sideNavListenerGone: [];
-  /** Somebody has gone to sign in elsewhere: the next link with a code is for them. */
+  /** The person signs in on another page: the next link with a code belongs to that sign-in. */
   awaitLoginLink: [isAwaited: boolean];
-  /** How many messages nobody has read; empty for none. */
+  /** The number of unread messages; empty when there are none. */
   "unread-message-update": [count: string];
-  /** The name of whoever is signed in. */
+  /** The name of the person who is signed in. */
   setTrayTooltip: [name: string];
   clearTrayTooltipName: [];
-  // Whether anybody is at the machine is of interest while somebody is signed in.
+  // Starts and stops watching whether somebody uses the computer. Only needed while somebody is signed in.
   monitorStart: [];
   monitorStop: [];
   monitorOnConfigChanged: [awayAfterSeconds: number];
-  /** The frame is there: a client that the drive has started may go out of sight now. */
+  /** The main window is loaded. A client that the drive has started can now be hidden. */
   notifyCaboraHideWindow: [];
   mQuit: [];
-  /** Out of sight, whatever closing the window means. */
+  /** Hides the window, whatever the settings say about closing. */
   mClose: [];
   mMini: [];
   mMax: [];
@@ -77,6 +80,6 @@ export interface HostMessages
   setBeRemoteWinId: [id: WindowId];
   setRemoteCallingWinId: [id: WindowId];
   setRemoteWinId: [id: WindowId];
-  /** This window has the sound and pictures of the room. */
+  /** This window holds the sound and pictures of the room. */
   holdMedia: [holder: MediaHolder];
 }

@@ -18,9 +18,9 @@ import type { WindowOption } from "./windowOption.ts";
 import type { Docking } from "./workbench.ts";
 
 /**
- * Only of a package that was "taken" there is more to come. A "spoilt" one is gone: it has to be downloaded again.
- * All others are shown in their folder: the organisation has given no checksum, or the desktop has no program for it,
- * or one that refuses.
+ * "taken": the installer has the package, and may say more. "spoilt": the package was damaged and is deleted, so it has
+ * to be downloaded again. In all other cases the package is shown in its folder, because the organisation has given no
+ * checksum, or the desktop has no installer, or one that refuses.
  */
 export type UpdateOutcome = "taken" | "spoilt" | "unchecked" | "noInstaller" | "refused";
 
@@ -37,7 +37,7 @@ export interface WeighedFile extends FoundFile {
 
 export interface KeptPicture {
   path: string;
-  /** What a page shows for it: the browser knows no TIFF. */
+  /** The file to show in a page, in another format where the browser cannot show the original. */
   shown: string;
 }
 
@@ -61,29 +61,29 @@ export interface HostRequests
   set_global_attribute: { args: [path: string, value: unknown]; answer: void };
   /** The main window's answer to "update_vuex", which names this request. */
   [reply: `update_vuex_success${number}`]: { args: [state: string, convCache: string]; answer: void };
-  /** Answers with the menu's key. "menu-will-close" follows when the menu closes. */
+  /** Answers the menu's key. The message "menu-will-close" comes when the menu closes. */
   show_menu: { args: [options: MenuOptions | undefined, items: MenuItem[]]; answer: string };
   close_menu: { args: [key: string]; answer: boolean };
-  /** The system's dialog for a place to save at. */
+  /** The desktop's dialog for saving a file. */
   show_save_dailog: { args: [options: SaveDialogOptions]; answer: SaveDialogResult };
-  /** Any of the system's dialogs; a message box answers with the number of the button. */
+  /** One of the desktop's dialogs. A message box answers the number of the button. */
   invoke_dailog: { args: [call: DialogCall]; answer: DialogResult | undefined };
-  /** Asks in the dialog window, which all windows share. Questions wait for each other. */
+  /** Asks in the dialog window, which all windows share. Questions are shown one after the other. */
   show_dialog_win: { args: [question: DialogQuestion]; answer: void };
-  /** Takes back every question, of whichever window. */
+  /** Closes all questions of all windows. */
   hide_all_dialog_wins: { args: []; answer: void };
-  /** The main window shows a dialog or a toast on behalf of whoever asks. */
+  /** The main window shows a dialog or a toast for another window. */
   show_common_dailog_in_main: { args: [dialog: MainWindowDialog]; answer: void };
-  /** Whether the desktop offers its file chooser to programs. */
+  /** Whether the desktop has a file chooser for all programs. */
   can_choose_files: { args: []; answer: boolean };
-  /** Fails when nothing was chosen. */
+  /** Rejects when the person has cancelled. */
   choose_files: { args: [imagesOnly: boolean, directory: boolean]; answer: string[] };
   is_validWin: { args: [id: WindowId | undefined, isWebContents?: boolean]; answer: boolean };
   get_mainWinId: { args: []; answer: WindowId | undefined };
   get_curWinId: { args: []; answer: WindowId };
   get_curIsMainWin: { args: []; answer: boolean };
   get_allWinIds: { args: []; answer: WindowId[] };
-  /** How this computer names itself, its system and who uses it. */
+  /** The names of this computer, its system and its user. */
   get_device: { args: []; answer: { name: string; system: string; user: string } };
   get_which_screen: { args: []; answer: Display };
   get_screen_point: { args: []; answer: Point };
@@ -110,12 +110,14 @@ export interface HostRequests
     args: [type: WindowType, ...message: AnyWindowMessage];
     answer: { msg: string } | undefined;
   };
-  /** Leave to show the one authorisation that may run in the client, for as long as the asking page is there. */
+  /** Only one authorisation can run in the client. This reserves it for the asking page, as long as that is open. */
   begin_authorisation: { args: [isInvited?: boolean]; answer: boolean };
   end_authorisation: { args: []; answer: void };
-  /** Whether the person agrees to lose what is not saved, in any window: to be asked before client or session ends. */
+  /**
+   * Asks the person about everything unsaved in all windows. To be called before the client or the session is ended.
+   */
   may_leave: { args: []; answer: boolean };
-  /** Has one more window ready before it is asked for. */
+  /** Prepares a hidden window for the next request. */
   prepare_window: { args: []; answer: void };
   update_logicWindow_option: { args: [option: WindowOption]; answer: void };
   invoke_set_bounds_on_mult_displays: { args: [bounds: Bounds, options?: { insideScreen?: boolean }]; answer: void };
@@ -126,68 +128,71 @@ export interface HostRequests
   switchWorkbenchInlineMode: { args: [docking: Docking]; answer: true };
   update_takeBreak_status: { args: [resting: boolean]; answer: void };
   mainWinId: { args: []; answer: WindowId | "" };
-  /** The windows that are no workspace: the main window, the dialog window, those of a running screenshot. */
+  /** Windows that are no workspaces: the main window, the dialog window, and those of a running screenshot. */
   mainWinIds: { args: []; answer: (WindowId | "" | null)[] };
-  /** Forgets what web pages of the person who leaves have stored; answers before all of it is gone. */
+  /** Deletes what web pages have stored for the person who signs out. Answers before all of it is deleted. */
   logoutUser: { args: []; answer: true };
-  /** Fails when the address is of a kind that stays inside, or when no program takes it. */
+  /** Rejects for addresses that must open inside the client, and when no program takes the address. */
   open_external: { args: [target: { url: string; browser?: BrowserChoice }]; answer: void };
-  /** Fails when nothing is at this absolute path, or nothing that a page may use. */
+  /** Rejects when there is nothing at this absolute path, or when pages may not use it. */
   open_file: { args: [path: string]; answer: void };
   show_item_in_folder: { args: [path: string]; answer: void };
-  /** Opens the downloaded package of this version with the desktop's installer. Fails when nobody can check it. */
+  /**
+   * Gives the downloaded package of this version to the desktop's installer. Rejects when the package cannot be
+   * checked.
+   */
   install_update: { args: [version: string]; answer: UpdateOutcome };
   /**
-   * Takes the place of a file that is there, or with `sparesOthers` a similar name. Both are the client's own or lie
-   * where the person has chosen.
+   * Replaces an existing file, or with `sparesOthers` chooses a free name. Both paths must belong to the client or have
+   * been chosen by the person.
    */
   copy_file: { args: [source: string, destination: string, sparesOthers?: boolean]; answer: void };
-  /** Without those that are gone or cannot be read. */
+  /** Leaves out files that are gone or cannot be read. */
   look_at_files: { args: [paths: string[]]; answer: FoundFile[] };
   /** The same, and a folder has the size of all files beneath it, as far as they can be counted within so many ms. */
   weigh_files: { args: [paths: string[], within: number]; answer: WeighedFile[] };
-  /** Of a file that the page holds out under this number. Empty when it lies on no disk. */
+  /** The path of the file that the page holds under this number. Empty for a file that is not on the disk. */
   path_of_file: { args: [file: number]; answer: string };
-  /** Does in the asking window what the keys for it do. */
+  /** Copies or pastes in the asking window, as the keys do. */
   edit: { args: [role: "copy" | "paste"]; answer: void };
   /**
-   * Puts a file on the clipboard. `marks`, by type, are what our own pages find when it is pasted. `picture`: what other
-   * programs get in place of the file, as PNG in base64.
+   * Copies a file. `marks`, by type, can be read only by pages of the client when it is pasted. `picture`, a PNG in
+   * base64, is what other programs get instead of the file.
    */
   copy_file_to_clipboard: {
     args: [copy: { file: string; marks: Record<string, string>; picture?: string }];
     answer: void;
   };
-  /** For pages without the focus: all others have the browser's own. */
+  /** For pages without the focus. Others can use the browser's clipboard. */
   write_clipboard: { args: [text: string]; answer: void };
   read_clipboard: { args: []; answer: string };
-  /** Copies a picture to where pages may show it. It is given by its path, or whole as a data address. */
+  /** Copies a picture to a folder from which pages can show it. `source` is a path or a data address. */
   keep_picture: { args: [source: string]; answer: KeptPicture };
-  /** A copy of a picture that pages can show, whatever its format, size and place. Fails when the file is none. */
+  /** A copy that pages can show, for a picture of any format, size and place. Rejects when the file is no picture. */
   viewable_picture: { args: [path: string]; answer: string };
   /**
-   * Where the watermark of this name lies, for pages to show. Fails when it is not there; with the picture, as a data
-   * address, it is put there first.
+   * The address of the watermark picture with this name. Rejects when it does not exist; a given picture, as a data
+   * address, is stored first.
    */
   keep_watermark: { args: [name: string, picture?: string]; answer: string };
-  /** Where all that the client has logged lies as one file, ready to be sent. */
+  /** Packs all log files, and answers the path of the package. */
   packLogs: { args: []; answer: string };
-  /** -1 for both when the file is no picture. */
+  /** Both are -1 when the file is no picture. */
   parseImageWH: { args: [path: string]; answer: Size };
   /**
-   * Hands the file to whatever program it is dropped on. Its picture is this part of the page.
-   * `marks`, by type, are what our own pages find with the drop.
+   * Drags a file to other programs. `rect` is the part of the page to show at the pointer. `marks`, by type, can be
+   * read only by pages of the client when it is dropped.
    */
   ondragstart: {
     args: [drag: { file: string; rect: Bounds; marks: Record<string, string> }];
     answer: void;
   };
-  /** PNG of a part of the page that has the focus, as an address when a page wants to show it. */
+  /** A PNG of a part of the focused page, as an address with `needDataURL`. */
   getDragSnapshot: { args: [what: { rect: Bounds; needDataURL?: boolean }]; answer: Uint8Array | string | undefined };
-  /** Whether the desktop starts the client when somebody signs in to it. */
+  /** Whether the desktop starts the client after its own sign-in. */
   starts_with_desktop: { args: []; answer: boolean };
-  /** Answers with the new folder, or with nothing when none was chosen. Fails when it cannot be used. */
+  /** Answers the new folder, or nothing when the person has cancelled. Rejects when the folder cannot be used. */
   choose_download_folder: { args: [shown: string]; answer: string | undefined };
-  /** As the desktop calls itself; empty when it does not. */
+  /** The desktop's name for itself; may be empty. */
   get_desktop_session: { args: []; answer: string };
 }

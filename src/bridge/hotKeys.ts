@@ -1,48 +1,51 @@
 import type { SettingsDocument } from "./settings.ts";
 
-/** What the keys that work in every program do. */
+/** Actions of the keys that work in every program. */
 export type HotKeyAction = "openMainWindow" | "screenShot" | "focusSearch";
 
-/** Accelerators such as "Shift+Alt+S". An empty one stands for no key. */
+/** Accelerators such as "Shift+Alt+S". An empty text means no key. */
 export type HotKeys = Partial<Record<HotKeyAction, string>>;
 
 export interface HotKeyResult {
   isOk: boolean;
-  /** What still has the keys that it had before: those asked for are not free. */
+  /** Actions that have kept their old keys, because the new ones are taken. */
   conflictInfo: Partial<Record<HotKeyAction, true>>;
 }
 
-/** How a person changes them. */
+/** Requests for changing these keys. */
 export interface HotKeyRequests {
   bindUserSettingHotKeys: { args: [change: { hotKeys: HotKeys }]; answer: HotKeyResult };
   tryBindUserSettingHotKey: { args: [change: { editkey: HotKeyAction; hotKey: string }]; answer: HotKeyResult };
-  /** Whether any program has these keys, this one included. */
+  /** Whether these keys are bound by any program, including this one. */
   invoke_globalShortcut: { args: [question: { isRegistered: string }]; answer: { isRegistered: boolean } };
 }
 
 export interface HotKeyMessages {
-  /** Those of the person who has signed in. */
+  /** The keys of the person who has signed in. */
   bindHotKeys: [hotKeys: SettingsDocument["hotKeys"]];
-  /** The asking window gets the next keys itself, until it says that it has them, loses the focus or closes. */
+  /**
+   * The asking window gets the next keys itself, for recording them. Ends when the page says so, loses the focus or
+   * closes.
+   */
   holdHotKeys: [isHeld: boolean];
-  /** False while the main window's page closes a tab of its own with Ctrl+W. */
+  /** False while Ctrl+W closes a tab of the main window. */
   bindCmdOrCtrlW: [hidesWindow: boolean];
-  /** Somebody has pressed the keys for it in a window. */
+  /** Keys for this were pressed in a window. */
   windowKeyPressed: [key: WindowKey];
 }
 
 export type WindowKey = "close" | "reload" | "reopenTab" | "settings" | "quit" | PassedKey;
-/** Our own page has a use for them, also while a foreign one has the keys. */
+/** Shortcuts of our own page that also work while a foreign page has the focus. */
 export type PassedKey = "nextTab" | "previousTab" | "newChat" | "appMenu";
 
 export interface HotKeyPageMessages {
-  /** From any program. */
+  /** The search keys were pressed in any program. */
   focusSearch: [];
   screenshotShortCutInvoke: [];
-  /** Another key begins a screenshot from now on, or none. */
+  /** The new keys for a screenshot; empty for none. */
   screenShortCutRegister: [hotKey: string];
   focusNewMessageOrHideWindow: [];
-  // From the window itself, for pages that show others.
+  // For pages that contain foreign pages: one of our shortcuts was pressed there.
   keyPassed: [key: PassedKey];
   onCloseWindowShortcuts: [];
   onReloadBrowserShortcuts: [];

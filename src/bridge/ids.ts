@@ -1,12 +1,12 @@
 declare const brand: unique symbol;
 
-/** A text that is an id of one kind only: the compiler refuses to mix two kinds. */
+/** A text that is an id of one kind: the compiler refuses to mix two kinds. */
 export type Id<Kind extends string> = string & { readonly [brand]: Kind };
 
-/** A 64-bit id does not fit into a number: it stays text everywhere. */
+/** Ids have 64 bits, which do not fit into a number, so they are always texts. */
 export type UserId = Id<"user">;
 export type ConversationId = Id<"conversation">;
 export type MessageId = Id<"message">;
 
-/** Counted up by the shell and never used again in one run. 0 is no window. */
+/** Counted up by the shell, and never used twice in one run. 0 stands for no window. */
 export type WindowId = number;

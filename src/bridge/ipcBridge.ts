@@ -5,20 +5,20 @@ import { ipcBroadcast, ipcOn, ipcOnce, ipcRemoveListener, ipcSend } from "./page
 export type PushListener = (push: AnyPush) => void;
 
 type ResultListener<Name extends Command> = (result: ResultOf<Name>) => void;
-/** A command that takes nothing can be sent by its name alone. */
+/** The arguments can be left out for a command that takes none. */
 type RequestArgs<Name extends Command> =
   undefined extends ArgsOf<Name>
     ? [args?: ArgsOf<Name>, callback?: ResultListener<Name>]
     : [args: ArgsOf<Name>, callback?: ResultListener<Name>];
 
-// One page, one count and one registry, however many bridges its modules make.
+// Shared by all bridges of a page.
 let requestCount = 0;
 const deliveries = new Map<PushListener, PushListener>();
 const takenKeys = new Set<string>();
 
-/** The page's way to the engine. */
+/** Sends commands to the engine and receives its pushes. */
 export class ipcBridge {
-  /** Fails only when the arguments cannot leave the page: whatever goes wrong behind it has a `code`. */
+  /** Rejects only when the arguments cannot be sent. All other failures are a `code` in the answer. */
   request = <Name extends Command>(command: Name, ...[args, callback]: RequestArgs<Name>): Promise<ResultOf<Name>> =>
     new Promise((resolve) => {
       const number = requestCount++;
@@ -31,10 +31,10 @@ export class ipcBridge {
       ipcSend(COMMAND_CHANNEL, reply, command, args, number);
     });
 
-  /** While a key is taken, further listeners that name it are ignored. */
+  /** With a `key`, only the first listener is added; others with the same key are ignored. */
   onPush(listener: PushListener, key?: string): void {
     if (deliveries.has(listener) || (key && takenKeys.has(key))) return;
-    // A listener removed while a push is on its way must not get it any more.
+    // A listener that is removed while a push is being delivered must not get it any more.
     const delivery: PushListener = (push) => {
       if (deliveries.has(listener)) listener(push);
     };
@@ -50,16 +50,16 @@ export class ipcBridge {
     if (key) takenKeys.delete(key);
   }
 
-  /** Tells this page alone, without a way through the host: for what is made here and too heavy to travel. */
+  /** Delivers a push in this page only, without the host. For data that is made here and too large to send. */
   deliver(push: AnyPush): void {
     for (const delivery of [...deliveries.values()]) delivery(push);
   }
 
-  /** Tells every window that shows, this one included, and the main window. */
+  /** Sends a push to all visible windows and the main window, this one included. */
   broadcast(push: AnyPush): void {
     ipcBroadcast(push);
   }
 }
 
-/** The state is the page's, so one bridge serves all its modules. */
+/** One bridge for all modules of the page. */
 export const { request, onPush, removePushListener, deliver, broadcast } = new ipcBridge();

@@ -7,7 +7,7 @@ interface StoredFile {
   size: number;
 }
 
-/** Exactly one of `tarnfile`, `tarnvideo` and `image`. */
+/** A file of a meeting. Exactly one of `tarnfile`, `tarnvideo` and `image` is set. */
 export interface MeetingAttachment {
   tarnfile?: StoredFile;
   tarnvideo?: StoredFile;
@@ -24,39 +24,39 @@ export interface MeetingMemberInfo {
   status: MemberStatus;
   /** Bits of `MemberFlag`. */
   memberFlag: number;
-  /** Took part. */
+  /** The person took part. */
   isAttend: boolean;
 }
 
-/** Times in seconds. */
+/** Times are in seconds. */
 export interface Meeting {
   meetingId: string;
   topic: string;
-  /** Both are the remark. */
+  /** Both fields hold the remark. */
   description: string;
   remark: string;
   meetingStatus: MeetingStatus;
   meetingType: MeetingType;
   isVideo: boolean;
-  /** Says the same. */
+  /** Both fields say whether it is a video meeting. */
   isOpenVideo: 0 | 1;
   silentMode: SilentMode;
   beginTime: number;
   endTime: number;
-  /** 0 until they are known. */
+  /** 0 until the meeting has begun or ended. */
   realBeginTime: number;
   realEndTime: number;
   createTime: number;
   updateTime: number;
   creator: UserId;
-  /** The creator and those who were removed included. */
+  /** Includes the creator and removed people. */
   members: MeetingMemberInfo[];
-  /** Who comes from the consumer messenger. */
+  /** People from the consumer messenger. */
   mvIdList: UserId[];
   reminderType: ReminderType;
-  /** Seconds before the beginning. */
+  /** Seconds between reminder and beginning. */
   reminderTime: number;
-  /** The room, or empty. */
+  /** The id of the room; empty before the meeting. */
   voipGroupid: string;
   voipbuffer: string;
   conversationId: string;
@@ -82,7 +82,7 @@ export interface Appointment {
   attach_list: MeetingAttachment[];
 }
 
-/** The meeting program is told names where the client has numbers; what has no name is left out. */
+/** The meeting program gets names where the client has numbers. Values without a name are left out. */
 export interface MeetingLaunchRecord {
   sub_window_type: "VoipConference";
   open_video: boolean;
@@ -137,10 +137,10 @@ export interface MeetingLaunchRecord {
   mivora_code: "";
 }
 
-/** What somebody in a meeting wants to choose or see. */
+/** What a person in a meeting can ask the main window for. */
 export type MeetingWish = { do: "invite" | "host" | "share" | "summary" } | { do: "card"; person: UserId };
 
-/** Comes back with what the person has chosen. */
+/** Goes back to the program unchanged, with the person's answer. */
 export interface ProgramRequest {
   meeting: number;
   purpose: "invite" | "host" | "share";

@@ -7,7 +7,7 @@ export interface MemoryHost {
   request?(name: string, args: unknown[]): unknown;
 }
 
-/** For tests: a page's channel without a browser. Values are copied as on the real road. */
+/** For tests: a page's channel without a browser. Values are copied as on the way to the host. */
 export function openMemoryChannel(host: MemoryHost): HostChannel & { deliver(name: string, ...args: unknown[]): void } {
   const page = new EventEmitter();
   return {

@@ -2,11 +2,11 @@ import type { CallbackObject } from "./callSpec.ts";
 import type { Bounds, Point } from "./geometry.ts";
 import type { WindowId } from "./ids.ts";
 
-/** What the client does for an item by itself: the first group in the page that asked for the menu. */
+/** Editing commands that the client carries out itself. The first group is done in the page that asked for the menu. */
 export type EditRole = "undo" | "redo" | "cut" | "copy" | "paste" | "delete" | "selectAll";
 export type MenuRole = EditRole | "hide" | "hideothers" | "unhide" | "quit";
 
-/** An item as pages describe it; `Click` is what stands there for their function. */
+/** An item as pages describe it. `Click` stands for their function, which cannot be sent. */
 export interface MenuItem<Click = CallbackObject> {
   label?: string;
   type?: "normal" | "separator" | "submenu" | "checkbox" | "radio";
@@ -14,16 +14,19 @@ export interface MenuItem<Click = CallbackObject> {
   enabled?: boolean;
   checked?: boolean;
   accelerator?: string;
-  /** Says what is new behind the item, which gets a red dot for it. */
+  /** Text of what is new behind the item. The item then has a red dot. */
   news?: string;
   submenu?: MenuItem<Click>[];
   click?: Click;
 }
 
-/** Without a position the menu stands at the pointer, else at this point of the window: the asking one by default. */
+/**
+ * Without a position the menu opens at the pointer, else at this point of the window, which is the asking one by
+ * default.
+ */
 export interface MenuOptions extends Partial<Point> {
   window?: WindowId;
-  /** For a menu that belongs to a button: it opens upwards rather than beyond the window that asks. */
+  /** For the menu of a button: it opens upwards if it would not fit into the asking window. */
   isInsideWindow?: boolean;
 }
 
@@ -32,14 +35,14 @@ export type MenuEntry =
   | { kind: "separator" }
   | {
       kind: "item";
-      /** Names the item when it is chosen. */
+      /** The number by which the chosen item is reported. */
       id: number;
       label: string;
       enabled: boolean;
-      /** Keys that do the same. */
+      /** The shortcut that is shown at the item. */
       keys?: string;
       news?: string;
-      /** Only items with a check mark, or a place for one, have it. */
+      /** Only set for items with room for a check mark. */
       checked?: boolean;
       submenu?: MenuEntry[];
     };
@@ -47,23 +50,23 @@ export type MenuEntry =
 export type MenuItemEntry = Extract<MenuEntry, { kind: "item" }>;
 
 export interface MenuPlace {
-  /** The window, with room for all submenus. */
+  /** The bounds of the window, which has room for all submenus. */
   bounds: Bounds;
-  /** What of it is to be seen now, measured from the window's corner. */
+  /** The visible parts, measured from the window's corner. */
   shown: Bounds[];
-  /** Radius of the corners of each of them. */
+  /** The corner radius of each part. */
   corner: number;
 }
 
-/** What the main window's page opens for items of menus. */
+/** What the application menu can open in the main window. */
 export type AppMenuTarget = "about" | "netSetting" | "setting" | "editProfile" | "helpAndResponse";
 
-/** What pages hear of menus. */
+/** Messages to pages about menus. */
 export interface MenuPageMessages {
-  /** For the page that draws menus: at this point of the display, inside this area of it. */
+  /** For the page that draws menus: a menu at this point of the display, which has to fit into this area. */
   menu: [entries: MenuEntry[], at: Point, area: Bounds, textSize: number];
   menuClosed: [];
-  /** While a menu is open it gets all keys. */
+  /** The page gets all keys while a menu is open. */
   menuKey: [key: string];
   /** For the page that has asked for the menu. */
   "menu-will-close": [];
@@ -71,11 +74,11 @@ export interface MenuPageMessages {
 }
 
 export interface MenuMessages {
-  /** Builds the application menu anew: some items are for people who are signed in. */
+  /** Rebuilds the application menu, because some items are only for people who are signed in. */
   configMenuWithLoginState: [loggedIn: boolean];
-  /** The application menu, at this point of the window or else at the pointer. */
+  /** Opens the application menu at this point of the window, else at the pointer. */
   popupAppMenu: [at?: Point];
-  /** From the page that draws menus: it is ready to be seen there. */
+  /** From the page that draws menus: the menu is drawn and can be shown. */
   menuPlaced: [place: MenuPlace];
   menuChosen: [id: number];
   menuLeft: [];

@@ -2,12 +2,12 @@ import type { ContentType } from "../common/codes/message.ts";
 import type { LeftOut } from "../common/largeRecords.ts";
 import type { ConversationId, MessageId, UserId } from "./ids.ts";
 
-/** A message as one person sees it: its kind tells which further fields it has. Times are seconds. */
+/** A message as one person sees it. The kind decides which further fields it has. Times are in seconds. */
 export type MessageRecord = MessageFields & MessageContent;
 
 export interface MessageFields {
   messageId: MessageId;
-  /** "0" until the message is accepted. */
+  /** "0" until the engine has accepted the message. */
   serverId: string;
   conversationId: ConversationId;
   /** Bits of `MessageFlag`. */
@@ -20,13 +20,13 @@ export interface MessageFields {
   corpanyId: string;
   sendTime: number;
   receivedTime: number;
-  /** Only of messages that the reader sent. */
+  /** Only set for messages that the reader has sent. */
   sendStatus: "" | "sending" | "compressFile" | "sendOk" | "sendFail";
-  /** A voice message was heard, a call record seen. */
+  /** For voice messages and call records: whether they were heard or seen. */
   hasRead: 0 | 1;
   readCount: number;
   unreadCount: number;
-  /** 0: unrestricted. Else the network it was sent from. */
+  /** 0: no restriction. Otherwise the network from which it was sent. */
   netStatus: number;
   isForwardableMessage: boolean;
   isCombinedableMessage: boolean;
@@ -37,7 +37,7 @@ export interface MessageFields {
   sequence: number;
   serviceId: string;
   isContainSensitiveWords: boolean;
-  /** Of a file that the safety check stopped. 0 or nothing: it has found nothing. */
+  /** The finding of the safety check that has stopped the file. 0 or absent: none. */
   checkFileResultType?: number;
   checkFileResultInfo?: string;
   checkFileResultDetail?: FileFindings | null;
@@ -74,7 +74,7 @@ export type MessageContent =
 
 type Kind = typeof ContentType;
 
-/** Somebody called "0" is everybody. */
+/** The user id "0" stands for everybody. */
 export type TextItem = { text: string } | { emotion: string } | { atUserId: UserId };
 
 export interface TextContent {
@@ -85,7 +85,7 @@ export interface TextContent {
 export interface PictureContent {
   contentType: Kind["IMAGE"] | Kind["CONTENT_IMAGEE"] | Kind["CONTENT_IMAGE_CDN"] | Kind["MV_IMAGE"];
   url: string;
-  /** Where the sender's own file lies. */
+  /** The path of the sender's own file. */
   path: string;
   name: string;
   size: number;
@@ -93,7 +93,7 @@ export interface PictureContent {
   height: number;
 }
 
-/** What the safety check has found in a file, by `FileVerdict`: bad programs, and what must not leave the organisation. */
+/** What the safety check has found, by `FileVerdict`: malware, and contents that must not leave the organisation. */
 export interface FileFindings {
   virusState: number;
   virusInfo: string;
@@ -138,7 +138,7 @@ export interface StickerContent {
   contentType: Kind["EMOTION"];
   emotionUrl: string;
   emotionDescription: string;
-  /** Empty for one that the sender has collected. */
+  /** Empty for a sticker that the sender has collected. */
   emotionGroupId: string;
   width: number;
   height: number;
@@ -159,7 +159,7 @@ export interface LinkContent {
   description: string;
   url: string;
   previewImageUrl: string;
-  /** Only of a document. */
+  /** Only set for an online document. */
   notaro?: { documentType: number; documentId?: string; mainid: string; mainidDesc: string };
 }
 
@@ -173,11 +173,11 @@ export interface ForwardedRecord {
   count: number;
   isShareHistory: boolean;
   messages: ForwardedMessage[];
-  /** Only where few were asked for. */
+  /** Only set when the record was asked for in its short form. */
   leftOut?: LeftOut;
 }
 
-/** Who said a forwarded message, where and when. */
+/** Sender, time and place of a forwarded message. */
 export interface ForwardedOrigin {
   type: number;
   time: number;
@@ -194,7 +194,7 @@ export interface ForwardedOrigin {
   netStatus: number;
 }
 
-/** With the fields of its kind beside its origin. */
+/** The origin, and the fields of the message's kind. */
 export interface ForwardedMessage extends ForwardedOrigin {
   forwardMessage?: ForwardedRecord;
   [field: string]: unknown;
@@ -240,7 +240,7 @@ export interface AppCardContent {
   btnText: string;
 }
 
-/** What the administration tells somebody. */
+/** A message from the organisation's administration. */
 export interface AdministrationContent {
   contentType: Kind["ADMIN"];
   /** One of `AdminMessage`. */
@@ -267,13 +267,13 @@ export interface TaskCardContent {
   extraInfo: { image_url: string; title: string; detailItems: { key: string; value: string; jumpUrl: string }[] };
 }
 
-/** The answer to somebody who has asked for a document or a file. */
+/** The answer to a request for access to a document or a file. */
 export interface AccessReplyContent {
   contentType: Kind["kDocPermissionReplyCard"] | Kind["kDiskPermissionReplyCard"];
   row1: string;
   row2: string;
   row3: string;
-  /** Of a document. All that follows is of a file. */
+  /** Only for a document. The fields below are only for a file. */
   doc_url: string;
   name: string;
   icon_url: string;
@@ -282,14 +282,14 @@ export interface AccessReplyContent {
   size: number;
 }
 
-/** The drive tells of something that has happened there. */
+/** A notice of the drive about an event there. */
 export interface DriveNoticeContent {
   contentType: Kind["kZOQCloudDiskMessageV2"];
-  /** Without `fileId` it is about the space. `destId` is the folder in which the file lies. */
+  /** Without `fileId` the notice is about the space. `destId` is the folder of the file. */
   cabora: { row1: string; row2: string; row3: string; fileId: string; spaceId: string; destId: string };
 }
 
-/** Somebody was named in a document. */
+/** A notice that somebody was mentioned in a document. */
 export interface MentionContent {
   contentType: Kind["kDocAssistantAtCard"];
   userName: string;
@@ -325,11 +325,11 @@ export interface MeetingContent {
   meetingAppoingType: number;
 }
 
-/** Asks a whole chat to a meeting. */
+/** Invites a whole chat to a meeting. */
 export interface MeetingInviteContent {
   contentType: Kind["kPersonalFormMeetingStartNow"];
   meetingId: string;
-  /** Its topic. */
+  /** The topic of the meeting. */
   msg: string;
   imageUrl: string;
 }
@@ -358,19 +358,19 @@ export interface ChatApplicationContent {
 
 export interface AuthorisationContent {
   contentType: Kind["kContentCloudServiceOpenTips"];
-  /** The service's name. */
+  /** The name of the service. */
   tipsType: string;
   tipsTitle: string;
 }
 
-/** What the service itself asks of somebody. */
+/** A message of the service itself to a person. */
 export interface SystemContent {
   contentType: Kind["BRIX_TEAM"];
   /** Of `BRIX_TEAM_TYPE`. */
   messageType: number;
   /** May hold simple markup. */
   content: string;
-  /** Somebody wants to sign in on a new device. All that follows tells of that. */
+  /** Set for a request to sign in on a new device. The fields below describe that. */
   hasDeviceInfo: boolean;
   title: string;
   applyName: string;
@@ -383,11 +383,11 @@ export interface SystemContent {
   id: string;
 }
 
-/** Tells of an event: a line in the middle, without a bubble. The sender is who acted. */
+/** A line about an event in the conversation. It has no bubble. The sender is the person who has caused the event. */
 export type ControlContent =
   | { contentType: Kind["kChangeRoomName"] | Kind["kKickMember"] | Kind["kExitRoom"]; controlContent: string }
   | { contentType: Kind["kContentRoomDismissGeneral"]; controlContent: string }
-  /** A group's call has begun or ended. Both texts are the same. */
+  /** A group call has begun or ended. Both texts are the same. */
   | { contentType: Kind["kPVMergeMultiMsg"]; controlContent: string; word: string }
   | MembersContent
   | {
@@ -404,7 +404,7 @@ export type ControlContent =
       inviteeCorps: { users: MemberCompany[] }[];
     }
   | {
-      /** Waits for the owner or an administrator, who alone get it. */
+      /** A request to join, which only the owner and the administrators get. */
       contentType: Kind["kContentRoomConfirmMsg"];
       controlContent: string;
       confirmAddMemberMessageInfo: { fromvid: UserId; memberList: UserId[]; reason: string };
@@ -413,7 +413,7 @@ export type ControlContent =
   | {
       contentType: Kind["kRoomAdminModifyMessage"];
       controlContent: string;
-      /** `cmdType` 0: they became administrators. */
+      /** `cmdType` 0: these people have become administrators. */
       modifyAdminInfo: { adminList: UserId[]; cmdType: number; masterId: UserId };
     }
   | {
@@ -427,7 +427,7 @@ export type ControlContent =
       controlContent: string;
     };
 
-/** Members were added or removed, or the group was made with them: pages make the sentence. */
+/** Members were added or removed, or the group was created with them. Pages make the sentence. */
 export interface MembersContent {
   contentType: Kind["kAddRoomMember"] | Kind["kDeleteRoomMember"] | Kind["kCreateRoom"];
   controlContent: "";
@@ -435,9 +435,9 @@ export interface MembersContent {
   invitees: string;
   inviteeCorps: MemberCompany[];
   conversationInvite: number;
-  /** Only for whoever added them. */
+  /** Only set for the person who has added them. */
   isShareHistoryMsg?: boolean;
-  /** The single chat from which the group grew. */
+  /** The chat of two people from which the group was made. */
   singleConversationId?: ConversationId;
   originUidOfSConv?: UserId;
 }
@@ -448,16 +448,16 @@ export interface MemberCompany {
   corpanyName: string;
 }
 
-/** A file in a list of files. An online document is one too, without size and path. */
+/** An entry in a list of files. An online document is an entry too, without size and path. */
 export interface FileEntry<FileId> {
   messageId: MessageId;
-  /** 1 a picture, 3 a file or video that belongs to a message */
+  /** 1: a picture. 3: a file or video of a message. */
   messageType: 1 | 3;
   fileId: FileId;
   url: string;
   path: string;
   name: string;
-  /** Empty when it is not on this machine. */
+  /** Empty when the file is not on this machine. */
   fileLocalPath: string;
   size: number;
   width: number;
@@ -469,6 +469,6 @@ export interface FileEntry<FileId> {
   conversationId: ConversationId;
   onlyOnlinePreview: boolean;
   canOnlinePreview: boolean;
-  /** Only of a document. */
+  /** Only set for an online document. */
   notaro?: LinkContent["notaro"];
 }

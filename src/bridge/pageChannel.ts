@@ -9,7 +9,7 @@ interface ToHost {
 type Answer = { value?: unknown } | { failure: string };
 type FromHost = { name: string; args: unknown[] } | ({ answer: number } & Answer);
 
-/** Opens the page's end of the road that the shell has laid into the page. */
+/** Opens the page's side of the channel that the shell has put into the page. */
 export function openPageChannel(): HostChannel {
   const toHost = (globalThis as unknown as ToHost)[TO_HOST];
   const listeners = new Map<string, { listener: PageListener; once: boolean }[]>();
@@ -57,7 +57,7 @@ export function openPageChannel(): HostChannel {
       else listeners.delete(name);
     },
   };
-  toHost(""); // from now on the page can hear
+  toHost(""); // tells the host that the page can now receive messages
   return channel;
 }
 
@@ -66,7 +66,7 @@ function settle(answer: Answer, resolve: (value: unknown) => void, reject: (erro
   else resolve(answer.value);
 }
 
-/** One listener's fault is not the next one's. */
+/** A listener that throws must not keep the others from being called. */
 function call(listener: PageListener, args: unknown[]) {
   try {
     listener(...args);

@@ -17,7 +17,7 @@ type Returned<Value> = Value | void | Promise<Value | void>;
 type MessageName = keyof WindowMessages;
 export type WindowListener<Name extends MessageName> = (...args: WindowMessages[Name]) => void;
 
-/** A page has one host: `installPageHelpers` gives it before anything else runs. */
+/** Set by `installPageHelpers`, before any other code of the page runs. */
 let host: HostChannel;
 let callbackCount = 0;
 
@@ -25,7 +25,7 @@ export function ipcOn<Name extends MessageName>(name: Name, listener: WindowList
   host.on(name, listener);
 }
 
-/** A page has the id of its window. */
+/** A page has the same id as its window. */
 export function ipcSendTo<Name extends MessageName>(pageId: WindowId, name: Name, ...args: WindowMessages[Name]): void {
   ipcSendMsgByWinId(pageId, name, ...args);
 }
@@ -34,7 +34,10 @@ export function ipcSend<Name extends keyof HostMessages>(name: Name, ...args: Ho
   host.send(name, ...args);
 }
 
-/** Cookies, tickets and what somebody has filled in: errors end up in logs, and those are sent to others. */
+/**
+ * Arguments of these requests are left out of error texts, because errors are logged and logs are sent to others. They
+ * hold cookies, tickets and what somebody has typed.
+ */
 const HOLDING_SECRETS: readonly Request[] = ["web_view", "invoke_session_manager"];
 
 export async function ipcInvoke<Name extends Request>(name: Name, ...args: Args<Name>): Promise<Answer<Name>> {
@@ -63,7 +66,7 @@ export function ipcRemoveListener<Name extends MessageName>(name: Name, listener
   host.off(name, listener);
 }
 
-/** Makes a function fit to cross to another process, where it can be called once. */
+/** Replaces a function by an object that can be sent to another process. It can be called once from there. */
 export function ipcFunctionWarp<Given extends unknown[]>(callback: (...args: Given) => void): CallbackObject;
 export function ipcFunctionWarp(callback: unknown): CallbackObject | undefined;
 export function ipcFunctionWarp(callback: unknown): CallbackObject | undefined {
@@ -97,7 +100,7 @@ export async function ipcSendMsgByWinId<Name extends MessageName>(
   tellWindow(id, name, ...args);
 }
 
-/** Asks one of the host's objects. */
+/** Calls methods of one of the host's objects. */
 export function ipcCall<Name extends keyof HostObjects, const Spec extends CallSpec<HostObjects[Name]>>(
   name: Name,
   spec: Spec,
@@ -105,7 +108,7 @@ export function ipcCall<Name extends keyof HostObjects, const Spec extends CallS
   return ipcInvoke(name, ...([spec] as Args<Name>)) as Promise<CallAnswer<HostObjects[Name], Spec>>;
 }
 
-/** Nothing when that window has gone. */
+/** Calls methods of another window. Answers nothing when that window is closed. */
 export function ipcInvokeWindow<const Spec extends CallSpec<PageWindow>>(
   id: WindowId,
   spec: Spec,
@@ -150,7 +153,7 @@ export function ipcGetAllWinIds(): Promise<WindowId[]> {
   return ipcInvoke("get_allWinIds");
 }
 
-/** Asks another window's page, which answers with `ipcOnWithReturn`. */
+/** Asks another window's page, which has to answer by `ipcOnWithReturn`. */
 export async function ipcSendToWithCallback<Name extends keyof WindowQuestions>(
   id: WindowId,
   name: Name,
@@ -162,7 +165,7 @@ export async function ipcSendToWithCallback<Name extends keyof WindowQuestions>(
   });
 }
 
-/** The handler answers by what it returns or, when it returns nothing, by calling `reply` at any time. */
+/** The handler answers by its return value or, if that is nothing, by calling `reply` later. */
 export function ipcOnWithReturn<Name extends keyof WindowQuestions>(
   name: Name,
   handler: (reply: (value: Reply<Name>) => void, ...args: WindowQuestions[Name]["args"]) => Returned<Reply<Name>>,
@@ -183,7 +186,7 @@ export function ipcGetCurrentIsMainWin(): Promise<boolean> {
   return ipcInvoke("get_curIsMainWin");
 }
 
-/** Connects the page with its host. Must run before the page's own code. */
+/** Connects the page with the host. Has to run before all other code of the page. */
 export function installPageHelpers(channel: HostChannel): void {
   host = channel;
   globalThis.onkeydown = keepZoom;
@@ -218,12 +221,12 @@ export function installPageHelpers(channel: HostChannel): void {
   }
 }
 
-/** For requests whose outcome nobody waits for. */
+/** For requests whose answer is not needed. */
 function order<Name extends Request>(name: Name, ...args: Args<Name>): void {
   ipcInvoke(name, ...args).catch(() => {});
 }
 
-/** What it says has been checked against the table. */
+/** `message` has been checked against the table by the caller's types. */
 function tellWindow(id: WindowId, ...message: unknown[]): void {
   order("send_msg_by_winId", id, ...(message as AnyWindowMessage));
 }
@@ -236,7 +239,7 @@ function sharedPath(path: string): string {
   return path.startsWith("sharedObject.") ? path : `sharedObject.${path}`;
 }
 
-/** A smallest size beyond the screen could never be reached. */
+/** Limits the smallest size to that of the screen. */
 function fittingScreen<Spec extends CallSpec<PageWindow>>(spec: Spec): Spec {
   if (typeof spec !== "object" || !("setMinimumSize" in spec) || !spec.setMinimumSize) return spec;
   const [width, height] = spec.setMinimumSize;

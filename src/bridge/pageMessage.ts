@@ -4,7 +4,7 @@ import type { ConversationId, MessageId, UserId } from "./ids.ts";
 import type { ArticlesContent, MemberCompany, MessageContent, MessageFields } from "./message.ts";
 import type { CorpRecord, ExternalFieldSetting, UserRecord } from "./people.ts";
 
-/** Every field that any member of the union has. */
+/** An object with the fields of all members of a union. */
 type Flat<Union> = {
   [Key in Union extends unknown ? keyof Union : never]?: Union extends { [K in Key]?: infer Value } ? Value : never;
 };
@@ -14,47 +14,47 @@ type AnyContent = Omit<
   keyof MessageFields | "contentType" | "richMessage" | "forwardMessage" | "cabora" | "articles"
 >;
 
-/** A message as pages work with it: of any kind, also of those to come, and with what they have learnt about it. */
+/** A message as pages use it: of any kind, with fields that pages add. */
 export interface PageMessage extends MessageFields, AnyContent {
   contentType: ContentType;
   richMessage?: RichTextItem[];
   forwardMessage?: PageForwardedRecord;
-  /** Which of the articles is meant, where each stands in a row of its own. */
+  /** The number of the article, where each article of a message is listed by itself. */
   articleIndex?: number;
   articles?: (ArticlesContent["articles"][number] & { previewImagePath?: string })[];
   cabora?: Partial<Record<"storeId" | "encryKey" | "row1" | "row2" | "row3" | "fileId" | "spaceId" | "destId", string>>;
-  /** First lines of notices that the drive and the document service send. */
+  /** The first lines of notices from drive and document service. */
   row1?: string;
   userName?: string;
-  /** Of system messages. */
+  /** Only set for messages of the service. */
   content?: string;
   tipsTitle?: string;
   msg?: string;
   confirmTips?: string;
-  /** The safety check has ended without a result. */
+  /** The safety check has failed. */
   checkFileFailed?: boolean;
-  /** Inside a forwarded record: under which id the file is checked. */
+  /** Only inside a forwarded record: the id by which its file is checked. */
   fileCheckMesasgeId?: MessageId;
-  // Of a direct transfer, which leaves the file on two devices.
+  // Only for a file that is sent directly from device to device.
   sendDeviceId?: string;
   recieveDeviceId?: string;
   selfDeviceId?: string;
-  /** Of entries in a list of files: 0 a file, 1 a picture, 3 a video. */
+  /** Only for entries in a list of files. 0: a file, 1: a picture, 3: a video. */
   messageType?: number;
-  /** No rule between networks applies to it. */
+  /** Rules between networks do not apply to this message. */
   isNativeSendMessage?: boolean;
 
   uniqid?: string;
-  /** The place inside a forwarded record. */
+  /** The number of the file inside a forwarded record. */
   fileIndex?: number;
   isSelf?: boolean;
   sendUser?: Partial<UserRecord>;
   msgStr?: string;
-  /** Where in `msgStr` the names of mentioned people stand. */
+  /** The positions of mentioned names in `msgStr`. */
   mentions?: { userId: UserId | "0"; from: number; to: number }[];
   originalStr?: string;
   sendTimeStr?: string;
-  /** Somebody was silent before it. */
+  /** The message shows its time, because nothing was written for a while before it. */
   showsTime?: boolean;
   searchTags?: SearchTags;
   isReadMode?: boolean;
@@ -68,13 +68,13 @@ export interface PageMessage extends MessageFields, AnyContent {
   fileLocalPath?: string;
   imageLocalPath?: string;
   fileSizeStr?: string;
-  // Pictures of cards, on this machine.
+  // Local paths of a card's pictures.
   msgPreviewImg?: string;
   previewImagePath?: string;
   cardImagePath?: string;
   imageTextAreaPath?: string;
   avatarLocalPath?: string;
-  /** Whom a personal card shows, and what they let other companies see. */
+  /** The person on a personal card, and the fields that they show to other companies. */
   userInfo?: UserRecord;
   externalFieldSetting?: ExternalFieldSetting;
   msgItemWidth?: number;
@@ -82,32 +82,32 @@ export interface PageMessage extends MessageFields, AnyContent {
   msgErrorStr?: string;
   /** 1001: several messages that were dragged or copied together. */
   innerCustomCopy?: number;
-  /** 1: made by the page itself, gone as soon as it is deleted. */
+  /** 1: a line that the page has made, and that is not stored. */
   needDelete?: number;
   corpany?: CorpRecord;
   corpanyName?: string;
 }
 
-/** The words that were searched for: everywhere, in texts, in the names of files. */
+/** Searched words: "all" everywhere, "chat" in texts, "file" in file names. */
 export type SearchTags = Partial<Record<"all" | "chat" | "file", string[]>>;
 
-/** An entry in a list of files: a message, or as much of it as the engine's lists tell. */
+/** An entry in a list of files: the message, or those fields of it that the engine's list has. */
 export interface PageFile extends Omit<Partial<PageMessage>, "fileId"> {
   messageId: MessageId;
   fileId?: string | { ownerId: MessageId; index: number };
 }
 
-/** What has changed about one message, which is named by `uniqid`, or else by its ids. */
+/** Changed fields of one message, which is named by `uniqid` or by its ids. */
 export interface MsgKvsUpdate {
   uniqid?: string;
   messageId?: MessageId;
   conversationId?: ConversationId;
-  /** Between windows: every message that holds this file is meant too. */
+  /** For other windows: also changes every message with this file. */
   fileId?: string;
-  /** The list that shows it. Without one, the open conversation. */
+  /** The list that shows the message. Without it, the open conversation. */
   source?: MessageSource;
   kvs: Partial<PageMessage>;
-  /** It comes from another window, and is not passed on. */
+  /** The change comes from another window and is not sent on. */
   isWatcher?: boolean;
 }
 
@@ -115,20 +115,20 @@ export type RichTextItem =
   | { text: string }
   /** The name of a face in square brackets, or an emoji. */
   | { emotion: string }
-  /** "0" is everybody. */
+  /** The user id "0" stands for everybody. */
   | { atUserId: UserId | "0"; atUserName?: string };
 
 export interface PageForwardedRecord {
   title: string;
   count: number;
-  /** Old messages are shown to new members, not passed on to others. */
+  /** The record shows old messages to new members. */
   isShareHistory: boolean;
   messages: PageForwardedMessage[];
-  /** Of a large record lists have only the first messages: `withWholeRecords` gets the others. */
+  /** Set when a large record has only its first messages. `withWholeRecords` loads the others. */
   leftOut?: LeftOut;
 }
 
-/** Its sender has an id in the own network or in the cloud service, and maybe only a name. */
+/** The sender has an id in the own network or in the cloud service, or only a name. */
 export interface PageForwardedMessage extends Partial<PageMessage> {
   type?: number;
   time?: number;
@@ -139,7 +139,7 @@ export interface PageForwardedMessage extends Partial<PageMessage> {
   showConvNickName?: boolean;
 }
 
-/** What the list of the open chat holds. `chanaged` is new whenever anything about the message is. */
+/** An entry of the open chat's list. `chanaged` gets a new value with every change of the message. */
 export interface TemplateMessage
   extends Pick<
     PageMessage,
@@ -159,22 +159,22 @@ export interface TemplateMessage
   chanaged: string;
 }
 
-/** A message in one line, for a conversation's row, a notice or a search hit. */
+/** A message in one line, for the row of a conversation, a notice or a search hit. */
 export interface MessageAbstract {
-  /** Plain text. It begins with a colon when a name stands before it. */
+  /** Plain text. It begins with a colon when the sender's name is shown before it. */
   text?: string;
-  /** Whose name stands before the text. */
+  /** The person whose name is shown before the text. */
   userid?: UserId;
-  /** Stands before everything else: folders show messages of many conversations. */
+  /** The name of the conversation, shown first in folders with several conversations. */
   showConvName?: string;
-  /** A voice message that waits to be heard: `text` is drawn in red. */
+  /** A voice message that was not heard yet; `text` is shown in red. */
   isUnheard?: boolean;
-  /** The sentence of the event in `msg` takes the place of `text`. */
+  /** The sentence about the event in `msg` is shown instead of `text`. */
   showInviteControlMessage?: boolean;
   msg?: GroupEvent;
 }
 
-/** What the sentence about a change in a group is made of. */
+/** The fields from which the sentence about a change in a group is made. */
 export interface GroupEvent
   extends Pick<
     PageMessage,
@@ -191,7 +191,7 @@ export interface GroupEvent
   > {
   inviteeCorps?: MemberCompany[] | { users: MemberCompany[] }[];
   conversationInviteType?: number;
-  /** A copy that a row keeps: the message itself is not here. */
+  /** True for a copy of these fields in a row, false for a message. */
   isReConstructed?: boolean;
 }
 

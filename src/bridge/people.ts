@@ -1,29 +1,29 @@
 import type { CorpAuthType, UserQuerySource, UserType } from "../common/codes/user.ts";
 import type { UserId } from "./ids.ts";
 
-/** 0 is the whole directory. */
+/** 0 stands for the whole directory. */
 export type DepartmentId = number;
 
-/** A person as the one who asks may see it: two people get two different records of a third. */
+/** A person, with the fields that the person who asks may see. */
 export interface UserRecord {
   userId: UserId;
   account: string;
   userType: UserType;
-  /** Has left. The record stays readable. */
+  /** The person has left the organisation. The record can still be read. */
   isUserDeleted: boolean;
   joinTime: number;
   name: string;
   englishName: string;
-  /** The name's spelling in Latin letters, without blanks. */
+  /** The spelling of the name in Latin letters, without blanks. */
   py: string;
-  /** The asker's own name and note for this person. */
+  /** The name and the note that the person who asks has given this person. */
   remarkName: string;
   description: string;
   /** 1 male, 2 female */
   gender: 0 | 1 | 2;
-  /** Names a picture for `profile/getUserAvatar`; it is nothing that a page could load. A new picture has a new one. */
+  /** The key of a picture for `profile/getUserAvatar`, no address that a page can load. It changes with the picture. */
   avatarUrl: string;
-  /** Absolute path of that picture, when it is on this machine already. */
+  /** The absolute path of that picture, if it is on this machine. */
   localAvatar?: string;
   mobile: string;
   internationCode: string;
@@ -32,7 +32,7 @@ export interface UserRecord {
   position: string;
   hasMobile: boolean;
   isMobileVerified: boolean;
-  /** `mobile` stays empty: `profile/queryUserMobile` reveals it. */
+  /** The number is hidden: `mobile` is empty, and `profile/queryUserMobile` reveals it. */
   isMobileFilterModeOn: boolean;
   isHideMobile: boolean;
   isHidePhone: boolean;
@@ -46,13 +46,13 @@ export interface UserRecord {
   corpanyId: string;
   corpName: string;
   customFields: CustomField[];
-  /** "0": the cloud service is not authorised. */
+  /** "0": the person has not authorised the cloud service. */
   saasUserId: string;
   hasVerifiedRealName: boolean;
   realName?: string;
   isExternal: boolean;
 
-  // Only people of other companies have these. Clients take whoever has `corpany` for one of them.
+  // Only set for people of other companies. Pages recognise them by `corpany`.
 
   corpany?: CorpRecord;
   externalCompanyName?: string;
@@ -65,7 +65,7 @@ export interface UserRecord {
   applyReason?: string;
   friendSourceInfo?: FriendSourceInfo;
 
-  // What pages add as they learn it.
+  // Added by pages when they know it.
 
   allDepartmentInfo?: DepartmentChain[];
   avatarLocalPath?: string;
@@ -73,13 +73,13 @@ export interface UserRecord {
   saasRealName?: string;
   hasVerifiedRealName_saas?: boolean;
   externalFieldSetting?: ExternalFieldSetting;
-  /** Who has shared the card that the person was found by. */
+  /** The person who has sent the personal card by which this one was found. */
   senderOfPersonalCard?: UserId;
 }
 
 /**
- * What rows show of a person, and what permissions ask about. Departments of thousands come in these, without whatever
- * is empty, false or usual.
+ * The fields that rows and permission checks need. Members of large departments have only these, and no empty, false or
+ * usual values.
  */
 export type UserInRow = Pick<UserRecord, "userId" | "name"> &
   Partial<
@@ -99,7 +99,7 @@ export type UserInRow = Pick<UserRecord, "userId" | "name"> &
     >
   >;
 
-/** What somebody shows to people of other companies. */
+/** The fields that a person shows to people of other companies. */
 export interface ExternalFieldSetting {
   isShowMobile_ex: boolean;
   isShowEmail_ex: boolean;
@@ -117,7 +117,7 @@ export interface CustomField {
   fieldType: number;
   value: string;
   urlInfo: { name: string; url: string };
-  /** Meant for people of other companies. */
+  /** The field can be shown to people of other companies. */
   isExternalField: boolean;
 }
 
@@ -125,11 +125,11 @@ export interface FriendSourceInfo {
   sourceTips: string;
 }
 
-/** One department of a person. The main one comes first. */
+/** One department of a person, with those above it. The main department comes first. */
 export interface DepartmentChain {
-  /** The outermost comes first. */
+  /** The top department comes first. */
   departmentIds: DepartmentId[];
-  /** The names on that way, joined by "/". */
+  /** The names of these departments, joined by "/". */
   departmentChain: string;
   departmentChainDesc: string;
   departmentIdInfoArray: { departmentid: DepartmentId; job: string; is_main_department: boolean }[];
@@ -142,7 +142,7 @@ export interface DepartmentRecord {
   superiorDepartmentId?: DepartmentId;
   superiorName: string;
   parentDepartmentName: string;
-  /** Of a department that the server has found: it has to hear this before it can be looked into. */
+  /** Only set for a department that a search on the server has found. The server needs it to list the department. */
   serverCode?: string;
 }
 
@@ -162,10 +162,10 @@ export interface ExternalApplyRecord {
   friendSourceInfo: FriendSourceInfo;
 }
 
-/** Some callers read the entry, others its `user`. */
+/** Some callers read the entry itself, others its `user`. */
 export type ExternalContactEntry = UserRecord & { user: UserRecord };
 
-/** With what the person shows to other companies. */
+/** A record with the fields that the person shows to other companies. */
 export interface SaasUserRecord extends UserRecord {
   isExternalHideMobile: boolean;
   isExternalHideEmail: boolean;
@@ -183,13 +183,13 @@ export interface ExternalSearchRecord {
   isContact: boolean;
 }
 
-/** How much is asked for about somebody, and how new it has to be. */
+/** Which fields of a person are needed, and how recent they have to be. */
 export interface UserQuery {
   needAvatar?: boolean;
   needDeparts?: boolean;
-  /** What is known of the person signed in is too old. */
+  /** Read the signed-in person anew. */
   needRefreshSelf?: boolean;
-  /** What is known of anybody is too old. */
+  /** Read everybody anew. */
   isQueryUserInfo?: boolean;
   isForceIpcGet?: boolean;
   isSaasUsers?: boolean;

@@ -5,51 +5,51 @@ import type { UserId, WindowId } from "./ids.ts";
 import type { ArgsOf } from "./native.ts";
 
 interface Placed {
-  /** Hears how it ends, with the request beside it. */
+  /** The window that gets the result, with the request beside it. */
   preWinId: WindowId;
   request?: string;
   bounds: Bounds;
 }
 
-/** Where a dialog is shown: 1 in a window that is there, 2 in one of its own. With another number its room decides. */
+/** Where a dialog is shown. 1: in an open window, 2: in a window of its own, else where there is room. */
 interface Placing {
   display?: number;
-  /** In whose middle a window of its own stands. */
+  /** The window above which a new one is centred. */
   parentId?: WindowId;
 }
 
 export interface AuthorisationOptions extends Placing {
   type?: AuthType;
-  /** It was authorised once. */
+  /** An earlier authorisation has expired. */
   authExpired?: boolean;
-  /** The person was invited to it. */
+  /** The authorisation was started by an invitation. */
   isFromPassiveAuth?: boolean;
 }
 
 export interface AuthorisationParams extends AuthorisationOptions, Placed {}
 
-/** For the permission to write to somebody who wants to be asked first. */
+/** An application to write to somebody who wants to be asked first. */
 export interface ChatApplication {
   userId: UserId;
 }
 
 export type ApplicationEnd = { confirm: true } | { cancel: true } | { close: true };
 
-/** Somebody tries to reach this person by a service that they have not authorised. */
+/** Somebody tries to reach this person by a service that this person has not authorised. */
 export interface AuthorisationInvitation {
   bounds: Bounds;
   userId: UserId;
   title?: string;
-  /** Path of that person's picture. */
+  /** Path of the other person's picture. */
   avator?: string;
   type: AuthType;
 }
 
-/** Asks somebody from another company to be a contact. */
+/** An application to somebody of another company to become a contact. */
 export interface ContactRequest
   extends Placing,
     Omit<ArgsOf<"profile/operateExternalUserOrApply">, "addSource" | "operateType"> {
-  /** Where they were found. */
+  /** Where the person was found. */
   from?: number;
 }
 
@@ -57,10 +57,10 @@ export interface ContactRequestParams extends ContactRequest, Placed {}
 
 export interface AddResult {
   code: Code;
-  /** For the person. */
+  /** A text for the person. */
   message?: string;
-  /** Of a check: no contact yet. */
+  /** Result of a check: the two are not contacts yet. */
   isStranger?: boolean;
-  /** It may work in another way. */
+  /** Another way of applying may work. */
   retryAdd?: boolean;
 }

@@ -2,54 +2,54 @@ import type { ProfileShowMode } from "../common/windowConfig.ts";
 import type { ConversationId } from "./ids.ts";
 import type { UserRecord } from "./people.ts";
 
-/** Where a person's card is asked for. */
+/** Where to show a person's card. */
 export interface CardPlace {
   showMode?: ProfileShowMode;
-  /** The click, on the screen. */
+  /** The position of the click on the screen. */
   event?: { screenX: number; screenY: number };
 }
 
-/** Where the person was met. */
+/** Where the person who asks has met this person. */
 export interface CardOrigin {
   /** Bits of `UserProfileFromType`. */
   isFrom?: number;
   fromConversationId?: ConversationId;
 }
 
-/** What a card hands over to the window behind it: a chat or call with the person, or an application to be their contact. */
+/** Actions of a card that run in the window behind it: a chat, a call, or an application to become a contact. */
 export type PersonAction = "write" | "call" | "add";
 
 export interface ProfileCard extends CardPlace, CardOrigin {
   userInfo: UserRecord;
-  /** One's own card offers a chat with oneself in place of editing. */
+  /** The person's own card offers a chat with oneself instead of editing. */
   isSelfForceSend?: boolean;
-  /** From when the pointer leaves the card until it closes. */
+  /** Time between the pointer leaving the card and its closing. */
   closeDelayTime?: number;
   title?: string;
 }
 
-/** What a card in the main window shall not cover. */
+/** Parts of the main window that a card must not cover. */
 export interface CardHints {
   memberListWidth?: number;
   isTopBar?: boolean;
   messageTopBarWidth?: number;
   ChatListSearchLeft?: number;
   ChatListSearchwidth?: number;
-  /** Of the face in the list. */
+  /** The top of the picture in the list. */
   iconTop?: number;
   fromGroupManageInfoView?: boolean;
 }
 
-/** What the card's page asks for once it has measured itself. */
+/** Size and place of a card, once its page has been drawn. */
 export interface CardSize extends CardPlace {
   width: number;
   height: number;
-  /** Whether the card takes the focus. */
+  /** The card gets the focus. */
   isActive?: boolean;
 }
 
 export interface CardHiding {
   delayTime?: number;
-  /** Also when the person is using it. */
+  /** Closes the card even if the person is using it. */
   forceClose?: boolean;
 }

@@ -1,6 +1,6 @@
 import { vi } from "vitest";
 
-// For tests without a host. They say what the engine answers, and look at what it was asked.
+// For tests without a host: each test sets the engine's answers and checks what was asked.
 export const request = vi.fn();
 export const onPush = vi.fn();
 export const removePushListener = vi.fn();

@@ -1,6 +1,6 @@
 export interface ApplicationCommands {
   "application/monitorApplicationProcess": { args: { applicationProcessID: number }; data: void };
   "application/releaseLibrary": { args: void; data: void };
-  /** The program ends on this answer: it comes when everything is stored. */
+  /** Answers when everything is stored. The program ends after this answer. */
   "application/terminate": { args: void; data: void };
 }

@@ -9,19 +9,19 @@ export interface Invitation {
   conversationId: ConversationId;
 }
 
-/** Pages lay every field of a push over their own record: there must be no other. */
+/** Pages copy every field of this into their own record, so it must have no others. */
 export interface VoipMember {
   userId: UserId;
   /** 1 rings, 2 is in the room, 3 has left or never came. */
   status: 1 | 2 | 3;
-  /** 0 until somebody has left. 1 refused, 2 did not answer, 100 hung up, 5001 was busy, 5003 is not signed in. */
+  /** 0 until the person has left. 1 refused, 2 did not answer, 100 hung up, 5001 was busy, 5003 is not signed in. */
   exitReason: number;
   isOpenVideo: boolean;
-  /** The same as `isOpenVideo`. */
+  /** Has the same value as `isOpenVideo`. */
   video: boolean;
-  /** The microphone is closed, or nobody talks. */
+  /** The microphone is off, or the person is silent. */
   mute: boolean;
-  /** From 1406 on the picture stands upright. */
+  /** The kind of device. From 1406 on its picture is in portrait format. */
   platform: number;
   isPstn: false;
   isInsyscall: false;
@@ -30,23 +30,23 @@ export interface VoipMember {
 export interface VoipRoom {
   roomId: string;
   roomType: VoipRoomType;
-  /** Of the creator, the group or the meeting. */
+  /** The name of the creator, the group or the meeting. */
   name: string;
   conversationId: ConversationId;
   creatorId: UserId;
   /** Everybody who was ever invited. */
   memberList: VoipMember[];
-  /** Of two people: the other one's kind of device. Above 32 the picture lies. */
+  /** In a call of two: the other person's kind of device. Above 32 its picture is in landscape format. */
   otherDevice: number;
   pvConference: { presenterId: UserId | "" };
-  /** Of a meeting's room. */
+  /** Only for the room of a meeting. */
   meeting?: Meeting;
 }
 
-/** A group call that runs in a conversation. */
+/** A running group call, as the chat shows it. */
 export interface VoipBanner {
   meetingId: string;
-  /** The asking person is not in it. */
+  /** False when the person who asks is in the call. */
   isShow: boolean;
   isMeeting: boolean;
   isVideo: boolean;
@@ -56,7 +56,7 @@ export interface VoipBanner {
   voipMeetingBarTips: string;
 }
 
-/** In 1/10000 of the page's width and height. */
+/** A point of a page, in 1/10000 of its width and height. */
 export interface DocumentPoint {
   x: number;
   y: number;
@@ -65,7 +65,7 @@ export interface DocumentPoint {
 export interface DocumentStroke {
   color: string;
   lines: { start: DocumentPoint; end: DocumentPoint }[];
-  /** The person has let go of the pen. */
+  /** The line is finished. */
   complete?: true;
 }
 
@@ -75,7 +75,7 @@ export interface SharedDocument {
   pageCount: number;
 }
 
-/** Some pages know the id as a number. */
+/** Some pages have the id as a number. */
 type RoomId = string | number;
 
 /** Calls and meetings. */
@@ -108,43 +108,43 @@ export interface CallCommands {
   "voip/getCurrentRoom": { args: void | { roomId?: RoomId }; data: void; beside: VoipRoom };
   /** Also for a room that is closed already: the program ends only after the answer. */
   "voip/closeVoipRoom": { args: { roomId: RoomId; reason: 1; talkSecends?: number | "" }; data: void };
-  /** Also rings those again who have left. */
+  /** Also calls again people who have left. */
   "voip/voipAddMember": { args: { userIds: UserId[]; roomId: RoomId }; data: void };
-  /** Refused where no group call runs. */
+  /** Refused when no group call is running there. */
   "voip/checkVoipMeetingBar": { args: { conversationId: ConversationId }; data: VoipBanner };
 
-  // Sound and pictures. Codes 163 to 171 say what is wrong with a device.
+  // Sound and pictures. Codes 163 to 171 name the fault of a device.
 
   "voip/mute": { args: { mute: boolean }; data: void };
   "voip/openAudio": { args: { isEnd: boolean }; data: void };
-  /** With `isScreenShare` the camera only pauses. */
+  /** With `isScreenShare` the camera is only paused. */
   "voip/openVideo": { args: { isEnd: boolean; isScreenShare?: true }; data: void };
-  /** This client is ready for what the others send. */
+  /** This client is ready for the sound and pictures of the others. */
   "voip/pullVoipStream": { args: { userIds: UserId[]; needVideo: boolean } | { voipType: 2 | 3 }; data: void };
   "voip/setSpeaker": { args: { speakerOn: boolean }; data: void };
   /** 0 to 100. */
   "voip/setSpeakerVolume": { args: { volume: number }; data: void };
   "voip/videoSwitchLocalToBig": { args: { localToBig: boolean }; data: void };
 
-  // Who presents: one person at a time, a screen or a document.
+  // Presenting: one person at a time shows a screen or a document.
 
   "voip/startShareDesktop": { args: { appName: "" }; data: void };
   "voip/endShareDesktop": { args: void | object; data: void };
   /** Refused while nobody else presents a screen. */
   "voip/getDesktopSharer": { args: void | object; data: { userId: UserId } };
   "voip/captureScreen": { args: { drawMouse: boolean; end: boolean }; data: void };
-  /** Uploads it and makes pictures of its pages. Nobody else hears of it yet. */
+  /** Uploads the document and makes pictures of its pages. The others are not told yet. */
   "voip/docShareFromFile": { args: { filePath: string }; data: void };
   "voip/startShareDoc": { args: { topic: string }; data: void };
   "voip/stopShareDoc": { args: void | object; data: void };
   /** Refused while nobody else presents a document. */
   "voip/getDocShareInfo": { args: void | object; data: SharedDocument };
-  /** From 0, both included. The pages come as a push. */
+  /** Page numbers from 0; both are included. The pages come as a push. */
   "voip/docShareDownloadPage": { args: { startIndex: number; endIndex: number }; data: void };
   "voip/docShareJumpToPage": { args: { pageIndex: number }; data: void };
   "voip/docShareDrawLine": { args: DocumentStroke & { pageIndex: number }; data: void };
 
-  // Remote help: only whoever controls may send these.
+  // Remote help: only the person who controls may send these.
 
   "voip/sendRemoteAssistOperations": { args: { operations: RemoteOperation[] }; data: void };
   "voip/sendRemoteAssistQuality": { args: { isLowQuality: boolean }; data: void };

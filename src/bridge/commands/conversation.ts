@@ -3,7 +3,7 @@ import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 import type { DepartmentRecord, UserRecord } from "../people.ts";
 
-/** Those with a favourite or a presence in them belong to the profile's tables. */
+/** Commands about favourites and presence are in the profile's tables. */
 export interface ConversationCommands extends ConversationListCommands, ConversationStateCommands, GroupCommands {}
 
 import type { ChainsOfPerson } from "./profilePeople.ts";
@@ -11,7 +11,7 @@ import type { ChainsOfPerson } from "./profilePeople.ts";
 type Conversation = { conversationId: ConversationId };
 
 export interface ConversationListCommands {
-  /** "ids" answers in the order asked; ids of no conversation are left out. */
+  /** "ids" answers in the order of the given ids and leaves out unknown ones. */
   "conversation/getConversations": {
     args: { filterType: "allActive" | "hiddenApp" | "outerActive" | "ids"; conversationIds?: ConversationId[] };
     data: { conversations: ConversationRecord[] };
@@ -20,14 +20,14 @@ export interface ConversationListCommands {
   "conversation/hasCollectSaasConversation": { args: void | object; data: { result: boolean } };
   "conversation/getConversationUnreadCount": { args: Conversation; data: { unreadCount: number } };
   /**
-   * A page has the newest first. Without a page size the newest hits come, the oldest first; when neither words nor a
-   * sender are given either, the first message of each day, as a calendar needs them.
+   * A page has the newest hits first. Without a page size the newest hits come, the oldest first. Without words and
+   * sender too, the first message of each day comes, for a calendar.
    */
   "conversation/search": {
     args: MessageSearch | { searchType: "workbench"; keyword: string; appConversationCount: number };
     data: { totalSize?: number; messages?: MessageRecord[]; applicationConversationIdList?: ConversationId[] };
   };
-  /** Names as somebody has pasted them, with any separators. */
+  /** Finds people by names that were pasted, with any separators. */
   "conversation/findOptimumUsers": {
     args: { userNames: string };
     data: { matchUserIds: UserId[]; unMatchStings: string[] };
@@ -39,7 +39,7 @@ export interface ConversationListCommands {
       matchItem?: { userId: UserId; frequence: number }[];
       departmentInfos?: ChainsOfPerson[];
       conversations?: ConversationInRow[];
-      /** Groups that were found by a member: the asker, and who matched. */
+      /** Groups that were found by a member: the person who asks, and the member. */
       conversationUserListMap?: Record<ConversationId, readonly [UserId, MatchedMember]>;
       applicationConversationList?: ConversationInRow[];
       departmentList?: DepartmentRecord[];
@@ -47,11 +47,14 @@ export interface ConversationListCommands {
       messageConversations?: ConversationInRow[];
       /** One list for each of `messageConversations`. */
       conversationToMessageList?: MessageRecord[][];
-      /** Of messages only the newest come. */
+      /** Whether there are more messages than the newest ones in this answer. */
       hasMoreMessages?: boolean;
     };
   };
-  /** Of all messages that the message manager can find, by conversation; that with the newest one comes first. */
+  /**
+   * How many hits each conversation has, among all messages that the message manager can find. The one with the newest
+   * hit comes first.
+   */
   "conversation/countHistory": { args: PlaceSearch; data: { counts: HitCount[] } };
 }
 
@@ -61,7 +64,7 @@ export interface HitCount {
 }
 
 export interface FoundUser extends UserRecord {
-  /** Why they were found, when the name does not show it. */
+  /** Says what was found when the name does not show it. */
   searchUserDesc: string;
   /** The names of their department and those above it, joined by "/". */
   searchUserDepartmetChain: string;
@@ -95,23 +98,23 @@ export interface PlaceSearch {
   endTime?: number;
   isNeedKeyword?: boolean;
   keywords?: { type: "participant" | "groupConversation" | "message" | "file" | "all"; words: string[] }[];
-  /** To read on: further messages, only from there, */
+  /** The next two are for reading on. Only messages of these conversations, */
   conversationIds?: ConversationId[];
-  /** and only from before this one. */
+  /** and only those older than this one. */
   olderThan?: MessageId;
 }
 
-/** What a conversation is for the person who asks. Nobody else notices. */
+/** State of a conversation that only the person who asks can see. */
 export interface ConversationStateCommands {
   "conversation/topConversation": { args: Conversation & { isTop: boolean }; data: void };
   "conversation/blockConversation": { args: Conversation & { isBlocked: boolean }; data: void };
   "conversation/setCollected": { args: Conversation & { isCollect: boolean }; data: void };
   "conversation/markAsUnread": { args: Conversation; data: void };
   "conversation/clearConversationUnreadCount": { args: Conversation; data: void };
-  /** The marks for mentions, receipts, important people and waiting invitations. */
+  /** Removes the marks for mentions, receipts, important people and waiting invitations. */
   "conversation/clearConfirmInviteMessageCount": { args: Conversation; data: void };
   "conversation/removeConversation": { args: Conversation; data: void };
-  /** A draft was written there. */
+  /** Moves conversations up, because a draft was written there. */
   "conversation/updateConversationTime": { args: { conversationIds: ConversationId[] }; data: void };
   "conversation/saveModelMessageAndNotify": {
     args: Conversation & { messageContent: string; contentType?: number };
@@ -127,9 +130,9 @@ export interface ConversationStateCommands {
     args: Conversation;
     data: { userTypeStatus: { userId: UserId; typeStatus: TypingStatus }[] };
   };
-  /** A voice message was heard, a call record seen. */
+  /** A voice message was heard, or a call record was seen. */
   "conversation/sendReadState": { args: { messageId: MessageId }; data: void };
-  /** What was said in a voice message. */
+  /** Answers the words of a voice message. */
   "conversation/convertVoice2Text": { args: { serverId: string }; data: { result: string } };
 }
 
@@ -138,7 +141,7 @@ export type TypingStatus = 0 | 1 | 2;
 
 type Members = Conversation & { userIds: UserId[] };
 
-/** What a group is for all of its members. A refusal says why. */
+/** Changes of a group that hold for all members. A refusal says why. */
 export interface GroupCommands {
   "conversation/createConversation": {
     args: { userIds: UserId[]; conversationName: string; otherUserId?: UserId | number };
@@ -166,7 +169,7 @@ export interface GroupCommands {
     data: Conversation;
   };
 
-  /** Another id when external people made a new group of it. */
+  /** Answers another id when a new group had to be made for people outside. */
   "conversation/addConversationMembers": { args: Members; data: Conversation };
   "conversation/removeConversationMembers": { args: Members; data: void };
   "conversation/requestAddMemebers": { args: Members & { reason: string }; data: void };
@@ -178,7 +181,7 @@ export interface GroupCommands {
   "conversation/dismissGroupConversation": { args: Conversation; data: void };
   "conversation/checkConversationLeaveMember": { args: Conversation; data: void };
   "conversation/reportReginedMembers": { args: Members; data: void };
-  /** The greatest `od` comes first, then the smallest `jt`. */
+  /** Sorted by `od` in descending order, then by `jt` in ascending order. */
   "profile/getGroupMembersDisplayInfo": {
     args: Conversation;
     data: { users: (UserRecord & { od: number; jt: number })[] };
@@ -205,7 +208,7 @@ export interface GroupCommands {
   /** `isOpen` closes the department's group. */
   "conversation/operationDepartmentConversationTag": { args: Conversation & { isOpen: boolean }; data: void };
 
-  // These answer 151 when it was so already.
+  // These answer 151 when nothing had to be changed.
 
   "conversation/changeConversationForbiddenQuitRoom": { args: Conversation & { isForbid: boolean }; data: void };
   "conversation/changeConversationMasterControl": { args: Conversation & { isMasterControl: boolean }; data: void };

@@ -2,7 +2,7 @@ import type { EngineEvents, Notice } from "../native.ts";
 import type { DepartmentId } from "../people.ts";
 
 export interface LogEntry {
-  /** 0 normal … 4 error */
+  /** From 0 (normal) to 4 (error). */
   level: number;
   msg: string;
 }
@@ -16,7 +16,7 @@ export interface DebugCommands {
     data: void;
   };
 
-  // Orders for tests and trials: unknown commands unless the program was started with --trial.
+  // Commands for tests. They are unknown unless the program was started with --trial.
 
   /** Pushes an event to this client, or to every client of the organisation. */
   "debug/pushEvent": { args: { eventName: string; eventData: unknown; toAll?: boolean }; data: void };
@@ -25,24 +25,30 @@ export interface DebugCommands {
     args: { event: Exclude<keyof EngineEvents, "kelvoSdkEvent" | "kelvoNotice">; args: (number | string | number[])[] };
     data: void;
   };
-  /** The next answers of a command come late, with a code of their own, or never. `times` absent: until told otherwise. */
+  /**
+   * Delays the next answers of a command, gives them a code, or drops them. Without `times` this holds until it is
+   * changed.
+   */
   "debug/disturb": {
     args: { command: string; delayMs?: number; code?: number; data?: unknown; silent?: boolean; times?: number };
     data: void;
   };
-  /** Ends the engine's thread on the spot: no signal reaches a thread alone. */
+  /** Ends the engine's thread at once, because no signal can reach a single thread. */
   "debug/breakDown": { args: void; data: void };
-  /** Lets go of the stores, so that others can be put in their place. Until they are opened, commands fail. */
+  /** Closes the stores, so that their files can be replaced. Commands fail until they are opened again. */
   "debug/closeStores": { args: void; data: void };
-  /** Begins as after a start: nobody is signed in, and earlier orders and calls are forgotten. */
+  /** Starts as after a new start: nobody is signed in, and earlier debug commands and calls are forgotten. */
   "debug/openStores": { args: void; data: void };
-  /** What the desktop showed last in the place of a phone or mailbox, such as a code. */
+  /** The last notice that stood for a message to a phone or mailbox, such as a code. */
   "debug/lastNotice": { args: void; data: Notice };
-  /** From now on colleagues who are signed in nowhere answer, as they do outside of trials. */
+  /** From now on sample colleagues who are not signed in answer messages, as they do without --trial. */
   "debug/wakeColleagues": { args: void; data: void };
-  /** So much of the directory has arrived, or with a code: its way has failed there. At 100 it can be used. */
+  /**
+   * Sets how much of the directory has arrived; with a code the synchronisation has failed at this point. It can be
+   * used at 100.
+   */
   "debug/synchronise": { args: { percent: number; code?: number }; data: void };
-  /** From now on these departments and units are on their way, with all below them. The others have arrived. */
+  /** Marks these departments and units, with all below them, as still being loaded. All others have arrived. */
   "debug/awaitDepartments": { args: { departmentIds: DepartmentId[] }; data: void };
   /** Moves the clock by which calls ring and meetings begin, for all clients of the organisation. */
   "debug/moveClock": { args: { seconds: number }; data: void };

@@ -1,17 +1,17 @@
 import type { WatermarkScene } from "../../common/codes/organisation.ts";
 
 export interface FeaturesCommands {
-  /** An absent key reads as the empty text. */
+  /** The value of an absent key is the empty text. */
   "features/getValue": { args: { key: string }; data: { value: string } };
   /** `value` is JSON. To delete a key, set it to `'""'`. */
   "features/setValue": { args: { key: string; value: string }; data: void };
-  /** Mode 1 reads, mode 0 writes. Either answers what holds then. */
+  /** Mode 1 reads, mode 0 writes. Both answer the current value. */
   "features/redPointConfig": {
     args: { mode: 1; redPointType: RedPointType } | { mode: 0; redPointType: RedPointType; show: boolean };
     data: { show: boolean };
   };
   "features/isOpenWaterMarkingScence": { args: { scene: WatermarkScene }; data: { result: boolean } };
-  /** Tells its progress by the pushes "download/…". */
+  /** Reports its progress by the pushes "download/…". */
   "features/downloadUpdatePackage": { args: UpdatePackageRequest; data: { fileLocalPath: string } };
   "features/silentDownloadUpdatePackage": { args: UpdatePackageRequest; data: { fileLocalPath: string } };
   "features/switch": { args: { key: string }; data: { data: boolean | number | string } };
@@ -23,7 +23,7 @@ export type RedPointType = 0 | 1 | 2;
 export interface UpdatePackageRequest {
   file_url: string;
   file_id: string;
-  /** 0 when it is not known. */
+  /** 0 when the size is not known. */
   file_size: number;
   version: string;
   save_file_path: string;

@@ -5,9 +5,9 @@ import type { Appointment, Meeting, MeetingAttachment, MeetingLaunchRecord, Meet
 import type { DepartmentId } from "../people.ts";
 import type { ScreenRect } from "../pushes.ts";
 
-/** Refused with a text for the person as its data, or with none. */
+/** A refusal may have a text for the person as its data. */
 export interface MeetingCommands {
-  /** Why the person cannot take a call now; empty when no meeting is in the way. */
+  /** Why the person cannot take a call now; empty when they are in no meeting. */
   "meeting/checkMeetingStatus": { args: void | object; data: void; beside: { message: string } };
   "meeting/createAppointment": { args: Appointment; data: { meetingId: string } };
   "meeting/updateAppointment": { args: Appointment & { meetingId: string }; data: void };
@@ -23,26 +23,28 @@ export interface MeetingCommands {
     args: { status: MemberStatus; meetingId: string; isFromTovm: boolean };
     data: Meeting;
   };
-  /** The address that opens the meeting for whoever clicks it in a message. */
+  /** An address to be sent to others. It opens the meeting. */
   "meeting/shareUrl": { args: { meetingid: string }; data: { url_ptr: string } };
-  /** Of such an address. From now on the person may look at the meeting. */
+  /** The meeting behind the code of such an address. From then on the person may see it. */
   "meeting/fetchMeetingInfoByCode": { args: { code: string }; data: { meetingId: string } };
   "meeting/updateMeetingAttach": { args: { meeting_id: string; attach_list: MeetingAttachment[] }; data: void };
-  /** Tells how far it is by "meeting/kelvo_uploadAttachFileProcess". */
+  /** Reports its progress by the push "meeting/kelvo_uploadAttachFileProcess". */
   "meeting/uploadAttachFile": {
     args: { file_path: string; file_name: string; file_size: number };
     data: MeetingAttachment;
   };
-  /** Enters the meeting: the host opens the window of its room. */
+  /** Enters the meeting. The host opens its window. */
   "meeting/kelvo_startupmeetingapp": { args: MeetingLaunchRecord; data: { roomId: string } };
-  /** Has the main window ask the person something for the meeting in which they are. */
+  /** Has the main window ask the person something for their meeting. */
   "meeting/askPerson": {
-    /** What is asked lies over this window, whose display has so many pixels to one of its units. */
+    /**
+     * `over`: the meeting's window, above which the question is shown. `scale`: pixels for each unit on its display.
+     */
     args: { meetingId: string; wish: MeetingWish; over: Bounds; scale: number };
     data: void;
   };
 
-  // What the person has chosen for the meeting program.
+  // Answers to questions of the meeting program.
 
   "meeting/kelvo_selectContacts": {
     args: {

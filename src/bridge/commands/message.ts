@@ -3,12 +3,15 @@ import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 
 interface Brevity {
-  /** Of large forwarded records only the first messages, as rows show them. */
+  /** Large forwarded records have only their first messages, which is enough for a row. */
   isBrief?: boolean;
 }
 
 export interface MessageCommands {
-  /** The newest come first, whichever way one reads. A page begins beside its anchor; 0 is the newest page. */
+  /**
+   * Answers the newest message first, in both directions. A page begins beside its anchor; with anchor 0 it is the
+   * newest page.
+   */
   "message/getConversationMessages": {
     args: Brevity & {
       conversationId: ConversationId;
@@ -18,11 +21,11 @@ export interface MessageCommands {
     };
     data: { messages: MessageRecord[] };
   };
-  /** In the order asked, without those that are unknown or deleted. */
+  /** In the order of the given ids, without unknown and deleted messages. */
   "message/getMessages": {
     args: Brevity & {
       messageIds: (MessageId | number)[];
-      /** They are in this favourite. */
+      /** The favourite that holds these messages. */
       collectionId?: string;
     };
     data: { messages: MessageRecord[] };
@@ -34,20 +37,23 @@ export interface MessageCommands {
       messageId?: MessageId;
       sourceConversationId?: ConversationId;
       isNeedConfirm?: boolean;
-      /** The sender's own name for it: what comes again under the same one is answered with the message that is there. */
+      /**
+       * The sender's own id for the message. The engine accepts each one once, and answers a second try with the
+       * message that is there.
+       */
       clientId?: string;
     };
     data: { messageId: MessageId };
-    /** Refused, and a line in the chat says why. */
+    /** The message was refused, and a line in the chat already says why. */
     beside: { isTold?: boolean };
   };
-  /** Which of these names the engine has accepted messages under, whatever has become of them. */
+  /** Answers which of these ids belong to messages that the engine has accepted, even if they have failed since. */
   "message/findSent": { args: { clientIds: string[] }; data: { clientIds: string[] } };
   "message/resendMessage": { args: { messageId: MessageId }; data: { messageId: MessageId } };
   "message/cancelUpload": { args: { messageId: MessageId }; data: void };
   "message/cancelCompress": { args: { messageId: MessageId }; data: void };
   "message/forwardMessage": { args: Forwarding; data: { messages: MessageRecord[] } };
-  /** Refused, it says why in a line that pages can show. */
+  /** A refusal has a text that pages can show. */
   "message/canSendSessionMessage": {
     args: { conversationId: ConversationId };
     data: void;
@@ -66,22 +72,25 @@ export interface MessageCommands {
   "message/getConfirmMessageUnreadUsers": { args: { messageId: MessageId }; data: { userIdList: UserId[] } };
   "message/getMessageSensitiveWords": { args: void | object; data: void };
 
-  /** For somebody who wants to be asked before others write to them. */
+  /** An application to write to somebody who wants to be asked first. */
   "message/sendChatPermissionsApply": { args: { userId: UserId; description: string }; data: void };
   "message/confirmChatPermissions": { args: { messageId: MessageId }; data: void };
 
-  /** Looks on this machine only. */
+  /** Looks only on this machine. */
   "message/getCachedFile": {
     args: PictureRequest | { fileCacheType: "file" | "video"; fileId: string } | { files: PictureRequest[] };
     data: { fileLocalPath: string; files?: { fileId: string; path: string }[] };
   };
   "message/downloadFile": { args: PictureRequest | FileRequest; data: { fileLocalPath: string } };
-  /** Goes on with what the safety check has held back with a warning: the person wants it all the same. */
+  /** Continues a download that the safety check has stopped with a warning, because the person accepts it. */
   "message/downloadDependFile": { args: { messageId: MessageId }; data: { fileLocalPath: string } };
-  /** Of a voice that has been loaded: where it lies in a format that pages can play. */
+  /** Converts a downloaded voice message into a format that pages can play, and answers its path. */
   "message/decodeVoice": { args: { saveFilePath: string }; data: { fileLocalPath: string } };
   "message/cancelDownload": { args: { messageId: MessageId; fileId: string }; data: void };
-  /** Files and pictures that this account has received on this machine. What was changed since then is `left`. */
+  /**
+   * Deletes files and pictures that this account has received on this machine. `left` has those that were changed
+   * since.
+   */
   "message/removeReceivedFiles": { args: void; data: { left: string[] } };
 }
 
@@ -103,7 +112,7 @@ export interface FileRequest {
   fileName: string;
   fileSize: number;
   isNeedDownloadProgress?: boolean;
-  /** Empty: the engine chooses. */
+  /** Without a path the engine chooses one. */
   saveFilePath?: string;
   fileCheckMesasgeId?: MessageId;
 }
@@ -141,9 +150,9 @@ export interface OutgoingFile {
   isNeedUploadProgress?: boolean;
   isNeedCompressProgress?: boolean;
   path?: string;
-  /** The server has it already. */
+  /** Given when the server has the file already. */
   fileId?: string;
-  /** What the server has is a packed folder. */
+  /** The file on the server is a packed folder. */
   isFolder?: boolean;
 }
 
@@ -190,7 +199,7 @@ export interface ForwardedFile {
   path: string;
   url: string;
   netStatus: number;
-  /** Of a film. */
+  /** Only for a video. */
   serverId?: string;
   previewImgUrl?: string;
   videoDuration?: number;
@@ -199,7 +208,7 @@ export interface ForwardedFile {
 
 export type Forwarding = {
   targetConversationId: ConversationId;
-  /** Somebody's application for permission to chat. */
+  /** The message is somebody's application for permission to chat. */
   isForwardChatPermission?: boolean;
   isCombinedAsSingleMessage?: boolean;
   isShareHistory?: boolean;
@@ -209,7 +218,7 @@ export type Forwarding = {
   singleMediaForwardMessage?: ForwardedFile;
   /** The favourite from which the messages come, or empty. */
   collectionId?: string;
-  /** As with what is sent: asked again under the same name, nothing arrives twice. */
+  /** Asked again with the same id, the engine sends nothing twice. */
   clientId?: string;
 } & (
   | { messageSenderNameDictionary: { messageId: MessageId; senderName: string }[] }

@@ -1,9 +1,9 @@
 import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { FileEntry, MessageRecord } from "../message.ts";
 
-/** The files of a conversation, apart from what was said around them. */
+/** Lists the files of a conversation. */
 export interface MessageFilesCommands {
-  /** A page leads away from its anchor, which is not in it; without paging all come, the newest first. */
+  /** A page begins behind its anchor, in the given direction. Without paging all files come, the newest first. */
   "message/getConversationFiles": {
     args: {
       conversationId: ConversationId;
@@ -11,7 +11,7 @@ export interface MessageFilesCommands {
       isIncludeDetail?: "true";
       isIncludeName?: "true";
       requestKey?: string;
-      /** 1 older, -1 newer */
+      /** 1: older files, -1: newer ones. */
       direction?: 1 | -1;
       lastFileid?: { originType: 0; msgId: MessageId };
       pageCount?: number;
@@ -19,7 +19,7 @@ export interface MessageFilesCommands {
     data: {
       files: FileEntry<{ ownerId: MessageId; index: number }>[];
       messageMap: Record<MessageId, MessageRecord>;
-      /** Where the anchor stands among all files; the newest is 0. */
+      /** The number of the anchor among all files; the newest is 0. */
       reqIndex: number;
       totalSize: number;
     };
@@ -29,7 +29,7 @@ export interface MessageFilesCommands {
       conversationId: ConversationId;
       fileType: "file" | "imageAndVideo";
       requestKey?: string;
-      /** With a `sortType`: 1 descending, -1 ascending. */
+      /** Only with a `sortType`. 1: descending, -1: ascending. */
       direction: 1 | -1;
       /** From 1. */
       pageIndex: number;

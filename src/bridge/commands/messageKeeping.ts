@@ -3,10 +3,10 @@ import type { ConversationId, MessageId, UserId } from "../ids.ts";
 import type { MessageRecord } from "../message.ts";
 import type { CollectionRecord } from "../pageMessage.ts";
 
-/** Messages that somebody keeps for themselves, whatever becomes of them where they were said. */
+/** Favourites: copies that are kept when the messages are deleted. */
 export interface MessageKeepingCommands {
   "conversation/collectMessages": { args: KeptMessages | KeptLink; data: void };
-  /** Those older than `time`; 0 is the first page, and an empty one ends the list. */
+  /** Favourites that are older than `time`. 0 gives the first page, and an empty page is the end. */
   "conversation/fetchCollections": {
     args: { time: number; filter_type?: CollectionType[] };
     data: { collections: Favourite[] };
@@ -27,7 +27,7 @@ export interface KeptMessages {
   isWeb?: undefined;
   messageIds: MessageId[];
   senderUserId?: UserId | number;
-  /** All in one. */
+  /** Keeps all messages as one favourite. */
   isCombinMessage?: true;
   combinMessageTitle?: string;
 }

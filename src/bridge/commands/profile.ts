@@ -3,7 +3,7 @@ import type { DirectoryCommands, FavouriteCommands, PeopleCommands, UnitCommands
 import type { SettingsCommands } from "./profileSettings.ts";
 import type { CheckCommands, PasswordCommands, ServerCommands, SessionCommands } from "./profileSignIn.ts";
 
-/** Who signs in, who there is, and what the organisation allows. */
+/** Commands about signing in, people and the organisation's rules. */
 export interface ProfileCommands
   extends ServerCommands,
     SessionCommands,

@@ -19,7 +19,7 @@ export interface ExternalCommands {
       senderUserId?: string;
       conversationId?: string;
     };
-    /** Only a check has an answer. */
+    /** Only given for a check. */
     data: { isStranger?: boolean };
   };
   "profile/isStranger": { args: { userId: UserId }; data: { isStranger: boolean } };

@@ -14,7 +14,7 @@ export interface ChainsOfPerson {
   allDepartmentInfo: DepartmentChain[];
 }
 
-/** One entry each: the id that was given and the id of the other kind. */
+/** Each entry has one field: the given id, with the matching id of the other kind. */
 type IdPairs = Record<string, string | number>[];
 
 export interface PeopleCommands {
@@ -31,11 +31,11 @@ export interface PeopleCommands {
     };
     data: UserRecord;
   };
-  /** At most 500 people at once, in the order asked. */
+  /** At most 500 people, in the order of the given ids. */
   "profile/getUserList": {
     args: {
       userIds: UserId[];
-      /** An id may be that of the cloud service. */
+      /** The ids may be those of the cloud service. */
       isSaasUsers?: boolean;
       isQueryUserInfo?: boolean;
       simpleUser?: boolean;
@@ -88,7 +88,7 @@ export interface PeopleCommands {
   /** `avatarUrl` is the absolute path of a PNG file. */
   "profile/ModifyUserAvator": { args: { avatarUrl: string }; data: void };
   "profile/changeColleagueRemark": { args: { userId: UserId; remark: string; description: string }; data: void };
-  /** Leaves the remark alone, whatever `remark` says. */
+  /** Does not change the remark, although `remark` is given. */
   "profile/changeExternalDescription": { args: { userId: UserId; remark: string; description: string }; data: void };
   "profile/getCorpInfoByUserId": { args: { userId: UserId }; data: CorpRecord };
   "profile/replaceCorpCardUrl": { args: { userId: UserId; url: string }; data: { url: string } };
@@ -107,7 +107,10 @@ export interface PeopleCommands {
   "profile/getIsForceAgentConfig": { args: void; data: void; beside: { isForceAgentConfig: boolean } };
 }
 
-/** A long list is asked for part by part: the others' answers find their way in between. `total` tells its length. */
+/**
+ * Large lists are read in parts, so that other commands are answered in between. `total` is the length of the whole
+ * list.
+ */
 export interface ListPart {
   from?: number;
   most?: number;
@@ -156,7 +159,7 @@ export interface DirectoryCommands {
   };
 }
 
-/** The same directory for organisations that are divided into units. */
+/** The same for organisations that are divided into units. */
 export interface UnitCommands {
   "profile/bigarchGetRootParty": { args: void; data: { department: DepartmentRecord } };
   "profile/bigarchGetMainUnit": { args: void; data: { department: DepartmentRecord } };

@@ -26,7 +26,7 @@ export interface SettingsCommands {
     };
     data: { isShowTips: boolean; isShowSummary: boolean; containExternalImportantContact: boolean };
   };
-  /** Every operation answers with the whole list as it is now. */
+  /** Every operation answers the whole list. */
   "profile/OperationImportantContacts": {
     args: { operation: "get" | "query" | "add" | "delete" | "update"; userIds?: UserId[] };
     data: { userIdList: UserId[]; isImportantContact?: boolean };
@@ -41,14 +41,14 @@ export interface SettingsCommands {
   /** The address of the administration console, for those who may use it. */
   "message/getAdminUrl": { args: { messageType: number; url: string; loginType: string }; data: { url: string } };
   "profile/changeOlineStatus": { args: { status: number }; data: void };
-  /** Answered by the push `users/onlineStatusChange`. */
+  /** The states come as the push `users/onlineStatusChange`. */
   "conversation/queryUsersOnlineStatus": { args: { userIds: UserId[] }; data: void };
   "profile/rest": { args: { state: "restNone" | "restShort" | "restOffDuty" }; data: void };
   "profile/isResting": { args: void; data: { isResting: boolean } };
   "profile/activeMainWindow": { args: { isActive: number }; data: void };
 }
 
-/** Values of the organisation. Each key of `profile/getCorpInfo` answers with its own fields. */
+/** Values of the organisation. `profile/getCorpInfo` answers each key with fields of its own. */
 export type CorpInfo = Partial<{
   noEditDefaultFields: number[];
   noEditCustomFields: string[];

@@ -6,7 +6,7 @@ interface PhoneNumber {
   mobile: string;
 }
 
-/** After a check or a binding: the session is open unless a new password has to come first. */
+/** The result of a check or a binding. The session is open unless a new password has to be set first. */
 type StepResult = LoginResult;
 
 export interface ServerCommands {
@@ -16,13 +16,13 @@ export interface ServerCommands {
     beside: { hasNotSettedLoginServer: boolean; hasNotSettedLoginServerBeforeReplaceInfo: boolean };
   };
   "profile/autoGetAdminConfig": { args: void; data: void };
-  /** Checks the server and keeps it when it is there. */
+  /** Connects to the server, and stores its address when it answers. */
   "profile/getAgency": {
     args: {
       domain?: string;
       useIPPort?: boolean;
       ipport?: { inner?: ServerAddress; outer?: ServerAddress };
-      /** Leaves the client's server as it is. */
+      /** Only checks the server, and stores nothing. */
       isOnlyCheck?: boolean;
     };
     data: { agencyname: string; corp_name: string; corp_full_name: string };
@@ -56,7 +56,7 @@ export interface SessionCommands {
       | { loginType: "auto" }
       | { loginType: "qrcode" }
       | { loginType: "third_app_auth_code"; code: string };
-    /** `taskId` of a code that is shown: for "utils/abortTask". */
+    /** `taskId`: for cancelling a shown code by "utils/abortTask". */
     data: LoginResult & { taskId?: number };
   };
   "profile/canAutoQrcodeLogin": {
@@ -65,7 +65,7 @@ export interface SessionCommands {
   };
   "profile/autoQrcodeLogin": { args: void | object; data: { taskId: number } };
   "profile/getDynamicVerifyCode": { args: { phoneInternationCode: string; getCodeAlias: string }; data: void };
-  /** Only tells who has the phone: `profile/SidGetCorpList` follows. */
+  /** Only checks the phone number. The organisations follow by `profile/SidGetCorpList`. */
   "profile/loginByDynamicVerifyCode": {
     args: { phoneInternationCode: string; getCodeAlias: string; code: string };
     data: LoginResult;
@@ -82,7 +82,7 @@ export interface SessionCommands {
   };
   "profile/IsCurrentUserLogin": { args: void; data: { result: boolean } };
   "profile/logout": { args: void | object; data: void };
-  /** Forgets what "auto" could resume. The open session goes on. */
+  /** Removes what the sign-in "auto" would use. The open session continues. */
   "profile/clearAccountInfo": { args: void; data: void };
 }
 
@@ -94,7 +94,7 @@ export interface PasswordCommands {
       oldPassword: string;
       newPassword: string;
       changePasswordType: "beforeLogin" | "forLoginError" | "firstLogin";
-      /** Of the sign-in that waits for it, not of the person signed in. */
+      /** Refers to the sign-in that is running, not to the person who is signed in. */
       isLogin?: boolean;
       thirdToken?: string;
       isIgoreOldPwd?: boolean;
@@ -125,12 +125,12 @@ export interface CheckCommands {
   "message/adminDeviceCheck": { args: { vid: UserId; id: string; isPass: boolean }; data: void };
 }
 
-/** Somebody asks to sign in on a new device. */
+/** An application to sign in on a new device. */
 export interface DeviceApplication {
   requestVid: UserId;
   id: string;
-  /** Seconds. Each application has its own: the list is asked for page by page with it. */
+  /** In seconds. Different for each application, because the next page of the list is asked for by it. */
   ctime: number;
-  /** Of `ApplicationState`. */
+  /** One of `ApplicationState`. */
   state: number;
 }

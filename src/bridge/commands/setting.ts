@@ -17,17 +17,17 @@ export interface SettingCommands {
   /** An empty address and port 0 when the desktop uses none. */
   "settings/getSystemBrowserProxy": { args: object; data: { ip: string; port: number } };
 
-  /** Of the organisation's site, its terms and its rules of privacy. */
+  /** The address of the organisation's site, its terms of use or its privacy rules. */
   "setting/getAdminConfigUrl": { args: { suffix: "/" | "/eula" | "/privacy" }; data: { url: string } };
   "setting/hasMaps": { args: void; data: { hasMaps: boolean } };
-  /** One of the square pictures that a map is made of, by the numbers that map services share. */
+  /** One tile of a map, by the numbers that map services use. */
   "setting/getMapPicture": { args: { zoom: number; x: number; y: number }; data: { path: string } };
   "setting/getPCTabAppInfo": { args: void | object; data: TabApp };
   "setting/getPCH5WorkbenchTabInfo": { args: void | object; data: WebWorkbench };
   "setting/enableConsoleLog": { args: { enableConsoleLog: boolean }; data: void };
 
   "setting/getUpdateInfo": { args: void; data: VersionData };
-  /** The next download begins anew. */
+  /** The next download starts from the beginning. */
   "setting/resetCheckUpdateState": { args: void; data: void };
 
   "restricted/getNetStatus": { args: void | object; data: { netStatus: number } };
@@ -42,11 +42,11 @@ export type ProxyType = "http" | "sock5s";
 export interface ProxySettings {
   proxyUseBrowser: boolean;
   proxyServerAddress: string;
-  /** 0 is none. */
+  /** 0 when there is no proxy. */
   proxyServerPort: number;
   proxyAccount: string;
   proxyPassword: string;
-  /** What goes through the proxy: messages, the built-in browser, calls and cloud services. */
+  /** These four choose what uses the proxy: messages, the built-in browser, calls and cloud services. */
   proxyIm: boolean;
   proxyInnerBrowser: boolean;
   proxyVoip: boolean;
@@ -63,13 +63,13 @@ export interface TabApp {
   default_icon: string;
 }
 
-/** Takes the place of the workbench. Both texts are empty when there is none. */
+/** A web application that is shown instead of the workbench. Both texts are empty when there is none. */
 export interface WebWorkbench {
   appId: string;
   content_url: string;
 }
 
-/** What must not be sent from the inner network to the outer one, and back. */
+/** What must not be sent from the inner to the outer network, and the other way. */
 export interface MessageRestrictions {
   in2out: RestrictionRules;
   out2in: RestrictionRules;
@@ -80,7 +80,7 @@ export interface RestrictionRules {
   restrictedImage: boolean;
   restrictedVoice: boolean;
   restrictedAllFile: boolean;
-  /** Extensions without a dot. */
+  /** File extensions without a dot. */
   restrictedFileType: string[];
   clickTips: string;
 }

@@ -1,10 +1,10 @@
 export interface StickerCommands {
   "conversation/getEmotion": {
     args: { pageIndex: number } | { isCustomer: true };
-    /** `groupId` is empty for those that the person has collected. */
+    /** `groupId` is empty for the person's own stickers. */
     data: { groupId: string; groupIconUrl: string; emotions: Sticker[] };
   };
-  /** Refused, `result` says why: 23 it is there already, 24 there are too many. */
+  /** When it is refused, `result` says why: 23 it is there already, 24 there are too many. */
   "conversation/editEmotion": {
     args:
       | { action: "upload"; path: string; width: number; height: number; isStatic: boolean }

@@ -3,14 +3,14 @@ import type { AppId, WorkbenchApp, WorkbenchGroup } from "../workbench.ts";
 
 export interface Launch {
   type: "single_voip" | "multi_voip";
-  /** Empty when the application named nobody of the organisation. */
+  /** Empty when the named person does not belong to the organisation. */
   vid: UserId | "";
   user_id: string;
   multi_users: { user_id: string; vid: UserId | "" }[];
   agentid: string;
 }
 
-/** What a page says that is signed with the secret of its application. The address is the page's own. */
+/** What a page has signed with its application's secret. The address is that of the page. */
 export interface SignedPage {
   timestamp: string | number;
   noncestr: string;
@@ -18,7 +18,7 @@ export interface SignedPage {
   signature: string;
 }
 
-/** Lets somebody in at one of the organisation's own sites, for a while. */
+/** A ticket that signs somebody in at one of the organisation's sites. It expires. */
 export interface SiteTicket {
   userId: UserId;
   st: string;
@@ -27,13 +27,16 @@ export interface SiteTicket {
 }
 
 export type AppEvent =
-  /** Somebody opens an application. `landingType`: 1 its conversation, 2 its page. */
+  /** An application was opened. `landingType`: 1 its conversation, 2 its page. */
   | { appId: AppId; eventType: 3; landingType: 1 | 2 }
-  /** Somebody presses an item of its menu: its answer comes into its conversation, like any message. */
+  /** An item of its menu was clicked. The answer comes as a message in its conversation. */
   | { appId: AppId; eventType: 1; key: string };
 
 export interface WorkbenchCommands {
-  /** What this person may see, in the order shown. Those that the person has chosen are in `commonAppList` too. */
+  /**
+   * The applications that this person may use, in the order shown. Those that the person has chosen are in
+   * `commonAppList` too.
+   */
   "workbench/getWorkbenchApps": {
     args: void | object;
     data: {
@@ -45,33 +48,33 @@ export interface WorkbenchCommands {
   /** Refused for an application that this person may not use. */
   "workbench/getCorpAppInfo": { args: { appid: AppId | string }; data: WorkbenchApp };
   "workbench/getCorpAppInfoWithAgentId": { args: { agentId: number }; data: WorkbenchApp };
-  /** Which of these script functions the application may use. Refused when the page is not its own. */
+  /** Which of these script functions the application may use. Refused for a page that does not belong to it. */
   "workbench/checkJsAPI": {
     args: SignedPage & { appid: AppId | string; jsapilist: string[] };
     data: { jsAPIList: string[] };
   };
-  /** Which application a page belongs to. */
+  /** The application to which a page belongs. */
   "workbench/checkJsAppConf": { args: SignedPage & { agentid: string; corpid: string }; data: { appid: AppId } };
-  /** For the page at this address, which has to lie on a site of the organisation's own: others are refused. */
+  /** Gives a ticket to the page at this address. Only for the organisation's own sites. */
   "workbench/exchangeSt": { args: { url: string }; data: SiteTicket };
-  /** People as the application knows them. Each of them comes back in one of the lists. */
+  /** Finds people by the application's own ids. Each id is in one of the two lists. */
   "workbench/checkAgentUsersVisible": {
     args: { userList: string[]; agentId: number | string };
     data: { visible_list: string[]; invisible_list: string[]; invalid_list: string[] };
   };
-  /** Keeps a file of this machine for web applications. */
+  /** Stores a file of this machine for web applications. */
   "workbench/jsApiUploadMedia": { args: { path: string }; data: { mediaId: string } };
-  /** Answers the absolute path at which the file lies then. */
+  /** Answers the absolute path of the downloaded file. */
   "workbench/jsApiDownloadMedia": { args: { meidaId: string }; data: { mediaId: string } };
-  /** 1: in the group of those that the person has chosen. */
+  /** 1: the application was in the group of those that the person has chosen. */
   "workbench/reportAppClick": { args: { isCommonApp: 0 | 1 }; data: void };
   "workbench/reportAppEvent": { args: AppEvent; data: void };
-  /** Whether an address has to pass the organisation's sign-in first, and where that is. */
+  /** Whether an address needs the organisation's sign-in first, and the address of that. */
   "workbench/checkOAuth": { args: { url: string }; data: { needOAuth: boolean; redirectUrl: string } };
-  /** Makes an address of the organisation's own ready for this person. Others are refused: no ticket may reach them. */
+  /** Adds the person's ticket to an address of the organisation. Refused for others, which must not get a ticket. */
   "workbench/replaceUrl": { args: { userId: UserId; url: string }; data: { url: string; st: string; vid: UserId } };
-  /** Whom a web application wants called. The code was given to it, and soon runs out. */
+  /** The people whom a web application wants to call. The code comes from the application and expires soon. */
   "workbench/checkLaunchCode": { args: { launch_code: string }; data: Launch };
-  /** Looks whether anything differs from what this client knows. Then "workbench/appChange" tells it. */
+  /** Compares the workbench with what this client knows. A difference comes as the push "workbench/appChange". */
   "workbench/syncCorpApp": { args: void; data: void };
 }
