@@ -1,3 +1,4 @@
+import type { Locale } from "../common/texts.ts";
 import type { Bounds, Size } from "./geometry.ts";
 import type { UserId } from "./ids.ts";
 
@@ -29,7 +30,7 @@ export interface PersonalSettings {
   OperationGeneralSetting: Partial<GeneralSetting>;
   isAutoDownloadFromAdmin: boolean;
   isNocheckMobile: boolean | "true";
-  langSetting: "system" | "zh_CN" | "zh_HK" | "en_US";
+  langSetting: "system" | Locale;
   isShowTips: boolean;
   isShowMsgSummary: boolean;
   containExternalImportantContact: boolean;

@@ -1,3 +1,4 @@
+import type { Locale } from "../common/texts.ts";
 import type { WorkbenchType } from "../common/workbench.ts";
 import type { Bounds } from "./geometry.ts";
 import type { ConversationId, UserId, WindowId } from "./ids.ts";
@@ -32,7 +33,7 @@ export interface SharedData {
   logDir: string;
   profileUserId: UserId | "";
   clearSession: boolean;
-  systemLocale: "zh_CN" | "zh_HK" | "en_US";
+  systemLocale: Locale;
   isShowUnRead: boolean;
   isResting: boolean;
   isMainFocused: boolean;

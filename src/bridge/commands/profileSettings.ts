@@ -1,3 +1,4 @@
+import type { Locale } from "../../common/texts.ts";
 import type { UserId } from "../ids.ts";
 import type { GeneralSetting } from "../settings.ts";
 
@@ -32,7 +33,7 @@ export interface SettingsCommands {
     data: { userIdList: UserId[]; isImportantContact?: boolean };
   };
   "profile/getPackageName": { args: void; data: { packageName: string } };
-  "profile/setPreferedLanguage": { args: { lang: "zh_CN" | "zh_HK" | "en_US" }; data: void };
+  "profile/setPreferedLanguage": { args: { lang: Locale }; data: void };
   "profile/isOpenRemoteAssist": { args: void; data: { isOpen: boolean } };
   "profile/setOpenRemoteAssist": { args: { isOpen: boolean }; data: void };
   "profile/getCorpInfo": { args: { corpInfo_key: CorpInfoName }; data: CorpInfo };

@@ -8,7 +8,7 @@ declare global {
 }
 
 /** Simplified Chinese needs no table: each key is its own text. */
-const tables: Partial<Record<Locale, () => Promise<{ default: TranslationTable }>>> = {
+const tables: Record<Exclude<Locale, "zh_CN">, () => Promise<{ default: TranslationTable }>> = {
   zh_HK: () => import("../../../i18n/files/lang/zh_HK.json"),
   en_US: () => import("../../../i18n/files/lang/en_US.json"),
 };
@@ -25,7 +25,8 @@ export async function loadTranslations(search: string): Promise<void> {
   table = await tableFor(i18n.locale);
 }
 
-const tableFor = async (locale: Locale) => (await tables[locale]?.())?.default;
+const hasTable = (locale: Locale): locale is keyof typeof tables => Object.hasOwn(tables, locale);
+const tableFor = async (locale: Locale) => (hasTable(locale) ? (await tables[locale]()).default : undefined);
 
 /** For what somebody should be able to read who has just chosen another language. */
 export async function translatorFor(locale: Locale): Promise<typeof t> {
