@@ -20,25 +20,25 @@ export interface FileTransfer {
   /** Bytes. */
   current: number;
   total: number;
-  /** What was done when the measured interval began, and that interval's length in ms. */
+  /** How many bytes were transferred when the current interval of measurement began, and its length in ms. */
   currentTransferBaseValue: number;
   transferTime: number;
-  /** Reports so far. */
+  /** The number of progress reports so far. */
   progressCounter: number;
   isP2p: boolean;
   isSuccess: boolean;
 }
 
 export interface MemberChange {
-  /** Whoever is rung for one room may be in another. */
+  /** The room of the call. A person who is called may be in another one. */
   roomId?: string;
-  /** 1 people were rung, 2 the room is closed, 3 a camera, 4 a voice, 5 somebody came or left. */
+  /** 1: people are called, 2: the room is closed, 3: a camera, 4: a microphone, 5: somebody came or left. */
   eventType: 1 | 2 | 3 | 4 | 5;
-  /** Always everybody. */
+  /** Always complete. */
   memberList: VoipMember[];
 }
 
-/** In pixels of the screen, whatever its scale. */
+/** Pixels of the screen, independent of its scale. */
 export interface ScreenRect {
   left: number;
   top: number;
@@ -53,16 +53,16 @@ interface ScreenPoint {
 
 export interface ContactRequest {
   show_pt?: ScreenPoint;
-  /** They are in the meeting already. */
+  /** People who are in the meeting already. */
   immutable_selected_user_ids: UserId[];
   allow_multiple_selection?: boolean;
-  /** One of these becomes the new host. */
+  /** Candidates for the new host. */
   additional_user_ids?: UserId[];
 }
 
 type DriveRequests = { [Name in DriveQuestion]: DriveRequest<Name> };
 
-/** Every event that pages can get, with its payload. A page filters by name. */
+/** Every push that pages can get, with its data. Pages choose by the name. */
 export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
   "network/change": { isNetworkReachable: boolean };
   "voip/voipCaptureVideo": {
@@ -70,79 +70,79 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
     data: { width: number; height: number; userId: string; imageData: Uint8Array; zoom: number };
   };
   "voip/voipCaptureAudio": { code: 0; data: { voiceData: Uint8Array } };
-  /** Something of the drive is to be shown in a browser window of the client. */
+  /** Opens an address of the drive in a browser window of the client. */
   "cabora/caboraOpenUrl": { data: { url: string } };
   /** After each sign-in, and when the organisation switches the drive on or off. */
   "cabora/caboraStateChange": { data: { isOpen: boolean } };
-  // Of calls and remote help. What has a code carries its data as JSON text.
+  // Calls and remote help. Pushes with a code have their data as JSON text.
 
   /** `data`: an `Invitation`. */
   "voip/invite": { code?: 0; data?: string };
   /** `data`: a `MemberChange`. */
   "voip/memberChange": { code: number; data?: string | MemberChange };
-  /** The call ended while this person was still ringing. */
+  /** The call has ended while this person was still being called. */
   "voip/roomClearWithId": { roomId: string };
-  /** This person has answered on another device. */
+  /** This person has answered the call on another device. */
   "voip/roomHasHandle": { roomId: string };
   "voip/roomInviteTimeOut": { roomId: string };
-  /** The other side of a call between two has closed or opened its camera, and with it this one. */
+  /** In a call of two, the other person has switched their camera on or off, which does the same here. */
   "voip/transferToAudio": { isCameraOn: boolean };
-  /** Somebody's connection got weak. */
+  /** Somebody's connection has become weak. */
   "voip/networkChanged": { isSelf: boolean; networkTips: string };
-  /** The call that runs in a conversation has begun, ended, or has other people in it. */
+  /** A group call has begun, ended, or changed its members. */
   "meeting/bannerDidUpdated": Nothing;
   "voip/shareDesktopStart": { userId: UserId };
   "voip/shareDesktopEnd": Nothing;
-  /** The other side's screen can no longer be had. */
+  /** The other computer's screen cannot be received any more. */
   "voip/assistFetchDataFailed": Nothing;
   "voip/assistOperationsDidReceived": Nothing;
 
-  // Of a document in a call, to whoever presents it.
+  // Documents in a call: to the person who presents.
 
   /** Bytes. */
   "voip/docShareUploadProgress": { current: number; total: number };
   "voip/docShareUploadFinish": Nothing;
   "voip/docShareConvertFinish": { topic: string; pageCount: number };
-  /** 12 cannot be opened, 41 was not uploaded, 45 is too large, 46 somebody else presents. */
+  /** 12: cannot be opened, 41: upload failed, 45: too large, 46: somebody else is presenting. */
   "voip/docShareError": { code: number; data: { message: string } };
 
-  // To everybody else.
+  // Documents in a call: to all others.
 
   "voip/docShareStarted": SharedDocument;
   "voip/docShareStopped": Nothing;
   "voip/docShareJumpToPage": { pageIndex: number };
   "voip/docShareDrawLine": DocumentStroke & { userId: UserId };
-  /** To whoever asked for pages: absolute paths, by rising index. */
+  /** To the client that has asked for the pages: absolute paths, in the order of the pages. */
   "voip/docSharePageDownloadFinished": { images: { pageIndex: number; path: string }[] };
 
-  /** After every change of these meetings. */
+  /** Sent after every change of these meetings. */
   "meeting/update": { meetingIdList: string[] };
-  /** To the client that uploads an attachment. */
+  /** Sent to the client that uploads an attachment. */
   "meeting/kelvo_uploadAttachFileProcess": { file_path: string; percent: number };
 
-  // What the meeting program wants of the person. Its `r_data` comes back with the answer, a command of the same name.
+  // Questions of the meeting program to the person. The answer is a command of the same name, with the same `r_data`.
 
   "meeting/kelvo_viewProfile": { vid: string; show_pt?: ScreenPoint };
   "meeting/kelvo_showSelectWindow": { options?: { device_rc?: ScreenRect }; r_data?: unknown };
   "meeting/kelvo_selectContacts": { options?: ContactRequest; r_data?: unknown };
   "meeting/kelvo_selectConversations": { device_rc?: ScreenRect; text_toast: string; r_data?: unknown };
-  /** There is none yet. */
+  /** There is no summary yet. */
   "meeting/kelvo_showMeetingSummary": { device_rc?: ScreenRect; text_toast: string };
 
   "meeting/onMemberChange": { code: number; data?: unknown };
 
   /** With a code other than 0 the sign-in failed, and `data` says why. */
   "profile/finishLogining": { code: number; loginUserId?: UserId; data?: LoginResult };
-  // Of a sign-in by phone. `code`: 4 is the network.
+  // Sign-in by phone. With `code` 4 the network has failed.
   "profile/qrcodeLogin": { code?: number; imagePath?: string };
   "profile/qrcodeDownloadFail": { code: number; data?: { message?: string } };
-  /** Somebody has scanned the code. Their picture may follow. */
+  /** Somebody has scanned the code. Their picture may follow in a second push. */
   "profile/qrcodeCheck": { userName: string };
   "profile/qrcodeCheckAvator": { imagePath: string };
   "profile/qrcodeRefuse": Nothing;
-  /** The code has run out. */
+  /** The code has expired. */
   "profile/refreshLoginQrcode": Nothing;
-  /** The session of this client has ended, for whatever cause. */
+  /** The session of this client has ended. */
   "profile/logoutOkEnd": { reason: LogoutPushCode; reasonTip: string };
   "profile/adminServerConfigRefresh": { loginType: LoginTypeRecord; lastLoginType: LoginTypeRecord };
   /** At most 200 people. */
@@ -165,7 +165,7 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
   "profile/applyUserChange": { unreadCount: number };
   "profile/saasServiceGetKeySucceedNoti": Nothing;
   "profile/authSaasServiceSuccessNoti": Nothing;
-  /** Somebody tries to reach this person by a service that they have not authorised. */
+  /** Somebody tries to reach this person by a service that this person has not authorised. */
   "profile/loginToUseSaasServiceNoti": {
     messages: {
       /** 1 meeting, 2 call, 3 contact outside, 4 remote assistance */
@@ -180,51 +180,51 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
     meetingId: string;
   };
   "profile/restStateChange": { isResting: boolean };
-  /** Seconds without input after which somebody counts as away. */
+  /** After how many seconds without input somebody counts as away. */
   "profile/autoResumeMobilePushConfigDidChange": { result: number };
-  /** One person in each entry. 1 online, 2 offline, others away. */
+  /** Each entry has one person. 1: online, 2: offline, others: away. */
   "users/onlineStatusChange": { usersStatus: Record<UserId, number>[] };
   "config/loginNewDevice": { loginNewDevice: boolean };
   "config/nameClassPriorityChanged": Nothing;
   "config/watermarkUpdate": Nothing;
   "config/restrictedMessageType": MessageRestrictions;
-  /** 0 no restriction, 1 the outer network, others the inner one. */
+  /** 0: no restriction, 1: outer network, others: inner network. */
   "config/netStatus": { netStatus: number };
 
-  /** Applications, their groups or pictures, or this person's rights to them. */
+  /** Applications, their groups or icons, or this person's rights to them have changed. */
   "workbench/appChange": Nothing;
   "workbench/appHiddenStateChanged": Nothing;
-  /** Web pages have another way to their servers from now on. */
+  /** The proxy for web pages has changed. */
   "workbench/smartPrxoyPortHasUpdateNotification": Nothing;
-  /** The pictures of the application that has a tab of its own are on this machine now. */
+  /** The icons of the application with a tab of its own have been downloaded. */
   "workbench/TabIconDownLoadFinish": Nothing;
 
-  /** A client that is older than the organisation wants it to be. */
+  /** The organisation offers or demands a newer client. */
   "setting/clientUpgrade": VersionData;
   "setting/hasNewVersion": VersionData;
-  // Of the package that this client downloads.
+  // The download of a newer client.
   "download/upgradePackageStart": Nothing;
-  /** For "utils/abortTask". */
+  /** The id by which "utils/abortTask" stops the download. */
   "download/upgradePackageTask": { taskId: number };
-  /** Per mille. */
+  /** In thousandths. */
   "download/upgradePackage": { process: number };
   "download/upgradePackageFinish": { isOk: boolean; version: string };
 
-  /** This client's store cannot be read: it has been set aside, and the client begins anew. */
+  /** This client's store could not be read. It was set aside, and the client starts with a new one. */
   "storage/dataDamaged": Nothing;
-  /** The organisation's file was away and has come back as a copy: a new start opens that. */
+  /** The organisation's file was replaced by a copy, which is used after a restart. */
   "storage/organisationReplaced": Nothing;
 
-  /** One conversation in each push; a client's own folder comes in a push of its own too. */
+  /** One conversation in each push. A folder comes in a push of its own. */
   "conversation/update": { conversations: ConversationRecord[] };
-  /** Those used last. `isLongList`: there are so many more that reading them takes a while. */
+  /** The conversations used last. `isLongList`: there are so many more that reading them takes a while. */
   "conversation/initBatchUpdate": { conversations: ConversationRecord[]; isLongList?: boolean };
-  /** `data` is JSON: as `result` the number of sticker packages. */
+  /** `data` is JSON text; its `result` is the number of sticker packages. */
   "conversation/needDownloadEmotion": { data: string };
   "conversation/setCollected": { conversations: ConversationRecord[] };
-  /** The message of an application that was decided, or has run out. */
+  /** An application was decided or has expired: its message has changed. */
   "conversation/sysMessageUpdate": MessageRecord;
-  /** So much has changed that all lists are to be read again. */
+  /** Too much has changed to be told in single pushes: all lists have to be read again. */
   "conversation/reload": Nothing;
   "conversation/batchMessagesDidDelete": { conversationId: ConversationId };
   "conversation/memberTypingStatusDidChange": {
@@ -233,25 +233,25 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
     typeStatus: TypingStatus;
   };
 
-  // The messages of one push are all of one conversation, the oldest first.
+  // All messages of one push belong to one conversation, and the oldest comes first.
 
   "message/sending": { messages: MessageRecord[] };
-  /** With a code other than 0 the transfer was refused or stopped; `data` is JSON text with the same messages. */
+  /** With a code other than 0 the transfer was refused or cancelled. `data` is JSON text with the same messages. */
   "message/sendEnd": { messages: MessageRecord[]; code?: number; data?: string };
   "message/sendFailed": { messages: MessageRecord[] };
   "message/receiveEnd": { messages: MessageRecord[] };
   "message/didRevoked": { messages: MessageRecord[] };
   "message/didDelete": { messageIds: MessageId[] };
-  /** 0: voice heard. 1: other read counts. */
+  /** 0: a voice message was heard. 1: the numbers of readers have changed. */
   "message/changeMessageState": { conversationId: ConversationId; messageIdList: MessageId[]; msgtype: 0 | 1 };
-  /** A file that was handed over directly cannot be passed on while it is not on this disk. */
+  /** A file that was sent directly can only be forwarded when it is on this disk. */
   "message/messageFileShouldDownload": Nothing;
   "message/readRecieptModeChanged": { kReadReceiptMode: boolean };
   "message/approvedPermission": { messages: MessageRecord[] };
 
-  // To the client that transfers.
+  // Transfers of files, to the client that runs them.
 
-  /** A folder is packed before its upload. */
+  /** A folder is packed before it is uploaded. */
   "file/onCompressStart": FileTransfer;
   "file/onCompressProgress": FileTransfer;
   "file/onCompressFinished": FileTransfer;
@@ -261,28 +261,28 @@ export interface Pushes extends MediaPushes, DriveRequests, DriveWishes {
   "file/onDownloadStart": FileTransfer;
   "file/onDownloadProgress": FileTransfer;
   "file/onDownloadFinished": FileTransfer;
-  /** Once when the safety check begins, and once with what it has found. `isSend`: 0 an upload, 1 a download. */
+  /** Sent when the safety check begins, and again with its result. `isSend`: 0 for an upload, 1 for a download. */
   "file/fileCheckState": FileFindings & { messageId: MessageId; isSend: 0 | 1 };
 
-  // After each sign-in, in this order.
+  // Sent after each sign-in, in this order.
   "initialData/conversationDidBeginLoading": Nothing;
   "initialData/conversationDidEndLoading": Nothing;
   "initialData/messageDidBeginLoading": Nothing;
   "initialData/messageDidEndLoading": Nothing;
 
-  // Pages tell each other.
+  // Pushes from page to page.
 
   "corpConfig/updateKey": { key: string | number; data: unknown };
   "corpConfig/allUpdate": Nothing;
-  /** For web pages that have waited for it. */
+  /** The person's name was verified: web pages may be waiting for it. */
   "renderSync/verifyRealName": Nothing;
   "renderSync/updateMsgKvsBroadcast": MsgKvsUpdate;
-  /** Somebody has kept something, or removed this. */
+  /** The person has added a favourite, or removed this one. */
   "renderSync/favourites": { removed?: string };
   "renderSync/update_conversation_name": { conversationId: ConversationId; conversationName: string };
-  /** These records take the place of those that windows have. */
+  /** Newer records of people, which replace those in each window. */
   "customevent/updateUserPool": { users: Partial<Record<UserId, UserRecord>> };
   "customevent/watermarkUpdate": Nothing;
-  /** Names and pictures are to be drawn again. */
+  /** Names and pictures of these people have to be drawn again. */
   "customevent/userUpdated": { users: Partial<Record<UserId, UserRecord>> };
 }

@@ -5,23 +5,23 @@ import type { PageMessage } from "./pageMessage.ts";
 import type { UserRecord } from "./people.ts";
 import type { InstallationSettings } from "./settings.ts";
 
-/** A conversation, or a person whose chat may have to be made first. */
+/** A conversation, or a person whose chat may not exist yet. */
 export type ChatTarget = { conversationId: ConversationId } | { userId: UserId };
 
-/** What other windows tell the main window. The host hands each on as it is. */
+/** Messages of other windows to the main window. The host relays them unchanged. */
 export interface RelayedMessages {
   openOtherMsg: [message: Partial<PageMessage>];
   quickLook: [message: Partial<PageMessage>];
   chatListSearchBlur: [];
   copyMsg: [message: Partial<PageMessage>];
   deleteMessages: [messages: PageMessage[]];
-  /** The text box pastes what the clipboard holds. */
+  /** Pastes the clipboard into the text box. */
   pasteMsg: [];
-  /** The file goes to each of them. */
+  /** Sends the file to each of these chats. */
   sendLogMessage: [targets: ChatTarget[], path: string];
   sendLogMessage_showChatListPicker: [path: string];
   showNoNetworkTips: [];
-  /** A chat of these people, who include whoever is signed in. */
+  /** Opens a chat with these people. The list includes the person who is signed in. */
   newConversitionByUserCard: [userIds: UserId[]];
   dragDropToConvIdFinish: [takesDrop: boolean];
   refreshContactAfterAccept: [];
@@ -33,9 +33,9 @@ export interface RelayedMessages {
   jsOpenEnterpriseApp: [app: { agentid?: number | string }];
   createGroupChatClick: [users: Pick<UserRecord, "userId">[]];
   webViewSendMessage: [targets: ChatTarget[], link: OutgoingLink];
-  /** The directory shows it. */
+  /** Shows a place in the directory. */
   goToContact: [jump: ContactJump];
-  /** Lies over whatever is open there. */
+  /** Opens the page above everything else in the main window. */
   openWebPrompt: [page: { url: string }];
 }
 
@@ -58,7 +58,7 @@ export const relayedMessages = [
   "changedSendMsgKey",
 ] as const satisfies (keyof RelayedMessages)[];
 
-/** The same, where the main window has something to show for it. */
+/** Messages that also bring the main window to the front. */
 export const showingMessages = [
   "jsOpenEnterpriseApp",
   "createGroupChatClick",
@@ -67,18 +67,18 @@ export const showingMessages = [
   "openWebPrompt",
 ] as const satisfies (keyof RelayedMessages)[];
 
-/** A message on its way to others, and where it comes from. */
+/** A message to be forwarded, and the conversation that it comes from. */
 export interface ForwardingToChats {
   items: ChatTarget[];
   forwardMessage: Partial<PageMessage>;
-  /** Somebody's application for permission to chat. */
+  /** The message is an application for permission to chat. */
   isForwardChatPermission?: boolean;
   sourceConversationId?: ConversationId;
-  /** The chats are not told where it comes from. */
+  /** The chats are not told where the message comes from. */
   emptyForwardSourceConversationId?: boolean;
 }
 
-/** A person or a conversation that a search has found, or why it has found none. */
+/** The person or conversation that was found, or the reason why there is none. */
 export interface Found {
   userId?: UserId;
   conversationId?: ConversationId;
@@ -86,13 +86,13 @@ export interface Found {
   msg?: string;
 }
 
-/** What windows have the host do with others. */
+/** Messages by which a window has the host change other windows. */
 export interface WindowOrderMessages {
   forwordMessageToChat: [forwarding: ForwardingToChats];
   resetCurrentConversation: [found: Found];
-  /** Without a window the main window opens the address. */
+  /** Opens the address in this window, or in the main window when there is none. */
   openBlankNewUrlInWorkBench: [id: WindowId | undefined, url: string];
-  /** Closes every window that shows a web app. */
+  /** Closes all windows with web applications. */
   closeWorkSpaceWin: [];
   reloadWindowUrl: [target: { id: WindowId; url: string }];
   relaunchApp: [];

@@ -1,33 +1,33 @@
 import type { Bounds } from "./geometry.ts";
 
-/** What pages tell the host of screenshots. */
+/** Messages from pages to the host about screenshots. */
 export interface ScreenshotMessages {
   /**
-   * Somebody chooses a part of the screen: with the asking window, without it, or inside it when it covers the screen.
-   * Ends in one "screenShot".
+   * Starts a screenshot: with the asking window, without it, or inside it when it covers the screen. It always ends
+   * with one "screenShot".
    */
   "SCREENSHOT::START": [manner: "usual" | "withoutWindow" | "insideWindow"];
-  /** They want none after all, or there is nothing to choose from. */
+  /** The person has cancelled, or there was nothing to take a picture of. */
   "SCREENSHOT::CLOSE": [fault?: string];
 }
 
-/** The finished picture, as PNG. Answered with false when it could not be kept: the page still has it. */
+/** The finished picture as PNG. False when it could not be stored; the page then still has it. */
 export interface ScreenshotRequests {
-  /** For whoever has started the screenshot. */
+  /** For the window that has started the screenshot. */
   captureImageCheckDataBuffer: { args: [picture: Uint8Array]; answer: boolean };
-  /** Where the person wants it. Whoever changes their mind there goes on with the screenshot. */
+  /** Saves to a place that the person chooses. If they cancel, the screenshot goes on. */
   captureImageSave: { args: [picture: Uint8Array]; answer: boolean };
 }
 
 export interface ScreenshotPageMessages {
   /**
-   * For the page that shows the screen: the primary display, and where its picture is loaded from. When that shows all
-   * displays, they lie there, measured from the primary one.
+   * For the page that shows the screen: the size of the primary display, and the address of its picture. If the picture
+   * shows all displays, the last values say where they are, measured from the primary one.
    */
   "SCREENSHOT::OPEN_Linux": [width: number, height: number, path: string, desktop?: Bounds];
   /**
-   * Of the finished picture, or empty. `hadFocus`: the window in which it was started, or it was hidden for it. `fault`:
-   * why there is none, for the person.
+   * The path of the finished picture, or empty. `hadFocus`: the window had the focus at the start, or was hidden for
+   * the screenshot. `fault`: a text for the person about what failed.
    */
   screenShot: [path: string, hadFocus: boolean, fault?: string];
 }

@@ -5,46 +5,46 @@ import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { PageMessage } from "./pageMessage.ts";
 import type { DepartmentId, DepartmentRecord, UserInRow, UserRecord } from "./people.ts";
 
-/** Asks for a window in which somebody chooses. Without a place it stands in the middle. */
+/** A request for a window in which somebody chooses. Without a position it is centred. */
 export interface Selection extends Partial<Point> {
   title?: string;
-  /** The asking page hears there what was chosen, as `data`: null when the window was only closed. */
+  /** The message by which the asking page gets the choice as `data`; null when the window was closed without one. */
   cbChannel?: CallbackName;
-  /** Comes back beside that null. */
+  /** Sent back with the answer when the window was closed without a choice. */
   callbackParams?: unknown;
 }
 
-/** The window's page answers whoever has asked. */
+/** `winId` is the window that gets the answer. */
 export type Asked<Request extends Selection> = Request & { winId: WindowId };
 
 export interface ChatSelection extends Selection {
-  /** Where the messages come from that are to be passed on. */
+  /** The conversation of the messages to be forwarded. */
   currConversation?: ConversationRecord;
   convid?: ConversationId;
   option?: {
     pickerType?: "meetingInviteType" | "notaroType";
-    /** Leaves out groups that nobody can write to any more. */
+    /** Leaves out groups that can no longer be written to. */
     filterDismissedGroup?: boolean;
     excludeExternalContact?: boolean;
   };
-  /** What is to go to the chats: not all of it may go everywhere. */
+  /** The messages to be forwarded: some of them may not go to every chat. */
   messages?: readonly PageMessage[];
 }
 
-/** Beside a document of the drive. */
+/** For the chat beside an online document. */
 export interface DocumentChatSelection extends ChatSelection {
   docId: string;
 }
 
 export type ContactSelection = DirectorySelection | StaticSelection;
 
-/** From the whole directory. */
+/** People or departments from the whole directory. */
 interface DirectorySelection extends Selection {
   pickerType?: undefined;
   memberPickerOption: MemberPickerOptions;
 }
 
-/** What people are picked for. */
+/** What the people are picked for. Rights and texts depend on it. */
 export type PickerType =
   | "DefaultType"
   | "CreateConversationType"
@@ -58,53 +58,53 @@ export type PickerType =
 export interface MemberPickerOptions {
   pickerType?: PickerType;
   mode?: "multi" | "single";
-  /** Picked from the start. */
+  /** Picked when the window opens. */
   defaultCheckedUsers?: (Choice | DepartmentRecord)[];
   defaultCheckedDepartments?: DepartmentRecord[];
-  /** Stands in the search field from the start. */
+  /** The text in the search field when the window opens. */
   defaultInputWords?: string;
   isAlwaysChooseMyself?: boolean;
-  /** Whether those who are picked from the start may be taken out. */
+  /** Whether the people picked at the beginning can be removed. */
   isDefaultEditable?: boolean;
-  /** Those who cannot be taken out are listed all the same. */
+  /** Also lists those who cannot be removed. */
   defaultNotEditableShowRight?: boolean;
-  /** Can be seen, but not picked. */
+  /** Shown, but cannot be picked. */
   defaultDisabledUsers?: (Choice | DepartmentRecord)[];
   allowSubmitSelectNone?: boolean;
-  /** The group that people are added to. Another one may be opened meanwhile. */
+  /** The group that people are added to. It may not be the open conversation any more. */
   addedTo?: ConversationId;
   /** Offers the members of the open conversation. */
   showGroupChatPicker?: boolean;
   /** Offers the person's groups, with the members of each. */
   showGroupListPicker?: boolean;
   groupListContainOuter?: boolean;
-  /** A department is picked as such, not as its people. */
+  /** A department is picked as a whole, not as its people. */
   canSelectDepartment?: boolean;
-  /** Without it there are departments alone. */
+  /** Without it only departments can be picked. */
   canSelectUser?: boolean;
   excludeExternalContact?: boolean;
   maxSelectCount?: number;
-  /** Said when somebody wants more than that. */
+  /** The text when somebody picks too many. */
   maxSelectCountTips?: string;
-  /** No chat comes of it: the size of groups does not matter. */
+  /** The choice does not create a chat, so limits of groups do not apply. */
   notforconversation?: boolean;
-  /** Shows one's own department first: `selfDepartments` leads there from the top. */
+  /** Opens one's own department at first. `selfDepartments` is the way to it from the top. */
   fromSelfDepartment?: boolean;
   selfDepartments?: DepartmentId[];
-  /** By the kind of a row: why it cannot be picked from. */
+  /** Texts that say why nobody can be picked from rows of this kind. */
   forbidden?: Record<number, { tips: string }>;
-  /** Kinds of folders that stand open. */
+  /** Kinds of folders that are open at the beginning. */
   flat?: number[];
 }
 
-/** In the order picked, with those who were fixed. */
+/** In the order in which they were picked, including those who cannot be removed. */
 export type MemberPickerResult =
   | PickedRecord[]
-  /** Where departments can be picked too. */
+  /** The result when departments can be picked too. */
   | { selectedUsers: UserInRow[]; selectedDepartments: DepartmentRecord[] };
 export type PickedRecord = UserInRow | DepartmentRecord;
 
-/** From the people given. */
+/** Picks among given people. */
 interface StaticSelection extends Selection {
   pickerType: "staticPicker";
   pickerChoices: Choice[];
@@ -112,19 +112,19 @@ interface StaticSelection extends Selection {
 }
 
 export interface StaticPickerOptions {
-  /** Each has words of its own. */
+  /** A scene with texts of its own. */
   pickScene?: "pickMeetingHost";
   pickSingle?: boolean;
   isShowCheckAllBtn?: boolean;
   isShowContainerTitle?: boolean;
   containerTitle?: string;
-  /** Those who are picked get a part in the group they are in: nobody has to allow it. */
+  /** Picks people for a role in their own group, so that no permission is needed. */
   isGroupManageType?: boolean;
-  /** Which part. It says why there may be nobody to pick. */
+  /** The role. It decides the text when there is nobody to pick. */
   currChoice?: number;
   isVoipType?: boolean;
   isCanSaveEmpty?: boolean;
-  /** Comes back beside those who were picked. */
+  /** Sent back with the picked people. */
   appendData?: unknown;
 }
 

@@ -2,16 +2,19 @@ import type { Locale } from "../common/texts.ts";
 import type { Bounds, Size } from "./geometry.ts";
 import type { UserId } from "./ids.ts";
 
-/** What the client remembers on this machine: values of the installation, and one record for each person. */
+/** What the client stores on this machine: values of the installation, and one record for each person. */
 export type SettingsDocument = Partial<InstallationSettings> & {
   [user: UserId]: Partial<PersonalSettings> | undefined;
 };
 
 export interface InstallationSettings {
   lastLoginUserId: UserId;
-  /** Where the main window is when it does not fill the screen. */
+  /** The bounds of the main window when it is not maximised. */
   mainWinSize: Size & { winX: number; winY: number; isMaximized?: boolean };
-  /** Accelerator of each action; 1 under the action's name with "_set" when a person chose it, an empty one too. */
+  /**
+   * The accelerator of each action, empty for none. A person's own choice is marked by 1 under the action's name with
+   * "_set".
+   */
   hotKeys: Record<string, string | 1>;
   /** "1": Enter sends. "2": Ctrl+Enter sends. */
   sendMessageKey: "1" | "2";
@@ -26,7 +29,7 @@ export interface InstallationSettings {
 
 export interface PersonalSettings {
   userInfo: { userId: UserId };
-  /** The engine's record as it was last read; an older one may lack fields. */
+  /** The engine's record when it was last read. One of an older client may lack fields. */
   OperationGeneralSetting: Partial<GeneralSetting>;
   isAutoDownloadFromAdmin: boolean;
   isNocheckMobile: boolean | "true";
@@ -45,7 +48,7 @@ export interface PersonalSettings {
 }
 
 export interface GeneralSetting {
-  /** MB here, KB in the engine. */
+  /** In MB here, in KB in the engine. */
   autoDownloadSize: number;
   fileDownloadPath: string;
   fontSize: 0 | 1 | 2 | 3;
@@ -62,7 +65,10 @@ export interface GeneralSetting {
   logPath?: string;
 }
 
-/** Requests for a code to one number or address: the latest one's time, and how many since a day without any. */
+/**
+ * Requests for a code to one number or address: the time of the last one, and their number since the last day without
+ * any.
+ */
 export interface VerifyCodeEntry {
   date: number;
   count: number;

@@ -5,29 +5,29 @@ import type { ConversationId, UserId, WindowId } from "./ids.ts";
 import type { PageMessage } from "./pageMessage.ts";
 import type { SettingsDocument } from "./settings.ts";
 
-/** Of the main window while somebody is signed in. */
+/** The bounds of the main window while somebody is signed in. */
 export interface HomeBounds extends Bounds {
-  /** Where it was before it filled the screen, as it does now. */
+  /** Its bounds before it was maximised. */
   unmaximized?: Bounds;
 }
 
-/** What all windows share. The host holds it; pages get copies. `null` is "nothing yet". */
+/** Data that all windows share. The host holds it, and pages get copies. `null` means that there is no value yet. */
 export interface SharedData {
-  /** Address of the client's start page, with language and system locale. */
+  /** The address of the client's start page, with language and system locale. */
   winURL: string;
   trayBounds: Bounds | null;
   trayWinPos: Bounds | null;
   isOpenTrayWin: boolean;
   userSetting: SettingsDocument | null;
   homeWinBounds: HomeBounds | null;
-  /** The window that shows dialogs for windows too small for them. */
+  /** The window that shows dialogs for windows that are too small. */
   modalWinInfo: { winId: WindowId | null };
-  /** The window that gets the next screenshot; the empty text means all. */
+  /** The window that gets the next screenshot. Empty means all windows. */
   captureFromWinId: WindowId | "";
   captureWinIds: WindowId[];
   meetingWebContentId: WindowId | null;
   voipRoomId: string | 0 | null;
-  /** Only one authorisation runs in the whole client: 1 is the dialog, 2 the invitation window. */
+  /** Only one authorisation can run in the whole client. 1: its dialog is open, 2: the invitation window. */
   permission: { authing: 0 | 1 | 2 };
   homeDir: string;
   logDir: string;
@@ -37,36 +37,36 @@ export interface SharedData {
   isShowUnRead: boolean;
   isResting: boolean;
   isMainFocused: boolean;
-  /** Changed by the host alone. */
+  /** Only changed by the host. */
   browserManagerData: {
-    /** When each was used last. */
+    /** The time at which each browser window was last used. */
     winIdsMap: Record<WindowId, number>;
-    /** The next web page shows there. */
+    /** The browser window in which the next web page opens. */
     latestWinId?: WindowId;
-    /** Workbenches that have left the main window. */
+    /** The windows of workbenches that were moved out of the main window. */
     workbenchWinIdMap: Partial<Record<WorkbenchType, WindowId>>;
-    /** With those that are still opening. */
+    /** The number of browser windows, including those that are being opened. */
     waitOpenCount: number;
   };
   dragdrop: {
     isDragDropInApp: boolean;
     isFromEditor: boolean;
-    /** The message that is dragged. */
+    /** The message that is being dragged. */
     dragPayload: PageMessage | null;
     draggingId: number | null;
     fromConvId: ConversationId | null;
     isFileExpired: boolean;
   };
-  /** The whole message that was copied last. The clipboard holds the key to it. */
+  /** The message that was copied last. The clipboard holds its key. */
   copied: { key: string; message: PageMessage } | null;
   key_screenshot: string;
 
-  /** Somebody is signed in and the main window shows more than the way in. */
+  /** Somebody is signed in, and the main window shows the frame. */
   isEnteredHome?: boolean;
   importantUserIds?: UserId[];
   remoteRoomId?: string | null;
   dataDir?: string;
-  /** JSON of `state` and `convCache`, what the main window has answered for the next window that opens. */
+  /** JSON of `state` and `convCache`: the main window's answer for the next window that opens. */
   CHANNEL_DATA?: string;
   upgradepack_downloading?: boolean;
   currentDownloadTaskId?: string;
@@ -75,7 +75,7 @@ export interface SharedData {
 type Key = keyof SharedData;
 type FieldOf<Value> = Value extends unknown[] ? never : Value extends object ? keyof Value & (string | number) : never;
 
-/** "homeDir", or one field of a record: "modalWinInfo.winId". */
+/** The name of a value, or of one field of a record, as in "modalWinInfo.winId". */
 export type SharedPath = { [K in Key]-?: K | `${K}.${FieldOf<SharedData[K]>}` }[Key];
 
 export type SharedValue<Path extends string> = Path extends Key

@@ -1,6 +1,9 @@
 import type { UserId } from "./ids.ts";
 
-/** One organisation in which a phone number can sign in. It comes back whole, with what pages added. */
+/**
+ * An organisation in which a phone number can sign in. Pages send the whole record back, with fields that they have
+ * added.
+ */
 export interface LoginCorpRecord {
   corpanyId: string;
   corpName: string;
@@ -10,7 +13,7 @@ export interface LoginCorpRecord {
   staffUserName: string;
   /** Absolute path of a picture on this machine, or empty. */
   staffUserHeadImage: string;
-  /** Invited and not yet a member: signing in joins. */
+  /** The person was invited and is no member yet. Signing in makes them one. */
   corpanyStatusNoActive: boolean;
 }
 
@@ -22,42 +25,42 @@ export interface AdminServerConfig {
   adminPort: number;
   externalAdminAddress: string;
   externalAdminPort: number;
-  /** "local_agency_name" is none. */
+  /** "local_agency_name" stands for no name. */
   agencyName: string;
-  /** 0 the server is known by its domain, 1 by its address */
+  /** 0: the server was entered by its domain, 1: by its address. */
   selectedSetting: number;
-  /** The methods that the server offers. */
+  /** The ways to sign in that the server offers. */
   loginType: LoginTypeRecord;
-  /** The method used last is true. */
+  /** The way used last is true. */
   lastLoginType: LoginTypeRecord;
   /** The account used last. */
   account: string;
-  /** What they would enter in either form, however they signed in. */
+  /** What the person last used in either form, however they signed in. */
   lastPerson: { account: string; phone: string };
   userLoginWording?: { userAccountWording: string; typeAccountName: string; userPasswordWording: string };
   thirdParty?: ThirdParty;
 }
 
-/** An identity provider of the organisation's. */
+/** An identity provider of the organisation. */
 export interface ThirdParty {
   thirdPartyLoginAppName: string;
-  /** On the button. Empty: made from the name. */
+  /** The text of the button. If it is empty, it is made from the name. */
   thirdPartyLoginUrlName: string;
-  /** Opens the provider's program, or its page in the system's browser. */
+  /** An address that opens the provider's program, or its page in the system's browser. */
   thirdPartyLoginScheme: string;
-  /** Its page, to be shown inside. */
+  /** The provider's page, to be shown inside the client. */
   thirdPartyLoginH5Url: string;
   thirdPartyLoginAppDownloadUrl: string;
 }
 
-/** What a sign-in answers, refused ones too: the code says which fields are there. */
+/** The answer to a sign-in, even if it was refused. The code decides which fields are set. */
 export interface LoginResult {
   loginUserId?: UserId;
   isNeedChangePassword?: boolean;
   isNeedBindMobile?: boolean;
-  /** Wrong passwords have locked the account: a new one opens it. */
+  /** The account is locked after wrong passwords. A new password unlocks it. */
   isUnlockResetPasswordKey?: boolean;
-  /** Goes back with the new password as `thirdToken`. */
+  /** Has to be sent with the new password, as `thirdToken`. */
   firstChangePswThirdToken?: string;
   userName?: string;
   mobile?: string;

@@ -1,11 +1,11 @@
-/** Long texts of the host come packed. Unpacking takes a while, and what comes behind them must not overtake. */
+/** Long texts of the host are compressed. Decompressing takes a while, so later messages wait, to keep the order. */
 export function unpackingInOrder(hear: (text: string) => void): (text: string, isPacked?: boolean) => void {
   const waiting: (string | Promise<string>)[] = [];
 
   async function hearWaiting(): Promise<void> {
     for (; waiting.length > 0; waiting.shift()) {
       await Promise.resolve(waiting[0]!).then(hear).catch(reportError);
-      await nextTask(); // whoever has waited for this text goes on before the next one is heard
+      await nextTask(); // lets the code that has waited for this text run before the next one is delivered
     }
   }
 
@@ -20,7 +20,7 @@ function unpack(packed: string): Promise<string> {
   return new Response(bytes.pipeThrough(new DecompressionStream("deflate"))).text();
 }
 
-/** A timer would take a second in a window that is out of sight. */
+/** A timer would take a second in a hidden window. */
 function nextTask(): Promise<unknown> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();

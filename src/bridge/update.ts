@@ -3,21 +3,21 @@ export interface VersionData {
   hasNewVersion: boolean;
   /** Digits and dots. */
   version: string;
-  /** 1: nobody goes on without it. Absent counts as 2, an offer. */
+  /** 1: the update is required. 2 or absent: it is offered. */
   type?: number;
   title?: string;
   /** "↵" is a line break. */
   tips?: string;
-  /** Where the package is; either field. */
+  /** The address of the package, in either field. */
   url?: string;
   file_url?: string;
   fileId?: string;
   fileSize?: number | string;
-  /** 1: the offer is shown before anything is downloaded. */
+  /** 1: people see the offer before the download begins. */
   pushType?: number;
-  /** Absent counts as true, here and below. */
+  /** For this field and the next, absent counts as true. */
   isRedPoint?: boolean;
   isUpgradeDialog?: boolean;
-  /** Of the package, in hexadecimal digits. */
+  /** The checksum of the package, in hexadecimal digits. */
   sha256?: string;
 }

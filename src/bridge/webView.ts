@@ -2,79 +2,79 @@ import type { Bounds, Point } from "./geometry.ts";
 import type { EditRole } from "./menu.ts";
 import type { AppId } from "./workbench.ts";
 
-/** A foreign page inside one of our windows. Counted up by the host and never used again in one run. */
+/** The id of a foreign page inside one of our windows. Counted up by the host, and never used twice in one run. */
 export type WebViewId = number;
 
-/** Names a frame of a view's page for as long as its document is there. */
+/** The id of a frame in a foreign page, valid as long as the frame's document. */
 export type WebFrameId = string;
 
 /**
- * Whose cookies and storage it has. Each side view has its own, which go with it, and so has the page of an identity
- * provider: nothing of the client reaches these two.
+ * The browser session of a view, with its cookies and storage. Each side view has its own, which is deleted with it,
+ * and so has the page of an identity provider: these two get nothing of the client.
  */
 export type WebSessionName = "webview" | "side" | "signIn";
 
 export interface WebViewOptions {
   session: WebSessionName;
-  /** Empty for the browser's own. */
+  /** Empty for the browser's default. */
   userAgent?: string;
 }
 
-/** Something that lies over a view, with the radius of its corners. */
+/** An element that covers a part of a view, with the radius of its corners. */
 export interface CoveringPart extends Bounds {
   corner: number;
-  /** The view is seen through it, but takes no clicks there. */
+  /** The view can be seen below it, but gets no clicks there. */
   isClear?: boolean;
 }
 
-/** Where in the window's page it shows, and what of that page lies over it. */
+/** The area of a view in the window's page, and the elements that cover it. */
 export interface WebViewPlace {
   bounds: Bounds;
   isShown: boolean;
-  /** Measured like `bounds`. */
+  /** In the same units as `bounds`. */
   covered: CoveringPart[];
-  /** A dialog wants to be answered first: clicks reach our page alone. */
+  /** A dialog is open, so the view gets no clicks. */
   isBarred: boolean;
 }
 
-/** What a site has kept for somebody's visit goes along into a window that its page opens, and nowhere else. */
+/** The session storage of a site. It is copied only into windows that the site's own page opens. */
 export interface VisitStorage {
   origin: string;
   items: Record<string, string>;
 }
 
-/** A form that a page has posted into a new window. */
+/** A form that a page has sent into a new window. */
 export interface PostedForm {
   /** In base 64. */
   body: string;
   contentType: string;
-  /** The site that the page is from. */
+  /** The site of the page that has sent it. */
   origin?: string;
-  /** It holds files, and goes out from this window of the browser's. */
+  /** The form holds files, which only this window of the browser can send. */
   sentBy?: string;
 }
 
 export interface LoadOptions {
   storage?: VisitStorage;
   post?: PostedForm;
-  /** Of the first request. */
+  /** Sent with the first request only. */
   headers?: Record<string, string>;
-  /** From now on. */
+  /** Used from now on. */
   userAgent?: string;
 }
 
-/** A file that a page has handed out, on its way to where the person wants it. */
+/** A download from a web page. */
 export interface WebDownload {
   id: string;
   name: string;
-  /** "leftOut": too many others wait for their turn. */
+  /** "leftOut": the download was dropped, because too many are waiting. */
   state: "running" | "saved" | "cancelled" | "failed" | "diskFull" | "leftOut";
   received: number;
-  /** 0 when the site does not say. */
+  /** 0 when the size is not known. */
   total: number;
 }
 
-/** As the host takes it for another session. */
+/** A cookie in the form in which the host copies it to another session. */
 export interface WebViewCookie {
   url: string;
   name: string;
@@ -84,48 +84,51 @@ export interface WebViewCookie {
   secure: boolean;
   httpOnly: boolean;
   sameSite: string;
-  /** Seconds. Without it the cookie ends with the browser. */
+  /** In seconds. Without it the cookie is deleted when the browser ends. */
   expirationDate?: number;
 }
 
 export type DragStep = "dragEnter" | "dragOver" | "dragLeave" | "drop";
 
-/** Until they are dropped, browsers say no more of them than of what kind they are, and how many. */
+/** What is being dragged. Until it is dropped, browsers only tell the kind and number of things. */
 export interface DraggedThings {
   files: string[];
   text?: string;
 }
 
-/** What is asked of a view, with its answer. */
+/** Operations on a view, with their answers. */
 export interface WebViewOperations {
   load: { args: [url: string, options?: LoadOptions]; answer: void };
-  /** Where the page is the answer to a form, that is sent again only `withForm`. Else "formHeld" tells of it. */
+  /**
+   * With `withForm` a page that has answered a form is loaded by sending the form again. Otherwise the event "formHeld"
+   * follows.
+   */
   reload: { args: [how?: { withForm: boolean }]; answer: void };
   stop: { args: []; answer: void };
   goBack: { args: []; answer: void };
   goForward: { args: []; answer: void };
-  /** Where the caret is, or with what is selected. */
+  /** Applies to the place of the caret, or to the selection. */
   edit: { args: [role: EditRole]; answer: void };
-  /** In the page's top frame; what comes of it has to be plain data. Fails with the script, or when it takes too long. */
+  /** Runs in the page's top frame. The result has to be plain data. Rejects when the script fails or takes too long. */
   run: { args: [script: string]; answer: unknown };
-  /** A message on a channel of the script that runs before the page's own. A frame that has gone hears nothing. */
+  /** A message to the script that the client runs before the page's own. Ignored when the frame is gone. */
   send: { args: [frame: WebFrameId, channel: string, ...args: unknown[]]; answer: void };
-  /** Of the identity provider, for the organisation's sites. Others are not told. */
+  /** The cookies that the identity provider has set for the organisation's sites. All others are left out. */
   cookies: { args: []; answer: WebViewCookie[] };
-  /** Somebody drags something there from elsewhere, in pixels of the page. */
+  /** Something is dragged over the view. The position is in pixels of the page. */
   drag: { args: [step: DragStep, place: Point, what: DraggedThings]; answer: void };
   cancelDownload: { args: [id: string]; answer: void };
-  /** The keys go to the page. */
+  /** Gives the page the focus. */
   focus: { args: []; answer: void };
   openDevTools: { args: []; answer: void };
   closeDevTools: { args: []; answer: void };
-  /** The page hears that somebody wants to close it. Whether it has something to lose, and wants them asked first. */
+  /** Tells the page that it is to be closed. Answers whether it wants the person to be asked first. */
   asksToStay: { args: []; answer: boolean };
-  /** Nobody is asked. */
+  /** Closes the page without a question. */
   close: { args: []; answer: void };
 }
 
-/** What can be read of a view at any time. */
+/** The current state of a view. */
 export interface WebViewState {
   url: string;
   title: string;
@@ -134,7 +137,7 @@ export interface WebViewState {
 }
 
 export interface WebLoadFailure {
-  /** "ERR_NAME_NOT_RESOLVED" */
+  /** For example "ERR_NAME_NOT_RESOLVED". */
   name: string;
   url: string;
 }
@@ -142,39 +145,42 @@ export interface WebLoadFailure {
 export interface NewWebWindow {
   url: string;
   post?: PostedForm;
-  /** The page's own script writes what stands there. It is there already, and goes into the tab as it stands. */
+  /**
+   * A page that was written by the script of the page which has opened it. It has no address, so the view itself goes
+   * into the tab.
+   */
   written?: WebViewId;
-  /** Of the page that asks. */
+  /** The address of the page that has asked. */
   opener: string;
-  /** As that page would have it: its window's place, and its name until it has a title. */
+  /** What that page has asked for: position, size, and a name until there is a title. */
   wants?: Partial<Bounds> & { title?: string };
 }
 
 export interface FramePlace {
   frame: WebFrameId;
-  /** Changes whenever the page around it goes elsewhere, also within its document. */
+  /** Gets a new value whenever the page goes elsewhere, also within its document. */
   visit: string;
 }
 
 export interface WebFrameMessage extends FramePlace {
   channel: string;
   args: unknown[];
-  /** "https://example.com"; "null" for a document that belongs to no site. */
+  /** For example "https://example.com"; "null" for a document without a site. */
   origin: string;
-  /** It is the page itself, not one that stands in it. */
+  /** True for the page's top frame. */
   isPage: boolean;
-  /** How often somebody has clicked or typed in the view by then. */
+  /** How often the person had clicked or typed in the view by then. */
   uses: number;
 }
 
-/** What happens to a view. */
+/** Events of a view. */
 export interface WebViewEvents {
-  /** The document has been read. */
+  /** The document is loaded. */
   ready: [];
   loadStarted: [];
   loadStopped: [];
   loadFinished: [];
-  /** Of the page itself, not of a frame in it. The view shows nothing until the next one has arrived. */
+  /** Only for the page itself, not for its frames. The view is empty until the next page has loaded. */
   loadFailed: [failure: WebLoadFailure];
   /** The top frame shows another document. */
   committed: [url: string];
@@ -182,17 +188,17 @@ export interface WebViewEvents {
   titleChanged: [title: string];
   faviconChanged: [urls: string[]];
   newWindow: [wanted: NewWebWindow];
-  /** The page goes to an address that no page has: of a mail, of another program. It stays where it is. */
+  /** The page leads to an address that belongs to another program, such as one for mail. The page stays. */
   willNavigate: [url: string, isPage: boolean];
   message: [message: WebFrameMessage];
   downloadChanged: [download: WebDownload];
-  /** The page wants the whole screen for a part of it, or no longer. */
+  /** A part of the page wants to fill the screen, or no longer. */
   screenFilled: [isFull: boolean];
-  /** To load the page again, its form would have to be sent once more. It stays as it is. */
+  /** The page was not loaded again, because that would send its form again. */
   formHeld: [];
-  /** Somebody has turned to the page: the keys are its own from now on. */
+  /** The person has clicked into the page, which has the focus now. */
   entered: [];
-  /** The page closes itself. */
+  /** The page wants to be closed. */
   closeAsked: [];
   crashed: [];
 }
@@ -205,7 +211,7 @@ export type AnyWebViewOperation = {
   [Name in keyof WebViewOperations]: [name: Name, ...args: WebViewOperations[Name]["args"]];
 }[keyof WebViewOperations];
 
-/** What the client shows above a page. The page may hide some of the entries, and show them again. */
+/** The client's header above a page. The page can hide some of the entries. */
 export interface WebPageHeader {
   title: string;
   canGoBack: boolean;
@@ -219,50 +225,52 @@ export interface WebPageHeader {
   showcollectionItem: boolean;
 }
 
-/** What a page's scripts have got of the client: it is theirs as long as the page stands where it stands. */
+/** Rights of a page's scripts in the client. They end when the page goes elsewhere. */
 export interface WebPageRights {
   visit: string;
   sites: { name: string; granted: string[]; files: { base: number; paths: string[] } }[];
-  /** As which application each site has identified itself. */
+  /** The application as which each site has identified itself. */
   agents: [origin: string, app: AppId][];
-  /** By which the page itself wants to be told of something. */
+  /** Requests by the page to be told of something, such as a click in the header. */
   wishes: WebFrameMessage[];
   isMarkWanted: boolean;
 }
 
-/** A page that goes into another window as it stands, with all that one of ours has come to know of it. */
+/** A page that moves into another window as it is, with all that its window knows about it. */
 export interface MovedPage {
   view: WebViewId;
   header: WebPageHeader;
-  /** The header has got its entries. */
+  /** The entries of the header are set. */
   hasStarted: boolean;
   failure?: string;
-  /** To which it was led first. */
+  /** The first address of the page. */
   firstAddress: string;
   rights: WebPageRights;
 }
 
-/** What a page wants of the client beside its own place. The organisation's sites may, others only when the person agrees. */
+/** Uses that need a permission. The organisation's sites have it, for others the person is asked. */
 export type WebUse = "clipboard-read" | "calls" | "programs";
 
 export interface WebViewRequests {
   open_web_view: { args: [options: WebViewOptions]; answer: WebViewId };
-  /** Fails for a view of another window. */
+  /** Rejects for a view of another window. */
   web_view: { args: [view: WebViewId, operation: AnyWebViewOperation]; answer: unknown };
-  /** From now on what happens to the view is kept for whoever takes it: its page moves into another window. */
+  /** The page moves into another window: from now on its events are kept for that window. */
   leave_web_view: { args: [view: WebViewId]; answer: void };
-  /** It is this window's by now, or has stayed there. Nothing when it has gone. */
+  /**
+   * Answers the view's state when it has moved into this window, or has stayed in it. Nothing when the view is gone.
+   */
   take_web_view: { args: [view: WebViewId]; answer: WebViewState | undefined };
   may_web_page: { args: [view: WebViewId, origin: string, use: WebUse]; answer: boolean };
-  /** From now on the document in this frame can show the picture under this address, until its page goes elsewhere. */
+  /** Lets the document in this frame show a picture under this address, until its page goes elsewhere. */
   lend_picture: { args: [view: WebViewId, place: FramePlace, address: string, path: string]; answer: void };
-  /** A file for somebody who gets no path, in base 64. */
+  /** The content of a chosen file in base 64, for pages that get no path. */
   read_chosen_file: { args: [path: string]; answer: string };
 }
 
 export interface WebViewMessages {
   placeWebView: [view: WebViewId, place: WebViewPlace];
-  /** Somebody uses our own page: the keys are no longer the view's. */
+  /** The person uses our own page again, so the view loses the focus. */
   leaveWebViews: [];
 }
 

@@ -8,13 +8,13 @@ export interface TopBarConfig {
   showMin?: boolean;
   showMiniBtn?: boolean;
   showAlwaystop?: boolean;
-  /** The page decides what closing means. */
+  /** The page decides what happens when its window is closed. */
   selfClose?: boolean;
-  /** For windows over video. */
+  /** A dark title bar, for windows with video. */
   blackMode?: boolean;
 }
 
-/** How a page sets up the title bar around it. The host sends each message back to the page it came from. */
+/** How a page sets up its window's title bar. The host sends each message back to the same page. */
 export interface TitleBarMessages {
   hideTopBar: [];
   setTopMaxAndMini: [];
@@ -25,7 +25,7 @@ export interface TitleBarMessages {
   updateWinTitle: [title?: string];
 }
 
-/** What any window tells the sign-in page. The host hands each message on to the main window. */
+/** Messages of other windows to the sign-in page. The host relays them to the main window. */
 export interface SignInMessages {
   onNetworkSetCompleted: [opener: string];
   logoutSuccess: [];

@@ -21,7 +21,7 @@ import type { WebViewPageMessages } from "./webView.ts";
 import type { SignInMessages, TitleBarMessages } from "./windowEvent.ts";
 import type { NewsMessages, WindowRoute } from "./windowParams.ts";
 
-/** One-way messages that pages hear, from the host or from each other, with their arguments. */
+/** Messages that pages receive from the host or from each other, with their arguments. None has an answer. */
 export interface WindowMessages
   extends TitleBarMessages,
     SignInMessages,
@@ -41,49 +41,51 @@ export interface WindowMessages
   "ipc-channel-main-2-renderers": [push: AnyPush];
   /** The engine's answer to one command. */
   [reply: CommandReply]: [result: NativeResult];
-  /** Calls a function that has crossed as a `CallbackObject`. */
+  /** Calls the function for which a `CallbackObject` was sent. */
   [callback: CallbackName]: unknown[];
 
-  // Of the page's own window.
+  // About the page's own window.
 
-  /** What a window from the pool is to show. */
+  /** The page that a window from the pool has to show. */
   customComponent: [shows: PageComponent & { aa: 1 }];
-  /** Whether it is maximised or fills the screen. */
+  /** Whether the window is maximised or fills the screen. */
   windowScreenChange: [isLarge: boolean];
   set_cur_window_topbar_callback: [change: "max"];
   winfocusAction: [type: WindowType | "contactAdd"];
   winblurAction: [type: WindowType | "contactAdd"];
-  /** For the emotion picker, which closes then. */
+  /** The window has lost the focus. Only the emotion picker listens, and closes. */
   window_blur_event: [];
-  /** The person wants it closed, and the page decides. */
+  /** Somebody wants to close the window, and the page decides. */
   onWinClose: [];
-  /** With the id of another window that one is meant. */
+  /** Closes the window. With an id, only if it is this one. */
   forceClose: [id?: WindowId];
   reGetUserSetting: [];
-  /** The person has pressed the key that ends remote help, in whatever program. */
+  /** The person has pressed the key that ends remote help, in any program. */
   CloseRemote: [];
-  /** From the card of a person that was opened here. */
+  /** An action of a person's card that was opened from this window. */
   actOnPerson: [action: PersonAction, person: UserRecord, origin: CardOrigin];
-  /** In a tab of the workbench. */
+  /** Opens the address in a tab of the workbench. */
   openBlankNewUrlInWorkBench: [url: string];
 
-  /** What another window has done for this one. */
+  /** A text that another window has for the person. */
   showToast: [tips: string];
   showRemoteTip: [show: boolean, tip?: RemoteTip];
   emojiSelect: [choice: EmotionChoice];
   hiddenUserDepartments: [departments: Pushes["profile/queryedLocalUserInfo"]["departmentInfos"]];
-  /** Asks the main window for the people that it has met, and brings whoever wants to know them the answer. */
+  /**
+   * Asks the main window for the records of people that it knows, and brings the answer to the window that has asked.
+   */
   getAvatarCache: [cache?: Partial<Record<UserId, UserRecord>>];
   /** The organisation has changed this setting. */
   UPDATE_CORPCONFIG_WITH_KEY: [key: CorpConfigKey];
 }
 
-/** A message with all that it carries, for what passes on any. */
+/** Any message with its arguments, for functions that send whatever they are given. */
 export type AnyWindowMessage = {
   [Name in keyof WindowMessages]: [name: Name, ...args: WindowMessages[Name]];
 }[keyof WindowMessages];
 
-/** What one page asks another and waits for: arguments and answer. */
+/** Questions from page to page, with arguments and answer. */
 export interface WindowQuestions {
   MAIN_RENDER_USERPOOL: { args: [userIds: UserId[], query: UserQuery]; answer: UserRecord[] };
   MAIN_RENDER_CORPCONFIG: { args: [key: CorpConfigKey]; answer: unknown };
@@ -96,14 +98,14 @@ type QuestionMessages = {
 export interface PageComponent {
   component: WindowRoute;
   title?: string;
-  /** Those of `WindowParams`. */
+  /** One of the types in `WindowParams`. */
   params: object;
 }
 
-/** Somebody controls this machine, or this person another's. */
+/** Whether somebody controls this computer, or this person another one. */
 export interface RemoteTip {
   type?: "control_side";
-  /** The other one. */
+  /** The name of the other person. */
   userName?: string;
   userInfo?: UserRecord;
   conversationId?: ConversationId;

@@ -5,13 +5,15 @@ import type { AuthorisationInvitation, AuthorisationParams, ContactRequestParams
 import type { ChatSelection, ContactSelection, DocumentChatSelection, Selection } from "./selectors.ts";
 import type { NewsOf, WindowParams } from "./windowParams.ts";
 
-/** For a corner of this display. */
+/** The window is shown in a corner of this display. */
 interface InCorner<Params> {
   params: Params;
   screen: Display;
 }
 
-/** What pages can ask of the window manager, with its arguments. A callback is called once, when the window closes. */
+/**
+ * Operations of the window manager for pages, with their arguments. A callback is called once, when the window closes.
+ */
 export interface WindowOperations<Callback> {
   closeWin: WindowType[];
   isOpenWithType: [type: WindowType];
@@ -64,11 +66,11 @@ export interface WindowOperations<Callback> {
   showRemoteCallingWin: [options: { params: WindowParams["remoteCallingWin"] }];
   showRemoteInviteWin: [options: InCorner<WindowParams["remoteInviteWin"]>];
   showRemoteInviteBarWin: [options: { params: WindowParams["remoteInviteBarWin"] }];
-  /** Answers with the id of a new window, -2 when there are too many, or nothing: an open one has a tab more. */
+  /** Answers the id of a new window, -2 when there are too many, or nothing when an open window has got another tab. */
   showBrowserWin: [options: { params: WindowParams["browser"] & Partial<Bounds> }];
 }
 
 type Asked = WindowOperations<CallbackObject>;
 
-/** As pages ask: operations by name, each with the list of its arguments. */
+/** The form in which pages ask: names of operations, each with the list of its arguments. */
 export type WindowCalls = { [Name in keyof Asked]?: Asked[Name] };

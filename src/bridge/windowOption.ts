@@ -1,9 +1,9 @@
-/** How a window stands on the desktop. What is left out stays as it is. */
+/** Size, position and behaviour of a window. What is left out does not change. */
 export interface WindowOption {
   title?: string;
   width?: number;
   height?: number;
-  /** Without both of these the window comes into the middle. */
+  /** Without both of these the window is centred. */
   x?: number;
   y?: number;
   minWidth?: number;
@@ -11,6 +11,6 @@ export interface WindowOption {
   resizable?: boolean;
   alwaysOnTop?: boolean;
   skipTaskbar?: boolean;
-  /** Nobody loses it behind the main window, and it leaves and comes back with that. */
+  /** The window stays above the main window, and is minimised and shown with it. */
   aboveMain?: boolean;
 }
