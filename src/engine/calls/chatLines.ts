@@ -12,7 +12,7 @@ import { post } from "../message/posting.ts";
 import { timeOfRooms } from "../timekeeping.ts";
 import { type CallRoom, isGroupCall, isMeeting, isRemote, isVideo, memberList } from "./records.ts";
 
-/** Everybody in the group can join: their chat says so as long as it runs. */
+/** Calls that everybody in the group can join, whether they were rung or not. */
 export const isOpenToGroup = ({ type, conversation }: CallRoom) => isGroupCall(type) && isGroup(conversation);
 
 export function writeBeginning(change: Change, room: CallRoom): void {
@@ -20,7 +20,7 @@ export function writeBeginning(change: Change, room: CallRoom): void {
     writeLine(change, room, isVideo(room.type) ? "{name}发起了视频通话" : "{name}发起了语音通话");
 }
 
-/** What the chat keeps of a call. Two people are told how it went, each from their own side. */
+/** Writes into the chat how a call went. Of two people each reads it from their own side. */
 export function writeEnd(change: Change, room: CallRoom): void {
   if (isOpenToGroup(room)) writeLine(change, room, isVideo(room.type) ? "视频通话已结束" : "语音通话已结束");
   else if (!isMeeting(room.type) && room.conversation !== "") writeRecord(change, room);
@@ -51,7 +51,7 @@ function write(
   return message;
 }
 
-/** Whoever has taken or refused a call knows of it: nothing is unread, and no notice tells of it. */
+/** Whoever has answered or refused the call knows of it: the message must not count as unread for them. */
 function markKnown(change: Change, message: MessageId): void {
   change.run`
     INSERT INTO marks (message, person, is_heard)

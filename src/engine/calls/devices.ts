@@ -24,7 +24,7 @@ export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
   },
 
   "voip/openAudio": async ({ isEnd }, context) => {
-    // Windows close it also after their room is over, and before there is any that could open it.
+    // Windows close the microphone also after their call has ended, and before they have ever opened it.
     if (isEnd && !(roomWith(context.organisation, context.me) && mediaOf(context).isMicrophoneOpen)) return;
     mediaOf(context).isMicrophoneOpen = !isEnd;
     await carryOut(context, { do: "device", device: "microphone", isOpen: !isEnd });
@@ -59,7 +59,7 @@ export const devices: Handlers<Pick<CallCommands, DeviceCommand>> = {
   "voip/setSpeaker": ({ speakerOn }, context) => carryOut(context, { do: "speaker", volume: speakerOn ? 100 : 0 }),
   "voip/setSpeakerVolume": ({ volume }, context) => carryOut(context, { do: "speaker", volume }),
 
-  // Both pictures reach the page as large as they are sent.
+  // There is nothing to switch: the page gets all pictures in full size and decides which one it draws large.
   "voip/videoSwitchLocalToBig": (_, { organisation, me }) => void ownRoom(organisation, me),
 };
 

@@ -5,7 +5,7 @@ import { hearMediaMessage } from "./mediaNews.ts";
 import { isMember } from "./reaching.ts";
 
 export interface CallEvents {
-  /** Something has happened in a room. */
+  /** A push for these members of a room. */
   callNews: { userIds: UserId[]; push: Push };
   mediaMessage: MediaMessage;
   groupCallChanged: { conversation: ConversationId };

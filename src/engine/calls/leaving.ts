@@ -3,7 +3,10 @@ import type { Context } from "../context.ts";
 import { statusIn } from "./records.ts";
 import { leave } from "./rooms.ts";
 
-/** All that this person has hung up or refused. Nobody stays in a call because the organisation was out of reach. */
+/**
+ * Leaves the rooms in which this person has hung up or refused. It is tried again until the organisation's file can be
+ * written.
+ */
 export function leaveRooms({ organisation, session }: Context): void {
   const { userId: me, roomsToLeave } = session;
   const places = [...roomsToLeave].filter((roomId) => me && statusIn(organisation, roomId, me));

@@ -9,24 +9,24 @@ import type { Push } from "../events.ts";
 import type { Session } from "../profile/session.ts";
 import { type CallRoom, isRemote, memberList, roomWith } from "./records.ts";
 
-/** What this client has to do with the sound and the pictures of the room in which its person is. */
+/** State of sound and pictures on this client, for the room in which its person is. */
 export interface CallMedia {
   room: string;
   holder: MediaHolder;
-  /** With whom, and whether this side has called. */
+  /** By the id of the connection: the person at the other end, and whether this client has opened it. */
   connections: Map<string, { userId: UserId; calls: boolean }>;
-  /** Whose connection has been weak: one word about each is enough. */
+  /** People whose weak connection has been told already. It is told once for each. */
   weak: Set<UserId>;
   isMicrophoneOpen: boolean;
   isCameraOpen: boolean;
   isScreenOpen: boolean;
-  /** In remote help: this person lets the other see it. */
+  /** In remote help: this person has allowed the other one to see the desktop. */
   isDesktopOffered: boolean;
-  /** The others have got a first picture of it. */
+  /** The first picture of the shared screen has been sent. */
   isScreenSent: boolean;
 }
 
-/** What one client has the window of another do, as far as both are in the room. */
+/** An order for the window that another client has open for the room. It counts only while both are in there. */
 export interface MediaMessage {
   room: string;
   from: UserId;
@@ -34,7 +34,7 @@ export interface MediaMessage {
   order: Extract<MediaOrder, { do: "connect" | "signal" | "quality" }>;
 }
 
-/** A window that is gone answers nothing. */
+/** After this the order counts as failed: a window that has closed does not answer. */
 const LONGEST_WORK_MS = 15_000;
 
 const waiting = new Map<number, (code: number) => void>();
@@ -45,7 +45,7 @@ export function pushOf(holder: MediaHolder, order: MediaOrder): Push & { eventNa
   return { eventName: "media/order", eventData: { holder, orderId: orders, order } };
 }
 
-/** Has the window that holds the room do something, and answers 0 or what is wrong. */
+/** Gives an order to the window that has sound and pictures of the room. Returns 0 or an error code. */
 export function order(context: Context, wanted: MediaOrder): Promise<number> {
   const current = mediaOf(context);
   const push = pushOf(current.holder, wanted);
@@ -59,7 +59,7 @@ export function order(context: Context, wanted: MediaOrder): Promise<number> {
     const limit = setTimeout(() => {
       settle(FAILED);
       const undoing = undoingOf(wanted);
-      // When a call ends, its window lets everything go by itself.
+      // Once the call is over its window has closed all devices by itself.
       if (undoing && context.session.callMedia === current) context.push(pushOf(current.holder, undoing));
     }, LONGEST_WORK_MS);
     waiting.set(orderId, settle);
@@ -67,18 +67,21 @@ export function order(context: Context, wanted: MediaOrder): Promise<number> {
   });
 }
 
-/** The window has done what it was told, or could not. */
+/** Called when the window reports that it is done with an order. */
 export function finishOrder(orderId: number, code: number): void {
   waiting.get(orderId)?.(code);
 }
 
-/** Nobody may be heard or seen by what opens after they were told that it has failed. */
+/**
+ * The opposite of an order to open a device. It is sent when the order took too long: the person was told that it
+ * failed, so the device must not open later.
+ */
 function undoingOf(wanted: MediaOrder): MediaOrder | undefined {
   if ("isOpen" in wanted && wanted.isOpen) return { ...wanted, isOpen: false };
   return wanted.do === "mute" && !wanted.isMuted ? { do: "mute", isMuted: true } : undefined;
 }
 
-/** Refused to whoever is in no room. */
+/** The state for the present room, which is made at its first use. Fails for whoever is in no room. */
 export function mediaOf({ organisation, session, me }: Context): CallMedia {
   const room = roomWith(organisation, me);
   if (!room) throw new Refusal(FAILED);
@@ -97,11 +100,11 @@ export function mediaOf({ organisation, session, me }: Context): CallMedia {
   return session.callMedia;
 }
 
-/** Of the two in a session of remote help, the one who sees the other's desktop. */
+/** In remote help, whether this person controls the other one's desktop. */
 export const controls = ({ type, creator }: CallRoom, person: UserId) =>
   (type === VoipRoomType.kRemoteAssistAsk) === (creator === person);
 
-/** From now on this client gets what the others send. Whoever gets ready calls those who are. */
+/** Marks this client as ready to receive, and connects to all members who are ready already. */
 export function getReady(context: Context): void {
   const { organisation, me } = context;
   const { room } = mediaOf(context);
@@ -138,7 +141,10 @@ export function endMedia(session: Session, room: string): Push[] {
   return [pushOf(media.holder, { do: "end" })];
 }
 
-/** After each change of the room: whatever no longer belongs to it is let go, whoever has changed it. */
+/**
+ * Called after each change of the room. Closes connections to people who have left, and a camera that was switched off
+ * for this person.
+ */
 export function settleMedia({ session, organisation }: Pick<Context, "session" | "organisation">): Push[] {
   const { callMedia: media, userId: me } = session;
   if (!media) return [];

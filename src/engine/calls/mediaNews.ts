@@ -38,7 +38,8 @@ function heedConnection(context: Context, current: CallMedia, { connectionId, st
   const connection = current.connections.get(connectionId);
   if (!connection) return;
   if (state === "weak") tellOfWeakness(context, current, connection.userId);
-  // The room knows who has left. To all others there is another way, and whoever has called tries it.
+  // People who have left are removed by `settleMedia`. Here only the network has failed: the side that opened the
+  // connection opens a new one.
   if (state === "gone" && connection.calls) {
     context.push(endConnection(current, connectionId));
     connect(context, connection.userId);
@@ -53,7 +54,7 @@ function tellOfWeakness({ organisation, push }: Context, { weak }: CallMedia, us
   push({ eventName: "voip/networkChanged", eventData: { isSelf: false, networkTips } });
 }
 
-/** Browser and desktop can end it too. */
+/** Screen sharing can also be ended by the browser or the desktop. */
 function noteScreen(context: Context, current: CallMedia, isSent: boolean): void {
   const wasOpen = current.isScreenOpen;
   current.isScreenSent = isSent;
@@ -68,7 +69,7 @@ function stopPresenting({ organisation, me, push }: Context): void {
   push({ eventName: "voip/shareDesktopEnd", eventData: {} });
 }
 
-/** A client that was away hears old events too: only what belongs to its present room counts. */
+/** After a lost connection old events arrive late: only those of the present room count. */
 export function hearMediaMessage({ room, from, to, order: wanted }: MediaMessage, context: Context): Push[] {
   const { session, organisation } = context;
   const media = session.callMedia;
@@ -81,7 +82,7 @@ export function hearMediaMessage({ room, from, to, order: wanted }: MediaMessage
     case "connect": {
       const former = [...media.connections].filter(([, { userId }]) => userId === from);
       media.connections.set(wanted.connectionId, { userId: from, calls: false });
-      // Their window may have come only after they were told.
+      // This client may have reported the refusal before the other one's window was open.
       if (media.holder === "beRemote" && !media.isDesktopOffered) tellLostDesktop(context);
       return [...former.map(([connectionId]) => endConnection(media, connectionId)), pushOf(media.holder, wanted)];
     }

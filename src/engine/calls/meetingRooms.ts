@@ -9,7 +9,7 @@ import { ring } from "./ringing.ts";
 import { addRoom, closeRoom, enter } from "./rooms.ts";
 
 const { kConference, kConferenceVideo } = VoipRoomType;
-/** Nobody could hear of it, or nobody did. */
+/** Reasons of those who were rung and did not answer, or could not be rung. */
 const UNHEARD = [ExitReason.kREJECT_WAITE_TIMEOUT_SVR, ExitReason.kBusy, ExitReason.kLogout];
 
 interface NewMeetingRoom {
@@ -18,7 +18,7 @@ interface NewMeetingRoom {
   topic: string;
 }
 
-/** Empty at first: also whoever has booked the meeting is rung. */
+/** Opens a room with nobody in it. Also the person who has booked the meeting is rung. */
 export function openMeetingRoom(change: Change, { creator, isVideo, topic }: NewMeetingRoom): string {
   const type = isVideo ? kConferenceVideo : kConference;
   return addRoom(change, { type, name: topic, conversation: "" as never, creator }).id;
@@ -32,7 +32,7 @@ export function ringForMeeting(change: Change, roomId: string, people: readonly 
 export function enterMeetingRoom(change: Change, roomId: string, person: UserId, withVideo: boolean): void {
   const room = roomById(change, roomId);
   if (!room) return;
-  // Whoever came by a card or the home page needs no notice any more.
+  // Closes the notice of the ringing meeting, for people who have entered it by another way.
   if (statusIn(change, roomId, person) === Status.kWaitStatus) {
     tell(change, [person], { eventName: "voip/roomHasHandle", eventData: { roomId } });
   }
@@ -50,13 +50,13 @@ export function peopleInRoom(organisation: Reader, roomId: string): UserId[] {
   return people.map(({ person }) => person);
 }
 
-/** The meeting's room in which somebody is. */
+/** The room in which somebody is, if it is that of a meeting. */
 export function meetingRoomOf(organisation: Reader, person: UserId): string | undefined {
   const room = roomWith(organisation, person);
   return room && isMeeting(room.type) ? room.id : undefined;
 }
 
-/** What keeps somebody out of a meeting, in words for them. Empty when nothing does. */
+/** Why somebody cannot enter a meeting now, as a text for them. Empty when they can. */
 export function busyText(organisation: Reader, person: UserId): string {
   const room = roomWith(organisation, person);
   if (!room) return "";
@@ -64,7 +64,10 @@ export function busyText(organisation: Reader, person: UserId): string {
   return isRemote(room.type) ? i18n.t("正在远程协助中") : i18n.t("当前正在通话中");
 }
 
-/** Who has not heard of the meeting, each once. They can still come. */
+/**
+ * Returns the people who did not answer and removes them from the room, so that each is told of the missed meeting
+ * once.
+ */
 export function takeUnheard(change: Change, roomId: string): UserId[] {
   const unheard = change.rows<{ person: UserId }>`
     DELETE FROM call_members WHERE room = ${roomId} AND status = ${Status.kExitStatus}

@@ -4,16 +4,16 @@ import type { Reader } from "../data/database.ts";
 import type { Change } from "../data/organisation.ts";
 import { type CallRoom, ownRoom, tellOthers } from "./records.ts";
 
-/** What the others of a call may fetch the pages of. */
+/** A document whose pages the others in the call can fetch. */
 export interface PresentedDocument {
   id: string;
   topic: string;
   pageCount: number;
-  /** The one that is open. */
+  /** Index of the page that is shown. */
   page: number;
 }
 
-/** Refused to whoever is in no call in which somebody shows a document. */
+/** The document that is shown in this person's call. Fails when there is none. */
 export function documentShownTo(organisation: Reader, me: UserId) {
   const room = ownRoom(organisation, me);
   if (!room.presenter || !room.document) throw new Refusal(FAILED);
@@ -21,7 +21,7 @@ export function documentShownTo(organisation: Reader, me: UserId) {
   return { room, presenter: room.presenter, document };
 }
 
-/** Whatever this person shows. Does nothing when it is nothing. */
+/** Ends this person's presentation, be it a screen or a document, if there is one. */
 export function endPresentation(change: Change, room: CallRoom, person: UserId): void {
   if (room.presenter !== person) return;
   change.run`UPDATE call_rooms SET presenter = NULL, document = NULL WHERE id = ${room.id}`;

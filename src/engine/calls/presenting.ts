@@ -90,12 +90,12 @@ const readStroke = record<DocumentStroke>({
 });
 const MOST_LINES = 1000;
 
-/** As the pages of all others can draw it. */
+/** Checks the form of a stroke before all others get it. */
 function strokeIn(given: DocumentStroke): DocumentStroke {
   try {
     if (given.lines.length <= MOST_LINES) return readStroke(given);
   } catch {
-    // Something else than a stroke.
+    // It has not the form of a stroke.
   }
   throw new Refusal(FAILED);
 }
@@ -104,7 +104,10 @@ const isTaken = ({ presenter }: CallRoom, me: UserId) => presenter !== null && p
 const isPage = (index: number, { pageCount }: PresentedDocument) =>
   Number.isInteger(index) && index >= 0 && index < pageCount;
 
-/** Takes the place of what this person has shown before. When somebody else presents, this client hears why not. */
+/**
+ * Shows a document in place of whatever this person has presented before. Fails with a push when somebody else is
+ * presenting.
+ */
 export function presentDocument(context: Context, document: PresentedDocument): void {
   const { organisation, me } = context;
   organisation.commit((change) => {
@@ -121,7 +124,7 @@ export function presentDocument(context: Context, document: PresentedDocument): 
   });
 }
 
-/** Clients have their own words for each code. They say the message in their place. */
+/** Pages have a text for each code. A message takes its place. */
 export function tellDocumentError({ push }: Pick<Context, "push">, code: number, message = ""): void {
   push({ eventName: "voip/docShareError", eventData: { code, data: { message } } });
 }

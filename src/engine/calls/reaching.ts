@@ -8,7 +8,7 @@ import type { Change } from "../data/organisation.ts";
 import { chatRules } from "../profile/permissions.ts";
 import { policy } from "../profile/policies.ts";
 
-/** The table of codes has another number for it, which no text belongs to. */
+/** Pages have no text for this code, and say in general words that the call has failed. */
 const NOT_MY_CONTACT = 60;
 
 interface Outsider {
@@ -17,7 +17,10 @@ interface Outsider {
   hasMe: number;
 }
 
-/** Who may not be written to cannot be rung either, but by those who share a group with them. */
+/**
+ * Refuses calls to people to whom `me` may not write. Members of the group from which they are called are the
+ * exception.
+ */
 export function refuseUnreachable(
   organisation: Reader,
   me: UserId,
@@ -54,8 +57,8 @@ export function isMember(organisation: Reader, conversation: ConversationId, per
 }
 
 /**
- * Where the call is written down. Two people have a chat of their own for it, also before they have ever used it and
- * when they were called from a group: the others there have nothing to do with it.
+ * The conversation that records the call. For two people it is their single chat, even if it does not exist yet or one
+ * has called the other from a group: it does not concern the rest of the group.
  */
 export function homeOf(
   change: Change,

@@ -13,14 +13,14 @@ export interface CallRoom {
   name: string;
   conversation: ConversationId;
   creator: UserId;
-  /** When somebody came to the one who has called. */
+  /** When the first person answered, or null. */
   answered: number | null;
-  /** Who shows the others a document, or without one the screen. */
+  /** Who is presenting: `document`, or the screen if that is null. */
   presenter: UserId | null;
   document: string | null;
 }
 
-/** What clients know computers by: their pictures lie, those of phones stand. */
+/** How members on computers are marked. Pages expect landscape pictures from them, and portrait ones from phones. */
 const DESKTOP = { platform: 1400, device: 64 } as const;
 
 const { kSingleVideoType, kSingleVoiceType, kMultiVideoType, kMultiVoiceType } = VoipRoomType;
@@ -36,14 +36,14 @@ export function roomById(organisation: Reader, roomId: string | number): CallRoo
   return organisation.row<CallRoom>`SELECT * FROM call_rooms WHERE id = ${String(roomId)}`;
 }
 
-/** Where somebody is: in a call or in a meeting, never in both. Ringing is not enough. */
+/** The call or meeting in which somebody is. Nobody is in two. Rooms that only ring do not count. */
 export function roomWith(organisation: Reader, person: UserId): CallRoom | undefined {
   return organisation.row<CallRoom>`
     SELECT call_rooms.* FROM call_members JOIN call_rooms ON id = room
     WHERE person = ${person} AND status = ${Status.kEnterStatus}`;
 }
 
-/** Refused to whoever is in none: nobody else learns or changes anything of it. */
+/** The same for the person who asks. Fails when they are in none. */
 export function ownRoom(organisation: Reader, me: UserId): CallRoom {
   const room = roomWith(organisation, me);
   if (!room) throw new Refusal(FAILED);

@@ -9,9 +9,9 @@ import { memberList, ownRoom, tell } from "./records.ts";
 
 type HelpCommand = "voip/sendRemoteAssistOperations" | "voip/sendRemoteAssistQuality";
 
-/** Only who controls may send these, and only while both are there. */
+/** Commands of the person who controls the other one's desktop. */
 export const remoteHelp: Handlers<Pick<CallCommands, HelpCommand>> = {
-  // On its way input touches neither the organisation's file nor a log: people type passwords.
+  // Input may contain passwords: it is neither written to the organisation's file nor to a log.
   "voip/sendRemoteAssistOperations": ({ operations }, context) => {
     sessionOf(context, "remote");
     if (!areOperations(operations)) throw new Refusal(FAILED);
@@ -28,7 +28,7 @@ export const remoteHelp: Handlers<Pick<CallCommands, HelpCommand>> = {
   },
 };
 
-/** Refused to the other side, and while one of the two is missing. */
+/** The room and the other person. Fails when `me` is on the other side, or when the other person is not there. */
 function sessionOf(context: Context, side: "remote" | "beRemote") {
   const { organisation, me } = context;
   const { holder } = mediaOf(context);
@@ -38,7 +38,7 @@ function sessionOf(context: Context, side: "remote" | "beRemote") {
   return { room, other: other.userId };
 }
 
-/** The desktop is shown once its bar stands there: until then it is only known that it may be. */
+/** Allows the desktop to be shown. That begins with `sendDesktop`, when the bar that ends the session is visible. */
 export function offerDesktop(context: Context): void {
   sessionOf(context, "beRemote");
   mediaOf(context).isDesktopOffered = true;
@@ -55,7 +55,7 @@ export async function sendDesktop(context: Context): Promise<void> {
   throw new Refusal(code);
 }
 
-/** The other side ends the session: it has to say why first. */
+/** Tells the other side that no picture will come. It ends the session then. */
 export function tellLostDesktop(context: Context): void {
   const { other } = sessionOf(context, "beRemote");
   context.organisation.commit((change) =>
@@ -63,7 +63,10 @@ export function tellLostDesktop(context: Context): void {
   );
 }
 
-/** The host plays them when this lets them pass. Nobody can aim at a desktop that they have not seen yet. */
+/**
+ * Called by the host before it plays input on this desktop. Input that comes before the first picture was sent is
+ * refused: nobody can aim at what they have not seen.
+ */
 export function checkOperations(
   { connectionId, operations, picture }: ArgsOf<"media/operations">,
   context: Context,

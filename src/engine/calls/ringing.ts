@@ -12,10 +12,10 @@ import { type CallRoom, isMeeting, isRemote, memberList, tell } from "./records.
 import { addRoom, leave, type NewRoom, takePlace, tellGroup } from "./rooms.ts";
 
 const RINGS_FOR_MS = 60_000;
-/** By then the window of the one who calls listens. */
+/** The window of the caller needs this long to open before it can hear that somebody cannot be reached. */
 const TOLD_AFTER_MS = 1000;
 
-/** A call: whoever begins it is in it from the start, and rings the others. */
+/** Opens a room for a call. Its creator is in it at once, and the others are rung. */
 export function openRoom(change: Change, given: NewRoom, others: readonly UserId[]): string {
   const room = addRoom(change, given);
   takePlace(change, room, room.creator, Status.kEnterStatus);
@@ -25,7 +25,10 @@ export function openRoom(change: Change, given: NewRoom, others: readonly UserId
   return room.id;
 }
 
-/** Also those again who have left. Whoever cannot be reached is told of by `endVainRings`. */
+/**
+ * Rings these people, also those who have left the room before. Those who cannot be reached get a reason, which
+ * `endVainRings` tells a moment later.
+ */
 export function ring(change: Change, room: CallRoom, inviter: UserId, people: readonly UserId[]): void {
   const reached: UserId[] = [];
   const here = memberList(change, room.id).filter(({ status }) => status !== Status.kExitStatus);
@@ -41,7 +44,10 @@ export function ring(change: Change, room: CallRoom, inviter: UserId, people: re
   tell(change, reached, { eventName: "voip/invite", eventData: { code: 0, data: JSON.stringify(invitation) } });
 }
 
-/** Two meetings may begin at the same time: somebody who only rings hears of both. */
+/**
+ * Why somebody cannot be rung, or `kNone`. Somebody who is being rung already can be rung by a meeting too, but not by
+ * a call.
+ */
 function hindranceOf(organisation: Reader, person: UserId, type: VoipRoomType): number {
   const isReachable = organisation.row`
     SELECT 1 FROM people JOIN sessions ON sessions.person = people.id JOIN presences ON presences.person = people.id
@@ -55,7 +61,7 @@ function hindranceOf(organisation: Reader, person: UserId, type: VoipRoomType): 
   return mayAsk ? ExitReason.kNone : ExitReason.kNotSupportRemoteAssist;
 }
 
-/** Whoever has not allowed the service of calls cannot be rung, but asked to allow it. */
+/** People who have not allowed calls yet cannot be rung: they get an invitation to allow them. */
 function offerService(change: Change, { type }: CallRoom, sender: UserId, invited: UserId): void {
   const isAllowed = change.row`SELECT 1 FROM people WHERE id = ${invited} AND cloud_id <> '0'`;
   if (isAllowed || isMeeting(type)) return;
@@ -63,7 +69,7 @@ function offerService(change: Change, { type }: CallRoom, sender: UserId, invite
   change.announce("invited", { invited, sender, service });
 }
 
-/** Ends the ringing of those who do not answer, or cannot. */
+/** Ends ringing that has taken too long or cannot succeed. */
 export function endVainRings(change: Change): void {
   const now = timeOfRooms(change);
   const vain = change.rows<{ room: string; person: UserId; exitReason: number }>`
@@ -77,7 +83,7 @@ export function endVainRings(change: Change): void {
   }
 }
 
-/** Those who cannot be reached are not rung: the caller hears of them at the right moment. */
+/** Soon tells the caller who cannot be reached, instead of waiting for the next regular check. */
 export function endVainRingsSoon({ organisation, session }: Context): void {
   setTimeout(() => session.userId && organisation.commit(endVainRings), TOLD_AFTER_MS);
 }

@@ -19,7 +19,7 @@ const { kSingleVideoType, kSingleVoiceType } = VoipRoomType;
 
 export type NewRoom = Pick<CallRoom, "type" | "name" | "conversation" | "creator">;
 
-/** With nobody in it yet. */
+/** Adds a room without members. */
 export function addRoom(change: Change, { type, name, conversation, creator }: NewRoom): CallRoom {
   const id = String(randomInt(1e12, 2 ** 48 - 1));
   return change.row<CallRoom>`
@@ -35,7 +35,7 @@ export function takePlace(change: Change, { id, type }: CallRoom, person: UserId
       has_video = excluded.has_video, is_talking = 0, is_ready = 0`;
 }
 
-/** Whoever was not invited joins as a new member. */
+/** Also for people who were not invited: they become members. */
 export function enter(change: Change, room: CallRoom, person: UserId, withVideo: boolean): void {
   if (isMeeting(room.type) || statusIn(change, room.id, person) === undefined) refuseCrowd(change, room, 1);
   takePlace(change, room, person, Status.kEnterStatus);
@@ -48,7 +48,9 @@ export function enter(change: Change, room: CallRoom, person: UserId, withVideo:
   tellGroup(change, room);
 }
 
-/** Everybody has to see and hear all others. Many more may be invited to a meeting than come: only those inside count. */
+/**
+ * Refuses people beyond the limit. In a meeting only those inside count, because many more may be invited than come.
+ */
 export function refuseCrowd(organisation: Reader, { id, type }: CallRoom, coming: number): void {
   const members = memberList(organisation, id);
   if (isMeeting(type)) {
@@ -59,7 +61,7 @@ export function refuseCrowd(organisation: Reader, { id, type }: CallRoom, coming
   }
 }
 
-/** A third one makes a group of two people, and it stays one. */
+/** Turns a call of two people into a group call when a third member is added. It stays one when somebody leaves. */
 export function growWithMembers(change: Change, roomId: string): void {
   const grown = change.row<CallRoom>`
     UPDATE call_rooms SET type = type + 2
@@ -68,7 +70,7 @@ export function growWithMembers(change: Change, roomId: string): void {
   if (grown) writeBeginning(change, grown);
 }
 
-/** Does nothing for whoever has left already, or was never there. */
+/** Somebody leaves the room or stops being rung there. Does nothing if neither is the case. */
 export function leave(change: Change, roomId: string, person: UserId, reason: number): void {
   const wasIn = statusIn(change, roomId, person) === Status.kEnterStatus;
   const left = change.row`
@@ -84,7 +86,7 @@ export function leave(change: Change, roomId: string, person: UserId, reason: nu
   tellGroup(change, room);
 }
 
-/** Whoever has been there longest takes the place of a host who leaves. */
+/** When the host leaves, the person who has been in the meeting longest becomes the host. */
 function leaveMeetingTo(change: Change, { id, creator }: CallRoom, left: UserId | undefined): void {
   const next = memberList(change, id).find(({ status }) => status === Status.kEnterStatus);
   if (next && left === creator) change.run`UPDATE call_rooms SET creator = ${next.userId} WHERE id = ${id}`;
@@ -107,11 +109,13 @@ export function closeRoom(change: Change, room: CallRoom): void {
   const those = (wanted: number) => members.filter(({ status }) => status === wanted).map(({ userId }) => userId);
   tell(change, those(Status.kWaitStatus), { eventName: "voip/roomClearWithId", eventData: { roomId: id } });
   tell(change, those(Status.kEnterStatus), memberChange({ roomId: id, eventType: 2, memberList: members }));
-  writeEnd(change, room); // last: a missed call ends the window of the one who has called
+  writeEnd(change, room); // last: the message about a missed call closes the caller's window
   change.run`DELETE FROM call_rooms WHERE id = ${id}`;
 }
 
-/** For a client that says nothing any more. Should it live after all, its windows must not go on by themselves. */
+/**
+ * Removes somebody whose client has not been heard of. In case it is still running, it is told to close its windows.
+ */
 export function drop(change: Change, roomId: string, person: UserId): void {
   const members = memberList(change, roomId);
   const isIn = members.some(({ userId, status }) => userId === person && status === Status.kEnterStatus);
@@ -120,7 +124,7 @@ export function drop(change: Change, roomId: string, person: UserId): void {
   tell(change, [person], { eventName: "voip/roomClearWithId", eventData: { roomId } });
 }
 
-/** Whoever signs out or in, or ends the client, is in no call any more. */
+/** Removes somebody from all rooms when they sign in or out, or end the client. */
 export function leaveAll(change: Change, person: UserId): void {
   const places = change.rows<{ room: string; status: number }>`
     SELECT room, status FROM call_members
@@ -141,12 +145,12 @@ const memberChange = (data: MemberChange): Push => ({
   eventData: { code: 0, data: JSON.stringify(data) },
 });
 
-/** Their chat shows who is talking. */
+/** The group's chat shows a line as long as somebody is in the call. */
 export function tellGroup(change: Change, room: CallRoom): void {
   if (isOpenToGroup(room)) change.announce("groupCallChanged", { conversation: room.conversation });
 }
 
-/** Two people see each other, or talk without pictures: one camera closes the other. */
+/** In a call of two, both have their cameras on or neither has: switching one off ends the video for both. */
 export function setVideo(change: Change, { id, type }: CallRoom, person: UserId, isOn: boolean): void {
   change.run`UPDATE call_members SET has_video = ${Number(isOn)} WHERE room = ${id} AND person = ${person}`;
   const members = memberList(change, id);

@@ -1,6 +1,6 @@
 /**
- * Only rooms that are open. Times are ms. Somebody who rings and has an exit reason already cannot be reached: the
- * caller learns it a moment later. `beats` grows as long as the client of that person lives.
+ * Rooms exist only while they are open. Times are in ms. A member with status "waiting" and an exit reason cannot be
+ * reached, which the caller is told a moment later. `beats` is increased by the member's client as long as it runs.
  */
 export const callTables = `
   CREATE TABLE call_rooms (

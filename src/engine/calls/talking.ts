@@ -98,7 +98,7 @@ export const talking: Handlers<Pick<CallCommands, TalkingCommand>> = {
     try {
       leaveRooms(context);
     } catch (error) {
-      log.note(3, `[calls] left later: ${error}`); // by `keepRooms`, once the organisation is in reach
+      log.note(3, `[calls] left later: ${error}`); // `keepRooms` tries again
     }
   },
 
@@ -167,7 +167,10 @@ function callOfGroup(organisation: Reader, conversation: ConversationId): CallRo
   return rooms.find(isOpenToGroup);
 }
 
-/** Two people who call each other at the same moment want to talk, not to find each other busy. */
+/**
+ * The open call from `caller` to `me`, if there is one. If two people call each other at the same moment, the second
+ * call enters the first instead of finding the other one busy.
+ */
 function callFrom(organisation: Reader, caller: UserId, me: UserId, type: VoipRoomType): CallRoom | undefined {
   const room = roomWith(organisation, caller);
   const isForTwo = type === VoipRoomType.kSingleVideoType || type === VoipRoomType.kSingleVoiceType;
@@ -180,8 +183,8 @@ function refuseSecondCall(organisation: Reader, me: UserId): void {
 }
 
 /**
- * Whoever is rung, and into a group's call everybody of the group and whoever was in it. Meetings have more to ask: see
- * `enterMeeting`.
+ * Calls can be entered by people who are rung; a group's call also by all members of the group and by those who were in
+ * it before. For meetings see `enterMeeting`.
  */
 function mayEnter(organisation: Reader, room: CallRoom, me: UserId, reenter: boolean): boolean {
   if (isMeeting(room.type)) return false;

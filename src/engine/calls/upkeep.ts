@@ -7,7 +7,7 @@ import { leaveRooms } from "./leaving.ts";
 import { endVainRings } from "./ringing.ts";
 import { drop } from "./rooms.ts";
 
-/** A client that was killed cannot say so. */
+/** A client that was killed cannot leave its room by itself. */
 const SILENT_AFTER_MS = 7000;
 
 interface Place {
@@ -16,19 +16,20 @@ interface Place {
   beats: number;
 }
 
-/** By room and person, the last beat and when this client has seen it. */
+/** The last `beats` of each member, and since when this client has seen that value. The key is room and person. */
 let heard = new Map<string, { beats: number; since: number }>();
 
 /**
- * Renews the places of this client's person, and drops whoever has fallen silent, in every room: nobody else may be
- * left there to do it. What counts is how long this client has seen no beat, so a clock that is set means nothing.
+ * Confirms that this person is still in their rooms, and removes members whose clients have stopped doing so. Every
+ * client does this for all rooms, because nobody else may be left in one. Time is measured since this client saw the
+ * last change, so different clocks do no harm.
  */
 export const keepRooms: TimedWork = (context) => {
   try {
     leaveRooms(context);
     keepPlaces(context);
   } catch (error) {
-    heard.clear(); // while the organisation is out of reach nobody's beats arrive
+    heard.clear(); // nobody can write `beats` now: silence says nothing
     throw error;
   }
 };

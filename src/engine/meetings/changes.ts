@@ -28,7 +28,7 @@ export function setStatus(change: Change, id: MeetingId, status: MeetingStatus, 
   tellMeeting(change, id, now);
 }
 
-/** Whoever is told of a time that is so near needs no reminder beside it. */
+/** If the meeting begins before its reminder would be due, the invitation itself is enough. */
 const isReminded = ({ beginTime, reminderTime }: Pick<Appointment, "beginTime" | "reminderTime">, now: number) =>
   Number(beginTime - reminderTime <= now);
 
@@ -52,7 +52,7 @@ export function addMeeting(change: Change, creator: UserId, given: NewMeeting, n
   return id;
 }
 
-/** Answers who has not been invited before, or not any more. */
+/** Returns those who are newly invited. People who were removed earlier count as new. */
 export function addPeople(change: Change, id: MeetingId, people: readonly UserId[]): UserId[] {
   const added = change.rows<{ person: UserId }>`
     INSERT INTO meeting_people (meeting, person, place, flag)
@@ -65,7 +65,7 @@ export function addPeople(change: Change, id: MeetingId, people: readonly UserId
   return added.map(({ person }) => person);
 }
 
-/** Whoever is not named any more stays among the members, as removed. */
+/** People who are missing in `given` stay in the table, marked as removed. */
 export function changeMeeting(change: Change, id: MeetingId, given: Appointment, now: number): void {
   const before = invitedTo(change, id);
   const { creator } = change.row<{ creator: UserId }>`

@@ -54,7 +54,7 @@ export const meetings: Handlers<MeetingCommands> = {
       const { status, id } = ownMeeting(change, me, meetingId);
       if (status !== Waiting && status !== ReadyToProgress) throw new PlainRefusal(i18n.t("会议更新失败"));
       const appointment = checkedAppointment(change, given, now);
-      // Who puts off a meeting that rings already stops that.
+      // A meeting that is postponed while it rings stops ringing.
       if (status === ReadyToProgress) {
         closeRoomOf(change, id);
         setStatus(change, id, Waiting, now);
@@ -114,7 +114,7 @@ export const meetings: Handlers<MeetingCommands> = {
     const most = Math.min(Math.max(limit, 0), MOST_IN_ONE_PAGE);
     const found = fetch_type === 2 ? comingMeetings(context, offset, most + 1) : allMeetings(context, offset, most + 1);
     const listed = found.slice(0, most);
-    // The next meetings come in the first page, but the latest first: whoever shows a page turns it round.
+    // The first page has the next meetings, in descending order: whoever shows it reverses the list.
     if (fetch_type === 2) listed.reverse();
     return { has_more: found.length > most, meetings: meetingRecords(context, listed) };
   },
@@ -191,7 +191,8 @@ export const meetings: Handlers<MeetingCommands> = {
 function share(context: Context, meetingId: string, conversations: readonly ConversationId[]): void {
   const { organisation, me } = context;
   const { id, topic } = openMeeting(organisation, me, meetingId);
-  // Whoever is refused tries again: nobody may have got it by then.
+  // All chats are checked before the first one gets the meeting: after a refusal people try again, and nobody may get
+  // it twice.
   for (const conversation of conversations) {
     const objection = objectionTo(organisation, me, conversation);
     if (objection) throw new Refusal(FAILED, objection.controlContent);
@@ -230,7 +231,7 @@ function comingMeetings({ organisation, me }: Context, offset: number, most: num
   return found.map(({ id }) => id);
 }
 
-/** Several may change at once; more of them is what people want to hear of. */
+/** If attachments were both added and removed, people are told of the added ones. */
 function newsIn(before: MeetingAttachment[], now: MeetingAttachment[]): MeetingAppoingType | undefined {
   const idOf = ({ tarnfile, tarnvideo, image }: MeetingAttachment) => tarnfile?.file_id ?? tarnvideo?.file_id ?? image;
   const misses = (some: MeetingAttachment[], others: MeetingAttachment[]) =>

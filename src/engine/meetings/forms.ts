@@ -37,11 +37,11 @@ const appointment = record<Appointment>({
   attach_list: (given) => given as MeetingAttachment[],
 });
 
-/** What somebody has filled in, as far as it makes sense. Else the refusal says why. */
+/** Checks what somebody has filled in. The refusal has a text for them. */
 export function checkedAppointment(organisation: Reader, given: unknown, now: number): Appointment {
   const read = fitting(appointment, given);
   if (read.topic.trim() === "") throw new PlainRefusal(i18n.t("请输入会议主题"));
-  // The page counts full minutes.
+  // The page has no seconds: "now" may be up to a minute ago.
   if (read.beginTime < now - 60) throw new PlainRefusal(i18n.t("开始时间不可早于当前时间"));
   if (read.endTime <= read.beginTime) throw new PlainRefusal(i18n.t("开始时间不能大于结束时间"));
   if (read.userIds.length + read.mv_idlist.length > MOST_INVITED_TO_MEETING) {
@@ -50,7 +50,7 @@ export function checkedAppointment(organisation: Reader, given: unknown, now: nu
   return { ...read, attach_list: checkedAttachments(organisation, read.attach_list) };
 }
 
-/** Files that have arrived. The client's notes on their way stay behind. */
+/** Checks that the files were uploaded, and leaves out fields that only the client needs. */
 export function checkedAttachments(organisation: Reader, given: unknown): MeetingAttachment[] {
   const attachments = fitting(list(attachment), given);
   if (attachments.length > MOST_MEETING_ATTACHMENTS) throw new PlainRefusal(i18n.t("最多可添加5个附件"));

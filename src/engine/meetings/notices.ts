@@ -9,7 +9,7 @@ import { type MeetingId, storedMeetings } from "./records.ts";
 
 const { MAShowTypeMissCall, MAShowTypeAttachAdd, MAShowTypeAttachDel } = MeetingAppoingType;
 
-/** Tells these people by a card in their conversation with the meeting application. */
+/** Sends these people a card of the meeting, in their conversation with the meeting application. */
 export function notify(change: Change, id: MeetingId, people: readonly UserId[], type: MeetingAppoingType): void {
   const [meeting] = storedMeetings(change, [id]);
   if (!meeting || people.length === 0) return;
@@ -23,7 +23,7 @@ export function notify(change: Change, id: MeetingId, people: readonly UserId[],
   const content: MeetingContent = {
     contentType: kindOf(type, isVideo),
     meetingId: String(id),
-    meetingTitle: meeting.topic, // what has happened is said by the pages, in their reader's language
+    meetingTitle: meeting.topic, // pages add what has happened, in the reader's language
     theme: meeting.topic,
     creator: name,
     creatorId: meeting.creator,
@@ -43,7 +43,7 @@ export function notify(change: Change, id: MeetingId, people: readonly UserId[],
   }
 }
 
-/** All cards of a meeting show how it stands now. */
+/** Updates the state of the meeting in all cards that were sent of it. */
 export function rewriteCards(change: Change, id: MeetingId): void {
   const cards = change.rows<{ id: MessageId }>`
     UPDATE messages SET content = json_set(content, '$.meetingStatus', (SELECT status FROM meetings WHERE id = ${id}))

@@ -17,7 +17,10 @@ type AnswerCommand =
   | "meeting/kelvo_showSelectWindow"
   | "meeting/askPerson";
 
-/** What somebody has chosen for the meeting program takes effect at once, for the meeting in which they are. */
+/**
+ * Answers to questions that the meeting program has asked in the main window. They apply to the meeting in which the
+ * person is.
+ */
 export const programAnswers = (
   share: (context: Context, id: string, conversations: MeetingCommands["message/meetingcard"]["args"]["conid"]) => void,
 ): Handlers<Pick<MeetingCommands, AnswerCommand>> => ({
@@ -44,7 +47,7 @@ export const programAnswers = (
     share(context, String(meeting.id), conv_ids);
   },
 
-  // The meeting's window presents all of the screen, as calls do: nobody is asked which.
+  // Not needed: the meeting's window always shares the whole screen.
   "meeting/kelvo_showSelectWindow": () => {},
 
   "meeting/askPerson": ({ meetingId, wish, over, scale }, context) => {
@@ -54,7 +57,10 @@ export const programAnswers = (
   },
 });
 
-/** It has come back by way of the client: only the meeting in which the person is counts. */
+/**
+ * The request to which an answer belongs. It has passed through the client, so it is only accepted for the meeting in
+ * which the person is.
+ */
 function requestIn(change: Change, { me }: Context, given: unknown): Asked {
   const { meeting: id, purpose } = (given ?? {}) as Partial<ProgramRequest>;
   const [meeting] = storedMeetings(change, [Number(id)]);

@@ -4,7 +4,7 @@ import type { MeetingWish, ProgramRequest } from "../../bridge/meetings.ts";
 import type { Push } from "../events.ts";
 import type { MeetingId } from "./records.ts";
 
-/** What the main window is to ask or show, over the middle of the meeting's window. */
+/** The push by which the main window opens a dialog over the meeting's window. */
 export function requestFor(
   wish: MeetingWish,
   { x, y, width, height }: Bounds,

@@ -33,7 +33,7 @@ interface StoredMember extends Omit<MeetingMemberInfo, "avatarLocalPath" | "isAt
   isAttend: 0 | 1;
 }
 
-/** In the order asked. What nobody has is left out. */
+/** In the order of `ids`. Unknown ones are left out. */
 export function storedMeetings(organisation: Reader, ids: readonly MeetingId[]): StoredMeeting[] {
   return organisation.rows<StoredMeeting>`
     SELECT meetings.id, creator, meetings.type, topic, remark, is_video AS isVideo, status, begins, ends, has_begun AS hasBegun,
@@ -94,7 +94,7 @@ export function meetingRecords(
   }));
 }
 
-/** The one that people hold in this room. */
+/** The meeting to which this room belongs. */
 export function meetingIn(context: Pick<Context, "organisation" | "dataDir">, room: string): Meeting | undefined {
   const held = context.organisation.row<{ id: MeetingId }>`SELECT id FROM meetings WHERE room = ${room}`;
   return held && meetingRecords(context, [held.id])[0];

@@ -5,7 +5,10 @@ import { FAILED, PlainRefusal, Refusal } from "../answers.ts";
 import type { Reader } from "../data/database.ts";
 import { type MeetingId, type StoredMeeting, storedMeetings } from "./records.ts";
 
-/** Refused alike whether there is none or somebody has nothing to do with it: nobody learns anything by trying ids. */
+/**
+ * Fails in the same way for unknown meetings and for those that somebody may not see, so that nobody can find out ids
+ * by trying.
+ */
 export function visibleMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
   const meeting = meetingFor(organisation, person, given);
   if (!meeting) throw new Refusal(FAILED);
@@ -17,7 +20,7 @@ export function meetingFor(organisation: Reader, person: UserId, given: string):
   return meeting && maySee(organisation, person, meeting.id) ? meeting : undefined;
 }
 
-/** Its members, whoever has followed a link to it, and those of the chats that it was sent to. */
+/** Members, people who have opened a link to the meeting, and members of chats to which it was sent. */
 function maySee(organisation: Reader, person: UserId, id: MeetingId): boolean {
   return (
     organisation.row`
@@ -34,7 +37,7 @@ export function ownMeeting(organisation: Reader, person: UserId, given: string):
   return meeting;
 }
 
-/** Whoever was removed may still read what they were once invited to. */
+/** For changes: people who were removed from a meeting can still see it, but no longer open it. */
 export function openMeeting(organisation: Reader, person: UserId, given: string): StoredMeeting {
   const meeting = visibleMeeting(organisation, person, given);
   const isShutOut = organisation.row`

@@ -3,7 +3,7 @@ import type { MeetingContent } from "../../bridge/message.ts";
 import { MeetingStatus, MeetingType, MemberFlag, MemberStatus } from "../../common/codes/meeting.ts";
 import type { Writer } from "../data/database.ts";
 
-/** The meeting behind a notice that some people have had from the start. */
+/** The meeting to which the sample's meeting cards belong. */
 export function addSampleMeeting(organisation: Writer): void {
   const cards = organisation.rows<{ id: MessageId; room: string; content: string }>`
     SELECT id, room, content FROM messages WHERE kind IN (95, 99) AND content ->> '$.meetingId' = '830415'`;

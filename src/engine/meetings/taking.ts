@@ -27,12 +27,12 @@ import { openMeeting } from "./rights.ts";
 import { tellMeeting } from "./telling.ts";
 
 const { Waiting, InProgress, Finished, Timeout, ReadyToProgress } = MeetingStatus;
-/** Somebody who has started a meeting at once comes into it only then. */
+/** A meeting that was started at once is empty until its creator's window has opened. */
 const EMPTY_AT_FIRST_S = 60;
 
 export const secondsNow = (organisation: Reader) => Math.floor(timeOfRooms(organisation) / 1000);
 
-/** Where people of a meeting meet, and these hear it ring. */
+/** Opens the meeting's room if necessary, and rings these people. */
 export function ringPeople(change: Change, id: MeetingId, people: readonly UserId[]): void {
   const [meeting] = storedMeetings(change, [id]);
   ringForMeeting(change, roomOf(change, meeting!), people);
@@ -54,7 +54,7 @@ export function closeRoomOf(change: Change, id: MeetingId): void {
   closeMeetingRoom(change, meeting.room);
 }
 
-/** What begins, ends, is to be told of, or has gone by without anybody. */
+/** Regular work: begins meetings whose time has come, sends reminders, and ends those that are over or were missed. */
 export const moveMeetings: TimedWork = ({ organisation }, ms) => {
   const now = Math.floor(ms / 1000);
   const found = organisation.row<{ isDue: 1 }>`
@@ -67,11 +67,11 @@ export const moveMeetings: TimedWork = ({ organisation }, ms) => {
 function move(change: Change, now: number): void {
   const unused = change.rows<{ id: MeetingId; room: string }>`
     SELECT id, room FROM meetings WHERE status IN (${Waiting}, ${ReadyToProgress}) AND ends <= ${now}`;
-  // Without the one who has booked it others may have met all the same: nobody interrupts them.
+  // Others may be in the meeting although its creator has not come: then it goes on.
   for (const { id } of unused.filter(({ room }) => peopleInRoom(change, room).length === 0))
     end(change, id, Timeout, now);
 
-  // Its creator may be in it already: all others are called all the same.
+  // If its creator is there already, all others are rung all the same.
   const beginning = change.rows<{ id: MeetingId; status: number }>`
     UPDATE meetings SET is_called = 1, is_reminded = 1
     WHERE status IN (${Waiting}, ${InProgress}) AND NOT is_called AND begins <= ${now} RETURNING id, status`;
@@ -104,7 +104,10 @@ function move(change: Change, now: number): void {
 
 type OpenMeeting = Pick<Meeting, "id" | "type" | "room" | "status" | "begins" | "ends" | "hasBegun">;
 
-/** People who have met are done with it. A booked one that nobody else has come to yet still lies ahead of them. */
+/**
+ * Called when the last person has left. A booked meeting goes on waiting before its beginning, and until its end if
+ * fewer than two people have been in it. All others are over.
+ */
 function leaveEmpty(change: Change, { id, type, begins, ends, hasBegun }: OpenMeeting, now: number): void {
   const { count } = change.row<{ count: number }>`
     SELECT count(*) AS count FROM meeting_people WHERE meeting = ${id} AND took_part`!;
@@ -114,7 +117,7 @@ function leaveEmpty(change: Change, { id, type, begins, ends, hasBegun }: OpenMe
   else end(change, id, Finished, now);
 }
 
-/** As if nobody had been there. Whoever still hears it ring can come. */
+/** Sets the meeting back to "waiting". People who are still being rung can enter it. */
 function waitAgain(change: Change, id: MeetingId, isToCome: boolean, now: number): void {
   change.run`UPDATE meetings SET has_begun = 0 WHERE id = ${id}`;
   change.run`UPDATE meeting_people SET took_part = 0 WHERE meeting = ${id}`;
@@ -134,7 +137,7 @@ function wantedIn(organisation: Reader, id: MeetingId): UserId[] {
   return invitedTo(organisation, id).filter((person) => !refused.some((one) => one.person === person));
 }
 
-/** Whoever came by a link becomes a member by it. The one who has booked the meeting begins it. */
+/** People who come by a link become members. If the creator of a booked meeting enters, the meeting begins. */
 export function enterMeeting({ organisation, me }: Context, given: string, withVideo: boolean): MeetingId {
   return organisation.commit((change) => {
     const now = secondsNow(change);

@@ -10,7 +10,7 @@ export function tellMeeting(change: Change, id: MeetingId, now: number): void {
   change.announce("pushTo", { userIds: everybodyIn(change, id), push: { eventName: "meeting/update", eventData } });
 }
 
-/** Who belongs to a meeting, those who were removed included: they learn of that too. */
+/** All members, including those who were removed: they are told of that too. */
 function everybodyIn(organisation: Reader, id: MeetingId): UserId[] {
   const members = organisation.rows<{ person: UserId }>`
     SELECT person FROM meeting_people WHERE meeting = ${id} ORDER BY place`;

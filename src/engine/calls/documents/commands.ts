@@ -12,7 +12,7 @@ type DocumentCommand =
 
 export const documents: Handlers<Pick<CallCommands, DocumentCommand>> = {
   "voip/docShareFromFile": ({ filePath }, context) => {
-    makeDocument(context, ownRoom(context.organisation, context.me), filePath); // nobody waits for all of it
+    makeDocument(context, ownRoom(context.organisation, context.me), filePath); // its progress is told by pushes
   },
 
   "voip/startShareDoc": ({ topic }, context) => {
@@ -41,16 +41,16 @@ export const documents: Handlers<Pick<CallCommands, DocumentCommand>> = {
     ) {
       images.push({ pageIndex, path: await fetchPage(context, document.id, pageIndex) });
     }
-    if (documentFor(context).document.id !== document.id) return; // the next one has taken its place
+    if (documentFor(context).document.id !== document.id) return; // another document is presented by now
     push({ eventName: "voip/docSharePageDownloadFinished", eventData: { images } });
-    // Whoever comes late begins with the page that is open.
+    // Whoever enters the call later starts with the page that is shown at the moment.
     if (presenter === me) return;
     const { page } = documentShownTo(organisation, me).document;
     if (page > 0) push({ eventName: "voip/docShareJumpToPage", eventData: { pageIndex: page } });
   },
 };
 
-/** What the room is shown, or else what this client is about to show. */
+/** The document that is presented in the room, or else the one that this client is preparing. */
 function documentFor(context: Context) {
   const { organisation, me } = context;
   const room = ownRoom(organisation, me);

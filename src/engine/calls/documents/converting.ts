@@ -8,14 +8,14 @@ import { EXIT } from "./pageFiles.ts";
 const MAKER = join(import.meta.dirname, "makePages.ts");
 const MADE_WITHIN_MS = 3 * 60_000;
 
-/** How a document cannot be shown, as clients know it. */
+/** Codes by which pages choose the words for a document that cannot be shown. */
 export const UNREADABLE = 12;
 export const NOT_UPLOADED = 41;
 export const TOO_LARGE = 45;
 
-/** Leaves the pictures of a document's pages in a folder. */
+/** Converts a document into one picture for each page, and writes them into the folder `folder`. */
 export async function makePages(source: string, folder: string, signal: AbortSignal): Promise<void> {
-  // A group of its own: the programs that it starts end with it, and all of them with this client.
+  // A process group of its own, so that one signal also ends the programs that the process starts.
   const maker = spawn(process.execPath, [MAKER, source, folder], { detached: true, stdio: ["pipe", "ignore", "pipe"] });
   let complaint = "";
   maker.stderr.on("data", (text) => {

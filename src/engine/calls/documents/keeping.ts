@@ -10,13 +10,13 @@ import type { Organisation } from "../../data/organisation.ts";
 import type { TimedWork } from "../../timekeeping.ts";
 import { pageFile } from "./pageFiles.ts";
 
-/** Other clients come between. */
+/** Removed in one transaction. Other clients can write between two of them. */
 const PAGES_AT_ONCE = 20;
 
-/** What this client has of documents that are presented. */
+/** The folder with the pages that this client has fetched or made. */
 export const folderOf = ({ dataDir }: Pick<Context, "dataDir">) => join(dataDir, "shared_documents");
 
-/** Whoever presents it is still in the room. */
+/** A document is wanted as long as the person who presents it is in the room. */
 export function isWanted(organisation: Reader, id: string): boolean {
   const found = organisation.row`
     SELECT 1 FROM shared_documents JOIN call_members ON call_members.room = shared_documents.room AND person = presenter
@@ -28,7 +28,7 @@ export function removeDocument(organisation: Organisation, id: string): void {
   organisation.commit((change) => change.run`DELETE FROM shared_documents WHERE id = ${id}`);
 }
 
-/** Answers where the picture lies on this machine. */
+/** Fetches the picture of a page if it is not here yet, and returns its path. */
 export async function fetchPage(context: Context, id: string, page: number): Promise<string> {
   const folder = join(folderOf(context), id);
   const place = pageFile(folder, page);
@@ -43,7 +43,7 @@ export async function fetchPage(context: Context, id: string, page: number): Pro
   return place;
 }
 
-/** No page outlives its presentation, neither with the organisation nor on this machine. */
+/** Removes documents that nobody presents any more, in the organisation's file and on this machine. */
 export const removeOldDocuments: TimedWork = (context) => {
   const { organisation } = context;
   for (const { id } of organisation.rows<{ id: string }>`SELECT id FROM shared_documents`) {

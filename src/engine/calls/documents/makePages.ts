@@ -1,13 +1,16 @@
-/** A process of its own: the document may come from anywhere, and one that breaks its reader must not end the client. */
+/**
+ * Runs as a process of its own: documents come from other people, and one that crashes its parser must not end the
+ * client.
+ */
 import { extname } from "node:path";
 import { EXIT, type KeepPage, ProgramMissing, pageKeeper, TooLarge } from "./pageFiles.ts";
 
 const [source, folder] = process.argv.slice(2) as [string, string];
 
-// Whoever waits for the pages holds the other end. Programs that were started for them go too.
+// The parent process holds the other end of the standard input. When that closes, the whole process group ends.
 process.stdin.resume().on("end", () => process.kill(-process.pid, "SIGKILL"));
 
-/** Each has libraries of its own, which take a moment to load. */
+/** The libraries are large, so only the one that this document needs is loaded. */
 async function readDocument(keep: KeepPage): Promise<void> {
   switch (extname(source)) {
     case ".pdf":

@@ -18,18 +18,18 @@ const LOOK_EVERY_MS = 500;
 interface Making {
   id: string;
   stopping: AbortController;
-  /** Once the pages are there. */
+  /** Set when all pages have been made. */
   document?: PresentedDocument;
 }
 
-/** The one document that this client makes ready, or has made ready, for the others of its call. */
+/** The document that this client is preparing or presenting. There is one at a time. */
 let current: Making | undefined;
 
 export function ownDocument({ organisation }: Pick<Context, "organisation">): PresentedDocument | undefined {
   return current && isWanted(organisation, current.id) ? current.document : undefined;
 }
 
-/** Ends upload and conversion too. */
+/** Stops presenting the own document. An upload or conversion that is still running is cancelled. */
 export function dropOwnDocument({ organisation }: Pick<Context, "organisation">): void {
   if (!current) return;
   const { id, stopping } = current;
@@ -38,7 +38,7 @@ export function dropOwnDocument({ organisation }: Pick<Context, "organisation">)
   removeDocument(organisation, id);
 }
 
-/** Tells this client how far it is, and what is wrong. The others hear nothing yet. */
+/** Prepares a document for presentation. Only this client hears of progress and errors, the others when it is ready. */
 export async function makeDocument(context: Context, room: CallRoom, file: string): Promise<void> {
   const { organisation, me, push, log } = context;
   const making: Making = { id: randomUUID(), stopping: new AbortController() };
@@ -76,7 +76,7 @@ export async function makeDocument(context: Context, room: CallRoom, file: strin
   }
 }
 
-/** By way of the organisation, which makes the pages of what has arrived there. */
+/** Uploads the file and downloads it again: pages are made of what the organisation has received. */
 async function bring(context: Context, file: string, target: string, signal: AbortSignal): Promise<void> {
   const { size } = await stat(file).catch(() => {
     throw new Refusal(UNREADABLE);

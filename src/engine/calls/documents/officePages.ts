@@ -6,7 +6,7 @@ import { pathToFileURL } from "node:url";
 import { type KeepPage, ProgramMissing } from "./pageFiles.ts";
 import { pagesOfPdf } from "./pdfPages.ts";
 
-/** No macro runs, and nothing is fetched that the document only refers to. */
+/** Settings of the office program: no macros, and nothing is loaded that the document only refers to. */
 const SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
 <oor:items xmlns:oor="http://openoffice.org/2001/registry">
 ${[
@@ -23,7 +23,10 @@ ${[
   .join("\n")}
 </oor:items>`;
 
-/** By the office program of this machine, with a profile of its own: the person's may be open. Fails without one. */
+/**
+ * Converts with the office program of this machine. It gets a profile of its own, because one that is in use is locked.
+ * Fails where none is installed.
+ */
 export async function pagesOfOffice(file: string, keep: KeepPage): Promise<void> {
   const folder = dirname(file);
   const profile = join(folder, "office");
@@ -33,7 +36,7 @@ export async function pagesOfOffice(file: string, keep: KeepPage): Promise<void>
   const options = ["--headless", "--norestore", "--convert-to", "pdf", "--outdir", folder];
   const program = spawn("soffice", [profileOption, ...options, file], { stdio: ["ignore", "ignore", "inherit"] });
   await once(program, "exit").catch((cause) => {
-    throw new ProgramMissing("", { cause }); // it could not even be started
+    throw new ProgramMissing("", { cause }); // it could not be started
   });
   await pagesOfPdf(join(folder, `${parse(file).name}.pdf`), keep);
 }

@@ -1,20 +1,20 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 
-/** Of a page in pixels: what a view shows at first, and half as much again for those who look closely. */
+/** Width of a page's picture in pixels: one and a half times that of the view, for zooming in. */
 export const PAGE_WIDTH = 1552;
-/** A page may be as narrow as a receipt, and a hundred times as long. */
+/** Limits the height of long, narrow pages such as receipts. */
 export const MOST_PIXELS = 16_000_000;
 export const MOST_PAGES = 500;
 
 export class TooLarge extends Error {}
-/** The program that reads such documents is not installed. */
+/** The program that can read this kind of document is not installed. */
 export class ProgramMissing extends Error {}
 
-/** How the process that makes the pages says why there are none. */
+/** Exit codes of the process that makes the pages. */
 export const EXIT = { tooLarge: 45, programMissing: 46, other: 1 } as const;
 
-/** Takes the pictures of all pages in their order, as JPEG. */
+/** Called with the picture of each page, in order, as JPEG. */
 export type KeepPage = (picture: Uint8Array) => Promise<void>;
 
 export const pageFile = (folder: string, pageIndex: number) => join(folder, `${pageIndex}.jpg`);

@@ -6,11 +6,11 @@ import { type KeepPage, MOST_PAGES, MOST_PIXELS, PAGE_WIDTH, TooLarge } from "./
 
 const reader = join(dirname(fileURLToPath(import.meta.resolve("pdfjs-dist/package.json"))), "/");
 
-/** Every page has the size of the first, because views show them so: one of another form stands in its middle. */
+/** All pictures get the size of the first page, because views expect one size. Other pages are centred in it. */
 export async function pagesOfPdf(file: string, keep: KeepPage): Promise<void> {
   const pdf = await getDocument({
     url: file,
-    // Fonts that a document names and does not bring, and formats of its pictures.
+    // Data for fonts that are not embedded in the document, and decoders for its pictures.
     cMapUrl: join(reader, "cmaps/"),
     standardFontDataUrl: join(reader, "standard_fonts/"),
     wasmUrl: join(reader, "wasm/"),

@@ -14,7 +14,7 @@ export async function pageOfPicture(file: string, keep: KeepPage): Promise<void>
   await keep(await page.toBuffer());
 }
 
-/** The other library lacks this format. */
+/** Reads BMP files, which `sharp` cannot. */
 async function readBitmap(file: string): Promise<Buffer> {
   const picture = await loadImage(file);
   const canvas = createCanvas(picture.width, picture.height);

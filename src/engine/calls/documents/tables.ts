@@ -1,6 +1,6 @@
 /**
- * A document is there as long as whoever presents it is in the room, from the upload on. Its pages go after it, a few at
- * a time.
+ * The row of a document exists from the beginning of its upload until its presenter leaves the room. Its pages are
+ * deleted afterwards, a few at a time.
  */
 export const documentTables = `
   CREATE TABLE shared_documents (

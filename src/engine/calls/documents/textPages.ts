@@ -7,7 +7,7 @@ const MARGIN = 120;
 const LINE = 42;
 const LINES = Math.floor((HEIGHT - 2 * MARGIN) / LINE);
 
-/** Far more than the pages that can be shown hold. */
+/** More than fits on the largest number of pages. */
 const MOST_BYTES = 20 * 1024 * 1024;
 
 export async function pagesOfText(file: string, keep: KeepPage): Promise<void> {
@@ -34,7 +34,7 @@ export async function pagesOfText(file: string, keep: KeepPage): Promise<void> {
   await write(page);
 }
 
-/** Old Chinese editors write GB 18030, and nothing in the file says so. */
+/** Text that is no valid UTF-8 is read as GB 18030, which older Chinese editors write. */
 export function readText(bytes: Uint8Array): string {
   const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
@@ -59,11 +59,11 @@ function widthsOf(pen: SKRSContext2D): Measure {
 
 const words = new Intl.Segmenter("zh", { granularity: "word" });
 const signs = new Intl.Segmenter("zh", { granularity: "grapheme" });
-/** They may stand in the margin rather than begin a line. */
+/** Signs that must not begin a line. They may exceed the width instead. */
 const NEVER_FIRST = /^[，。、；：？！）》」』”’…,.;:?!)\]}]$/u;
 const OVERHANG = 60;
 
-/** Line after line: a text without end costs no more than what is asked for. */
+/** Wraps a text to a width. A generator, so that only as many lines are measured as are needed. */
 export function* wrapped(text: string, room: number, widthOf: Measure): Generator<string> {
   for (const paragraph of text.replaceAll("\t", "    ").split(/\r\n?|\n/)) {
     let line = "";
