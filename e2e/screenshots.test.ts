@@ -137,8 +137,16 @@ test("every tool draws and undo leads back to the clean picture; what is covered
 test("Escape gives up, and the window that was hidden for it is back; a picture that cannot be saved stays open", async () => {
   const { app, page, part } = await inChat();
   const beside = page.getByRole("toolbar").locator("span", { has: screenshotButton(page) });
-  await beside.getByRole("button", { name: "更多" }).click();
-  await choose(app, "隐藏当前窗口截图");
+  const beginHidden = async () => {
+    await beside.getByRole("button", { name: "更多" }).click();
+    await choose(app, "隐藏当前窗口截图");
+  };
+  await beginHidden();
+  await eventually(async () => expect(await listWindows()).toEqual([]));
+  await press("Escape"); // by heart, before there is anything to see
+  await isOver();
+
+  await beginHidden();
   await theWindow("截图");
   expect((await listWindows()).map(({ title }) => title)).toEqual(["截图"]);
   await press("Escape");

@@ -59,7 +59,14 @@ export function serveDesktop(surroundings: Surroundings): void {
   const window = mainWindow();
   if (window) serveAttention({ table, mainWindow: window, presentMainWindow, tray, shell, windows });
 
-  const screenshots = serveScreenshots({ shell, table, folder: join(dataDir, "screen_shot"), log, keepsReserve });
+  const screenshots = serveScreenshots({
+    shell,
+    table,
+    folder: join(dataDir, "screen_shot"),
+    log,
+    keepsReserve,
+    takeEscape: (act) => hotKeys.lend("Escape", act),
+  });
   prepareOnceUsed(table, () => {
     windows.prepareWindow();
     if (keepsReserve) menus.preparePage();

@@ -22,14 +22,14 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   const bound = new Map<HotKeyAction, string>();
   /** The window that records what somebody presses: until then our own keys would never reach it. */
   let recording: ShellWindow | undefined;
-  /** Both sides of remote help have one. */
-  const remoteWindows = new Set<ShellWindow>();
+  /** Keys that mean the same for everybody, and for whom they are there now. */
+  const lent = new Map<string, Set<() => void>>();
   /** The frame and the settings may ask for changes at the same time. */
   const inTurn = createQueue(1);
 
   async function isFree(keys: string): Promise<boolean> {
     if ([...bound.values()].includes(keys) || !(await hotKeys.bind(keys))) return false;
-    hotKeys.release(keys);
+    await hotKeys.release(keys);
     return true;
   }
 
@@ -92,7 +92,7 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
   };
   hotKeys.onPress((pressed) => {
     for (const [action, keys] of bound) if (keys === pressed) actions[action]();
-    if (pressed === END_REMOTE) for (const window of remoteWindows) window.send("CloseRemote");
+    for (const act of lent.get(pressed) ?? []) act();
   });
 
   table.listen({
@@ -106,16 +106,27 @@ export function serveHotKeys({ shell, table, mainWindow, presentMainWindow }: Su
       inTurn(async () => ({ isRegistered: !(await isFree(acceleratorText(keys))) })),
   });
 
+  /** Until what this gives is called. */
+  function lend(keys: string, act: () => void): () => void {
+    const acts = lent.get(keys) ?? new Set();
+    lent.set(keys, acts.add(act));
+    inTurn(() => hotKeys.bind(keys));
+    const giveBack = async () => {
+      if (!acts.has(act)) return;
+      if (acts.size === 1 && ![...bound.values()].includes(keys)) await hotKeys.release(keys);
+      acts.delete(act); // not before that: who has just pressed them means it
+    };
+    return () => void inTurn(giveBack);
+  }
+
   return {
+    lend,
     /** Until it closes, the window's page hears "CloseRemote". */
     endRemoteFrom(window: ShellWindow): void {
-      remoteWindows.add(window);
-      inTurn(() => hotKeys.bind(END_REMOTE));
-      window.once("closed", () => {
-        remoteWindows.delete(window);
-        const isOver = () => remoteWindows.size === 0 && ![...bound.values()].includes(END_REMOTE);
-        inTurn(async () => isOver() && hotKeys.release(END_REMOTE));
-      });
+      window.once(
+        "closed",
+        lend(END_REMOTE, () => window.send("CloseRemote")),
+      );
     },
   };
 }

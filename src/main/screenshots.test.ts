@@ -23,7 +23,7 @@ beforeEach(() => {
   windows = [chat];
   shell = fakeShell(windows);
   table = createRequestTable();
-  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false });
+  serveScreenshots({ shell, table, folder, log: () => {}, keepsReserve: false, takeEscape: () => () => {} });
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 

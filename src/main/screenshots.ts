@@ -29,6 +29,8 @@ interface Screenshot {
   hidesAsker: boolean;
   /** Covers the display on which the pointer is with its picture. The asker itself, when that covers it anyway. */
   window: ShellWindow;
+  /** Whoever knows the keys by heart presses Escape before the window has the focus. */
+  leaveEscape?: () => void;
 }
 
 interface Surroundings {
@@ -38,10 +40,12 @@ interface Surroundings {
   folder: string;
   log(text: string): void;
   keepsReserve: boolean;
+  /** Hears of the key in every program, until what it gives is called. */
+  takeEscape(act: () => void): () => void;
 }
 
 /** From the wish for a screenshot to its one result, whatever happens between. One runs at a time. */
-export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Surroundings) {
+export function serveScreenshots({ shell, table, folder, log, keepsReserve, takeEscape }: Surroundings) {
   let waiting: ShellWindow | undefined;
   let running: Screenshot | undefined;
 
@@ -84,8 +88,12 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
     const hidesAsker = manner === "withoutWindow";
     const window = manner === "insideWindow" ? asker : (waiting ?? openWindow());
     if (window === waiting) waiting = undefined;
-    const screenshot = { asker, hadFocus: hidesAsker || asker.isFocused(), hidesAsker, window };
+    const screenshot: Screenshot = { asker, hadFocus: hidesAsker || asker.isFocused(), hidesAsker, window };
     running = screenshot;
+    if (window !== asker) {
+      screenshot.leaveEscape = takeEscape(() => end(screenshot, ""));
+      window.once("focus", screenshot.leaveEscape);
+    }
     sharedObject.captureFromWinId = asker.id;
     try {
       if (hidesAsker) {
@@ -93,9 +101,10 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
         await sleep(HIDDEN_AFTER_MS);
       }
       const { id, bounds } = shell.getDisplayNearestPoint(await shell.getCursorScreenPoint());
-      if (window !== asker) window.setBounds(bounds);
       const picture = isWayland() ? await askDesktopForScreen() : undefined;
+      if (running !== screenshot) return;
       if (isWayland() && !picture) return end(screenshot, "", i18n.t("当前桌面不允许截图"));
+      if (window !== asker) window.setBounds(bounds);
       await window.holdScreen(picture ?? id);
       const { x, y, ...size } = union(shell.getAllDisplays().map((display) => display.bounds));
       const desktop = picture && { x: x - bounds.x, y: y - bounds.y, ...size };
@@ -113,8 +122,9 @@ export function serveScreenshots({ shell, table, folder, log, keepsReserve }: Su
   /** Whoever started it hears of it once. */
   function end(screenshot: Screenshot, path: string, fault?: string): void {
     if (running !== screenshot) return;
-    const { asker, hadFocus, hidesAsker, window } = screenshot;
+    const { asker, hadFocus, hidesAsker, window, leaveEscape } = screenshot;
     running = undefined;
+    leaveEscape?.();
     sharedObject.captureFromWinId = "";
     if (window !== asker) window.destroy();
     if (hidesAsker) asker.show();

@@ -22,6 +22,7 @@ test("another keyboard takes no key from us that lies where it did, not even for
         Array.from({ length: count }, (_, at) => [letters[first + at]?.charCodeAt(0) ?? 0]),
       ),
     GrabKey: (...args: unknown[]) => (args.at(-1) as () => void)(),
+    QueryPointer: (_root: number, reply: () => void) => reply(),
     UngrabKey: (_root: number, keycode: number) => freed.push(keycode),
   };
   const display = { client, screen: [{ root: 1 }], min_keycode: FIRST, max_keycode: 60 };

@@ -57,10 +57,11 @@ export class HotKeys {
     });
   }
 
+  /** Done once every press has been told that still came here. */
   release(accelerator: string): Promise<void> {
     return this.#inTurn(async () => {
       this.#bound.delete(accelerator);
-      this.#letGo(accelerator);
+      await this.#letGo(accelerator);
     });
   }
 
@@ -83,15 +84,16 @@ export class HotKeys {
     const grab = (lock: number) =>
       ask<void>((reply) => this.#x.GrabKey(this.#root, 0, modifiers + lock, keycode, GO_ON, GO_ON, reply));
     const isTaken = (await Promise.allSettled(LOCKS.map(grab))).some(({ status }) => status === "rejected");
-    if (isTaken) this.#letGo(accelerator);
+    if (isTaken) await this.#letGo(accelerator);
     return !isTaken;
   }
 
-  #letGo(accelerator: string): void {
+  async #letGo(accelerator: string): Promise<void> {
     const place = this.#places.get(accelerator);
     if (!place) return;
-    this.#places.delete(accelerator);
     for (const lock of LOCKS) this.#x.UngrabKey(this.#root, place.keycode, place.modifiers + lock);
+    await ask((reply) => this.#x.QueryPointer(this.#root, reply)); // answered after the last press
+    this.#places.delete(accelerator);
   }
 
   /**
@@ -103,7 +105,7 @@ export class HotKeys {
     const hasMoved = (accelerator: string) =>
       !isDeepStrictEqual(this.#placeOf(accelerator), this.#places.get(accelerator));
     const moved = [...this.#bound].filter(hasMoved);
-    for (const accelerator of moved) this.#letGo(accelerator);
+    for (const accelerator of moved) await this.#letGo(accelerator);
     for (const accelerator of moved) await this.#take(accelerator);
   }
 }

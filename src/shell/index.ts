@@ -221,7 +221,7 @@ export function startShell({ worker, start }: ShellThread, options: WorkerOption
     },
     hotKeys: {
       bind: (accelerator) => ask<boolean>((question) => order("bindHotKey", question, accelerator)),
-      release: (accelerator) => order("releaseHotKey", accelerator),
+      release: (accelerator) => ask<void>((question) => order("releaseHotKey", question, accelerator)),
       onPress: (listener) => {
         hotKeyListener = listener;
       },

@@ -68,7 +68,7 @@ export interface Orders {
   hideMenu: [];
   /** Answered with whether the keys were free. */
   bindHotKey: [question: number, accelerator: string];
-  releaseHotKey: [accelerator: string];
+  releaseHotKey: [question: number, accelerator: string];
   hideOthers: [hidden: boolean];
   quit: [];
 }

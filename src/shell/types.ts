@@ -135,7 +135,8 @@ export interface ShellMenus {
 export interface ShellHotKeys {
   /** False when another program has them, or the keyboard lacks them. */
   bind(accelerator: string): Promise<boolean>;
-  release(accelerator: string): void;
+  /** Done once every press has been told that came before. */
+  release(accelerator: string): Promise<void>;
   onPress(listener: (accelerator: string) => void): void;
 }
 

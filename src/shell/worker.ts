@@ -157,7 +157,8 @@ const orders: { [Name in keyof Orders]: (...args: Orders[Name]) => unknown } = {
   answerSynchronous: requests.answerWaitingPage,
   hideMenu: menus.hideMenu,
   bindHotKey: async (question, accelerator) => report("answered", question, await (await hotKeys()).bind(accelerator)),
-  releaseHotKey: async (accelerator) => (await hotKeys()).release(accelerator),
+  releaseHotKey: async (question, accelerator) =>
+    report("answered", question, await (await hotKeys()).release(accelerator)),
   hideOthers: (hidden) => system.hideOthers(hidden),
   askCursor: async (question) => report("answered", question, toUnits(await system.cursor())),
   askIdleMs: async (question) => report("answered", question, await system.idleMs()),
