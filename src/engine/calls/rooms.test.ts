@@ -305,6 +305,7 @@ test("whoever is not in the room learns and changes nothing of it", async () => 
   await enter(chen, roomId);
   await lin.ask("voip/startShareDesktop", { appName: "" });
   const before = await lin.ask("voip/getCurrentRoom");
+  await lin.client.news(); // what the call itself tells has come by then
   const heardBefore = lin.heard("voip/memberChange").length;
   expect(await he.ask("voip/createVoipRoom", { ...foreign, userIds: [he.userId, chen.userId] })).toMatchObject({
     code: 0,
@@ -347,6 +348,7 @@ test("whoever is not in the room learns and changes nothing of it", async () => 
 
   expect(codes).toEqual(attempts.map(() => 1));
   expect(await lin.ask("voip/getCurrentRoom")).toEqual(before);
+  await lin.client.news();
   expect(lin.heard("voip/memberChange")).toHaveLength(heardBefore);
 });
 
